@@ -1,0 +1,159 @@
+/**
+ * The network's own objects as this client holds them: the shapes of the published schemas, with the
+ * members that the client itself adds to stored or hydrated views.
+ */
+
+import type { ComAtprotoLabelDefs } from "@atcute/atproto";
+import type {
+  AppBskyActorDefs,
+  AppBskyActorProfile,
+  AppBskyBookmarkDefs,
+  AppBskyDraftDefs,
+  AppBskyEmbedExternal,
+  AppBskyEmbedImages,
+  AppBskyEmbedRecord,
+  AppBskyEmbedRecordWithMedia,
+  AppBskyEmbedVideo,
+  AppBskyFeedDefs,
+  AppBskyFeedPost,
+  AppBskyGraphDefs,
+  AppBskyLabelerDefs,
+  AppBskyNotificationListNotifications,
+  AppBskyRichtextFacet,
+  AppBskyUnspeccedDefs,
+  ChatBskyActorDefs,
+  ChatBskyConvoDefs,
+  ChatBskyGroupDefs,
+} from "@atcute/bluesky";
+
+/**
+ * A schema type with its patterned texts (DIDs, AT URIs, handles, times) read as plain text. Literal
+ * texts, `$type` among them, stay exact, so unions can still be told apart.
+ */
+export type Wire<T> = T extends string
+  ? Record<never, never> extends Record<T, 1>
+    ? string
+    : T
+  : T extends number | boolean | bigint | null | undefined
+    ? T
+    : T extends readonly (infer Item)[]
+      ? Wire<Item>[]
+      : T extends object
+        ? { [K in keyof T]: Wire<T[K]> }
+        : T;
+
+/** A label definition that applies to an account or a post, with who defined it and what the user chose. */
+export type LabelDefinition = Wire<ComAtprotoLabelDefs.LabelValueDefinition>;
+export type Label = Wire<ComAtprotoLabelDefs.Label>;
+export type LabelerView = Wire<AppBskyLabelerDefs.LabelerViewDetailed>;
+export interface LabelDecision {
+  visibility: string;
+  label: Label;
+  labelDefinition: LabelDefinition;
+  labeler: LabelerView | null;
+}
+
+interface ProfileLabelDecisions {
+  badgeLabels?: LabelDecision[];
+  blurLabel?: LabelDecision | null;
+  contentLabel?: LabelDecision | null;
+  /** Built from the account's own profile record, without the app view's counts and `viewer`. */
+  isPartial?: boolean;
+}
+export type ProfileViewBasic = Wire<AppBskyActorDefs.ProfileViewBasic> & ProfileLabelDecisions;
+export type ProfileView = Wire<AppBskyActorDefs.ProfileView> & ProfileLabelDecisions;
+export type ProfileViewDetailed = Wire<AppBskyActorDefs.ProfileViewDetailed> & ProfileLabelDecisions;
+/** What every profile view offers, however much of it the server sent. */
+export type Profile = ProfileViewBasic & Partial<ProfileViewDetailed>;
+export type ProfileRecord = Wire<AppBskyActorProfile.Main>;
+
+export type Facet = Wire<AppBskyRichtextFacet.Main>;
+export type FacetFeature = Facet["features"][number];
+
+export type PostRecord = Wire<AppBskyFeedPost.Main>;
+export type ImagesEmbedView = Wire<AppBskyEmbedImages.View>;
+export type ExternalEmbedView = Wire<AppBskyEmbedExternal.View>;
+export type VideoEmbedView = Wire<AppBskyEmbedVideo.View>;
+export type RecordEmbedView = Wire<AppBskyEmbedRecord.View>;
+export type RecordWithMediaEmbedView = Wire<AppBskyEmbedRecordWithMedia.View>;
+export type QuotedRecordView = Wire<AppBskyEmbedRecord.ViewRecord> & {
+  isHidden?: boolean;
+  hasMutedWord?: boolean;
+};
+
+export type PostViewerState = Wire<AppBskyFeedDefs.ViewerState> & {
+  /** A reply that the user has just written; its chain comes first in the thread. */
+  priorityReply?: boolean;
+  isHidden?: boolean;
+  hasMutedWord?: boolean;
+};
+export type PostView = Omit<Wire<AppBskyFeedDefs.PostView>, "author" | "record" | "viewer"> & {
+  author: ProfileViewBasic;
+  /** The post record as its author's server stores it; readers treat missing members as absent. */
+  record: PostRecord & { reply?: { parentAuthor?: ProfileViewBasic } };
+  viewer?: PostViewerState;
+  /** Left out of the thread's answer because of a block and found through backlinks. */
+  isBlockedReply?: boolean;
+  /** Hidden by the author of the thread. */
+  isHidden?: boolean;
+  badgeLabels?: LabelDecision[];
+  contentLabel?: LabelDecision | null;
+  mediaLabel?: LabelDecision | null;
+};
+export type BlockedPost = Wire<AppBskyFeedDefs.BlockedPost>;
+export type NotFoundPost = Wire<AppBskyFeedDefs.NotFoundPost>;
+/** A post that a block hid and whose record is confirmed gone. */
+export interface UnavailablePost {
+  $type: "__unavailablePost";
+  uri: string;
+}
+export type EmptyPost = BlockedPost | NotFoundPost | UnavailablePost;
+export type Post = PostView | EmptyPost;
+
+export type FeedViewPost = Omit<Wire<AppBskyFeedDefs.FeedViewPost>, "post" | "reply"> & {
+  post: Post;
+  reply?: { root: Post; parent: Post; grandparentAuthor?: ProfileViewBasic };
+};
+export interface ThreadViewPost {
+  $type?: "app.bsky.feed.defs#threadViewPost";
+  post: PostView;
+  parent?: ThreadNode;
+  replies?: ThreadNode[];
+  threadContext?: Wire<AppBskyFeedDefs.ThreadContext>;
+}
+export type ThreadNode = ThreadViewPost | EmptyPost;
+
+export type FeedGeneratorView = Wire<AppBskyFeedDefs.GeneratorView>;
+export type ListView = Wire<AppBskyGraphDefs.ListView>;
+export type ListItemView = Wire<AppBskyGraphDefs.ListItemView>;
+export type StarterPackView = Wire<AppBskyGraphDefs.StarterPackView>;
+export type NotificationView = Wire<AppBskyNotificationListNotifications.Notification>;
+export type BookmarkView = Wire<AppBskyBookmarkDefs.BookmarkView>;
+export type DraftView = Wire<AppBskyDraftDefs.DraftView>;
+export type Draft = Wire<AppBskyDraftDefs.Draft>;
+export type DraftPost = Wire<AppBskyDraftDefs.DraftPost>;
+export type TrendView = Wire<AppBskyUnspeccedDefs.TrendView>;
+
+export type ConvoView = Wire<ChatBskyConvoDefs.ConvoView>;
+export type MessageView = Wire<ChatBskyConvoDefs.MessageView>;
+export type DeletedMessageView = Wire<ChatBskyConvoDefs.DeletedMessageView>;
+export type SystemMessageView = Wire<ChatBskyConvoDefs.SystemMessageView>;
+export type MessageInput = Wire<ChatBskyConvoDefs.MessageInput>;
+export type ReactionView = Wire<ChatBskyConvoDefs.ReactionView>;
+export type ChatProfile = Wire<ChatBskyActorDefs.ProfileViewBasic>;
+export type JoinLinkPreview =
+  | Wire<ChatBskyGroupDefs.JoinLinkPreviewView>
+  | Wire<ChatBskyGroupDefs.DisabledJoinLinkPreviewView>
+  | Wire<ChatBskyGroupDefs.InvalidJoinLinkPreviewView>;
+
+export type PreferenceRecord = Wire<AppBskyActorDefs.Preferences>[number];
+
+/** Items loaded page by page, under the name that the server gives the list; null: no further page. */
+export type PagedCollection<ItemKey extends string, Item> = { [K in ItemKey]: Item[] } & {
+  cursor: string | null;
+};
+/** One tab of the home screen. */
+export type PinnedItem =
+  | { type: "timeline"; data: { uri: string; displayName: string } }
+  | { type: "feed"; data: FeedGeneratorView }
+  | { type: "list"; data: ListView };

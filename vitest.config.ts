@@ -1,0 +1,34 @@
+import { playwright } from "@vitest/browser-playwright";
+import { defineConfig } from "vitest/config";
+import { findChromium } from "./tools/chromium.ts";
+
+const exclude = ["**/node_modules/**", "**/dist/**", "**/.practice/**"];
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: "plain",
+          environment: "node",
+          include: ["**/*.test.ts"],
+          exclude: [...exclude, "**/*.browser.test.ts", "**/*.flow.test.ts"],
+        },
+      },
+      {
+        test: {
+          name: "browser",
+          include: ["**/*.browser.test.ts"],
+          exclude,
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotDirectory: "test-results",
+            provider: playwright({ launchOptions: { executablePath: await findChromium() } }),
+            instances: [{ browser: "chromium", viewport: { width: 1280, height: 800 } }],
+          },
+        },
+      },
+    ],
+  },
+});
