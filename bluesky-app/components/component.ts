@@ -1,0 +1,22 @@
+import { kebabCase } from "../utils.ts";
+
+/** The base of every element of the client: it gives the class its tag. Content lives in ordinary child nodes. */
+export class Component extends HTMLElement {
+  /** Defines the class under the kebab-case form of its own name; each element's module calls it once. */
+  static register(this: CustomElementConstructor): void {
+    const tag = kebabCase(this.name);
+    try {
+      customElements.define(tag, this);
+    } catch (error) {
+      console.error(`Could not register component ${tag}`, error);
+      throw error;
+    }
+  }
+}
+
+/** Moves the child nodes of `node`, in order, into a new fragment. */
+export function getChildrenFragment(node: Node): DocumentFragment {
+  const fragment = document.createDocumentFragment();
+  fragment.append(...node.childNodes);
+  return fragment;
+}
