@@ -43,7 +43,10 @@ export type Wire<T> = T extends string
         : T;
 
 /** A label definition that applies to an account or a post, with who defined it and what the user chose. */
-export type LabelDefinition = Wire<ComAtprotoLabelDefs.LabelValueDefinition>;
+export type LabelDefinition = Wire<ComAtprotoLabelDefs.LabelValueDefinition> & {
+  /** False: the user can't change the setting. Only built-in definitions carry this. */
+  configurable?: boolean;
+};
 export type Label = Wire<ComAtprotoLabelDefs.Label>;
 export type LabelerView = Wire<AppBskyLabelerDefs.LabelerViewDetailed>;
 export interface LabelDecision {
@@ -146,7 +149,44 @@ export type JoinLinkPreview =
   | Wire<ChatBskyGroupDefs.DisabledJoinLinkPreviewView>
   | Wire<ChatBskyGroupDefs.InvalidJoinLinkPreviewView>;
 
-export type PreferenceRecord = Wire<AppBskyActorDefs.Preferences>[number];
+/** Records that this client adds to the account's preferences; other clients may have changed their members. */
+export type ClientPreferenceRecord =
+  | { $type: "app.bsky.actor.defs#tavrelHiddenPostsPref"; items?: unknown }
+  | { $type: "app.bsky.actor.defs#tavrelSearchHistoryPref"; searches?: unknown; profiles?: unknown }
+  | { $type: "app.bsky.actor.defs#tavrelGifHistoryPref"; gifs?: unknown }
+  | { $type: "app.bsky.actor.defs#tavrelPluginSettingsPref"; pluginId: string; data: unknown }
+  | { $type: "app.bsky.actor.defs#tavrelInstalledPluginsPref"; plugins?: InstalledPlugin[] };
+export type PreferenceRecord = Wire<AppBskyActorDefs.Preferences>[number] | ClientPreferenceRecord;
+export type SavedFeed = Wire<AppBskyActorDefs.SavedFeed>;
+export type MutedWord = Wire<AppBskyActorDefs.MutedWord>;
+
+/** A plugin of the account, as the plugin system keeps it in the preferences. */
+export interface InstalledPlugin {
+  id: string;
+  name: string;
+  version: string;
+  author?: string;
+  description?: string;
+  /** The repository that the plugin was installed from. */
+  repo: string;
+  enabled: boolean;
+  /** What the user granted; a member is there only when set or not empty. */
+  permissions?: { fetch?: string[]; userFetch?: boolean; actions?: string[] };
+  userGrantedFetchOrigins?: string[];
+}
+
+/** One size or encoding of a GIF; `dims` is [width, height]. */
+export interface GifFormat {
+  url: string;
+  dims?: number[];
+}
+/** A result of the GIF service, of which the client reads these members. */
+export interface GifObject {
+  id: string;
+  title?: string;
+  content_description?: string;
+  media_formats: Partial<Record<"gif" | "tinygif" | "preview" | "mp4" | "webm", GifFormat>>;
+}
 
 /** Items loaded page by page, under the name that the server gives the list; null: no further page. */
 export type PagedCollection<ItemKey extends string, Item> = { [K in ItemKey]: Item[] } & {

@@ -1,0 +1,182 @@
+import { generateTid } from "../atproto.ts";
+import type { Facet, MutedWord, PreferenceRecord, ProfileViewBasic } from "../wire.ts";
+import { findOrAddPreference, findPreference, MUTED_WORDS_PREF_TYPE } from "./preferences/records.ts";
+
+/** Languages that put no spaces between words: a muted word counts anywhere in their texts. */
+export const LANGUAGE_EXCEPTIONS = ["ja", "zh", "ko", "th", "vi"];
+export const WORD_BOUNDARY_REGEX = /\s+/u;
+export const INTERNAL_PUNCTUATION_REGEX = /\p{P}+/u;
+
+export type MutedWordFields = Omit<MutedWord, "id">;
+
+/** What a post says, in the members that muted words look at. */
+export interface MutableContent {
+  text?: string;
+  facets?: readonly Facet[];
+  /** The embed of the record, not of its view. */
+  embed?: unknown;
+  languages?: readonly string[];
+  author?: Pick<ProfileViewBasic, "viewer">;
+}
+
+function isPunctuation(character: string): boolean {
+  return INTERNAL_PUNCTUATION_REGEX.test(character);
+}
+
+function lastCharacterOf(text: string, end: number): string {
+  const pair = end > 1 ? text.codePointAt(end - 2) : undefined;
+  return pair !== undefined && pair > 0xffff ? text.slice(end - 2, end) : text.slice(end - 1, end);
+}
+
+/** Walks in from both ends: an expression for "punctuation up to the end" is slow on long runs of it. */
+function trimPunctuation(word: string): string {
+  let start = 0;
+  let end = word.length;
+  while (start < end) {
+    const first = String.fromCodePoint(word.codePointAt(start) ?? 0);
+    if (!isPunctuation(first)) break;
+    start += first.length;
+  }
+  while (end > start) {
+    const last = lastCharacterOf(word, end);
+    if (!isPunctuation(last)) break;
+    end -= last.length;
+  }
+  return word.slice(start, end);
+}
+
+/** A text that is asked for many muted words: lower-cased once, split into words on first need. */
+class SearchableText {
+  readonly #text: string;
+  readonly #matchesAnywhere: boolean;
+  #words: Set<string> | undefined;
+
+  constructor(text: string, languages: readonly string[]) {
+    this.#text = text.toLowerCase();
+    this.#matchesAnywhere = LANGUAGE_EXCEPTIONS.includes(languages[0] ?? "");
+  }
+
+  matches(mutedWord: string): boolean {
+    const wanted = mutedWord.toLowerCase();
+    if (!wanted) return false;
+    if (
+      this.#matchesAnywhere ||
+      wanted.length === 1 ||
+      wanted.includes(" ") ||
+      // The words of the text have lost these characters.
+      wanted.includes("/") ||
+      trimPunctuation(wanted) !== wanted
+    ) {
+      return this.#text.includes(wanted);
+    }
+    this.#words ??= this.#splitIntoWords();
+    return this.#words.has(wanted);
+  }
+
+  #splitIntoWords(): Set<string> {
+    const words = new Set<string>();
+    for (const raw of this.#text.split(WORD_BOUNDARY_REGEX)) {
+      if (!raw || raw.includes("/")) continue;
+      const word = trimPunctuation(raw);
+      words.add(word);
+      if (!INTERNAL_PUNCTUATION_REGEX.test(word)) continue;
+      const parts = word.split(INTERNAL_PUNCTUATION_REGEX);
+      for (const part of parts) words.add(part);
+      words.add(parts.join(""));
+    }
+    return words;
+  }
+}
+
+export function textMatchesMutedWord(
+  text: string,
+  mutedWord: string,
+  languages: readonly string[] = [],
+): boolean {
+  return new SearchableText(text, languages).matches(mutedWord);
+}
+
+interface EmbedTexts {
+  $type?: string;
+  images?: { alt?: string }[];
+  external?: { title?: string; description?: string };
+  media?: unknown;
+}
+
+/** The texts of a record's embed that count as the post's own content. */
+export function getContentTextFromEmbed(embed: unknown): string[] {
+  if (typeof embed !== "object" || embed === null) return [];
+  const { $type, images, external, media } = embed as EmbedTexts;
+  const texts: unknown[] = [];
+  if ($type === "app.bsky.embed.images") for (const image of images ?? []) texts.push(image.alt);
+  if ($type === "app.bsky.embed.external") texts.push(external?.title, external?.description);
+  if ($type === "app.bsky.embed.recordWithMedia") return getContentTextFromEmbed(media);
+  return texts.filter((text) => typeof text === "string" && text !== "") as string[];
+}
+
+function tagsOf(facets: readonly Facet[]): string[] {
+  const tags: string[] = [];
+  for (const facet of facets) {
+    const feature = facet.features?.[0];
+    if (feature?.$type === "app.bsky.richtext.facet#tag") tags.push(feature.tag);
+  }
+  return tags;
+}
+
+export function contentHasMutedWord(mutedWords: readonly MutedWord[], content: MutableContent): boolean {
+  if (mutedWords.length === 0) return false;
+  const now = new Date().toISOString();
+  const languages = content.languages ?? [];
+  const searchable = (text: string) => new SearchableText(text, languages);
+  let texts: SearchableText[] | undefined;
+  let tags: SearchableText[] | undefined;
+  for (const word of mutedWords) {
+    if (word.expiresAt && word.expiresAt <= now) continue;
+    if (word.actorTarget === "exclude-following" && content.author?.viewer?.following) continue;
+    if (word.targets.includes("content")) {
+      texts ??= [content.text ?? "", ...getContentTextFromEmbed(content.embed)]
+        .filter(Boolean)
+        .map(searchable);
+      if (texts.some((text) => text.matches(word.value))) return true;
+    }
+    if (word.targets.includes("tag")) {
+      tags ??= tagsOf(content.facets ?? []).map(searchable);
+      if (tags.some((tag) => tag.matches(word.value))) return true;
+    }
+  }
+  return false;
+}
+
+/** Words muted long ago or by other clients can lack an id; their value names them instead. */
+function isNamed(word: MutedWord, idOrValue: string): boolean {
+  return (word.id || word.value) === idOrValue;
+}
+
+/** A member without a value is left out: the server refuses null, and "for ever" is the absence of an end. */
+function withoutEmptyMembers(word: MutedWord): MutedWord {
+  const { expiresAt, ...rest } = word;
+  return expiresAt ? { ...rest, expiresAt } : rest;
+}
+
+export function addMutedWord(records: PreferenceRecord[], fields: MutedWordFields): void {
+  const { items } = findOrAddPreference(records, { $type: MUTED_WORDS_PREF_TYPE, items: [] });
+  const { value, targets, actorTarget, expiresAt } = fields;
+  items.push(withoutEmptyMembers({ id: generateTid(), value, targets, actorTarget, expiresAt }));
+}
+
+export function removeMutedWord(records: PreferenceRecord[], idOrValue: string): void {
+  const preference = findPreference(records, MUTED_WORDS_PREF_TYPE);
+  if (preference) preference.items = preference.items.filter((word) => !isNamed(word, idOrValue));
+}
+
+export function updateMutedWord(
+  records: PreferenceRecord[],
+  idOrValue: string,
+  fields: Partial<MutedWordFields>,
+): void {
+  const preference = findPreference(records, MUTED_WORDS_PREF_TYPE);
+  if (!preference) return;
+  preference.items = preference.items.map((word) =>
+    isNamed(word, idOrValue) ? withoutEmptyMembers({ ...word, ...fields }) : word,
+  );
+}
