@@ -1,0 +1,22 @@
+export {
+  type DidDocument,
+  didDocReferencesHandle,
+  findServiceEndpointInDidDoc,
+  getDidWebOrigin,
+  getServiceEndpointFromDidDoc,
+  PDS_SERVICE_ID,
+  resolveDid,
+} from "./atproto/didDocument.ts";
+export {
+  HandleNotFoundError,
+  type HandleProvider,
+  type IdentityEndpoint,
+  resolveHandle,
+  resolveIdentity,
+  resolveIdentityEndpoint,
+} from "./atproto/handles.ts";
+export {
+  getServiceEndpointForHandle,
+  IdentityResolver,
+  type IdentityResolverOptions,
+} from "./atproto/identityResolver.ts";

@@ -1,0 +1,156 @@
+import type { IdentityResolver } from "./atproto.ts";
+import { BasicAuthProvider } from "./auth/basicAuthProvider.ts";
+import { leaveTo, reloadPage } from "./auth/leavePage.ts";
+import { OAuthProvider } from "./auth/oauthProvider.ts";
+import type { AccountEntry, AuthProvider, AuthSession, LoginArgs } from "./auth/provider.ts";
+import { getMissingScopes, isScopeGranted } from "./auth/scopes.ts";
+import { HOST_APP_HOST_NAME } from "./config.ts";
+import { readEnv } from "./env.ts";
+import { linkToLogin, validateReturnToParam } from "./navigation.ts";
+import { isNative, withTimeout } from "./utils.ts";
+
+export { BasicAuthProvider } from "./auth/basicAuthProvider.ts";
+export { BasicAuthSession } from "./auth/basicAuthSession.ts";
+export {
+  AuthError,
+  getLoginErrorAdvice,
+  getLoginErrorMessage,
+  InvalidUsernameError,
+  LoginFailedError,
+  RefreshTokenError,
+} from "./auth/errors.ts";
+export { parseJwt } from "./auth/jwt.ts";
+export { OAuthProvider } from "./auth/oauthProvider.ts";
+export type { AccountEntry, AuthProvider, AuthSession, LoginArgs } from "./auth/provider.ts";
+export { getMissingScopes } from "./auth/scopes.ts";
+
+const LOGIN_TIMEOUT_MS = 10_000;
+
+function findMissingScopes(grantedScope: string): string[] {
+  const { oauthScopes, oauthOptionalScopes } = readEnv();
+  return getMissingScopes(grantedScope, oauthScopes ?? "", oauthOptionalScopes ?? "");
+}
+
+/**
+ * Signing in and out, the accounts of this device and what they have granted. Whatever changes who is signed in
+ * ends in a new page; such an operation never completes.
+ */
+export class Auth {
+  readonly provider: AuthProvider;
+
+  constructor(provider: AuthProvider) {
+    if (!provider) throw new Error("Auth requires a provider");
+    this.provider = provider;
+  }
+
+  getSession(did?: string | null): Promise<AuthSession | null> {
+    return this.provider.getSession(did);
+  }
+
+  logout(did?: string | null): Promise<void> {
+    return this.provider.logout(did);
+  }
+
+  /** Past the time limit the caller is told so, but a sign-in that still succeeds counts. */
+  login(
+    args: LoginArgs,
+    { timeout = LOGIN_TIMEOUT_MS }: { timeout?: number | null } = {},
+  ): Promise<AuthSession> {
+    const login = () => this.provider.login(args);
+    return timeout ? withTimeout(login, timeout) : login();
+  }
+
+  supportsMultipleAccounts(): boolean {
+    return this.provider.supportsMultipleAccounts?.() ?? false;
+  }
+
+  async listAccounts(): Promise<AccountEntry[]> {
+    const accounts = (await this.provider.listAccounts?.()) ?? [];
+    return accounts.map((account) => ({
+      ...account,
+      needsReauth:
+        account.needsReauth ||
+        (typeof account.scope === "string" && findMissingScopes(account.scope).length > 0),
+    }));
+  }
+
+  async switchAccount(did: string): Promise<never> {
+    if (!this.provider.switchToAccount) throw new Error("Account switching is not supported");
+    await this.provider.switchToAccount(did);
+    return reloadPage();
+  }
+
+  /** Completes only when the removed account was not the current one. */
+  async removeAccount(did: string): Promise<void> {
+    if (!this.provider.removeAccount) throw new Error("Account removal is not supported");
+    const accounts = await this.listAccounts();
+    const session = await this.getSession();
+    if (session?.did !== did) {
+      await this.provider.removeAccount(did);
+      return;
+    }
+    const next = accounts.find((account) => account.did !== did);
+    if (next) await this.provider.switchToAccount?.(next.did);
+    await this.provider.removeAccount(did);
+    return next ? reloadPage() : leaveTo(linkToLogin());
+  }
+
+  async requireAuth(): Promise<AuthSession> {
+    return (await this.getSession()) ?? leaveTo(linkToLogin());
+  }
+
+  /** For screens that only signed-out users need, unless they are adding an account. */
+  async requireNoAuth(): Promise<null> {
+    const query = new URLSearchParams(window.location.search);
+    if (query.get("addAccount") === "1") return null;
+    if (!(await this.getSession())) return null;
+    return leaveTo(validateReturnToParam(query.get("returnTo")) ?? "/");
+  }
+
+  async hasScope(scope: string): Promise<boolean> {
+    const session = await this.getSession();
+    if (!session) return false;
+    return !session.scope || isScopeGranted(session.scope, scope);
+  }
+
+  /** An account that signed in before this build asked for more scopes has to sign in again. */
+  async ensureCurrentScopes(): Promise<void> {
+    const session = await this.getSession();
+    if (!session?.scope) return;
+    const missing = findMissingScopes(session.scope);
+    if (missing.length === 0) return;
+    console.warn("OAuth scopes are out of date, forcing re-auth:", missing);
+    await this.#logoutAnyway();
+    await leaveTo(linkToLogin());
+  }
+
+  async handleForceLogoutParam(): Promise<void> {
+    const { pathname, search, hash } = window.location;
+    const query = new URLSearchParams(search);
+    if (!query.has("force-logout")) return;
+    await this.#logoutAnyway();
+    // Taken out first, or the sign-in screen would send the user back into a sign-out.
+    query.delete("force-logout");
+    window.history.replaceState(null, "", pathname + (query.size > 0 ? `?${query}` : "") + hash);
+    await leaveTo(linkToLogin());
+  }
+
+  async #logoutAnyway(): Promise<void> {
+    try {
+      await this.logout();
+    } catch (error) {
+      console.error(error);
+    }
+  }
+}
+
+/** The host app brings a password session along, and no authorization server can send a browser back into it. */
+function isInsideHostApp(): boolean {
+  const { protocol, hostname } = window.location;
+  return isNative() || protocol === "bluesky:" || hostname === HOST_APP_HOST_NAME;
+}
+
+export function createAuth({ identityResolver }: { identityResolver: IdentityResolver }): Auth {
+  const Provider = isInsideHostApp() ? BasicAuthProvider : OAuthProvider;
+  return new Auth(new Provider({ identityResolver }));
+}

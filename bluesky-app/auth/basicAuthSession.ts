@@ -1,0 +1,163 @@
+import { getDidWebOrigin } from "../atproto.ts";
+import type { SessionResponse } from "../oauth.ts";
+import { withTimeout } from "../utils.ts";
+import { RefreshTokenError } from "./errors.ts";
+import { parseJwt } from "./jwt.ts";
+import type { AuthSession } from "./provider.ts";
+
+const REFRESH_TIMEOUT_MS = 30_000;
+/** The first sending, one more for each of two refreshes, and one for tokens that another request has renewed. */
+const MAX_SENDS = 4;
+
+interface Tokens {
+  accessJwt: string;
+  refreshJwt: string;
+}
+
+function readStoredTokens(): Tokens | null {
+  const accessJwt = localStorage.getItem("accessJwt");
+  const refreshJwt = localStorage.getItem("refreshJwt");
+  return accessJwt && refreshJwt ? { accessJwt, refreshJwt } : null;
+}
+
+function getAuthorizationHeader(token: string): string {
+  return `Bearer ${token}`;
+}
+
+async function isExpiredTokenAnswer(response: Response): Promise<boolean> {
+  if (response.status !== 400) return false;
+  const body: { error?: unknown } | null = await response.clone().json();
+  return body?.error === "ExpiredToken";
+}
+
+/** A session by password: two tokens, kept in the store where the host app may have put them. */
+export class BasicAuthSession implements AuthSession {
+  accessJwt: string;
+  refreshJwt: string;
+  #refreshing: Promise<"refreshed" | "taken over"> | null = null;
+  #isClosed = false;
+  /** Set once the tokens are in the store: when they are gone from there later, the account has signed out. */
+  #isStored = false;
+
+  constructor(accessJwt: string, refreshJwt: string) {
+    this.accessJwt = accessJwt;
+    this.refreshJwt = refreshJwt;
+  }
+
+  static fromLocalStorage(): BasicAuthSession | null {
+    const tokens = readStoredTokens();
+    if (!tokens) return null;
+    const session = new BasicAuthSession(tokens.accessJwt, tokens.refreshJwt);
+    session.#isStored = true;
+    return session;
+  }
+
+  get did(): string {
+    return this.#readClaim("sub");
+  }
+
+  get handle(): string | null {
+    return readStoredHandle() || this.did || null;
+  }
+
+  get serviceEndpoint(): string {
+    const audience = this.#readClaim("aud");
+    return (audience.startsWith("did:web:") ? getDidWebOrigin(audience) : audience).replace(/\/$/, "");
+  }
+
+  save(): void {
+    localStorage.setItem("accessJwt", this.accessJwt);
+    localStorage.setItem("refreshJwt", this.refreshJwt);
+    this.#isStored = true;
+  }
+
+  /** Signs out on this device. A refresh that is still under way writes nothing back. */
+  delete(): void {
+    this.#isClosed = true;
+    for (const key of ["accessJwt", "refreshJwt", "handle"]) localStorage.removeItem(key);
+  }
+
+  async fetch(url: string, options: RequestInit = {}): Promise<SessionResponse> {
+    let refreshesLeft = 1;
+    let hasTakenOver = false;
+    for (let sends = 1; ; sends++) {
+      const usedToken = this.accessJwt;
+      const headers = new Headers(options.headers);
+      headers.set("Authorization", getAuthorizationHeader(usedToken));
+      const response = await fetch(url, { ...options, headers });
+      if (!(await isExpiredTokenAnswer(response)) || sends === MAX_SENDS) return response;
+      // Answers to requests of one moment come in late: the tokens may be new by now.
+      if (usedToken !== this.accessJwt) continue;
+      if (refreshesLeft === 0) return response;
+      refreshesLeft--;
+      if ((await this.#shareRefresh()) === "taken over" && !hasTakenOver) {
+        hasTakenOver = true;
+        refreshesLeft++;
+      }
+    }
+  }
+
+  #shareRefresh(): Promise<"refreshed" | "taken over"> {
+    this.#refreshing ??= this.#refresh().finally(() => {
+      this.#refreshing = null;
+    });
+    return this.#refreshing;
+  }
+
+  async #refresh(): Promise<"refreshed" | "taken over"> {
+    const response = await withTimeout(
+      (signal) =>
+        fetch(`${this.serviceEndpoint}/xrpc/com.atproto.server.refreshSession`, {
+          method: "POST",
+          headers: { Authorization: getAuthorizationHeader(this.refreshJwt) },
+          signal,
+        }),
+      REFRESH_TIMEOUT_MS,
+    );
+    if (response.ok) {
+      const { accessJwt, refreshJwt }: Tokens = await response.json();
+      this.accessJwt = accessJwt;
+      this.refreshJwt = refreshJwt;
+      if (this.#mayStore()) this.save();
+      return "refreshed";
+    }
+    // Trouble at the server says nothing about the tokens: the next request tries again.
+    if (response.status === 429 || response.status >= 500) {
+      throw new Error(`Token refresh failed (server): ${await response.text()}`);
+    }
+    if (this.#takeOverStoredTokens()) return "taken over";
+    throw new RefreshTokenError(response);
+  }
+
+  /** Another tab, or the host app, may have signed out or signed somebody else in meanwhile. */
+  #mayStore(): boolean {
+    if (this.#isClosed) return false;
+    if (!this.#isStored) return true;
+    const stored = readStoredTokens();
+    return stored !== null && parseJwt(stored.accessJwt)?.sub === this.did;
+  }
+
+  /** Another tab, or the host app, may have renewed the tokens first, which makes ours worthless. */
+  #takeOverStoredTokens(): boolean {
+    const stored = readStoredTokens();
+    if (!stored || stored.refreshJwt === this.refreshJwt) return false;
+    if (parseJwt(stored.accessJwt)?.sub !== this.did) return false;
+    this.accessJwt = stored.accessJwt;
+    this.refreshJwt = stored.refreshJwt;
+    return true;
+  }
+
+  #readClaim(name: "sub" | "aud"): string {
+    const claim = parseJwt(this.accessJwt)?.[name];
+    if (typeof claim !== "string") throw new Error(`The access token has no readable "${name}"`);
+    return claim;
+  }
+}
+
+function readStoredHandle(): string | null {
+  try {
+    return localStorage.getItem("handle");
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,60 @@
+import { type Auth, OAuthProvider } from "../auth.ts";
+import { LOCAL_DEVELOPMENT_URL } from "../config.ts";
+import { readEnv } from "../env.ts";
+import { validateReturnToParam } from "../navigation.ts";
+import { isDev } from "../utils.ts";
+
+const FAILURE_MESSAGE = "OAuth callback failed. Please try again.";
+
+interface SignInState {
+  /** The sign-in began on the local development host. */
+  loopback?: unknown;
+  returnTo?: unknown;
+}
+
+function parseState(state: string): SignInState | null {
+  try {
+    const parsed: unknown = JSON.parse(decodeURIComponent(state));
+    return typeof parsed === "object" ? parsed : null;
+  } catch {
+    return null;
+  }
+}
+
+function linkToLoginWithError(message: string, returnTo: string | null): string {
+  const query = new URLSearchParams({ error_message: message });
+  if (returnTo) query.set("returnTo", returnTo);
+  return `/login?${query}`;
+}
+
+/** Completes the sign-in that the authorization server reports, and gives the address to go on to. */
+export async function completeSignIn(auth: Auth): Promise<string> {
+  const { provider } = auth;
+  if (!(provider instanceof OAuthProvider)) {
+    throw new Error("callback.html requires an OAuth provider on auth");
+  }
+  const { href, pathname, search } = window.location;
+  // This entry stays in the history, and the code must not.
+  window.history.replaceState(null, "", pathname);
+
+  const query = new URLSearchParams(search);
+  const state = query.get("state");
+  const signIn = state ? parseState(state) : null;
+  const returnTo = validateReturnToParam(signIn?.returnTo) ?? null;
+
+  const error = query.get("error");
+  if (error !== null) {
+    return linkToLoginWithError(`Login failed: ${query.get("error_description") || error}`, returnTo);
+  }
+  if (!query.get("code") || !state || !query.get("iss")) return "/";
+  if (signIn?.loopback === true && readEnv().environment === "development" && !isDev()) {
+    return `${LOCAL_DEVELOPMENT_URL}/callback.html${search}`;
+  }
+  try {
+    await provider.handleOauthCallback(href);
+    return returnTo ?? "/";
+  } catch (failure) {
+    console.error("error", failure);
+    return linkToLoginWithError(FAILURE_MESSAGE, returnTo);
+  }
+}

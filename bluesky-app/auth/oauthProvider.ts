@@ -1,0 +1,80 @@
+import type { IdentityResolver } from "../atproto.ts";
+import { readEnv } from "../env.ts";
+import { HandleNotFoundError, InvalidAuthUrlError, OauthClient, type Session } from "../oauth.ts";
+import { isDev } from "../utils.ts";
+import { AuthError, InvalidUsernameError } from "./errors.ts";
+import { leaveTo } from "./leavePage.ts";
+import type { AccountEntry, AuthProvider, LoginArgs } from "./provider.ts";
+
+/** Signing in at the account's own authorization server. Any number of accounts. */
+export class OAuthProvider implements AuthProvider {
+  readonly #identityResolver: Pick<IdentityResolver, "resolveEndpoint">;
+  #client: Promise<OauthClient> | null = null;
+
+  constructor({ identityResolver }: { identityResolver: Pick<IdentityResolver, "resolveEndpoint"> }) {
+    this.#identityResolver = identityResolver;
+  }
+
+  getClient(): Promise<OauthClient> {
+    const { hostName } = readEnv();
+    this.#client ??= OauthClient.load({
+      clientId: `https://${hostName}/oauth-client-metadata.json`,
+      redirectUri: `https://${hostName}/callback.html`,
+      identityResolver: this.#identityResolver,
+    }).catch((error) => {
+      this.#client = null;
+      throw error;
+    });
+    return this.#client;
+  }
+
+  async getSession(did?: string | null): Promise<Session | null> {
+    return (await this.getClient()).getSession(did ?? undefined);
+  }
+
+  async login({ handle, returnTo }: LoginArgs): Promise<never> {
+    const client = await this.getClient();
+    let url: string;
+    try {
+      url = await client.getAuthorizationUrl(handle, {
+        scope: readEnv().oauthScopes,
+        state: { loopback: isDev(), returnTo: returnTo ?? null },
+      });
+    } catch (error) {
+      if (error instanceof HandleNotFoundError) throw new InvalidUsernameError();
+      if (error instanceof InvalidAuthUrlError) throw new AuthError(error);
+      throw error;
+    }
+    return leaveTo(url);
+  }
+
+  /** Completes a sign-in on the page that the authorization server sends the browser to. */
+  async handleOauthCallback(url: string): Promise<Session> {
+    const query = new URLSearchParams(url.split("?")[1]);
+    const code = query.get("code");
+    const state = query.get("state");
+    const iss = query.get("iss");
+    if (!code || !state || !iss) throw new Error("Missing code, state, or iss in callback");
+    return (await this.getClient()).handleCallback({ code, state, iss });
+  }
+
+  async logout(did?: string | null): Promise<void> {
+    await (await this.getClient()).revoke(did ?? undefined);
+  }
+
+  async listAccounts(): Promise<AccountEntry[]> {
+    return (await this.getClient()).listAccounts();
+  }
+
+  async switchToAccount(did: string): Promise<void> {
+    await (await this.getClient()).switchToAccount(did);
+  }
+
+  async removeAccount(did: string): Promise<void> {
+    await (await this.getClient()).removeAccount(did);
+  }
+
+  supportsMultipleAccounts(): boolean {
+    return true;
+  }
+}

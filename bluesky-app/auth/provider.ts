@@ -1,0 +1,41 @@
+import type { SessionResponse } from "../oauth.ts";
+
+/** A signed-in account, as `Api` and the screens use it. */
+export interface AuthSession {
+  readonly did: string;
+  readonly handle: string | null;
+  /** The origin of the account's personal data server. */
+  readonly serviceEndpoint: string;
+  /** The granted OAuth scopes; a password session has none and may do everything. */
+  readonly scope?: string | undefined;
+  /** Sends one request with the account's credentials. */
+  fetch(url: string, options?: RequestInit): Promise<SessionResponse>;
+}
+
+export interface AccountEntry {
+  did: string;
+  handle: string | null;
+  pdsUrl: string | null;
+  scope?: string | null;
+  /** The account has to sign in again before it can be used. */
+  needsReauth: boolean;
+}
+
+export interface LoginArgs {
+  handle: string;
+  /** For the password provider. */
+  password?: string;
+  /** For OAuth: the path to show after signing in. */
+  returnTo?: string | null;
+}
+
+/** One way of signing in. What a provider leaves out, it doesn't support. */
+export interface AuthProvider {
+  getSession(did?: string | null): Promise<AuthSession | null>;
+  login(args: LoginArgs): Promise<AuthSession>;
+  logout(did?: string | null): Promise<void>;
+  listAccounts?(): Promise<AccountEntry[]>;
+  supportsMultipleAccounts?(): boolean;
+  switchToAccount?(did: string): Promise<void>;
+  removeAccount?(did: string): Promise<void>;
+}

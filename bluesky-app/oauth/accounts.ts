@@ -1,0 +1,76 @@
+const ACCOUNTS_KEY = "oauth_accounts";
+const CURRENT_DID_KEY = "oauth_current_did";
+const LEGACY_SESSION_KEY = "oauth_session";
+
+/** An account that has signed in on this device, in the order in which they first did. */
+export interface StoredAccount {
+  did: string;
+  handle: string | null;
+  pdsUrl: string | null;
+}
+
+export function getSessionKey(did: string): string {
+  return `oauth_session:${did}`;
+}
+
+export function readAccounts(): StoredAccount[] {
+  try {
+    const accounts: unknown = JSON.parse(localStorage.getItem(ACCOUNTS_KEY) ?? "[]");
+    return Array.isArray(accounts) ? accounts : [];
+  } catch {
+    return [];
+  }
+}
+
+function writeAccounts(accounts: StoredAccount[]): void {
+  if (accounts.length > 0) localStorage.setItem(ACCOUNTS_KEY, JSON.stringify(accounts));
+  else localStorage.removeItem(ACCOUNTS_KEY);
+}
+
+/** Adds the account; one that is listed already keeps its place and every member that `account` does not name. */
+export function saveAccount(account: Pick<StoredAccount, "did"> & Partial<StoredAccount>): void {
+  const accounts = readAccounts();
+  const index = accounts.findIndex(({ did }) => did === account.did);
+  const merged = { handle: null, pdsUrl: null, ...accounts[index], ...account };
+  writeAccounts(index === -1 ? [...accounts, merged] : accounts.with(index, merged));
+}
+
+export function getCurrentDid(): string | null {
+  return localStorage.getItem(CURRENT_DID_KEY);
+}
+
+export function setCurrentDid(did: string): void {
+  localStorage.setItem(CURRENT_DID_KEY, did);
+}
+
+/** Forgets the account; when it was the current one, the first that remains takes its place. */
+export function forgetAccount(did: string): void {
+  const remaining = readAccounts().filter((account) => account.did !== did);
+  writeAccounts(remaining);
+  if (getCurrentDid() !== did) return;
+  if (remaining[0]) setCurrentDid(remaining[0].did);
+  else localStorage.removeItem(CURRENT_DID_KEY);
+}
+
+/** Older versions kept one session, without a list of accounts. */
+export function migrateLegacySession(): void {
+  const stored = localStorage.getItem(LEGACY_SESSION_KEY);
+  if (stored === null) return;
+  if (localStorage.getItem(ACCOUNTS_KEY) === null) {
+    const { did, serviceEndpoint } = readLegacySession(stored);
+    if (did) {
+      localStorage.setItem(getSessionKey(did), stored);
+      writeAccounts([{ did, handle: null, pdsUrl: serviceEndpoint ?? null }]);
+      setCurrentDid(did);
+    }
+  }
+  localStorage.removeItem(LEGACY_SESSION_KEY);
+}
+
+function readLegacySession(stored: string): { did?: string; serviceEndpoint?: string } {
+  try {
+    return JSON.parse(stored) ?? {};
+  } catch {
+    return {};
+  }
+}
