@@ -23,6 +23,7 @@ import type {
   AppBskyUnspeccedDefs,
   ChatBskyActorDefs,
   ChatBskyConvoDefs,
+  ChatBskyConvoGetLog,
   ChatBskyGroupDefs,
 } from "@atcute/bluesky";
 
@@ -82,6 +83,9 @@ export type RecordWithMediaEmbedView = Wire<AppBskyEmbedRecordWithMedia.View>;
 export type QuotedRecordView = Wire<AppBskyEmbedRecord.ViewRecord> & {
   isHidden?: boolean;
   hasMutedWord?: boolean;
+  badgeLabels?: LabelDecision[];
+  contentLabel?: LabelDecision | null;
+  mediaLabel?: LabelDecision | null;
 };
 
 export type PostViewerState = Wire<AppBskyFeedDefs.ViewerState> & {
@@ -141,6 +145,9 @@ export type ConvoView = Wire<ChatBskyConvoDefs.ConvoView>;
 export type MessageView = Wire<ChatBskyConvoDefs.MessageView>;
 export type DeletedMessageView = Wire<ChatBskyConvoDefs.DeletedMessageView>;
 export type SystemMessageView = Wire<ChatBskyConvoDefs.SystemMessageView>;
+/** Whatever can stand in a conversation. */
+export type ChatMessage = MessageView | DeletedMessageView | SystemMessageView;
+export type ChatLogEntry = Wire<ChatBskyConvoGetLog.$output>["logs"][number];
 export type MessageInput = Wire<ChatBskyConvoDefs.MessageInput>;
 export type ReactionView = Wire<ChatBskyConvoDefs.ReactionView>;
 export type ChatProfile = Wire<ChatBskyActorDefs.ProfileViewBasic>;

@@ -1,0 +1,68 @@
+import { type Signal, SignalMap, untrack } from "../../signals.ts";
+import type { PagedCollection } from "../../wire.ts";
+
+/** Where a collection is kept: a member of its own, or one key of a map. */
+export type CollectionStore<ItemKey extends string, Item> =
+  | Signal.State<PagedCollection<ItemKey, Item> | null>
+  | SignalMap<string, PagedCollection<ItemKey, Item> | null>;
+
+export type Page<ItemKey extends string, Item> = { [K in ItemKey]?: Item[] } & { cursor?: string | null };
+
+export interface WritePageOptions<Item> {
+  /** The collection's key, when the store is a map. */
+  key?: string;
+  /** The cursor that the page was asked for with. */
+  requestCursor?: string;
+  /** Replaces the collection, whatever it holds by now. */
+  overwrite?: boolean;
+  /** Items whose member equals that of a listed one are not appended again. */
+  dedupeBy?: keyof Item;
+}
+
+/** Untracked: a loader that an effect calls would otherwise wake that effect with its own write. */
+export function readCollection<ItemKey extends string, Item>(
+  store: CollectionStore<ItemKey, Item>,
+  key = "",
+): PagedCollection<ItemKey, Item> | null {
+  return untrack(() => (store instanceof SignalMap ? store.get(key) : store.get()));
+}
+
+/** The cursor of the next page; empty for the first one. */
+export function readCollectionCursor<ItemKey extends string, Item>(
+  store: CollectionStore<ItemKey, Item>,
+  key?: string,
+): string {
+  return readCollection(store, key)?.cursor ?? "";
+}
+
+/**
+ * Adds a page to its collection. A page that no longer fits, because another one or a reload came first,
+ * is dropped; the answer tells whether it was written.
+ */
+export function writePageToCollection<ItemKey extends string, Item>(
+  store: CollectionStore<ItemKey, Item>,
+  itemsField: ItemKey,
+  page: Page<ItemKey, Item>,
+  { key, requestCursor = "", overwrite = false, dedupeBy }: WritePageOptions<Item> = {},
+): boolean {
+  const current = readCollection(store, key);
+  const currentCursor = current?.cursor ?? "";
+  if (!overwrite && currentCursor !== requestCursor) {
+    console.warn("Cursor mismatch, discarding page", itemsField, key, currentCursor, requestCursor);
+    return false;
+  }
+  let items: Item[] = page[itemsField] ?? [];
+  if (current && !overwrite && currentCursor !== "") {
+    const listed: Item[] = current[itemsField];
+    if (dedupeBy) {
+      const known = new Set(listed.map((item) => item[dedupeBy]));
+      items = items.filter((item) => !known.has(item[dedupeBy]));
+    }
+    items = [...listed, ...items];
+  }
+  // The compiler reads a computed member name as any text.
+  const collection = { [itemsField]: items, cursor: page.cursor || null } as PagedCollection<ItemKey, Item>;
+  if (store instanceof SignalMap) store.set(key ?? "", collection);
+  else store.set(collection);
+  return true;
+}

@@ -1,0 +1,80 @@
+import type { Requests } from "../requests.ts";
+import { type CollectionStore, type Page, readCollection, writePageToCollection } from "./collections.ts";
+import type { PageOptions } from "./feedLoaders.ts";
+
+/** The next page of a list, unless all of it is loaded. */
+async function loadNextPage<ItemKey extends string, Item>(
+  { reload = false, limit = 50 }: PageOptions,
+  itemsField: ItemKey,
+  { $store, key }: { $store: CollectionStore<ItemKey, Item>; key: string },
+  request: (options: { limit: number; cursor?: string }) => Promise<Page<ItemKey, Item>>,
+  keep: (items: Item[]) => void,
+): Promise<void> {
+  const loaded = readCollection($store, key);
+  if (loaded && !loaded.cursor && !reload) return;
+  const cursor = reload ? "" : (loaded?.cursor ?? "");
+  const page = await request({ limit, ...(cursor ? { cursor } : {}) });
+  keep(page[itemsField] ?? []);
+  writePageToCollection($store, itemsField, page, { key, requestCursor: cursor, overwrite: reload });
+}
+
+export function loadListMembers(
+  { api, dataStore }: Requests,
+  listUri: string,
+  options: PageOptions,
+): Promise<void> {
+  return loadNextPage(
+    options,
+    "items",
+    { $store: dataStore.$listMembers, key: listUri },
+    (request) => api.getList(listUri, request),
+    (items) => dataStore.setProfiles(items.map((item) => item.subject)),
+  );
+}
+
+export function loadActorFeeds(
+  { api, dataStore }: Requests,
+  did: string,
+  options: PageOptions,
+): Promise<void> {
+  return loadNextPage(
+    options,
+    "feeds",
+    { $store: dataStore.$actorFeeds, key: did },
+    (request) => api.getActorFeeds(did, request),
+    (feeds) => {
+      for (const feed of feeds) dataStore.$feedGenerators.set(feed.uri, feed);
+    },
+  );
+}
+
+export function loadActorLists(
+  { api, dataStore }: Requests,
+  did: string,
+  options: PageOptions,
+): Promise<void> {
+  return loadNextPage(
+    options,
+    "lists",
+    { $store: dataStore.$actorLists, key: did },
+    (request) => api.getActorLists(did, request),
+    (lists) => {
+      for (const list of lists) dataStore.$lists.set(list.uri, list);
+    },
+  );
+}
+
+/** The reader's own lists, each with whether the actor is on it. */
+export function loadListsWithMembershipForActor(
+  { api, dataStore }: Requests,
+  did: string,
+  options: PageOptions,
+): Promise<void> {
+  return loadNextPage(
+    options,
+    "listsWithMembership",
+    { $store: dataStore.$listsWithMembershipByActor, key: did },
+    (request) => api.getListsWithMembership(did, request),
+    () => {},
+  );
+}

@@ -1,0 +1,34 @@
+import { ComputedMap, ReactiveStore, SignalMap } from "../signals.ts";
+
+export interface RequestStatus {
+  loading: boolean;
+  /** The last failure; it stays until a later run of the same request succeeds. */
+  error: unknown;
+}
+
+/** Whether each request is running and how it last failed, by request id. */
+export class StatusStore extends ReactiveStore {
+  readonly $loading: SignalMap<string, boolean>;
+  readonly $errors: SignalMap<string, unknown>;
+  readonly $statuses: ComputedMap<string, RequestStatus>;
+
+  constructor() {
+    super("statusStore");
+    this.$loading = new SignalMap();
+    this.$errors = new SignalMap();
+    this.$statuses = new ComputedMap((id) => ({ loading: this.getLoading(id), error: this.getError(id) }));
+  }
+
+  setLoading(id: string, loading: boolean): void {
+    this.$loading.set(id, loading);
+  }
+  setError(id: string, error: unknown): void {
+    this.$errors.set(id, error);
+  }
+  getLoading(id: string): boolean {
+    return this.$loading.get(id) ?? false;
+  }
+  getError(id: string): unknown {
+    return this.$errors.get(id) ?? null;
+  }
+}
