@@ -88,6 +88,11 @@ export type QuotedRecordView = Wire<AppBskyEmbedRecord.ViewRecord> & {
   mediaLabel?: LabelDecision | null;
 };
 
+/** Whatever a post can quote: a post, the placeholder of one, or a feed generator, list, labeler or starter pack. */
+export type QuotedRecord =
+  Exclude<RecordEmbedView["record"], { $type: "app.bsky.embed.record#viewRecord" }> | QuotedRecordView;
+export type BlockedQuote = Extract<QuotedRecord, { $type: "app.bsky.embed.record#viewBlocked" }>;
+
 export type PostViewerState = Wire<AppBskyFeedDefs.ViewerState> & {
   /** A reply that the user has just written; its chain comes first in the thread. */
   priorityReply?: boolean;
@@ -148,6 +153,9 @@ export type SystemMessageView = Wire<ChatBskyConvoDefs.SystemMessageView>;
 /** Whatever can stand in a conversation. */
 export type ChatMessage = MessageView | DeletedMessageView | SystemMessageView;
 export type ChatLogEntry = Wire<ChatBskyConvoGetLog.$output>["logs"][number];
+export type MessageAndReactionView = Wire<ChatBskyConvoDefs.MessageAndReactionView>;
+/** What the conversation list can show as a conversation's last event. */
+export type ChatInteraction = ChatMessage | MessageAndReactionView;
 export type MessageInput = Wire<ChatBskyConvoDefs.MessageInput>;
 export type ReactionView = Wire<ChatBskyConvoDefs.ReactionView>;
 export type ChatProfile = Wire<ChatBskyActorDefs.ProfileViewBasic>;

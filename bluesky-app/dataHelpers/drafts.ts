@@ -1,0 +1,19 @@
+import type { Draft, DraftPost } from "../wire.ts";
+
+type DraftImage =
+  NonNullable<DraftPost["embedImages"]>[number] | NonNullable<DraftPost["embedGallery"]>["items"][number];
+
+/** The draft's images that are stored on the device. */
+export function getImagesFromDraftPost(draftPost: DraftPost): DraftImage[] {
+  const images: DraftImage[] = draftPost.embedGallery?.items ?? draftPost.embedImages ?? [];
+  return images.filter((image) => image.localRef?.path);
+}
+
+/** Where the device keeps the draft's images and videos. */
+export function getLocalRefsFromDraft(draft: Draft): string[] {
+  return draft.posts.flatMap((post) =>
+    [...getImagesFromDraftPost(post), ...(post.embedVideos ?? [])]
+      .map((media) => media.localRef?.path)
+      .filter((path) => Boolean(path)),
+  );
+}

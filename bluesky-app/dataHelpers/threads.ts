@@ -1,0 +1,92 @@
+import type { ListView, PostView, ThreadNode, ThreadViewPost } from "../wire.ts";
+
+function hasPost(node: ThreadNode): node is ThreadViewPost {
+  return "post" in node && Boolean(node.post);
+}
+
+function parentOf(node: ThreadNode): ThreadNode | undefined {
+  return "parent" in node ? node.parent : undefined;
+}
+
+/** The nodes above, the topmost first. */
+export function flattenParents(thread: ThreadNode): ThreadNode[] {
+  const parents: ThreadNode[] = [];
+  for (let parent = parentOf(thread); parent; parent = parentOf(parent)) parents.push(parent);
+  return parents.reverse();
+}
+
+/** The posts above, the topmost first; blocked and missing ones are left out. */
+export function getParentPosts(thread: ThreadNode): PostView[] {
+  return flattenParents(thread)
+    .filter(hasPost)
+    .map((parent) => parent.post);
+}
+
+/** The posts of all replies, each before its own replies. */
+export function getNestedReplyPosts(thread: ThreadNode): PostView[] {
+  const posts: PostView[] = [];
+  const collect = (node: ThreadNode) => {
+    for (const reply of ("replies" in node && node.replies) || []) {
+      if (hasPost(reply)) posts.push(reply.post);
+      collect(reply);
+    }
+  };
+  collect(thread);
+  return posts;
+}
+
+export function getPostsFromPostThread(thread: ThreadNode): PostView[] {
+  const posts = new Map<string, PostView>();
+  const own = hasPost(thread) ? [thread.post] : [];
+  for (const post of [...own, ...getParentPosts(thread), ...getNestedReplyPosts(thread)]) {
+    if (!posts.has(post.uri)) posts.set(post.uri, post);
+  }
+  return [...posts.values()];
+}
+
+/** Above the direct parent the given thread itself is changed: it has just arrived and nobody else holds it. */
+export function replaceTopParent(thread: ThreadViewPost, newParent: ThreadNode | undefined): ThreadViewPost {
+  if (!thread.parent) throw new Error("No parent found");
+  if (!parentOf(thread.parent)) return { ...thread, parent: newParent };
+  let below: ThreadNode = thread;
+  let top: ThreadNode = thread.parent;
+  for (let next = parentOf(top); next; next = parentOf(top)) {
+    below = top;
+    top = next;
+  }
+  if (hasPost(below)) below.parent = newParent;
+  return thread;
+}
+
+/** The strong reference that a reply to this post names as its root. */
+export function getReplyRootFromPost(post: PostView): { uri: string; cid: string } {
+  return post.record?.reply?.root ?? { uri: post.uri, cid: post.cid };
+}
+
+export type ThreadgateAllowType = "mention" | "followers" | "following" | "unknown";
+export type ThreadgateRule =
+  | { type: ThreadgateAllowType }
+  | {
+      type: "list";
+      list: NonNullable<NonNullable<PostView["threadgate"]>["lists"]>[number] | ListView | null;
+    };
+export type ThreadgateAllowSettings = { type: "everybody" } | { type: "nobody" } | ThreadgateRule[];
+
+const RULE_TYPES: Readonly<Record<string, ThreadgateAllowType>> = {
+  "app.bsky.feed.threadgate#mentionRule": "mention",
+  "app.bsky.feed.threadgate#followerRule": "followers",
+  "app.bsky.feed.threadgate#followingRule": "following",
+};
+
+/** Who may reply to the post. */
+export function getThreadgateAllowSettings(post: PostView): ThreadgateAllowSettings {
+  const { threadgate } = post;
+  const record = threadgate?.record as { allow?: { $type?: string; list?: string }[] } | undefined;
+  if (!record?.allow) return { type: "everybody" };
+  if (record.allow.length === 0) return { type: "nobody" };
+  return record.allow.map((rule) =>
+    rule.$type === "app.bsky.feed.threadgate#listRule"
+      ? { type: "list", list: threadgate?.lists?.find((list) => list.uri === rule.list) ?? null }
+      : { type: RULE_TYPES[rule.$type ?? ""] ?? "unknown" },
+  );
+}
