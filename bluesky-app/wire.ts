@@ -15,14 +15,19 @@ import type {
   AppBskyEmbedRecordWithMedia,
   AppBskyEmbedVideo,
   AppBskyFeedDefs,
+  AppBskyFeedGetLikes,
   AppBskyFeedPost,
   AppBskyGraphDefs,
+  AppBskyGraphGetListsWithMembership,
   AppBskyLabelerDefs,
   AppBskyNotificationListNotifications,
   AppBskyRichtextFacet,
   AppBskyUnspeccedDefs,
+  AppBskyUnspeccedGetPostThreadOtherV2,
   ChatBskyActorDefs,
+  ChatBskyActorGetStatus,
   ChatBskyConvoDefs,
+  ChatBskyConvoGetConvoAvailability,
   ChatBskyConvoGetLog,
   ChatBskyGroupDefs,
 } from "@atcute/bluesky";
@@ -144,6 +149,12 @@ export type BookmarkView = Wire<AppBskyBookmarkDefs.BookmarkView>;
 export type DraftView = Wire<AppBskyDraftDefs.DraftView>;
 export type Draft = Wire<AppBskyDraftDefs.Draft>;
 export type DraftPost = Wire<AppBskyDraftDefs.DraftPost>;
+export type LikeView = Wire<AppBskyFeedGetLikes.Like>;
+export type ListWithMembership = Wire<AppBskyGraphGetListsWithMembership.ListWithMembership>;
+/** Feedback on a feed item, as its generator receives it. */
+export type FeedInteraction = Wire<AppBskyFeedDefs.Interaction>;
+/** A reply that the app view puts behind "show more". */
+export type HiddenReplyItem = Wire<AppBskyUnspeccedGetPostThreadOtherV2.ThreadItem>;
 export type TrendView = Wire<AppBskyUnspeccedDefs.TrendView>;
 
 export type ConvoView = Wire<ChatBskyConvoDefs.ConvoView>;
@@ -159,6 +170,8 @@ export type ChatInteraction = ChatMessage | MessageAndReactionView;
 export type MessageInput = Wire<ChatBskyConvoDefs.MessageInput>;
 export type ReactionView = Wire<ChatBskyConvoDefs.ReactionView>;
 export type ChatProfile = Wire<ChatBskyActorDefs.ProfileViewBasic>;
+export type ChatActorStatus = Wire<ChatBskyActorGetStatus.$output>;
+export type ConvoAvailability = Wire<ChatBskyConvoGetConvoAvailability.$output>;
 export type JoinLinkPreview =
   | Wire<ChatBskyGroupDefs.JoinLinkPreviewView>
   | Wire<ChatBskyGroupDefs.DisabledJoinLinkPreviewView>
