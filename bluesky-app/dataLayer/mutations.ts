@@ -1,0 +1,95 @@
+import type { Api } from "../api.ts";
+import type { IdentityResolver } from "../atproto.ts";
+import type { PostCreator } from "../postCreator.ts";
+import type { DataStore } from "./dataStore.ts";
+import { KeyedQueue } from "./keyedQueue.ts";
+import { createChatMutations } from "./mutations/chat.ts";
+import type { DraftMediaStorage, MutationDeps } from "./mutations/deps.ts";
+import { createListMutations } from "./mutations/lists.ts";
+import { createPostMutations } from "./mutations/posts.ts";
+import { createPreferenceMutations } from "./mutations/preferences.ts";
+import { createProfileMutations } from "./mutations/profiles.ts";
+import { createThreadMutations } from "./mutations/threads.ts";
+import type { PatchStore } from "./patchStore.ts";
+import type { PreferencesProvider } from "./preferencesProvider.ts";
+
+function createOperations(deps: MutationDeps) {
+  return {
+    ...createPostMutations(deps),
+    ...createProfileMutations(deps),
+    ...createListMutations(deps),
+    ...createPreferenceMutations(deps),
+    ...createThreadMutations(deps),
+    ...createChatMutations(deps),
+  };
+}
+type Operations = ReturnType<typeof createOperations>;
+
+/** Gives `Mutations` the operations of all families as its own members, which a class can't declare. */
+const OperationsBase = class {
+  constructor(deps: MutationDeps) {
+    Object.assign(this, createOperations(deps));
+  }
+} as unknown as new (
+  deps: MutationDeps,
+) => Operations;
+
+/** The code that writes posts is loaded with the first one. */
+function createLazyPostCreator(
+  api: Api,
+  identityResolver: IdentityResolver,
+): Pick<PostCreator, "createThread"> {
+  let loading: Promise<PostCreator> | null = null;
+  const load = async () => {
+    const { PostCreator } = await import("../postCreator.ts");
+    return new PostCreator(api, identityResolver);
+  };
+  return {
+    createThread: async (thread) => {
+      loading ??= load().catch((error: unknown) => {
+        loading = null;
+        throw error;
+      });
+      return (await loading).createThread(thread);
+    },
+  };
+}
+
+/**
+ * Where the client writes. An operation completes when the server has confirmed the change and the store
+ * shows it; it fails with the error of the step that failed and tells nobody else: callers do.
+ */
+export class Mutations extends OperationsBase {
+  readonly api: Api;
+  readonly dataStore: DataStore;
+  readonly patchStore: PatchStore;
+  readonly preferencesProvider: PreferencesProvider;
+  readonly draftMediaStore: DraftMediaStorage;
+  readonly postCreator: Pick<PostCreator, "createThread">;
+
+  constructor(
+    api: Api,
+    dataStore: DataStore,
+    patchStore: PatchStore,
+    preferencesProvider: PreferencesProvider,
+    identityResolver: IdentityResolver,
+    draftMediaStore: DraftMediaStorage,
+  ) {
+    const postCreator = createLazyPostCreator(api, identityResolver);
+    super({
+      api,
+      dataStore,
+      patchStore,
+      preferencesProvider,
+      draftMediaStore,
+      postCreator,
+      queue: new KeyedQueue(),
+    });
+    this.api = api;
+    this.dataStore = dataStore;
+    this.patchStore = patchStore;
+    this.preferencesProvider = preferencesProvider;
+    this.draftMediaStore = draftMediaStore;
+    this.postCreator = postCreator;
+  }
+}

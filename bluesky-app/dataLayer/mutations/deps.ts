@@ -1,0 +1,110 @@
+import type { Api } from "../../api.ts";
+import { isEmptyPost } from "../../dataHelpers.ts";
+import type { PostCreator } from "../../postCreator.ts";
+import { type Signal, type SignalMap, untrack } from "../../signals.ts";
+import type { PostView } from "../../wire.ts";
+import type { DataStore } from "../dataStore.ts";
+import type { KeyedQueue } from "../keyedQueue.ts";
+import { isFakeUri } from "../patches.ts";
+import type { PatchStore } from "../patchStore.ts";
+import type { PreferencesProvider } from "../preferencesProvider.ts";
+
+/** The device's own store of the images and videos of drafts, by local path. */
+export interface DraftMediaStorage {
+  /** `url` is null for a video; null in place of an entry: known to be missing. */
+  readonly $media: Signal.State<Readonly<Record<string, { url: string | null } | null>>>;
+  load(paths: readonly string[]): Promise<void>;
+  save(path: string, source: Blob | string): Promise<void>;
+  delete(path: string): Promise<void>;
+  readBlob(path: string): Promise<Blob | null>;
+}
+
+/** What the write operations work with. */
+export interface MutationDeps {
+  api: Api;
+  dataStore: DataStore;
+  patchStore: PatchStore;
+  preferencesProvider: PreferencesProvider;
+  draftMediaStore: DraftMediaStorage;
+  postCreator: Pick<PostCreator, "createThread">;
+  /** Server calls that undo each other share a key, so that the last tap wins. */
+  queue: KeyedQueue;
+}
+
+export interface OptimisticWrite<T> {
+  /** Names what is changed, such as "like-" and the post's URI; its writes run one after another. */
+  key: string;
+  /** Records the patches, before anything is waited for, and returns what takes them away. */
+  patch: () => () => void;
+  /** Asks the server, then writes what it confirmed to the store without another wait. */
+  write: () => Promise<T>;
+}
+
+/**
+ * Shows a change at once and makes it when its turn comes. The patch goes when the store shows the change
+ * or the write has failed, so that the view never falls back in between.
+ */
+export function writeOptimistically<T>(
+  { queue }: Pick<MutationDeps, "queue">,
+  { key, patch, write }: OptimisticWrite<T>,
+): Promise<T> {
+  const removePatch = patch();
+  return queue.run(key, async () => {
+    try {
+      return await write();
+    } catch (error) {
+      console.error(error);
+      throw error;
+    } finally {
+      removePatch();
+    }
+  });
+}
+
+/**
+ * The URI of the record behind a like, repost, follow or block, for its removal. The view that the screen
+ * holds can be older than the answer that brought the URI; null: there is nothing to remove.
+ */
+export function getRecordUri(
+  given: string | null | undefined,
+  readLatest: () => string | null | undefined,
+): string | null {
+  const uri = given && !isFakeUri(given) ? given : untrack(readLatest);
+  return uri && !isFakeUri(uri) ? uri : null;
+}
+
+/**
+ * Replaces a stored value by what `change` makes of the latest one. What isn't loaded is left alone, and a
+ * value that comes back unchanged is not written.
+ */
+export function changeCell<T>($cell: Signal.State<T | null>, change: (value: T) => T): void {
+  const stored = untrack(() => $cell.get());
+  if (stored === null) return;
+  const changed = change(stored);
+  if (changed !== stored) $cell.set(changed);
+}
+
+/** The same for one key of a map. */
+export function changeEntry<T>(
+  $map: SignalMap<string, T>,
+  key: string,
+  change: (value: NonNullable<T>) => T,
+): void {
+  const stored = untrack(() => $map.get(key));
+  if (!stored) return;
+  const changed = change(stored);
+  if (changed !== stored) $map.set(key, changed);
+}
+
+/** Changes every stored post of an account. Quoted previews stay as they are. */
+export function updatePostsByAuthor(
+  { dataStore }: Pick<MutationDeps, "dataStore">,
+  did: string,
+  update: (post: PostView) => PostView,
+): void {
+  const posts = untrack(() => [...dataStore.$posts.values()]);
+  for (const post of posts) {
+    if (!post || isEmptyPost(post) || post.author?.did !== did) continue;
+    dataStore.$posts.set(post.uri, update(post));
+  }
+}

@@ -1,0 +1,114 @@
+import type { Api } from "../api.ts";
+import { Signal } from "../signals.ts";
+import { showToast } from "../toasts.ts";
+import { wait } from "../utils.ts";
+import type { LabelerView } from "../wire.ts";
+import { KeyedQueue } from "./keyedQueue.ts";
+import { Preferences } from "./preferences.ts";
+
+const RETRY_DELAY_MS = 1000;
+const WARNING_DURATION_MS = 6000;
+
+export interface ChangeOptions {
+  /** Log a refused write, for changes that nobody else reports. */
+  logFailedWrite?: boolean;
+}
+
+/**
+ * Owns the account's preferences: loads them once for everybody who asks, and is the one way to change them.
+ */
+export class PreferencesProvider {
+  readonly api: Api;
+  /** The value as last confirmed; null until the first load succeeds. */
+  readonly $preferences = new Signal.State<Preferences | null>(null);
+  _preferences: Preferences | null = null;
+  _pendingFetch: Promise<void> | null = null;
+  readonly #changes = new KeyedQueue();
+
+  constructor(api: Api) {
+    this.api = api;
+  }
+
+  /** `fresh` asks the account's server again, for a change that must not undo what others wrote meanwhile. */
+  async requirePreferences({ fresh = false }: { fresh?: boolean } = {}): Promise<Preferences> {
+    if (!this._preferences) {
+      this._pendingFetch ??= this.fetchPreferences().finally(() => {
+        this._pendingFetch = null;
+      });
+      await this._pendingFetch;
+    }
+    const loaded = this._preferences;
+    if (!loaded) throw new Error("Preferences are not loaded");
+    if (!fresh || !loaded.persist) return loaded;
+    const records = await this.api.getPreferences();
+    // Read after the wait: a labeler may have been added.
+    return new Preferences(records, this._preferences?.labelerDefs ?? loaded.labelerDefs);
+  }
+
+  /** One load with one retry. Callers want `requirePreferences`. */
+  async fetchPreferences(): Promise<void> {
+    try {
+      await this.#load();
+    } catch (error) {
+      console.warn("Error fetching preferences, retrying:", error);
+      await wait(RETRY_DELAY_MS);
+      await this.#load();
+    }
+  }
+
+  async #load(): Promise<void> {
+    if (!this.api.isAuthenticated) {
+      this.#publish(Preferences.createLoggedOutPreferences());
+      return;
+    }
+    const records = await this.api.getPreferences();
+    const labelerDefs = await this.#loadLabelers(Preferences.getLabelerDidsFromPreferences(records));
+    this.#publish(new Preferences(records, labelerDefs));
+  }
+
+  async #loadLabelers(dids: string[]): Promise<LabelerView[]> {
+    try {
+      return await this.api.getLabelers(dids);
+    } catch (error) {
+      console.warn("Could not load labeler definitions:", error);
+      showToast("Failed to fetch moderation labels - unmoderated content may be visible", {
+        style: "warning",
+        timeout: WARNING_DURATION_MS,
+      });
+      return [];
+    }
+  }
+
+  #publish(preferences: Preferences): void {
+    this._preferences = preferences;
+    this.$preferences.set(preferences);
+  }
+
+  /** Writes the whole list. To change part of it, use `changePreferences`. */
+  async updatePreferences(preferences: Preferences): Promise<void> {
+    if (preferences.persist) await this.api.updatePreferences(preferences.obj);
+    this.#publish(preferences);
+  }
+
+  /**
+   * Makes one change, after all changes that were asked for before. It is made on the list as the server has
+   * it now, so that nothing is lost that another tab or device wrote. A `change` that returns the very value
+   * it was given writes nothing.
+   */
+  changePreferences(
+    change: (preferences: Preferences) => Preferences,
+    { logFailedWrite = false }: ChangeOptions = {},
+  ): Promise<void> {
+    return this.#changes.run("preferences", async () => {
+      const current = await this.requirePreferences({ fresh: true });
+      const changed = change(current);
+      if (changed === current) return;
+      try {
+        await this.updatePreferences(changed);
+      } catch (error) {
+        if (logFailedWrite) console.error("Failed to save preferences", error);
+        throw error;
+      }
+    });
+  }
+}
