@@ -11,9 +11,13 @@ export const homeIconTemplate = ({ filled = false }: FilledOption = {}): Templat
   icon("home", shape(HOUSE, filled), { filled });
 
 export const searchIconTemplate = ({ filled = false }: FilledOption = {}): TemplateResult =>
-  icon("search", svg`${shape("M17.5 11a6.5 6.5 0 1 1-13 0 6.5 6.5 0 0 1 13 0z", filled)}${line("m16 16 4.3 4.3")}`, {
-    filled,
-  });
+  icon(
+    "search",
+    svg`${shape("M17.5 11a6.5 6.5 0 1 1-13 0 6.5 6.5 0 0 1 13 0z", filled)}${line("m16 16 4.3 4.3")}`,
+    {
+      filled,
+    },
+  );
 
 /** A bubble with three dots; in the solid form the style sheet gives the dots the page's colour. */
 export const chatIconTemplate = ({ filled = false }: FilledOption = {}): TemplateResult =>
@@ -32,7 +36,10 @@ export const notificationsIconTemplate = ({ filled = false }: FilledOption = {})
   icon("notifications", svg`${shape(BELL, filled)}${line("M10 20a2.2 2.2 0 0 0 4 0")}`, { filled });
 
 export const hashtagIconTemplate = ({ filled = false }: FilledOption = {}): TemplateResult =>
-  icon("hashtag", line("M9.5 4 7.5 20M16.5 4l-2 16M4.5 9h15.500M4 15h15.5"), { filled, strokeWidth: filled ? 3 : 2 });
+  icon("hashtag", line("M9.5 4 7.5 20M16.5 4l-2 16M4.5 9h15.500M4 15h15.5"), {
+    filled,
+    strokeWidth: filled ? 3 : 2,
+  });
 
 export const listIconTemplate = ({ filled = false }: FilledOption = {}): TemplateResult =>
   icon(
@@ -46,7 +53,9 @@ export const listIconTemplate = ({ filled = false }: FilledOption = {}): Templat
   );
 
 export const bookmarkIconTemplate = ({ filled = false }: FilledOption = {}): TemplateResult =>
-  icon("bookmark", shape("M6.5 4h11a.5.5 0 0 1 .5.5V20l-6-4.200L6 20V4.500a.5.5 0 0 1 .5-.5z", filled), { filled });
+  icon("bookmark", shape("M6.5 4h11a.5.5 0 0 1 .5.5V20l-6-4.200L6 20V4.500a.5.5 0 0 1 .5-.5z", filled), {
+    filled,
+  });
 
 export const settingsIconTemplate = ({ filled = false }: FilledOption = {}): TemplateResult =>
   icon(
@@ -92,7 +101,8 @@ export const moreMenuIconTemplate = (): TemplateResult =>
     svg`<circle cx="5.5" cy="12" r="1.6" fill="currentColor"></circle><circle cx="12" cy="12" r="1.6" fill="currentColor"></circle><circle cx="18.5" cy="12" r="1.6" fill="currentColor"></circle>`,
   );
 
-export const arrowLeftIconTemplate = (): TemplateResult => icon("arrow-left", line("M20 12H4.500M11 5l-7 7 7 7"));
+export const arrowLeftIconTemplate = (): TemplateResult =>
+  icon("arrow-left", line("M20 12H4.500M11 5l-7 7 7 7"));
 export const chevronLeftIconTemplate = (): TemplateResult => icon("chevron-left", line("m15 5-7 7 7 7"));
 export const chevronRightIconTemplate = (): TemplateResult => icon("chevron-right", line("m9 5 7 7-7 7"));
 export const chevronUpIconTemplate = (): TemplateResult => icon("chevron-up", line("m5 15 7-7 7 7"));

@@ -4,9 +4,12 @@ import { dot, icon, line, solid } from "./frame.ts";
 const RING = svg`<circle cx="12" cy="12" r="8.5" stroke="currentColor"></circle>`;
 const EYE = "M2.8 12S6 5.5 12 5.5 21.2 12 21.2 12 18 18.5 12 18.5 2.8 12 2.8 12z";
 
-export const alertIconTemplate = (): TemplateResult => icon("alert", svg`${RING}${line("M12 7.800v4.9")}${dot(12, 16, 1.2)}`);
-export const infoIconTemplate = (): TemplateResult => icon("info", svg`${RING}${line("M12 11.300v5")}${dot(12, 8, 1.2)}`);
-export const restrictedIconTemplate = (): TemplateResult => icon("restricted", svg`${RING}${line("m6 6 12 12")}`);
+export const alertIconTemplate = (): TemplateResult =>
+  icon("alert", svg`${RING}${line("M12 7.800v4.9")}${dot(12, 16, 1.2)}`);
+export const infoIconTemplate = (): TemplateResult =>
+  icon("info", svg`${RING}${line("M12 11.300v5")}${dot(12, 8, 1.2)}`);
+export const restrictedIconTemplate = (): TemplateResult =>
+  icon("restricted", svg`${RING}${line("m6 6 12 12")}`);
 export const globeIconTemplate = (): TemplateResult =>
   icon("globe", svg`${RING}${line("M3.5 12h17M12 3.500c5 5.5 5 11.5 0 17M12 3.500c-5 5.5-5 11.5 0 17")}`);
 export const eyeIconTemplate = (): TemplateResult =>
@@ -19,9 +22,14 @@ export const eyeSlashIconTemplate = (): TemplateResult =>
     ),
   );
 export const lockIconTemplate = (): TemplateResult =>
-  icon("lock", svg`<rect x="5" y="10.5" width="14" height="9.5" rx="2" stroke="currentColor"></rect>${line("M8 10.500V8a4 4 0 0 1 8 0v2.500M12 14.300v2")}`);
-export const codeIconTemplate = (): TemplateResult => icon("code", line("m8 6.5-5.5 5.500L8 17.500M16 6.500l5.5 5.5-5.5 5.5"));
-export const trendingIconTemplate = (): TemplateResult => icon("trending", line("M3 12.500h4l2.5-7 5 13 2.5-6h4"));
+  icon(
+    "lock",
+    svg`<rect x="5" y="10.5" width="14" height="9.5" rx="2" stroke="currentColor"></rect>${line("M8 10.500V8a4 4 0 0 1 8 0v2.500M12 14.300v2")}`,
+  );
+export const codeIconTemplate = (): TemplateResult =>
+  icon("code", line("m8 6.5-5.5 5.500L8 17.500M16 6.500l5.5 5.5-5.5 5.5"));
+export const trendingIconTemplate = (): TemplateResult =>
+  icon("trending", line("M3 12.500h4l2.5-7 5 13 2.5-6h4"));
 export const mutedWordIconTemplate = (): TemplateResult =>
   icon(
     "muted-word",
@@ -30,7 +38,12 @@ export const mutedWordIconTemplate = (): TemplateResult =>
     ),
   );
 export const inboxIconTemplate = (): TemplateResult =>
-  icon("inbox", line("M4 13.5 6.5 5h11L20 13.500V18a1.5 1.5 0 0 1-1.5 1.500h-13A1.5 1.5 0 0 1 4 18zM4 13.500h4.500l1.3 2.500h4.400l1.3-2.500H20"));
+  icon(
+    "inbox",
+    line(
+      "M4 13.5 6.5 5h11L20 13.500V18a1.5 1.5 0 0 1-1.5 1.500h-13A1.5 1.5 0 0 1 4 18zM4 13.500h4.500l1.3 2.500h4.400l1.3-2.500H20",
+    ),
+  );
 export const imageIconTemplate = (): TemplateResult =>
   icon(
     "image",

@@ -1,0 +1,91 @@
+import { closeWithAnimation } from "../dialogHelpers.ts";
+import { enableDragToDismiss } from "../dragHelpers.ts";
+import { type ScrollLockLease, scrollLocks } from "../scrollLocks.ts";
+import { isMobileViewport } from "../utils.ts";
+import { Component, getChildrenFragment } from "./component.ts";
+import { Connection } from "./connection.ts";
+
+export interface SidebarCloseOptions {
+  restoreScroll?: boolean;
+  animate?: boolean;
+}
+
+/** The side navigation: a drawer on narrow viewports, a plain column on wide ones. */
+export class AnimatedSidebar extends Component {
+  isOpen = false;
+  scrollLock: ScrollLockLease | null = null;
+  #dialog: HTMLDialogElement | null = null;
+  #restoreScroll = true;
+  #connection = new Connection();
+  #dragToDismiss: { cleanup: () => void } | null | undefined = null;
+
+  connectedCallback(): void {
+    if (!this.isConnected) return;
+    this.#dialog ??= this.#build();
+    this.#connection.listen(window.matchMedia("(max-width: 799px)"), "change", () => {
+      if (!isMobileViewport()) void this.close({ animate: false });
+    });
+  }
+
+  disconnectedCallback(): void {
+    this.#connection.end();
+    this.#onClosed();
+  }
+
+  open(): void {
+    if (!this.#dialog || this.isOpen || !isMobileViewport()) return;
+    this.isOpen = true;
+    this.scrollLock ??= scrollLocks.acquire({ target: this });
+    this.#dialog.showModal();
+    this.#dragToDismiss = enableDragToDismiss(this.#dialog, {
+      direction: "left",
+      allowOppositeStretch: true,
+      onDismiss: () => void this.close(),
+    });
+  }
+
+  async close({ restoreScroll = true, animate = true }: SidebarCloseOptions = {}): Promise<void> {
+    if (!this.#dialog || !this.isOpen) return;
+    this.#restoreScroll = restoreScroll;
+    if (animate) {
+      await closeWithAnimation(this.#dialog);
+      return;
+    }
+    delete this.#dialog.dataset.closing;
+    this.#dialog.inert = false;
+    this.#dialog.close();
+    // The page must be back at its place before the caller goes on; the dialog's own event comes later.
+    this.#onClosed();
+  }
+
+  #build(): HTMLDialogElement {
+    this.dataset.dialogWrapper = "";
+    const dialog = document.createElement("dialog");
+    dialog.className = "sidebar";
+    const content = document.createElement("div");
+    content.className = "sidebar-content";
+    content.append(getChildrenFragment(this));
+    dialog.append(content);
+    this.append(dialog);
+    dialog.addEventListener("click", (event) => {
+      if (event.target === dialog) void this.close();
+    });
+    dialog.addEventListener("cancel", (event) => {
+      event.preventDefault();
+      void this.close();
+    });
+    dialog.addEventListener("close", () => this.#onClosed());
+    return dialog;
+  }
+
+  #onClosed(): void {
+    this.isOpen = false;
+    // Else the way a swipe has moved the drawer out stays on the column of a window that turns wide.
+    this.#dragToDismiss?.cleanup();
+    this.#dragToDismiss = null;
+    this.scrollLock?.release({ restoreScroll: this.#restoreScroll });
+    this.scrollLock = null;
+    this.#restoreScroll = true;
+  }
+}
+AnimatedSidebar.register();

@@ -1,0 +1,60 @@
+import { html, type TemplateResult } from "lit-html";
+import "../components/moderation-warning.ts";
+import "../components/muted-parent-toggle.ts";
+import { getLabelNameAndDescription } from "../dataHelpers.ts";
+import { linkToLabeler } from "../navigation.ts";
+import { classnames } from "../utils.ts";
+import type { LabelDefinition, LabelerView, PostView } from "../wire.ts";
+
+/** Opening or closing the warning must neither follow a link around it nor open the post that it covers. */
+function keepToggleClickInside(event: Event): void {
+  if (!(event.target instanceof Element) || !event.target.closest(".top-bar")) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+/** Covers content with the warning of one label. Without a labeler the label is its author's own. */
+export function moderationWarningTemplate({
+  className = "",
+  isAuthorLabel = false,
+  labelDefinition,
+  labeler,
+  children,
+}: {
+  className?: string;
+  isAuthorLabel?: boolean;
+  labelDefinition: LabelDefinition;
+  labeler?: LabelerView | null | undefined;
+  children: unknown;
+}): TemplateResult {
+  const { name } = getLabelNameAndDescription(labelDefinition);
+  return html`<moderation-warning
+    class=${classnames("post-moderation-warning", className)}
+    label=${isAuthorLabel ? `${name} (Account)` : name}
+    labelerName=${labeler ? `@${labeler.creator.handle}` : "the author."}
+    labelerLink=${labeler ? linkToLabeler(labeler) : ""}
+    @click=${keepToggleClickInside}
+    >${children}</moderation-warning
+  >`;
+}
+
+function mutedParentLabel(post: PostView): string | null {
+  if (post.author.viewer?.muted) return "Muted account";
+  if (post.viewer?.hasMutedWord) return "Hidden by muted word";
+  if (post.viewer?.isHidden) return "Post hidden by you";
+  return null;
+}
+
+/** Collapses a post that is shown only as the parent or root of another, when the user muted or hid it. */
+export function mutedParentToggleTemplate({
+  post,
+  children,
+}: {
+  post: PostView;
+  children: unknown;
+}): unknown {
+  const label = mutedParentLabel(post);
+  return label === null
+    ? children
+    : html`<muted-parent-toggle label=${label}>${children}</muted-parent-toggle>`;
+}
