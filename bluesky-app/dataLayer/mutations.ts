@@ -6,6 +6,7 @@ import { KeyedQueue } from "./keyedQueue.ts";
 import { createChatMutations } from "./mutations/chat.ts";
 import type { DraftMediaStorage, MutationDeps } from "./mutations/deps.ts";
 import { createListMutations } from "./mutations/lists.ts";
+import { createOwnProfileMutations } from "./mutations/ownProfile.ts";
 import { createPostMutations } from "./mutations/posts.ts";
 import { createPreferenceMutations } from "./mutations/preferences.ts";
 import { createProfileMutations } from "./mutations/profiles.ts";
@@ -17,6 +18,7 @@ function createOperations(deps: MutationDeps) {
   return {
     ...createPostMutations(deps),
     ...createProfileMutations(deps),
+    ...createOwnProfileMutations(deps),
     ...createListMutations(deps),
     ...createPreferenceMutations(deps),
     ...createThreadMutations(deps),

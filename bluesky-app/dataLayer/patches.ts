@@ -74,8 +74,8 @@ const FAKE_URIS = {
 } as const;
 
 /** The relation was only announced by a patch; the server knows no record under this value. */
-export function isFakeUri(value: string | null | undefined): boolean {
-  return Object.values<string | null | undefined>(FAKE_URIS).includes(value);
+export function isFakeUri(value: unknown): boolean {
+  return Object.values<unknown>(FAKE_URIS).includes(value);
 }
 
 /** A count changes only on a view that carries it. */

@@ -19,6 +19,9 @@ export interface DraftMediaStorage {
   readBlob(path: string): Promise<Blob | null>;
 }
 
+/** Writes of the account's profile record: each reads it first and is refused when another one came between. */
+export const PROFILE_RECORD_KEY = "profile-record";
+
 /** What the write operations work with. */
 export interface MutationDeps {
   api: Api;
@@ -49,16 +52,19 @@ export function writeOptimistically<T>(
   { key, patch, write }: OptimisticWrite<T>,
 ): Promise<T> {
   const removePatch = patch();
-  return queue.run(key, async () => {
-    try {
-      return await write();
-    } catch (error) {
-      console.error(error);
-      throw error;
-    } finally {
-      removePatch();
-    }
-  });
+  // The first write of a key begins at once, and an effect may have asked for it.
+  return untrack(() =>
+    queue.run(key, async () => {
+      try {
+        return await write();
+      } catch (error) {
+        console.error(error);
+        throw error;
+      } finally {
+        removePatch();
+      }
+    }),
+  );
 }
 
 /**

@@ -1,0 +1,229 @@
+import { getRKey } from "../../dataHelpers.ts";
+import { untrack } from "../../signals.ts";
+import { batch, getCurrentTimestamp } from "../../utils.ts";
+import type { ListItemView, ListView, Profile } from "../../wire.ts";
+import { changeEntry, type MutationDeps } from "./deps.ts";
+import { withoutClientMarks } from "./profiles.ts";
+import { changedImageUrl, changeImage, definedMembers } from "./records.ts";
+
+const LIST_COLLECTION = "app.bsky.graph.list";
+const LIST_ITEM_COLLECTION = "app.bsky.graph.listitem";
+const MAX_ITEM_PAGES = 100;
+/** The account's server takes no more writes at once. */
+const WRITES_PER_CALL = 10;
+
+export interface NewList {
+  currentUser: Profile;
+  purpose: ListView["purpose"];
+  name: string;
+  description?: string;
+  avatarBlob?: Blob | null;
+}
+export interface ListChanges {
+  name?: string;
+  description?: string;
+  avatarBlob?: Blob | null;
+  removeAvatar?: boolean;
+}
+
+/** Lists, who is on them, and the moderation lists that the user follows. */
+export function createListMutations(deps: MutationDeps) {
+  const { api, dataStore, preferencesProvider, queue } = deps;
+  const { $lists, $listMembers, $actorLists, $listsWithMembershipByActor } = dataStore;
+
+  function _patchListMembershipForActor(did: string, listUri: string, membership: ListItemView | null): void {
+    changeEntry($listsWithMembershipByActor, did, (collection) => ({
+      ...collection,
+      listsWithMembership: collection.listsWithMembership.map((entry) => {
+        if (entry.list.uri !== listUri) return entry;
+        const { listItem: _, ...rest } = entry;
+        return membership ? { ...rest, listItem: membership } : rest;
+      }),
+    }));
+  }
+
+  async function findListItemUris(listUri: string): Promise<string[]> {
+    const uris: string[] = [];
+    let cursor: string | undefined;
+    for (let page = 0; page < MAX_ITEM_PAGES; page++) {
+      const answer = await api.getListItems({ limit: 100, ...(cursor ? { cursor } : {}) });
+      for (const record of answer.records) if (record.value.list === listUri) uris.push(record.uri);
+      cursor = answer.cursor;
+      if (!cursor) return uris;
+    }
+    console.warn(`deleteList: stopped scanning listitems after ${MAX_ITEM_PAGES} pages`);
+    return uris;
+  }
+
+  function forgetList(list: Pick<ListView, "uri"> & { creator?: { did?: string } }): void {
+    const { uri } = list;
+    $lists.set(uri, null);
+    $listMembers.set(uri, null);
+    const creatorDid = list.creator?.did;
+    if (creatorDid) {
+      changeEntry($actorLists, creatorDid, (collection) => ({
+        ...collection,
+        lists: collection.lists.filter((other) => other.uri !== uri),
+      }));
+    }
+    for (const did of untrack(() => [...$listsWithMembershipByActor.keys()])) {
+      changeEntry($listsWithMembershipByActor, did, (collection) => {
+        const left = collection.listsWithMembership?.filter((entry) => entry.list.uri !== uri);
+        return left?.length === collection.listsWithMembership?.length
+          ? collection
+          : { ...collection, listsWithMembership: left };
+      });
+    }
+    const pinnedItems = untrack(() => dataStore.$pinnedItems.get());
+    if (pinnedItems?.some((item) => item.data.uri === uri)) {
+      dataStore.setPinnedItems(pinnedItems.filter((item) => item.data.uri !== uri));
+    }
+  }
+
+  /** Moderation lists have no pending look: the view changes with the answer. */
+  async function changeModList(list: ListView, write: () => Promise<ListView["viewer"]>): Promise<void> {
+    try {
+      await queue.run(`modlist-${list.uri}`, async () => {
+        const viewer = await write();
+        const latest = untrack(() => $lists.get(list.uri)) ?? list;
+        $lists.set(list.uri, { ...latest, viewer: { ...latest.viewer, ...viewer } });
+      });
+    } catch (error) {
+      console.error(error);
+      throw error;
+    }
+  }
+
+  return {
+    async createList({ currentUser, purpose, name, description, avatarBlob }: NewList): Promise<ListView> {
+      const avatar = avatarBlob ? await api.uploadBlob(avatarBlob) : null;
+      const createdAt = getCurrentTimestamp();
+      const { uri, cid } = await api.createListRecord({
+        purpose,
+        name,
+        description,
+        createdAt,
+        ...(avatar ? { avatar } : {}),
+      });
+      const creator = definedMembers({
+        displayName: currentUser.displayName,
+        avatar: currentUser.avatar,
+      });
+      const avatarUrl = changedImageUrl("avatar", currentUser.did, { image: avatar });
+      const list: ListView = {
+        $type: "app.bsky.graph.defs#listView",
+        uri,
+        cid,
+        name,
+        purpose,
+        description,
+        descriptionFacets: [],
+        ...(avatarUrl ? { avatar: avatarUrl } : {}),
+        creator: { did: currentUser.did, handle: currentUser.handle, ...creator },
+        indexedAt: createdAt,
+        listItemCount: 0,
+        viewer: {},
+      };
+      $lists.set(uri, list);
+      changeEntry($actorLists, currentUser.did, (collection) => ({
+        ...collection,
+        lists: [list, ...collection.lists],
+      }));
+      return list;
+    },
+
+    async updateList(list: ListView, changes: ListChanges): Promise<void> {
+      const { name, description, avatarBlob, removeAvatar } = changes;
+      const rkey = getRKey(list);
+      const avatar = { image: avatarBlob ? await api.uploadBlob(avatarBlob) : null, remove: removeAvatar };
+      const { value, cid } = await api.getListRecord(rkey);
+      const record = { ...value, ...definedMembers({ name, description }) };
+      // They point into the old text.
+      if (description !== undefined) delete record.descriptionFacets;
+      changeImage(record, "avatar", avatar);
+      await api.putListRecord(rkey, record, cid ?? null);
+
+      const latest = untrack(() => $lists.get(list.uri)) ?? list;
+      $lists.set(list.uri, {
+        ...latest,
+        ...definedMembers({
+          name,
+          description,
+          descriptionFacets: description === undefined ? undefined : [],
+          avatar: changedImageUrl("avatar", latest.creator?.did, avatar),
+        }),
+      });
+    },
+
+    async deleteList(list: Pick<ListView, "uri"> & { creator?: { did?: string } }): Promise<void> {
+      const itemUris = await findListItemUris(list.uri);
+      const toDeletion = (collection: string) => (uri: string) => ({
+        $type: "com.atproto.repo.applyWrites#delete" as const,
+        collection,
+        rkey: getRKey({ uri }),
+      });
+      // The list itself goes last: until then a failed deletion can be tried again.
+      const writes = [
+        ...itemUris.map(toDeletion(LIST_ITEM_COLLECTION)),
+        toDeletion(LIST_COLLECTION)(list.uri),
+      ];
+      for (const some of batch(writes, WRITES_PER_CALL)) await api.applyWrites(some);
+      forgetList(list);
+      try {
+        await preferencesProvider.changePreferences((preferences) =>
+          preferences.isFeedPinned(list.uri) ? preferences.unpinFeed(list.uri) : preferences,
+        );
+      } catch (error) {
+        // The list is gone all the same.
+        console.error("Failed to unpin the deleted list", error);
+      }
+    },
+
+    async addProfileToList(profile: Profile, list: Pick<ListView, "uri">): Promise<void> {
+      const { uri } = await api.createListItemRecord(list.uri, profile.did);
+      const item = { uri, subject: withoutClientMarks(profile) };
+      _patchListMembershipForActor(profile.did, list.uri, item);
+      changeEntry($listMembers, list.uri, (members) =>
+        members.items.some(({ subject }) => subject.did === profile.did)
+          ? members
+          : { ...members, items: [item, ...members.items] },
+      );
+    },
+
+    async removeProfileFromList(
+      profile: Pick<Profile, "did">,
+      list: Pick<ListView, "uri">,
+      membershipUri: string,
+    ): Promise<void> {
+      await api.deleteListItemRecord(membershipUri);
+      _patchListMembershipForActor(profile.did, list.uri, null);
+      changeEntry($listMembers, list.uri, (members) => ({
+        ...members,
+        items: members.items.filter(({ subject }) => subject.did !== profile.did),
+      }));
+    },
+
+    muteModList: (list: ListView): Promise<void> =>
+      changeModList(list, async () => {
+        await api.muteModList(list.uri);
+        return { muted: true };
+      }),
+    unmuteModList: (list: ListView): Promise<void> =>
+      changeModList(list, async () => {
+        await api.unmuteModList(list.uri);
+        return { muted: false };
+      }),
+    blockModList: (list: ListView): Promise<void> =>
+      changeModList(list, async () => ({ blocked: (await api.blockModList(list.uri)).uri })),
+    async unblockModList(list: ListView): Promise<void> {
+      const blocked = list.viewer?.blocked;
+      if (!blocked) return;
+      await changeModList(list, async () => {
+        await api.unblockModList(blocked);
+        return { blocked: undefined };
+      });
+    },
+
+    _patchListMembershipForActor,
+  };
+}

@@ -1,0 +1,132 @@
+import { ApiError } from "../../api.ts";
+import { pinPostInFeed, unpinPostInFeed } from "../../dataHelpers.ts";
+import { untrack } from "../../signals.ts";
+import type { PostView, Profile, ProfileRecord } from "../../wire.ts";
+import { applyCurrentUserPatch } from "../patches.ts";
+import { changeCell, changeEntry, type MutationDeps, PROFILE_RECORD_KEY } from "./deps.ts";
+import { changedImageUrl, changeImage, definedMembers, type Image } from "./records.ts";
+
+export interface ProfileChanges {
+  displayName?: string;
+  description?: string;
+  avatarBlob?: Blob | null;
+  bannerBlob?: Blob | null;
+  removeAvatar?: boolean;
+  removeBanner?: boolean;
+}
+
+/** The account's own profile and the post that stands first on it. */
+export function createOwnProfileMutations(deps: MutationDeps) {
+  const { api, dataStore, patchStore, queue } = deps;
+  const { $currentUser, $profiles, $detailedProfiles, $authorFeeds } = dataStore;
+
+  const uploadImage = async (blob: Blob | null | undefined): Promise<Image | null> =>
+    blob ? await api.uploadBlob(blob) : null;
+
+  async function readProfileRecord(): Promise<{ value: Partial<ProfileRecord>; cid: string | null }> {
+    try {
+      const { value, cid } = await api.getProfileRecord();
+      return { value: value ?? {}, cid: cid ?? null };
+    } catch (error) {
+      // The account has no profile record yet. Without a CID the server refuses to replace one after all.
+      if (error instanceof ApiError && error.status === 400) return { value: {}, cid: null };
+      throw error;
+    }
+  }
+
+  /** Shows the change on the profile and in its feed until it is confirmed; the answer ends that. */
+  function patchPinnedPost(user: Profile, post: PostView, isPinned: boolean): () => void {
+    const feedKey = `${user.did}-posts`;
+    const userPatchId = patchStore.addCurrentUserPatch(
+      isPinned
+        ? { type: "setPinnedPost", pinnedPost: { uri: post.uri, cid: post.cid } }
+        : { type: "clearPinnedPost" },
+    );
+    const feedPatchId = patchStore.addAuthorFeedPatch(feedKey, {
+      type: isPinned ? "pinPost" : "unpinPost",
+      post,
+    });
+    return () => {
+      patchStore.removeCurrentUserPatch(userPatchId);
+      patchStore.removeAuthorFeedPatch(feedKey, feedPatchId);
+    };
+  }
+
+  async function writePinnedPost(user: Profile, post: PostView, isPinned: boolean): Promise<void> {
+    const { value, cid } = await api.getProfileRecord();
+    const { pinnedPost: _, ...rest } = value;
+    const pinnedPost = { uri: post.uri, cid: post.cid };
+    await api.putProfileRecord(isPinned ? { ...rest, pinnedPost } : rest, cid ?? null);
+    changeCell($currentUser, (latest) =>
+      applyCurrentUserPatch(
+        latest,
+        isPinned ? { type: "setPinnedPost", pinnedPost } : { type: "clearPinnedPost" },
+      ),
+    );
+    changeEntry($authorFeeds, `${user.did}-posts`, (collection) => ({
+      ...collection,
+      feed: (isPinned ? pinPostInFeed : unpinPostInFeed)(collection.feed, post),
+    }));
+  }
+
+  function requireCurrentUser(): Profile {
+    const user = untrack(() => $currentUser.get());
+    if (!user) throw new Error("No current user");
+    return user;
+  }
+
+  return {
+    async updateProfile(profile: Profile, changes: ProfileChanges): Promise<void> {
+      const { displayName, description } = changes;
+      const [avatarImage, bannerImage] = await Promise.all([
+        uploadImage(changes.avatarBlob),
+        uploadImage(changes.bannerBlob),
+      ]);
+      const avatar = { image: avatarImage, remove: changes.removeAvatar };
+      const banner = { image: bannerImage, remove: changes.removeBanner };
+      await queue.run(PROFILE_RECORD_KEY, async () => {
+        const { value, cid } = await readProfileRecord();
+        const record: Partial<ProfileRecord> & { descriptionFacets?: unknown } = { ...value };
+        if (displayName !== undefined) record.displayName = displayName;
+        if (description !== undefined) {
+          record.description = description;
+          // They point into the old text.
+          delete record.descriptionFacets;
+        }
+        changeImage(record, "avatar", avatar);
+        changeImage(record, "banner", banner);
+        await api.putProfileRecord(record, cid);
+      });
+      const { did } = profile;
+      const changed = definedMembers({
+        displayName,
+        description,
+        avatar: changedImageUrl("avatar", did, avatar),
+        banner: changedImageUrl("banner", did, banner),
+      });
+      const merge = (view: Profile): Profile => ({ ...view, ...changed });
+      changeEntry($profiles, did, merge);
+      changeEntry($detailedProfiles, did, merge);
+      changeCell($currentUser, (user) => (user.did === did ? merge(user) : user));
+    },
+
+    async pinPost(post: PostView): Promise<void> {
+      const user = requireCurrentUser();
+      const removePatches = patchPinnedPost(user, post, true);
+      await queue.run(PROFILE_RECORD_KEY, () => writePinnedPost(user, post, true)).finally(removePatches);
+    },
+
+    async unpinPost(post: PostView): Promise<void> {
+      const user = requireCurrentUser();
+      const isPinned = (profile: Profile | null) => profile?.pinnedPost?.uri === post.uri;
+      const isShownPinned = isPinned(untrack(() => patchStore.applyCurrentUserPatches($currentUser.get())));
+      const removePatches = isShownPinned ? patchPinnedPost(user, post, false) : () => {};
+      await queue
+        .run(PROFILE_RECORD_KEY, async () => {
+          // A pin that was still on its way when the user took it back is confirmed by now.
+          if (isPinned(untrack(() => $currentUser.get()))) await writePinnedPost(user, post, false);
+        })
+        .finally(removePatches);
+    },
+  };
+}

@@ -1,0 +1,142 @@
+import { FOLLOWING_FEED_URI } from "../../config.ts";
+import { valueForPinnedItem } from "../../dataHelpers.ts";
+import { untrack } from "../../signals.ts";
+import type { GifObject, LabelerView, MutedWord, PinnedItem, Profile, SavedFeed } from "../../wire.ts";
+import type { PreferencePatch } from "../patches.ts";
+import type { Preferences } from "../preferences.ts";
+import type { MutationDeps } from "./deps.ts";
+
+type ChangePreferences = (preferences: Preferences) => Preferences;
+type MutedWordFields = Parameters<Preferences["addMutedWord"]>[0];
+
+/** Home tabs and the other choices that the account's preferences keep. */
+export function createPreferenceMutations(deps: MutationDeps) {
+  const { dataStore, patchStore, preferencesProvider } = deps;
+
+  const change = (changePreferences: ChangePreferences): Promise<void> =>
+    untrack(() => preferencesProvider.changePreferences(changePreferences));
+
+  /** Shows the change at once and until it is saved or refused. */
+  async function changeWithPatch(body: PreferencePatch, changePreferences: ChangePreferences): Promise<void> {
+    const id = patchStore.addPreferencePatch(body);
+    try {
+      await untrack(() => preferencesProvider.changePreferences(changePreferences, { logFailedWrite: true }));
+      if (body.type === "pinFeed" || body.type === "unpinFeed") followSavedFeeds();
+    } finally {
+      patchStore.removePreferencePatch(id);
+    }
+  }
+
+  function buildPinnedItem({ type, value }: SavedFeed): PinnedItem | null {
+    if (type === "feed") {
+      const data = dataStore.$feedGenerators.get(value);
+      return data && { type, data };
+    }
+    if (type === "list") {
+      const data = dataStore.$lists.get(value);
+      return data && { type, data };
+    }
+    return { type: "timeline", data: { uri: FOLLOWING_FEED_URI, displayName: "Following" } };
+  }
+
+  /** The home tabs, once loaded, show what is pinned now; an item that isn't loaded itself can't be shown. */
+  function followSavedFeeds(): void {
+    untrack(() => {
+      const loaded = dataStore.$pinnedItems.get();
+      const pinned = preferencesProvider.$preferences.get()?.getPinnedFeeds();
+      if (!loaded || !pinned) return;
+      const items = new Map(loaded.map((item) => [valueForPinnedItem(item), item]));
+      dataStore.setPinnedItems(
+        pinned
+          .map((savedFeed) => items.get(savedFeed.value) ?? buildPinnedItem(savedFeed))
+          .filter((item) => item !== null),
+      );
+    });
+  }
+
+  return {
+    pinFeed: (feedUri: string): Promise<void> =>
+      changeWithPatch({ type: "pinFeed", feedUri, entryType: "feed" }, (preferences) =>
+        preferences.pinFeed(feedUri, "feed"),
+      ),
+    pinList: (listUri: string): Promise<void> =>
+      changeWithPatch({ type: "pinFeed", feedUri: listUri, entryType: "list" }, (preferences) =>
+        preferences.pinFeed(listUri, "list"),
+      ),
+    unpinFeed: (feedUri: string): Promise<void> =>
+      changeWithPatch({ type: "unpinFeed", feedUri }, (preferences) => preferences.unpinFeed(feedUri)),
+    unpinList: (listUri: string): Promise<void> =>
+      changeWithPatch({ type: "unpinFeed", feedUri: listUri }, (preferences) =>
+        preferences.unpinFeed(listUri),
+      ),
+
+    /** Takes the saved-feeds values in their new order. What is pinned but couldn't be shown stays pinned. */
+    async setPinnedItems(values: readonly string[]): Promise<void> {
+      const readItems = () => {
+        const loaded = untrack(() => dataStore.$pinnedItems.get());
+        return loaded && new Map(loaded.map((item) => [valueForPinnedItem(item), item]));
+      };
+      await untrack(() =>
+        preferencesProvider.changePreferences(
+          (preferences) => {
+            const items = readItems();
+            const pinned = preferences.getPinnedFeeds().map((savedFeed) => savedFeed.value);
+            const unseen = items
+              ? pinned.filter((value) => !items.has(value) && !values.includes(value))
+              : [];
+            return preferences.setPinnedItems([...values, ...unseen]);
+          },
+          { logFailedWrite: true },
+        ),
+      );
+      const items = readItems();
+      if (items) {
+        dataStore.setPinnedItems(
+          values.map((value) => items.get(value)).filter((item) => item !== undefined),
+        );
+      }
+    },
+
+    setSelectedFeedUri(feedUri: string): void {
+      dataStore.$selectedFeedUri.set(feedUri);
+    },
+
+    addRecentSearch: (query: string): Promise<void> =>
+      change((preferences) => preferences.addRecentSearch(query)),
+    removeRecentSearch: (q: string): Promise<void> =>
+      changeWithPatch({ type: "removeRecentSearch", q }, (preferences) => preferences.removeRecentSearch(q)),
+    addRecentSearchProfile: (did: string): Promise<void> =>
+      change((preferences) => preferences.addRecentSearchProfile(did)),
+    removeRecentSearchProfile: (did: string): Promise<void> =>
+      changeWithPatch({ type: "removeRecentSearchProfile", did }, (preferences) =>
+        preferences.removeRecentSearchProfile(did),
+      ),
+    removeRecentSearchProfiles: (dids: readonly string[]): Promise<void> =>
+      change((preferences) => preferences.removeRecentSearchProfiles(dids)),
+    addRecentGif: (gif: GifObject): Promise<void> => change((preferences) => preferences.addRecentGif(gif)),
+
+    addMutedWord: (fields: MutedWordFields): Promise<void> =>
+      change((preferences) => preferences.addMutedWord(fields)),
+    removeMutedWord: (id: NonNullable<MutedWord["id"]>): Promise<void> =>
+      change((preferences) => preferences.removeMutedWord(id)),
+    updateMutedWord: (id: NonNullable<MutedWord["id"]>, fields: Partial<MutedWordFields>): Promise<void> =>
+      change((preferences) => preferences.updateMutedWord(id, fields)),
+
+    subscribeLabeler: (profile: Pick<Profile, "did">, labelerInfo: LabelerView): Promise<void> =>
+      changeWithPatch({ type: "subscribeLabeler", did: profile.did, labelerInfo }, (preferences) =>
+        preferences.subscribeLabeler(profile.did, labelerInfo),
+      ),
+    unsubscribeLabeler: (profile: Pick<Profile, "did">): Promise<void> =>
+      changeWithPatch({ type: "unsubscribeLabeler", did: profile.did }, (preferences) =>
+        preferences.unsubscribeLabeler(profile.did),
+      ),
+    updateLabelerSetting: (setting: {
+      labelerDid: string | null;
+      label: string;
+      visibility: string;
+    }): Promise<void> =>
+      changeWithPatch({ type: "setContentLabelPref", ...setting }, (preferences) =>
+        preferences.setContentLabelPref(setting),
+      ),
+  };
+}

@@ -1,0 +1,177 @@
+import { untrack } from "../../signals.ts";
+import type { Profile } from "../../wire.ts";
+import { type ActivitySubscription, changeCount, isFakeUri, type ProfilePatch } from "../patches.ts";
+import {
+  changeCell,
+  changeEntry,
+  getRecordUri,
+  type MutationDeps,
+  updatePostsByAuthor,
+  writeOptimistically,
+} from "./deps.ts";
+
+type Viewer = NonNullable<Profile["viewer"]>;
+
+/** The server's view again: without what hydration and pending patches added for the screen. */
+export function withoutClientMarks(profile: Profile): Profile {
+  const { blurLabel: _blur, badgeLabels: _badges, viewer, ...rest } = profile;
+  if (!viewer) return rest;
+  const confirmed = Object.entries(viewer).filter(([, value]) => !isFakeUri(value));
+  return { ...rest, viewer: Object.fromEntries(confirmed) };
+}
+
+interface RelationChange {
+  /** The viewer's members as the server now has them. */
+  viewer: Viewer;
+  /** Views for which this is false show the change already; without it all are written. */
+  isMissingIn?: (viewer: Viewer | undefined) => boolean;
+  followersCountBy?: 1 | -1;
+}
+
+/** How the user relates to other accounts. */
+export function createProfileMutations(deps: MutationDeps) {
+  const { api, dataStore, patchStore } = deps;
+  const { $profiles, $detailedProfiles, $mutedProfiles, $blockedProfiles } = dataStore;
+
+  const patchProfile = (did: string, body: ProfilePatch) => () => {
+    const id = patchStore.addProfilePatch(did, body);
+    return () => patchStore.removeProfilePatch(did, id);
+  };
+
+  /** Writes a confirmed relation to every view of the account, its posts' authors included. */
+  function storeRelation(profile: Profile, change: RelationChange): void {
+    const { viewer, isMissingIn = () => true, followersCountBy } = change;
+    const update = <T extends { viewer?: Viewer; followersCount?: number }>(view: T): T => {
+      if (!isMissingIn(view.viewer)) return view;
+      const counts = followersCountBy ? changeCount(view, "followersCount", followersCountBy) : {};
+      return { ...view, ...counts, viewer: { ...view.viewer, ...viewer } };
+    };
+    const { did } = profile;
+    const latest = untrack(() => $profiles.get(did)) ?? withoutClientMarks(profile);
+    $profiles.set(did, update(latest));
+    changeEntry($detailedProfiles, did, update);
+    updatePostsByAuthor(deps, did, (post) => {
+      const author = update(post.author);
+      return author === post.author ? post : { ...post, author };
+    });
+  }
+
+  const latestViewer = (did: string) => ($profiles.get(did) ?? $detailedProfiles.get(did))?.viewer;
+
+  return {
+    followProfile: (profile: Profile): Promise<void> =>
+      writeOptimistically(deps, {
+        key: `follow-${profile.did}`,
+        patch: patchProfile(profile.did, { type: "followProfile" }),
+        write: async () => {
+          const { uri } = await api.createFollowRecord(profile);
+          storeRelation(profile, {
+            viewer: { following: uri },
+            isMissingIn: (viewer) => !viewer?.following,
+            followersCountBy: 1,
+          });
+        },
+      }),
+
+    unfollowProfile: (profile: Profile): Promise<void> =>
+      writeOptimistically(deps, {
+        key: `follow-${profile.did}`,
+        patch: patchProfile(profile.did, { type: "unfollowProfile" }),
+        write: async () => {
+          const following = getRecordUri(
+            profile.viewer?.following,
+            () => latestViewer(profile.did)?.following,
+          );
+          if (!following) return;
+          await api.deleteFollowRecord({ ...profile, viewer: { ...profile.viewer, following } });
+          storeRelation(profile, {
+            viewer: { following: undefined },
+            isMissingIn: (viewer) => Boolean(viewer?.following),
+            followersCountBy: -1,
+          });
+        },
+      }),
+
+    muteProfile: (profile: Profile): Promise<void> =>
+      writeOptimistically(deps, {
+        key: `mute-${profile.did}`,
+        patch: patchProfile(profile.did, { type: "muteProfile" }),
+        write: async () => {
+          await api.muteActor(profile.did);
+          storeRelation(profile, { viewer: { muted: true } });
+          changeCell($mutedProfiles, (list) =>
+            list.mutes.some(({ did }) => did === profile.did)
+              ? list
+              : { ...list, mutes: [withoutClientMarks(profile), ...list.mutes] },
+          );
+        },
+      }),
+
+    unmuteProfile: (profile: Profile): Promise<void> =>
+      writeOptimistically(deps, {
+        key: `mute-${profile.did}`,
+        patch: patchProfile(profile.did, { type: "unmuteProfile" }),
+        write: async () => {
+          await api.unmuteActor(profile.did);
+          storeRelation(profile, { viewer: { muted: false } });
+          changeCell($mutedProfiles, (list) => ({
+            ...list,
+            mutes: list.mutes.filter(({ did }) => did !== profile.did),
+          }));
+        },
+      }),
+
+    blockProfile: (profile: Profile): Promise<void> =>
+      writeOptimistically(deps, {
+        key: `block-${profile.did}`,
+        patch: patchProfile(profile.did, { type: "blockProfile" }),
+        write: async () => {
+          const { uri } = await api.blockActor(profile);
+          storeRelation(profile, { viewer: { blocking: uri } });
+          changeCell($blockedProfiles, (list) =>
+            list.blocks.some(({ did }) => did === profile.did)
+              ? list
+              : { ...list, blocks: [withoutClientMarks(profile), ...list.blocks] },
+          );
+        },
+      }),
+
+    unblockProfile: (profile: Profile): Promise<void> =>
+      writeOptimistically(deps, {
+        key: `block-${profile.did}`,
+        patch: patchProfile(profile.did, { type: "unblockProfile" }),
+        write: async () => {
+          const blocking = getRecordUri(profile.viewer?.blocking, () => latestViewer(profile.did)?.blocking);
+          if (!blocking) return;
+          if (/\/app\.bsky\.graph\.list(block)?\//.test(blocking)) {
+            // The server would answer "done" to the deletion of a block that doesn't exist.
+            throw new Error("The account is blocked through a moderation list");
+          }
+          await api.unblockActor({ ...profile, viewer: { ...profile.viewer, blocking } });
+          storeRelation(profile, { viewer: { blocking: undefined } });
+          changeCell($blockedProfiles, (list) => ({
+            ...list,
+            blocks: list.blocks.filter(({ did }) => did !== profile.did),
+          }));
+        },
+      }),
+
+    updatePostNotificationSubscription: (
+      profile: Profile,
+      activitySubscription: ActivitySubscription,
+    ): Promise<void> =>
+      writeOptimistically(deps, {
+        key: `subscription-${profile.did}`,
+        patch: patchProfile(profile.did, {
+          type: "updatePostNotificationSubscription",
+          activitySubscription,
+        }),
+        write: async () => {
+          await api.putActivitySubscription(profile.did, activitySubscription);
+          storeRelation(profile, { viewer: { activitySubscription } });
+        },
+      }),
+
+    _updatePostsByAuthor: updatePostsByAuthor.bind(null, deps),
+  };
+}
