@@ -55,25 +55,25 @@ function getRefusalAdvice({ status, reason }: LoginFailedError): string | null {
   }
   if (reason === "AccountTakedown") return "This account has been taken down by its server.";
   if (status === 400 || status === 401)
-    return "That username and password don’t match. Check both and try again.";
+    return "That username and password don't match. Check both and try again.";
   if (status === 429) return "Too many attempts. Wait a few minutes, then try again.";
-  if (status >= 500) return "Your account’s server has a problem right now. Try again in a few minutes.";
+  if (status >= 500) return "Your account's server has a problem right now. Try again in a few minutes.";
   return null;
 }
 
 /** What went wrong in the user's terms and what they can do about it, to stand beside the message. */
 export function getLoginErrorAdvice(error: unknown): string | null {
-  if (!navigator.onLine) return "You’re offline. Check your connection, then try again.";
+  if (!navigator.onLine) return "You're offline. Check your connection, then try again.";
   if (error instanceof LoginFailedError) return getRefusalAdvice(error);
   if (error instanceof InvalidUsernameError || error instanceof HandleNotFoundError) {
-    return "There’s no account with that username. Check the spelling.";
+    return "There's no account with that username. Check the spelling.";
   }
   if (error instanceof ServerUnreachableError) {
-    return "Your account’s server isn’t answering. Try again in a few minutes.";
+    return "Your account's server isn't answering. Try again in a few minutes.";
   }
   if (error instanceof TimeoutError) return "The answer took too long. Try again in a moment.";
   // The platform reports every request that never got an answer this way.
   if (error instanceof TypeError)
-    return "The network can’t be reached. Check your connection, then try again.";
+    return "The network can't be reached. Check your connection, then try again.";
   return null;
 }

@@ -1,0 +1,112 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { CUSTOM_APP_VIEW_CONFIG_ID } from "../../appViewConfig.ts";
+import { DEFAULT_APP_VIEW_CONFIGS, DEFAULT_HANDLE_DOMAIN } from "../../config.ts";
+import type { Signal } from "../../signals.ts";
+import { alertIconTemplate } from "../../templates/icons.ts";
+import type { LoginState } from "./state.ts";
+
+interface FormOptions {
+  hidden: boolean;
+  asksForPassword: boolean;
+  isAdvancedOpen: boolean;
+  onSubmit(event: SubmitEvent): void;
+  onBack(): void;
+}
+
+const APP_VIEW_CHOICES = [
+  ...DEFAULT_APP_VIEW_CONFIGS,
+  { id: CUSTOM_APP_VIEW_CONFIG_ID, displayName: "Custom" },
+];
+
+/** The browser can't point at a missing value inside a closed section, and would refuse to submit without a word. */
+function revealInvalidField(event: Event): void {
+  if (event.target instanceof HTMLElement) event.target.closest("details")?.setAttribute("open", "");
+}
+
+function serviceDidTemplate(label: string, fragment: string, value: Signal.State<string>): TemplateResult {
+  return html`<label class="login-field">
+    <span>${label}</span>
+    <input
+      type="text"
+      required
+      autocomplete="off"
+      autocorrect="off"
+      autocapitalize="none"
+      spellcheck="false"
+      placeholder=${`did:web:api.example.com${fragment}`}
+      .value=${live(value.get())}
+      @input=${(event: InputEvent & { currentTarget: HTMLInputElement }) => value.set(event.currentTarget.value)}
+      @invalid=${revealInvalidField}
+    />
+  </label>`;
+}
+
+function customAppViewTemplate(state: LoginState): TemplateResult {
+  return html`
+    <div class="login-warning" role="note">
+      ${alertIconTemplate()}
+      <div><strong>Warning</strong> Only set these values if you know what they mean!</div>
+    </div>
+    ${serviceDidTemplate("App View service DID", "#bsky_appview", state.$customAppViewServiceDid)}
+    ${serviceDidTemplate("Chat service DID", "#bsky_chat", state.$customChatServiceDid)}
+  `;
+}
+
+function advancedOptionsTemplate(state: LoginState, isOpen: boolean): TemplateResult {
+  const selection = state.$appViewSelection.get();
+  return html`<details class="login-advanced" ?open=${isOpen}>
+    <summary>Advanced options</summary>
+    <label class="login-field">
+      <span>App View</span>
+      <select
+        @change=${(event: Event & { currentTarget: HTMLSelectElement }) =>
+          state.$appViewSelection.set(event.currentTarget.value)}
+      >
+        ${APP_VIEW_CHOICES.map(
+          ({ id, displayName }) =>
+            html`<option value=${id} .selected=${live(id === selection)}>${displayName}</option>`,
+        )}
+      </select>
+    </label>
+    ${selection === CUSTOM_APP_VIEW_CONFIG_ID ? customAppViewTemplate(state) : nothing}
+  </details>`;
+}
+
+const passwordTemplate = (): TemplateResult => html`<label class="login-field">
+  <span>Password</span>
+  <input type="password" name="password" required autocomplete="current-password" placeholder="Password" />
+</label>`;
+
+export function loginFormTemplate(state: LoginState, options: FormOptions): TemplateResult {
+  const isLoading = state.$loading.get();
+  return html`<form
+    class="login-panel"
+    aria-labelledby="login-form-title"
+    ?hidden=${options.hidden}
+    @submit=${options.onSubmit}
+  >
+    <h2 id="login-form-title">Sign in</h2>
+    <label class="login-field">
+      <span>Username or email</span>
+      <input
+        type="text"
+        name="handle"
+        required
+        autocomplete="username"
+        autocorrect="off"
+        autocapitalize="none"
+        spellcheck="false"
+        placeholder=${`alice.${DEFAULT_HANDLE_DOMAIN}`}
+      />
+    </label>
+    ${options.asksForPassword ? passwordTemplate() : nothing}
+    ${advancedOptionsTemplate(state, options.isAdvancedOpen)}
+    <div class="login-buttons">
+      <button type="button" class="login-button" @click=${options.onBack}>Back</button>
+      <button type="submit" class="login-button login-button-primary" ?disabled=${isLoading} aria-busy=${isLoading}>
+        Next ${isLoading ? html`<span class="login-spinner"></span>` : nothing}
+      </button>
+    </div>
+  </form>`;
+}
