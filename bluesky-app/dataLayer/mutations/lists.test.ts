@@ -1,0 +1,159 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { ListView, PinnedItem, PreferenceRecord, Profile } from "../../wire.ts";
+import { HeldAnswers, makeProfile } from "../requests/fixture.ts";
+import { setUpMutations } from "./fixture.ts";
+import { createListMutations } from "./lists.ts";
+
+const me = makeProfile("did:plc:me");
+const listUri = "at://did:plc:me/app.bsky.graph.list/1";
+const list: ListView = {
+  uri: listUri,
+  cid: "cid",
+  name: "Friends",
+  purpose: "app.bsky.graph.defs#curatelist",
+  creator: me,
+  indexedAt: "2026-01-01T00:00:00.000Z",
+  viewer: {},
+};
+const itemUri = (rkey: number | string) => `at://did:plc:me/app.bsky.graph.listitem/${rkey}`;
+
+beforeEach(() => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+afterEach(() => vi.restoreAllMocks());
+
+describe("deleting a list", () => {
+  const savedFeeds: PreferenceRecord = {
+    $type: "app.bsky.actor.defs#savedFeedsPrefV2",
+    items: [{ id: "1", type: "list", value: listUri, pinned: true }],
+  };
+  function setUp(api: object = {}) {
+    const records = Array.from({ length: 25 }, (_, index) => ({
+      uri: itemUri(index),
+      value: { list: listUri },
+    }));
+    const other = { uri: itemUri("other"), value: { list: "at://other" } };
+    const applyWrites = vi.fn(async (_writes: { rkey: string }[]) => {});
+    const getListItems = vi.fn(async ({ cursor }: { cursor?: string }) =>
+      cursor ? { records: records.slice(9) } : { records: [other, ...records.slice(0, 9)], cursor: "next" },
+    );
+    const setup = setUpMutations({ api: { applyWrites, getListItems, ...api }, preferences: [savedFeeds] });
+    const { dataStore } = setup;
+    dataStore.$lists.set(listUri, list);
+    dataStore.$actorLists.set(me.did, { lists: [list], cursor: null });
+    dataStore.$listsWithMembershipByActor.set("did:plc:a", { listsWithMembership: [{ list }], cursor: null });
+    dataStore.setPinnedItems([{ type: "list", data: list }] satisfies PinnedItem[]);
+    return { ...setup, applyWrites, operations: createListMutations(setup) };
+  }
+
+  it("deletes its items first, forgets it everywhere and unpins it", async () => {
+    const { operations, applyWrites, dataStore, server } = setUp();
+    await operations.deleteList(list);
+    const calls = applyWrites.mock.calls.map(([writes]) => writes);
+    expect(calls.map((writes) => writes.length)).toEqual([10, 10, 6]);
+    expect(calls.at(-1)?.at(-1)).toEqual({
+      $type: "com.atproto.repo.applyWrites#delete",
+      collection: "app.bsky.graph.list",
+      rkey: "1",
+    });
+    expect(dataStore.$lists.get(listUri)).toBeNull();
+    expect(dataStore.$actorLists.get(me.did)?.lists).toEqual([]);
+    expect(dataStore.$listsWithMembershipByActor.get("did:plc:a")?.listsWithMembership).toEqual([]);
+    expect(dataStore.$pinnedItems.get()).toEqual([]);
+    expect(server.preferences).toMatchObject([{ items: [{ value: listUri, pinned: false }] }]);
+  });
+
+  it("is done although the preferences can't be read, and not done when a deletion fails", async () => {
+    const away = () => Promise.reject(new Error("away"));
+    const unread = setUp({ getPreferences: away });
+    vi.useFakeTimers();
+    const deleting = unread.operations.deleteList(list);
+    vi.spyOn(console, "warn").mockImplementation(() => {});
+    await vi.runAllTimersAsync();
+    await deleting;
+    vi.useRealTimers();
+    expect(unread.dataStore.$lists.get(listUri)).toBeNull();
+
+    const refused = setUp({ applyWrites: away });
+    await expect(refused.operations.deleteList(list)).rejects.toThrow("away");
+    expect(refused.dataStore.$lists.get(listUri)).toBe(list);
+  });
+});
+
+describe("creating and editing a list", () => {
+  it("puts the new list first among the user's", async () => {
+    const createListRecord = vi.fn(async () => ({ uri: "at://new", cid: "new" }));
+    const setup = setUpMutations({ api: { createListRecord } });
+    setup.dataStore.$actorLists.set(me.did, { lists: [list], cursor: null });
+    const created = await createListMutations(setup).createList({
+      currentUser: { ...me, blurLabel: null },
+      purpose: "app.bsky.graph.defs#modlist",
+      name: "Spam",
+    });
+    expect(created).toMatchObject({
+      uri: "at://new",
+      name: "Spam",
+      creator: me,
+      listItemCount: 0,
+      viewer: {},
+    });
+    expect(setup.dataStore.$actorLists.get(me.did)?.lists).toEqual([created, list]);
+  });
+
+  it("keeps the record's other members and drops facets of the old description", async () => {
+    const value = { name: "Friends", description: "old", descriptionFacets: [1], createdAt: "then" };
+    const putListRecord = vi.fn(async () => {});
+    const setup = setUpMutations({
+      api: { putListRecord, getListRecord: async () => ({ value, cid: "read" }) },
+    });
+    await createListMutations(setup).updateList(list, { description: "new", removeAvatar: true });
+    const record = { name: "Friends", description: "new", createdAt: "then" };
+    expect(putListRecord).toHaveBeenCalledExactlyOnceWith("1", record, "read");
+    expect(setup.dataStore.$lists.get(listUri)).toEqual({
+      ...list,
+      description: "new",
+      descriptionFacets: [],
+      avatar: "",
+    });
+  });
+});
+
+describe("members", () => {
+  it("are listed once and marked with the list that they are on", async () => {
+    const deleteListItemRecord = vi.fn(async () => {});
+    const setup = setUpMutations({
+      api: { createListItemRecord: async () => ({ uri: itemUri(1) }), deleteListItemRecord },
+    });
+    const { dataStore } = setup;
+    const operations = createListMutations(setup);
+    const member: Profile = makeProfile("did:plc:a");
+    dataStore.$listMembers.set(listUri, { items: [], cursor: "next" });
+    dataStore.$listsWithMembershipByActor.set(member.did, { listsWithMembership: [{ list }], cursor: null });
+    const membership = () =>
+      dataStore.$listsWithMembershipByActor.get(member.did)?.listsWithMembership[0]?.listItem;
+    await operations.addProfileToList(member, list);
+    await operations.addProfileToList(member, list);
+    expect(dataStore.$listMembers.get(listUri)).toEqual({
+      items: [{ uri: itemUri(1), subject: member }],
+      cursor: "next",
+    });
+    expect(membership()?.uri).toBe(itemUri(1));
+    await operations.removeProfileFromList(member, list, itemUri(1));
+    expect(dataStore.$listMembers.get(listUri)).toEqual({ items: [], cursor: "next" });
+    expect(membership()).toBeUndefined();
+  });
+});
+
+it("keeps the mute of a moderation list that is blocked meanwhile", async () => {
+  const mutes = new HeldAnswers<object>();
+  const setup = setUpMutations({
+    api: { muteModList: mutes.ask, blockModList: async () => ({ uri: "at://block" }) },
+  });
+  const operations = createListMutations(setup);
+  const both = [operations.muteModList(list), operations.blockModList(list)];
+  mutes.release(0, {});
+  await Promise.all(both);
+  expect(setup.dataStore.$lists.get(listUri)?.viewer).toEqual({ muted: true, blocked: "at://block" });
+  // Nothing asks the server: `unblockModList` isn't there.
+  await operations.unblockModList(list);
+});

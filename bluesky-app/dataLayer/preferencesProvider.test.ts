@@ -1,0 +1,116 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { Api } from "../api.ts";
+import { showToast } from "../toasts.ts";
+import type { LabelerView, PreferenceRecord } from "../wire.ts";
+import { Preferences } from "./preferences.ts";
+import { PreferencesProvider } from "./preferencesProvider.ts";
+
+vi.mock("../toasts.ts", () => ({ showToast: vi.fn() }));
+
+const HIDDEN_POSTS = "app.bsky.actor.defs#tavrelHiddenPostsPref";
+const labeler = { creator: { did: "did:plc:l" } } as LabelerView;
+
+/** An account's server that keeps the last list written. */
+function setUp({ isAuthenticated = true }: { isAuthenticated?: boolean } = {}) {
+  const server = { records: [] as PreferenceRecord[] };
+  const api = {
+    isAuthenticated,
+    getPreferences: vi.fn(async () => structuredClone(server.records)),
+    getLabelers: vi.fn(async () => [labeler]),
+    updatePreferences: vi.fn(async (records: PreferenceRecord[]) => {
+      server.records = structuredClone(records);
+    }),
+  };
+  return { api, server, provider: new PreferencesProvider(api as unknown as Api) };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.mocked(showToast).mockClear();
+});
+
+describe("loading", () => {
+  it("is shared, and tried once more after a second", async () => {
+    const { api, provider } = setUp();
+    api.getPreferences.mockRejectedValueOnce(new Error("away"));
+    const both = Promise.all([provider.requirePreferences(), provider.requirePreferences()]);
+    await vi.advanceTimersByTimeAsync(999);
+    expect(api.getPreferences).toHaveBeenCalledTimes(1);
+    await vi.advanceTimersByTimeAsync(1);
+    const [first, second] = await both;
+    expect(first).toBe(second);
+    expect(first.labelerDefs).toEqual([labeler]);
+    expect(provider.$preferences.get()).toBe(first);
+    expect(api.getPreferences).toHaveBeenCalledTimes(2);
+  });
+
+  it("fails for everybody who waits, and begins anew for the next", async () => {
+    const { api, provider } = setUp();
+    api.getPreferences.mockRejectedValueOnce(new Error("1")).mockRejectedValueOnce(new Error("2"));
+    const waiting = [provider.requirePreferences(), provider.requirePreferences()];
+    const outcomes = Promise.allSettled(waiting);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect((await outcomes).map((outcome) => outcome.status)).toEqual(["rejected", "rejected"]);
+    await expect(provider.requirePreferences()).resolves.toBeInstanceOf(Preferences);
+  });
+
+  it("goes on without label definitions and says so", async () => {
+    const { api, provider } = setUp();
+    api.getLabelers.mockRejectedValueOnce(new Error("away"));
+    expect((await provider.requirePreferences()).labelerDefs).toEqual([]);
+    expect(showToast).toHaveBeenCalledExactlyOnceWith(
+      "Failed to fetch moderation labels - unmoderated content may be visible",
+      { style: "warning", timeout: 6000 },
+    );
+  });
+});
+
+describe("a change", () => {
+  it("keeps what another device has written since the page started, records of unknown types too", async () => {
+    const { server, provider } = setUp();
+    await provider.requirePreferences();
+    const elsewhere = new Preferences([], []).addMutedWord({ value: "spoiler", targets: ["content"] }).obj;
+    const unknown = { $type: "app.example#newPref", x: [1] } as unknown as PreferenceRecord;
+    server.records = [...elsewhere, unknown];
+    await provider.changePreferences((preferences) => preferences.hidePost("at://post"));
+    expect(server.records).toEqual([...elsewhere, unknown, { $type: HIDDEN_POSTS, items: ["at://post"] }]);
+    expect(provider.$preferences.get()?.obj).toEqual(server.records);
+    expect(provider.$preferences.get()?.labelerDefs).toEqual([labeler]);
+  });
+
+  it("waits for the one before, whatever becomes of that", async () => {
+    const { api, provider } = setUp();
+    api.updatePreferences.mockRejectedValueOnce(new Error("refused"));
+    const hide = (uri: string) => provider.changePreferences((preferences) => preferences.hidePost(uri));
+    const outcomes = await Promise.allSettled([hide("1"), hide("2"), hide("3")]);
+    expect(outcomes.map((outcome) => outcome.status)).toEqual(["rejected", "fulfilled", "fulfilled"]);
+    const hidden = ["1", "2", "3"].map((uri) => provider.$preferences.get()?.isPostHidden(uri));
+    expect(hidden).toEqual([false, true, true]);
+  });
+
+  it("writes nothing when the list can't be read or nothing changes", async () => {
+    const { api, provider } = setUp();
+    const before = await provider.requirePreferences();
+    api.getPreferences.mockRejectedValueOnce(new Error("away"));
+    await expect(provider.changePreferences((preferences) => preferences.hidePost("1"))).rejects.toThrow(
+      "away",
+    );
+    await provider.changePreferences((preferences) => preferences);
+    expect(api.updatePreferences).not.toHaveBeenCalled();
+    expect(provider.$preferences.get()).toBe(before);
+  });
+
+  it("stays in the page while nobody is signed in", async () => {
+    const { api, provider } = setUp({ isAuthenticated: false });
+    expect((await provider.requirePreferences()).getPinnedFeeds()).toHaveLength(1);
+    await provider.changePreferences((preferences) => preferences.addRecentSearch("cats"));
+    expect(provider.$preferences.get()?.getRecentSearches()).toHaveLength(1);
+    expect(api.getPreferences).not.toHaveBeenCalled();
+    expect(api.updatePreferences).not.toHaveBeenCalled();
+  });
+});
