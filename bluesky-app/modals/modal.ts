@@ -60,8 +60,9 @@ export class Modal<Options extends object = object, Result = void> {
     return true;
   }
 
+  /** What scrolls inside the sheet. Without it a finger could not scroll a message longer than the screen. */
   get scrollContainerSelector(): string | null {
-    return null;
+    return ".modal-dialog-message";
   }
 
   /** True while the modal is on its way out, and afterwards. */

@@ -1,0 +1,74 @@
+import type { TemplateResult } from "lit-html";
+import { Modal, type ModalRenderContext } from "./modal.ts";
+import { type ModalButtonStyle, modalButtonTemplate, modalContentTemplate } from "./modalContent.ts";
+
+export interface ConfirmOptions {
+  title?: string;
+  confirmButtonStyle?: ModalButtonStyle;
+  confirmButtonText?: string;
+  /** Takes the place of the confirm text while `onConfirm` runs. */
+  pendingText?: string;
+  /** The modal stays open until this has completed; a failure lets the user confirm again. */
+  onConfirm?: () => unknown;
+}
+
+interface ConfirmProps extends ConfirmOptions {
+  message: string | TemplateResult;
+}
+
+class ConfirmModal extends Modal<ConfirmProps, boolean> {
+  #isPending = false;
+
+  override get className(): string {
+    return "bottom-sheet text-modal confirm-modal compact";
+  }
+
+  override canDismiss(): boolean {
+    return !this.#isPending;
+  }
+
+  override render(context: ModalRenderContext<ConfirmProps, boolean>): TemplateResult {
+    const { title, message, confirmButtonStyle, confirmButtonText = "Confirm", pendingText } = context.props;
+    const isPending = this.#isPending;
+    const buttons = [
+      modalButtonTemplate({
+        label: "Cancel",
+        style: "cancel",
+        disabled: isPending,
+        onClick: () => void context.dismiss(false),
+      }),
+      modalButtonTemplate({
+        label: isPending ? (pendingText ?? confirmButtonText) : confirmButtonText,
+        style: confirmButtonStyle,
+        isPending,
+        disabled: isPending,
+        onClick: () => void this.#confirm(context),
+      }),
+    ];
+    return modalContentTemplate({ title, message, buttons, isPending });
+  }
+
+  async #confirm({ dismiss, update, props }: ModalRenderContext<ConfirmProps, boolean>): Promise<void> {
+    if (props.onConfirm) {
+      this.#isPending = true;
+      update();
+      try {
+        await props.onConfirm();
+      } catch {
+        // Whoever gave the action tells the user of its failure.
+        this.#isPending = false;
+        update();
+        return;
+      }
+    }
+    await dismiss(true);
+  }
+}
+
+/** Resolves to true when the user confirmed, and to false however else the question went away. */
+export async function confirmModal(
+  message: string | TemplateResult,
+  options: ConfirmOptions = {},
+): Promise<boolean> {
+  return (await ConfirmModal.open({ ...options, message })) ?? false;
+}
