@@ -73,7 +73,7 @@ export type ProfileViewBasic = Wire<AppBskyActorDefs.ProfileViewBasic> & Profile
 export type ProfileView = Wire<AppBskyActorDefs.ProfileView> & ProfileLabelDecisions;
 export type ProfileViewDetailed = Wire<AppBskyActorDefs.ProfileViewDetailed> & ProfileLabelDecisions;
 /** What every profile view offers, however much of it the server sent. */
-export type Profile = ProfileViewBasic & Partial<ProfileViewDetailed>;
+export type Profile = Omit<ProfileViewBasic, "$type"> & Partial<Omit<ProfileViewDetailed, "$type">>;
 export type ProfileRecord = Wire<AppBskyActorProfile.Main>;
 
 export type Facet = Wire<AppBskyRichtextFacet.Main>;

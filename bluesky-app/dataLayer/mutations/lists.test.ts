@@ -4,7 +4,7 @@ import { HeldAnswers, makeProfile } from "../requests/fixture.ts";
 import { setUpMutations } from "./fixture.ts";
 import { createListMutations } from "./lists.ts";
 
-const me = makeProfile("did:plc:me");
+const me: Profile = makeProfile("did:plc:me");
 const listUri = "at://did:plc:me/app.bsky.graph.list/1";
 const list: ListView = {
   uri: listUri,
