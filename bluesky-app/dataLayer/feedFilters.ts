@@ -1,4 +1,4 @@
-import type { PagedCollection, Profile } from "../wire.ts";
+import type { PagedCollection } from "../wire.ts";
 import { FeedFilter, type FeedItem } from "./feedFilters/feedFilter.ts";
 import {
   DedupeFeed,
@@ -34,7 +34,7 @@ function filterFeed({ feed, cursor }: Feed, filters: FeedFilter[]): Feed {
 /** The home timeline. Threads are reduced to one item before blocks and mutes are looked at. */
 export function filterFollowingFeed(
   feed: Feed,
-  currentUser: Profile | null,
+  currentUser: { did: string } | null,
   preferences: Preferences,
   keepFlags: PluginKeepFlags,
 ): Feed {

@@ -5,7 +5,7 @@ import {
   isEmptyPost,
   isSelfOrFollowing,
 } from "../../dataHelpers.ts";
-import type { Profile, ProfileViewBasic } from "../../wire.ts";
+import type { ProfileViewBasic } from "../../wire.ts";
 import { FeedFilter, type FeedItem } from "./feedFilter.ts";
 
 export function isRepost(item: FeedItem): boolean {
@@ -14,9 +14,9 @@ export function isRepost(item: FeedItem): boolean {
 
 /** The home timeline shows replies of followed accounts only, and only within conversations the reader knows. */
 export class FilterByFollowing extends FeedFilter {
-  readonly #currentUser: Profile | null;
+  readonly #currentUser: { did: string } | null;
 
-  constructor(currentUser: Profile | null) {
+  constructor(currentUser: { did: string } | null) {
     super();
     this.#currentUser = currentUser;
   }

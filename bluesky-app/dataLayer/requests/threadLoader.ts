@@ -61,7 +61,7 @@ async function repairThread(
   if (topParent && isBlockedPost(topParent)) {
     const rootUri = post.record?.reply?.root?.uri ?? post.uri;
     const chain = await requests._loadParentChain(topParent, labelers, rootUri, descendants);
-    thread = replaceTopParent(thread, chain);
+    thread = replaceTopParent(thread, chain ?? undefined);
   }
   // A thread of depth 0 comes without its replies; they are not missing.
   if (depth > 0 && (post.replyCount ?? 0) !== (thread.replies?.length ?? 0)) {

@@ -1,0 +1,251 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { BSKY_LABELER_DID, LOGGED_OUT_FEED_URI } from "../config.ts";
+import type { GifObject, Label, LabelDefinition, LabelerView, PostView, PreferenceRecord } from "../wire.ts";
+import { Preferences } from "./preferences.ts";
+
+const LABELER = "did:plc:labeler";
+
+function definition(identifier: string, members: Partial<LabelDefinition> = {}): LabelDefinition {
+  return { identifier, blurs: "none", severity: "inform", defaultSetting: "warn", locales: [], ...members };
+}
+function labeler(...definitions: LabelDefinition[]): LabelerView {
+  return {
+    uri: `at://${LABELER}/app.bsky.labeler.service/self`,
+    cid: "cid",
+    creator: { did: LABELER, handle: "labeler.example" },
+    indexedAt: "2026-01-01T00:00:00.000Z",
+    policies: { labelValues: [], labelValueDefinitions: definitions },
+  };
+}
+function label(val: string, src = LABELER): Label {
+  return { val, src, uri: "at://post", cts: "2026-01-01T00:00:00.000Z" };
+}
+function post(authorLabels: Label[], labels: Label[] = []): PostView {
+  return {
+    uri: "at://post",
+    cid: "cid",
+    author: { did: "did:plc:author", handle: "author.example", labels: authorLabels },
+    record: { $type: "app.bsky.feed.post", text: "", createdAt: "2026-01-01T00:00:00.000Z" },
+    indexedAt: "2026-01-01T00:00:00.000Z",
+    labels,
+  };
+}
+function savedFeeds(...values: [value: string, pinned: boolean][]): PreferenceRecord {
+  return {
+    $type: "app.bsky.actor.defs#savedFeedsPrefV2",
+    items: values.map(([value, pinned]) => ({ id: `id-${value}`, type: "feed", value, pinned })),
+  };
+}
+function pins(preferences: Preferences): string[] {
+  return preferences.getPinnedFeeds().map((item) => item.value);
+}
+
+it("gives signed-out readers one feed and the network's own labeler", () => {
+  const preferences = Preferences.createLoggedOutPreferences();
+  expect(pins(preferences)).toEqual([LOGGED_OUT_FEED_URI]);
+  expect(preferences.getLabelerDids()).toEqual([BSKY_LABELER_DID]);
+  expect(preferences.persist).toBe(false);
+  expect(preferences.pinFeed("at://other").persist).toBe(false);
+});
+
+it("changes copies only, and keeps what it doesn't know", () => {
+  const unknown = { $type: "com.example.pref", nested: { list: [1] } } as unknown as PreferenceRecord;
+  const before = new Preferences([unknown, savedFeeds(["a", false])], [labeler()]);
+  const text = JSON.stringify(before);
+  const after = before
+    .pinFeed("a")
+    .subscribeLabeler("did:plc:new", { ...labeler(), creator: { did: "did:plc:new", handle: "new.example" } })
+    .hidePost("at://hidden");
+  expect(JSON.stringify(before)).toBe(text);
+  expect(after.obj[0]).toEqual(unknown);
+  expect(pins(after)).toEqual(["a"]);
+  expect(after.isPostHidden("at://hidden")).toBe(true);
+  expect(after.labelerDefs).toHaveLength(2);
+});
+
+describe("saved feeds", () => {
+  const preferences = new Preferences([savedFeeds(["a", true], ["b", false], ["c", true], ["d", true])], []);
+
+  it("pins in place, or at the end with a key of its own", () => {
+    expect(pins(preferences.pinFeed("b"))).toEqual(["a", "b", "c", "d"]);
+    const [added] = preferences.pinFeed("new", "list").getPinnedFeeds().slice(-1);
+    expect(added).toMatchObject({ value: "new", type: "list", pinned: true });
+    expect(added?.id).toHaveLength(13);
+    expect(preferences.unpinFeed("c").isFeedPinned("c")).toBe(false);
+  });
+
+  it("puts the wanted pins first and keeps the others saved", () => {
+    const reordered = preferences.setPinnedItems(["d", "unknown", "b"]);
+    expect(pins(reordered)).toEqual(["d", "b"]);
+    const order = (value: Preferences) =>
+      Preferences.getSavedFeedsPreference(value.obj)?.items.map((item) => item.value);
+    expect(order(reordered)).toEqual(["d", "b", "a", "c"]);
+    expect(order(preferences.setPinnedItems([]))).toEqual(["a", "b", "c", "d"]);
+  });
+
+  it("fails where the account has no saved feeds", () => {
+    const empty = new Preferences([], []);
+    for (const change of [
+      () => empty.pinFeed("a"),
+      () => empty.unpinFeed("a"),
+      () => empty.setPinnedItems([]),
+    ]) {
+      expect(change).toThrow("Saved feeds preference not found");
+    }
+  });
+});
+
+describe("labels", () => {
+  it("judges posts by the strongest label that blurs", () => {
+    const preferences = new Preferences(
+      [],
+      [
+        labeler(
+          definition("spoiler", { blurs: "media" }),
+          definition("scam", { blurs: "content", defaultSetting: "hide" }),
+          definition("artist"),
+          definition("quiet", { defaultSetting: "ignore" }),
+        ),
+      ],
+    );
+    const labeled = post(
+      [label("artist"), label("spoiler"), label("quiet")],
+      [label("sexual", "did:plc:any"), label("porn", "did:plc:any"), label("scam"), label("unknown")],
+    );
+    expect(preferences.getMediaLabel(labeled)).toMatchObject({
+      label: { val: "porn" },
+      visibility: "hide",
+      labeler: null,
+    });
+    expect(preferences.getContentLabel(labeled)?.label.val).toBe("scam");
+    expect(preferences.getBadgeLabelsForPost(labeled).map((badge) => badge.label.val)).toEqual(["artist"]);
+    expect(preferences.getMediaLabel(post([label("spoiler"), label("sexual")]))?.label.val).toBe("spoiler");
+    expect(preferences.getContentLabel(post([label("scam", "did:plc:stranger")]))).toBeNull();
+    // Placeholders of deleted posts carry no labels at all.
+    expect(preferences.getBadgeLabelsForPost({} as PostView)).toEqual([]);
+  });
+
+  it("shows a severe label of a profile as badge and blur", () => {
+    const preferences = new Preferences(
+      [],
+      [labeler(definition("impostor", { blurs: "content", severity: "alert" }))],
+    );
+    const profile = { labels: [label("impostor")] };
+    expect(preferences.getBadgeLabelsForProfile(profile)).toHaveLength(1);
+    expect(preferences.getProfileBlurLabel(profile)?.label.val).toBe("impostor");
+    expect(preferences.getProfileBlurLabel(null)).toBeNull();
+  });
+
+  it("follows the account's settings, save for labels that nobody can change", () => {
+    const preferences = new Preferences([], [labeler(definition("spoiler", { blurs: "media" }))])
+      .setContentLabelPref({ label: "spoiler", visibility: "hide", labelerDid: LABELER })
+      .setContentLabelPref({ label: "porn", visibility: "ignore" })
+      .setContentLabelPref({ label: "!hide", visibility: "ignore" });
+    expect(preferences.getMediaLabel(post([label("spoiler")]))?.visibility).toBe("hide");
+    expect(preferences.getMediaLabel(post([label("porn")]))).toBeNull();
+    expect(preferences.getContentLabel(post([label("!hide")]))?.visibility).toBe("hide");
+    expect(preferences.getLabelerSettings(LABELER)).toHaveLength(1);
+    expect(preferences.obj[1]).toStrictEqual({
+      $type: "app.bsky.actor.defs#contentLabelPref",
+      label: "porn",
+      visibility: "ignore",
+    });
+  });
+
+  it("subscribes a labeler once and forgets all of it", () => {
+    const unlisted = new Preferences([], [labeler()]);
+    expect(unlisted.unsubscribeLabeler(LABELER).labelerDefs).toHaveLength(1);
+    const subscribed = unlisted.subscribeLabeler(LABELER, labeler()).subscribeLabeler(LABELER, labeler());
+    expect(subscribed.getLabelerDids()).toEqual([LABELER, BSKY_LABELER_DID]);
+    expect(subscribed.labelerDefs).toHaveLength(1);
+    const left = subscribed.unsubscribeLabeler(LABELER);
+    expect([left.isSubscribedToLabeler(LABELER), left.labelerDefs]).toEqual([false, []]);
+  });
+});
+
+describe("what was used lately", () => {
+  beforeEach(() => {
+    vi.useFakeTimers({ now: 1000 });
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+  });
+
+  it("keeps the newest searches, each once", () => {
+    let preferences = new Preferences([], []);
+    for (const query of ["a", "b", "c", "d", "e", " a ", "f", "   "]) {
+      vi.advanceTimersByTime(1);
+      preferences = preferences.addRecentSearch(query);
+    }
+    expect(preferences.getRecentSearches().map(({ q }) => q)).toEqual(["f", "a", "e", "d", "c"]);
+    expect(preferences.getRecentSearches()[1]?.ts).toBe(1006);
+    expect(preferences.removeRecentSearch("a").getRecentSearches()).toHaveLength(4);
+    expect(preferences.addRecentSearch("x".repeat(301)).getRecentSearches()[0]?.q).toHaveLength(300);
+  });
+
+  it("keeps the ten profiles opened last", () => {
+    let preferences = new Preferences([], []);
+    for (let n = 0; n < 12; n++) preferences = preferences.addRecentSearchProfile(`did:${n}`);
+    preferences = preferences.addRecentSearchProfile("did:5").addRecentSearchProfile("");
+    expect(preferences.getRecentSearchProfiles()).toEqual(
+      [5, 11, 10, 9, 8, 7, 6, 4, 3, 2].map((n) => `did:${n}`),
+    );
+    expect(preferences.removeRecentSearchProfiles(["did:5", "did:2"]).getRecentSearchProfiles()).toHaveLength(
+      8,
+    );
+  });
+
+  it("reads what other clients left behind", () => {
+    const searches = [{ q: "a", ts: "12" }, { q: "b", ts: "soon" }, null, { q: " " }, "c"];
+    const stored = {
+      $type: "app.bsky.actor.defs#tavrelSearchHistoryPref",
+      searches,
+      profiles: "none",
+      extra: 1,
+    } as const;
+    const preferences = new Preferences([stored], []);
+    expect(preferences.getRecentSearches()).toEqual([
+      { q: "a", ts: 12 },
+      { q: "b", ts: 0 },
+    ]);
+    expect(preferences.getRecentSearchProfiles()).toEqual([]);
+    expect(preferences.addRecentSearchProfile("did:1").obj[0]).toEqual({ ...stored, profiles: ["did:1"] });
+    const broken = new Preferences(
+      [{ $type: "app.bsky.actor.defs#tavrelSearchHistoryPref", searches: 1 }],
+      [],
+    );
+    expect(broken.removeRecentSearch("a").addRecentSearch("a").getRecentSearches()).toHaveLength(1);
+  });
+
+  it("keeps of a GIF what the client reads", () => {
+    const tinygif = { url: "https://gif.example/tiny", dims: [1, 2], size: 5 };
+    const gif = {
+      id: "1",
+      title: "Hi",
+      media_formats: { tinygif, mp4: { url: "m", dims: [1, 2] }, webp: {} },
+    };
+    const preferences = new Preferences([], []).addRecentGif(gif).addRecentGif(gif);
+    expect(JSON.parse(JSON.stringify(preferences.getRecentGifs()))).toEqual([
+      {
+        id: "1",
+        title: "Hi",
+        media_formats: { tinygif: { url: tinygif.url, dims: [1, 2] }, mp4: { url: "m" } },
+      },
+    ]);
+    const unusable: GifObject = { id: "2", media_formats: { gif: tinygif } };
+    expect(preferences.addRecentGif(unusable).getRecentGifs()).toHaveLength(1);
+  });
+});
+
+it("keeps settings for each plugin and clears them all", () => {
+  const record = (data: unknown): PreferenceRecord => ({
+    $type: "app.bsky.actor.defs#tavrelPluginSettingsPref",
+    pluginId: "one",
+    data,
+  });
+  const preferences = new Preferences([record(1), record(2)], []).setPluginSettings("two", { on: true });
+  expect(preferences.getPluginSettings("one")).toBe(1);
+  const cleared = preferences.clearPluginSettings("one");
+  expect([cleared.getPluginSettings("one"), cleared.getPluginSettings("two")]).toEqual([null, { on: true }]);
+  expect(cleared.obj).toHaveLength(1);
+});

@@ -1,0 +1,271 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { ApiError } from "../api.ts";
+import type { FeedViewPost, NotificationView } from "../wire.ts";
+import { HeldAnswers, makePost, makeProfile, postUri, settle, setUpRequests } from "./requests/fixture.ts";
+
+function refusal(status: number, error: string): ApiError {
+  const response = new Response(null, { status, statusText: "Refused" });
+  return new ApiError(Object.assign(response, { data: { error, message: "" } }));
+}
+const refuse = (status: number, error: string) => () => Promise.reject(refusal(status, error));
+const feedOf = (...names: string[]): FeedViewPost[] => names.map((name) => ({ post: makePost(name) }));
+
+beforeEach(() => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+describe("the status of a request", () => {
+  it("holds the server's refusal until the same request succeeds", async () => {
+    const answers = new HeldAnswers<object>();
+    const getTrends = vi.fn<() => Promise<object>>(refuse(500, "InternalServerError"));
+    const requests = setUpRequests({ api: { getTrends } });
+    const status = () => requests.statusStore.$statuses.get("loadTrends");
+    expect(status()).toEqual({ loading: false, error: null });
+    await requests.loadTrends();
+    expect(status()).toEqual({ loading: false, error: expect.any(ApiError) });
+
+    getTrends.mockImplementation(answers.ask);
+    const loading = requests.loadTrends();
+    expect(status()).toEqual({ loading: true, error: expect.any(ApiError) });
+    answers.release(0, { trends: [{ link: "/a", topic: "1" }, { link: "/b" }, { link: "/a", topic: "2" }] });
+    await loading;
+    expect(requests.getStatus("loadTrends")).toEqual({ loading: false, error: null });
+    expect(requests.dataStore.$trends.get()).toEqual([{ link: "/a", topic: "1" }, { link: "/b" }]);
+  });
+
+  it("passes on what is no refusal", async () => {
+    const requests = setUpRequests();
+    const loading = requests.loadNextFeedPage({ type: "shelf", uri: "x" });
+    await expect(loading).rejects.toThrow("Unknown pinned item type: shelf");
+    expect(requests.getStatus("loadNextFeedPage-x").error).toBeInstanceOf(Error);
+  });
+});
+
+describe("feeds", () => {
+  it("shows a page to plugins before it is written, and drops one that a reload overtook", async () => {
+    const answers = new HeldAnswers<object>();
+    const announced: unknown[] = [];
+    const requests = setUpRequests({
+      api: { getFollowingFeed: answers.ask },
+      onFeedLoaded: async (data) => {
+        announced.push([data, requests.dataStore.$feeds.get("following")?.feed.length]);
+      },
+    });
+    const timeline = { type: "timeline", uri: "following" };
+    const shown = () => requests.dataStore.$feeds.get("following")?.feed.map(({ post }) => post.uri);
+    const first = requests.loadNextFeedPage(timeline);
+    await settle();
+    const firstPage = { feed: feedOf("a/1"), cursor: "2" };
+    answers.release(0, firstPage);
+    await first;
+    expect(announced).toEqual([[{ feedURI: "following", feed: firstPage, reload: false }, undefined]]);
+
+    const next = requests.loadNextFeedPage(timeline);
+    const reload = requests.loadNextFeedPage(timeline, { reload: true });
+    await settle();
+    answers.release(2, { feed: feedOf("a/3"), cursor: "other" });
+    await reload;
+    answers.release(1, { feed: feedOf("a/2"), cursor: "3" });
+    await next;
+    expect(shown()).toEqual([postUri("a/3")]);
+    expect(requests.dataStore.$posts.get(postUri("a/2"))).not.toBeNull();
+  });
+
+  it("builds the pinned items from what loads, in the saved order", async () => {
+    const list = { uri: "at://a/app.bsky.graph.list/1", name: "Friends" };
+    const pin = (type: string, value: string) => ({ id: value, type, value, pinned: true });
+    const requests = setUpRequests({
+      preferences: [
+        {
+          $type: "app.bsky.actor.defs#savedFeedsPrefV2",
+          items: [
+            pin("list", "at://a/app.bsky.graph.list/gone"),
+            pin("timeline", "following"),
+            pin("feed", "at://a/app.bsky.feed.generator/gone"),
+            pin("list", list.uri),
+          ],
+        },
+      ],
+      api: {
+        getFeedGenerators: async () => [],
+        getList: async (uri: string) =>
+          uri === list.uri ? { list, items: [] } : refuse(400, "InvalidRequest")(),
+      },
+    });
+    await requests.loadPinnedItems();
+    expect(requests.dataStore.$pinnedItems.get()).toEqual([
+      { type: "timeline", data: { uri: "following", displayName: "Following" } },
+      { type: "list", data: list },
+    ]);
+  });
+
+  it("fetches what the hashtag's replies answer to", async () => {
+    const getPosts = vi.fn(async () => [makePost("b/1")]);
+    const searchPosts = async () => ({ posts: [makePost("a/1", { parent: "b/1" }), makePost("a/2")] });
+    const requests = setUpRequests({ api: { searchPosts, getPosts } });
+    await requests.loadHashtagFeed("cats", "top");
+    expect(getPosts).toHaveBeenCalledExactlyOnceWith([postUri("b/1")], expect.anything());
+    expect(requests.dataStore.$hashtagFeeds.get("cats-top")?.posts).toHaveLength(2);
+    expect(requests.dataStore.$posts.has(postUri("b/1"))).toBe(true);
+  });
+});
+
+describe("what posts depend on", () => {
+  it("marks a blocked quote unavailable only when its record is gone", async () => {
+    const quoting = (name: string, uri: string) => {
+      const record = { $type: "app.bsky.embed.record#viewBlocked" as const, uri, blocked: true as const };
+      const author = { did: "did:plc:x" };
+      return makePost(name, {
+        embed: { $type: "app.bsky.embed.record#view", record: { ...record, author } },
+      });
+    };
+    const requests = setUpRequests({
+      api: {
+        getPosts: async (uris: string[]) =>
+          uris.includes(postUri("a/1"))
+            ? [quoting("a/1", postUri("x/gone")), quoting("a/2", postUri("x/hidden"))]
+            : [],
+        getRecord: async (uri: string) =>
+          uri === postUri("x/gone") ? refuse(400, "RecordNotFound")() : { uri, value: {} },
+      },
+    });
+    await requests.loadPosts([postUri("a/1"), postUri("a/2")]);
+    expect([...requests.dataStore.$unavailablePosts.keys()]).toEqual([postUri("x/gone")]);
+    expect(requests.dataStore.$posts.size).toBe(2);
+  });
+});
+
+describe("searches", () => {
+  it("shows the answer to the newest query only", async () => {
+    vi.useFakeTimers({ now: 1 });
+    const answers = new HeldAnswers<object>();
+    const requests = setUpRequests({ api: { searchProfiles: answers.ask } });
+    const searches = ["c", "ca", "cat"].map((query) => {
+      vi.advanceTimersByTime(1);
+      return requests.loadProfileSearch(query);
+    });
+    await settle();
+    for (const index of [2, 0, 1]) {
+      answers.release(index, { actors: [makeProfile(`did:plc:${index}`)] });
+      await settle();
+    }
+    await Promise.all(searches);
+    const found = () => requests.dataStore.$profileSearchResults.get()?.actors.map(({ did }) => did);
+    expect(found()).toEqual(["did:plc:2"]);
+
+    const late = requests.loadProfileSearch("dog");
+    await settle();
+    await requests.loadProfileSearch("");
+    answers.release(3, { actors: [makeProfile("did:plc:late")] });
+    await late;
+    expect(found()).toBeUndefined();
+  });
+
+  it("appends further posts and starts afresh without a cursor", async () => {
+    const searchPosts = vi.fn(async (_query: string, { cursor }: { cursor?: string }) => ({
+      posts: [makePost(cursor ? "a/2" : "a/1")],
+      cursor: cursor ? undefined : "next",
+    }));
+    const requests = setUpRequests({ api: { searchPosts } });
+    const results = () => requests.dataStore.$postSearchResultsLatest.get()?.posts.length;
+    await requests.loadPostSearchLatest("cat");
+    await requests.loadPostSearchLatest("cat", { cursor: "next" });
+    expect(results()).toBe(2);
+    const again = requests.loadPostSearchLatest("dog");
+    expect(results()).toBeUndefined();
+    await again;
+    expect(results()).toBe(1);
+  });
+
+  it("stops asking for GIFs when the service repeats itself", async () => {
+    const pages = [
+      { results: [{ id: "1" }], next: 24 },
+      { results: [{ id: "1" }, { id: "2" }], next: "48" },
+      { results: [{ id: "2" }], next: "72" },
+    ];
+    const requests = setUpRequests({ api: { getFeaturedGifs: async () => pages.shift() } });
+    const shown = () => {
+      const found = requests.dataStore.$gifResults.get();
+      return [found?.gifs.map((gif) => gif.id), found?.cursor];
+    };
+    await requests.loadGifs("");
+    expect(shown()).toEqual([["1"], "24"]);
+    await requests.loadGifs("", { cursor: "24" });
+    expect(shown()).toEqual([["1", "2"], "48"]);
+    await requests.loadGifs("", { cursor: "48" });
+    expect(shown()).toEqual([["1", "2"], null]);
+  });
+});
+
+it("loads the posts that notifications speak of, and notes when they were last seen", async () => {
+  const getPosts = vi.fn(async () => []);
+  const notification = (reason: string, members: Partial<NotificationView>): NotificationView => ({
+    uri: `at://${reason}`,
+    cid: "cid",
+    author: makeProfile("did:plc:a"),
+    reason,
+    record: {},
+    isRead: false,
+    indexedAt: "2026-01-01T00:00:00.000Z",
+    ...members,
+  });
+  const pages = [
+    { notifications: [notification("like", { reasonSubject: "at://mine" })], cursor: "2", seenAt: "then" },
+    { notifications: [notification("follow", {})], seenAt: "later" },
+  ];
+  const requests = setUpRequests({ api: { getNotifications: async () => pages.shift(), getPosts } });
+  await requests.loadNotifications();
+  await requests.loadNotifications();
+  expect(getPosts).toHaveBeenCalledExactlyOnceWith(["at://mine"], expect.anything());
+  expect(requests.dataStore.$notificationsLastSeenAt.get()).toBe("then");
+  expect(requests.dataStore.$notifications.get()?.notifications).toHaveLength(2);
+});
+
+describe("people", () => {
+  it("falls back to the account's own profile record", async () => {
+    const api = {
+      getSession: async () => ({ did: "did:plc:me", handle: "me.example" }),
+      getProfile: refuse(502, "UpstreamFailure"),
+      getProfileRecord: refuse(400, "RecordNotFound"),
+    };
+    const requests = setUpRequests({ api });
+    await requests.loadCurrentUser();
+    expect(requests.dataStore.$currentUser.get()).toMatchObject({
+      did: "did:plc:me",
+      handle: "me.example",
+      isPartial: true,
+      labels: [],
+    });
+  });
+
+  it("replaces likes without a cursor, and appends with one", async () => {
+    const getLikes = async (_uri: string, { cursor }: { cursor?: string }) => ({
+      likes: [{ actor: makeProfile(`did:plc:${cursor ?? "first"}`) }],
+      cursor: "next",
+    });
+    const requests = setUpRequests({ api: { getLikes } });
+    const count = () => requests.dataStore.$postLikes.get("at://post")?.likes.length;
+    await requests.loadPostLikes("at://post");
+    await requests.loadPostLikes("at://post", { cursor: "next" });
+    expect(count()).toBe(2);
+    await requests.loadPostLikes("at://post");
+    expect(count()).toBe(1);
+    expect(requests.dataStore.$profiles.has("did:plc:next")).toBe(true);
+  });
+
+  it("doesn't load a complete list again unless told to", async () => {
+    const getActorFeeds = vi.fn(async () => ({ feeds: [{ uri: "at://feed" }] }));
+    const requests = setUpRequests({ api: { getActorFeeds } });
+    await requests.loadActorFeeds("did:plc:a");
+    await requests.loadActorFeeds("did:plc:a");
+    expect(getActorFeeds).toHaveBeenCalledTimes(1);
+    await requests.loadActorFeeds("did:plc:a", { reload: true });
+    expect(requests.dataStore.$actorFeeds.get("did:plc:a")?.feeds).toHaveLength(1);
+    expect(getActorFeeds).toHaveBeenCalledTimes(2);
+  });
+});
