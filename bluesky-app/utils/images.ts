@@ -1,0 +1,63 @@
+interface Load {
+  image: HTMLImageElement;
+  fail: (error: Error) => void;
+  operation: Promise<void>;
+}
+
+/** Loads images ahead of their showing and remembers how each load ended. */
+export class ImageLoader {
+  readonly #loaded = new Set<string>();
+  readonly #failed = new Set<string>();
+  readonly #loads = new Map<string, Load>();
+
+  isLoaded(src: string): boolean {
+    return this.#loaded.has(src);
+  }
+
+  hasFailed(src: string): boolean {
+    return this.#failed.has(src);
+  }
+
+  load(src: string): Promise<void> {
+    if (this.#loaded.has(src)) return Promise.resolve();
+    if (this.#failed.has(src)) return Promise.reject(new Error(`Image previously failed to load: ${src}`));
+    const running = this.#loads.get(src);
+    if (running) return running.operation;
+    const image = new Image();
+    let fail: (error: Error) => void = () => {};
+    const operation = new Promise<void>((resolve, reject) => {
+      fail = reject;
+      image.onload = () => {
+        this.#loaded.add(src);
+        this.#loads.delete(src);
+        resolve();
+      };
+      image.onerror = () => {
+        this.#failed.add(src);
+        this.#loads.delete(src);
+        reject(new Error(`Image failed to load: ${src}`));
+      };
+    });
+    this.#loads.set(src, { image, fail, operation });
+    image.src = src;
+    return operation;
+  }
+
+  abort(): void {
+    for (const { image, fail } of this.#loads.values()) {
+      image.onload = null;
+      image.onerror = null;
+      fail(new Error("Image load aborted"));
+    }
+    this.#loads.clear();
+  }
+}
+
+export function readFileAsDataUrl(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });
+}

@@ -1,0 +1,60 @@
+/** A small key-value store: one database with one object store. */
+export class KVIndexedDB {
+  readonly #databaseName: string;
+  readonly #storeName: string;
+  #opening: Promise<IDBDatabase> | null = null;
+
+  constructor(databaseName: string, storeName: string) {
+    this.#databaseName = databaseName;
+    this.#storeName = storeName;
+  }
+
+  async get<Value = unknown>(key: IDBValidKey): Promise<Value | undefined> {
+    return this.#read((store) => store.get(key) as IDBRequest<Value | undefined>);
+  }
+
+  async has(key: IDBValidKey): Promise<boolean> {
+    return (await this.#read((store) => store.getKey(key))) !== undefined;
+  }
+
+  /** Completes once the value is really stored. */
+  put(key: IDBValidKey, value: unknown): Promise<IDBValidKey> {
+    return this.#write((store) => store.put(value, key));
+  }
+
+  async delete(key: IDBValidKey): Promise<void> {
+    await this.#write((store) => store.delete(key));
+  }
+
+  #open(): Promise<IDBDatabase> {
+    this.#opening ??= new Promise((resolve, reject) => {
+      const request = indexedDB.open(this.#databaseName, 1);
+      request.onupgradeneeded = () => request.result.createObjectStore(this.#storeName);
+      request.onsuccess = () => resolve(request.result);
+      request.onerror = () => reject(request.error);
+    });
+    return this.#opening;
+  }
+
+  async #read<Result>(run: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
+    const database = await this.#open();
+    return new Promise((resolve, reject) => {
+      const request = run(database.transaction(this.#storeName, "readonly").objectStore(this.#storeName));
+      request.onsuccess = () => resolve(request.result);
+      request.onerror = () => reject(request.error);
+    });
+  }
+
+  /** A full disk aborts the commit after the request has succeeded, so only the transaction's end counts. */
+  async #write<Result>(run: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
+    const database = await this.#open();
+    return new Promise((resolve, reject) => {
+      const transaction = database.transaction(this.#storeName, "readwrite");
+      const request = run(transaction.objectStore(this.#storeName));
+      const fail = () => reject(transaction.error ?? request.error);
+      transaction.oncomplete = () => resolve(request.result);
+      transaction.onabort = fail;
+      transaction.onerror = fail;
+    });
+  }
+}

@@ -1,0 +1,68 @@
+type DateInput = Date | string | number;
+
+const SECOND_MS = 1000;
+const MINUTE_MS = 60 * SECOND_MS;
+const HOUR_MS = 60 * MINUTE_MS;
+const DAY_MS = 24 * HOUR_MS;
+const UNITS: readonly (readonly [ms: number, suffix: string])[] = [
+  [365 * DAY_MS, "y"],
+  [30 * DAY_MS, "mo"],
+  [DAY_MS, "d"],
+  [HOUR_MS, "h"],
+  [MINUTE_MS, "m"],
+  [SECOND_MS, "s"],
+];
+
+/**
+ * Ages are measured from the moment at which the page was entered or came back to the front, so that all
+ * times on a page agree and stand still while it is read.
+ */
+let relativeTimeBase = Date.now();
+if (typeof window !== "undefined") {
+  const reset = () => {
+    relativeTimeBase = Date.now();
+  };
+  window.addEventListener("page-transition", reset);
+  document.addEventListener("visibilitychange", () => {
+    if (!document.hidden) reset();
+  });
+}
+
+export function displayRelativeTime(timestamp: DateInput): string {
+  const ageMs = relativeTimeBase - new Date(timestamp).getTime();
+  const unit = UNITS.find(([ms]) => ageMs >= ms);
+  return unit ? `${Math.floor(ageMs / unit[0])}${unit[1]}` : "1m";
+}
+
+export function formatFullDate(timestamp: DateInput): string {
+  return new Date(timestamp).toLocaleDateString("en-US", { month: "long", day: "numeric", year: "numeric" });
+}
+
+export function formatFullTimestamp(timestamp: DateInput): string {
+  return new Date(timestamp).toLocaleString("en-US", {
+    month: "long",
+    day: "numeric",
+    year: "numeric",
+    hour: "numeric",
+    minute: "2-digit",
+  });
+}
+
+const differenceMs = (a: DateInput, b: DateInput) => new Date(a).getTime() - new Date(b).getTime();
+
+export function differenceInMinutes(a: DateInput, b: DateInput): number {
+  return Math.trunc(Math.abs(differenceMs(a, b)) / MINUTE_MS);
+}
+/** Signed, and raised to the next whole hour. */
+export function differenceInHours(a: DateInput, b: DateInput): number {
+  return Math.ceil(differenceMs(a, b) / HOUR_MS);
+}
+/** Signed, and raised to the next whole day. */
+export function differenceInDays(a: DateInput, b: DateInput): number {
+  return Math.ceil(differenceMs(a, b) / DAY_MS);
+}
+
+/** The form in which records hold their times. */
+export function getCurrentTimestamp(): string {
+  return new Date().toISOString();
+}
