@@ -6,6 +6,8 @@ import { findOrAddPreference, findPreference, MUTED_WORDS_PREF_TYPE } from "./pr
 export const LANGUAGE_EXCEPTIONS = ["ja", "zh", "ko", "th", "vi"];
 export const WORD_BOUNDARY_REGEX = /\s+/u;
 export const INTERNAL_PUNCTUATION_REGEX = /\p{P}+/u;
+/** For replacing only: a global expression remembers where its last test ended. */
+const ALL_PUNCTUATION_REGEX = /\p{P}+/gu;
 
 export type MutedWordFields = Omit<MutedWord, "id">;
 
@@ -45,10 +47,31 @@ function trimPunctuation(word: string): string {
   return word.slice(start, end);
 }
 
-/** A text that is asked for many muted words: lower-cased once, split into words on first need. */
+interface PreparedWord {
+  text: string;
+  /** Counts wherever the text contains it, also inside a word. */
+  matchesAnywhere: boolean;
+}
+/** By the word as the user wrote it. The few words of an account are asked for with every post. */
+const preparedWords = new Map<string, PreparedWord>();
+
+function prepare(mutedWord: string): PreparedWord {
+  let prepared = preparedWords.get(mutedWord);
+  if (!prepared) {
+    const text = mutedWord.toLowerCase();
+    // The words of a text are compared without "/" and without punctuation at their ends.
+    const isNoWord = text.includes(" ") || text.includes("/") || trimPunctuation(text) !== text;
+    prepared = { text, matchesAnywhere: text.length === 1 || isNoWord };
+    preparedWords.set(mutedWord, prepared);
+  }
+  return prepared;
+}
+
+/** A text that is asked for many muted words: what they share is worked out once, on first need. */
 class SearchableText {
   readonly #text: string;
   readonly #matchesAnywhere: boolean;
+  #withoutPunctuation: string | undefined;
   #words: Set<string> | undefined;
 
   constructor(text: string, languages: readonly string[]) {
@@ -57,17 +80,13 @@ class SearchableText {
   }
 
   matches(mutedWord: string): boolean {
-    const wanted = mutedWord.toLowerCase();
+    const { text: wanted, matchesAnywhere } = prepare(mutedWord);
     if (!wanted) return false;
-    if (
-      this.#matchesAnywhere ||
-      wanted.length === 1 ||
-      wanted.includes(" ") ||
-      // The words of the text have lost these characters.
-      wanted.includes("/") ||
-      trimPunctuation(wanted) !== wanted
-    ) {
-      return this.#text.includes(wanted);
+    if (matchesAnywhere || this.#matchesAnywhere) return this.#text.includes(wanted);
+    // Most texts end here, without being split.
+    if (!this.#text.includes(wanted)) {
+      this.#withoutPunctuation ??= this.#text.replace(ALL_PUNCTUATION_REGEX, "");
+      if (!this.#withoutPunctuation.includes(wanted)) return false;
     }
     this.#words ??= this.#splitIntoWords();
     return this.#words.has(wanted);
@@ -125,13 +144,16 @@ function tagsOf(facets: readonly Facet[]): string[] {
 
 export function contentHasMutedWord(mutedWords: readonly MutedWord[], content: MutableContent): boolean {
   if (mutedWords.length === 0) return false;
-  const now = new Date().toISOString();
+  let now: string | undefined;
   const languages = content.languages ?? [];
   const searchable = (text: string) => new SearchableText(text, languages);
   let texts: SearchableText[] | undefined;
   let tags: SearchableText[] | undefined;
   for (const word of mutedWords) {
-    if (word.expiresAt && word.expiresAt <= now) continue;
+    if (word.expiresAt) {
+      now ??= new Date().toISOString();
+      if (word.expiresAt <= now) continue;
+    }
     if (word.actorTarget === "exclude-following" && content.author?.viewer?.following) continue;
     if (word.targets.includes("content")) {
       texts ??= [content.text ?? "", ...getContentTextFromEmbed(content.embed)]
