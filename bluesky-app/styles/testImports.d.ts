@@ -1,0 +1,2 @@
+// Only tests import style sheets; the page lists those of the client.
+declare module "*.css";
