@@ -1,0 +1,60 @@
+import { AppViewConfig, DEFAULT_APP_VIEW_CONFIGS } from "./config.ts";
+
+const STORAGE_KEY = "appview-config";
+const RESET_PARAMETER = "reset-appview";
+export const CUSTOM_APP_VIEW_CONFIG_ID = "custom";
+
+/** Which app view and chat service the account's data server forwards requests to. */
+export interface AppViewChoice {
+  id: string;
+  appViewServiceDid: string;
+  chatServiceDid: string;
+}
+
+const isFilledText = (value: unknown): value is string => typeof value === "string" && value !== "";
+
+export function isValidAppViewConfig(config: unknown): config is AppViewChoice {
+  if (typeof config !== "object" || config === null) return false;
+  const { id, appViewServiceDid, chatServiceDid } = config as Partial<Record<keyof AppViewChoice, unknown>>;
+  const isKnownId =
+    id === CUSTOM_APP_VIEW_CONFIG_ID || DEFAULT_APP_VIEW_CONFIGS.some((preset) => preset.id === id);
+  return isKnownId && isFilledText(appViewServiceDid) && isFilledText(chatServiceDid);
+}
+
+const onlyChoice = ({ id, appViewServiceDid, chatServiceDid }: AppViewChoice): AppViewChoice => ({
+  id,
+  appViewServiceDid,
+  chatServiceDid,
+});
+
+function readStoredConfig(): unknown {
+  try {
+    return JSON.parse(localStorage.getItem(STORAGE_KEY) ?? "null");
+  } catch {
+    return null;
+  }
+}
+
+export function getAppViewConfig(): AppViewChoice {
+  const stored = readStoredConfig();
+  return onlyChoice(isValidAppViewConfig(stored) ? stored : AppViewConfig.BLUESKY);
+}
+
+export function setAppViewConfig(config: unknown): void {
+  if (!isValidAppViewConfig(config)) throw new Error("Invalid app view config");
+  localStorage.setItem(STORAGE_KEY, JSON.stringify(onlyChoice(config)));
+}
+
+export function resetAppViewConfig(): void {
+  localStorage.removeItem(STORAGE_KEY);
+}
+
+/** A way back from an app view that does not work: the address can ask for the default one. */
+export function handleAppViewResetQueryParam(): boolean {
+  const url = new URL(location.href);
+  if (!url.searchParams.has(RESET_PARAMETER)) return false;
+  resetAppViewConfig();
+  url.searchParams.delete(RESET_PARAMETER);
+  history.replaceState(history.state, "", url.pathname + url.search + url.hash);
+  return true;
+}
