@@ -7,6 +7,8 @@ import { alertModal } from "./alertModal.ts";
 import { choiceModal } from "./choiceModal.ts";
 import { confirmModal } from "./confirmModal.ts";
 import { ExternalLinkWarningModal } from "./externalLinkWarningModal.ts";
+import { SignInModal } from "./signInModal.ts";
+import { WelcomeModal } from "./welcomeModal.ts";
 
 beforeEach(async () => {
   await page.viewport(1280, 800);
@@ -117,6 +119,39 @@ describe("ExternalLinkWarningModal", () => {
   test.each(["/profile/a.example", "javascript:alert(1)"])("refuses %s", async (address) => {
     await expect(ExternalLinkWarningModal.open({ href: address })).rejects.toThrow();
     expect(document.querySelector("dialog")).toBeNull();
+  });
+});
+
+describe("invitations to sign in", () => {
+  const addressNow = location.href;
+  afterEach(() => history.replaceState(null, "", addressNow));
+
+  test.each([
+    ["/notifications", "/login?returnTo=%2Fnotifications"],
+    ["/", "/login"],
+  ])("from %s the link leads to %s, and following it closes them", async (path, login) => {
+    history.replaceState(null, "", path);
+    for (const Invitation of [SignInModal, WelcomeModal]) {
+      const closed = Invitation.open();
+      const link = document.querySelector<HTMLAnchorElement>("dialog a.primary-button");
+      expect(link?.getAttribute("href")).toBe(login);
+      // The client's own link handling keeps the page.
+      document.addEventListener("click", (event) => event.preventDefault(), { once: true });
+      link?.click();
+      await closed;
+    }
+  });
+
+  test("the way in has the focus of the welcome card, which no swipe moves", async () => {
+    await page.viewport(390, 800);
+    const closed = WelcomeModal.open();
+    expect(document.activeElement?.textContent?.trim()).toBe("Sign in");
+    const dialog = document.querySelector("dialog");
+    const { left, top } = dialog?.getBoundingClientRect() ?? { left: 0, top: 0 };
+    expect(left).toBeCloseTo(19.5);
+    expect(top).toBeGreaterThan(200);
+    await userEvent.click(button("Explore"));
+    await closed;
   });
 });
 
