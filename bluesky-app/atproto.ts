@@ -20,3 +20,11 @@ export {
   IdentityResolver,
   type IdentityResolverOptions,
 } from "./atproto/identityResolver.ts";
+export {
+  base32Decode,
+  base32Encode,
+  cborEncodeValue,
+  cborTypeAndArg,
+  computeRecordCid,
+} from "./atproto/recordCid.ts";
+export { generateTid, getTimestampFromRkey } from "./atproto/tid.ts";

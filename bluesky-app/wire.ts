@@ -19,6 +19,7 @@ import type {
   AppBskyFeedPost,
   AppBskyGraphDefs,
   AppBskyGraphGetListsWithMembership,
+  AppBskyGraphList,
   AppBskyLabelerDefs,
   AppBskyNotificationListNotifications,
   AppBskyRichtextFacet,
@@ -74,6 +75,7 @@ export type ProfileView = Wire<AppBskyActorDefs.ProfileView> & ProfileLabelDecis
 export type ProfileViewDetailed = Wire<AppBskyActorDefs.ProfileViewDetailed> & ProfileLabelDecisions;
 /** What every profile view offers, however much of it the server sent. */
 export type Profile = Omit<ProfileViewBasic, "$type"> & Partial<Omit<ProfileViewDetailed, "$type">>;
+export type ListRecord = Wire<AppBskyGraphList.Main>;
 export type ProfileRecord = Wire<AppBskyActorProfile.Main>;
 
 export type Facet = Wire<AppBskyRichtextFacet.Main>;
@@ -145,7 +147,7 @@ export type ListView = Wire<AppBskyGraphDefs.ListView>;
 export type ListItemView = Wire<AppBskyGraphDefs.ListItemView>;
 export type StarterPackView = Wire<AppBskyGraphDefs.StarterPackView>;
 export type NotificationView = Wire<AppBskyNotificationListNotifications.Notification>;
-export type BookmarkView = Wire<AppBskyBookmarkDefs.BookmarkView>;
+export type BookmarkView = Omit<Wire<AppBskyBookmarkDefs.BookmarkView>, "item"> & { item: Post };
 export type DraftView = Wire<AppBskyDraftDefs.DraftView>;
 export type Draft = Wire<AppBskyDraftDefs.Draft>;
 export type DraftPost = Wire<AppBskyDraftDefs.DraftPost>;

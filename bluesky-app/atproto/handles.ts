@@ -96,7 +96,8 @@ async function resolveEndpointFromDidDoc(handleOrDid: string): Promise<IdentityE
 async function resolveEndpointFromSlingshot(handleOrDid: string): Promise<IdentityEndpoint | null> {
   try {
     const miniDoc = await getSlingshot().resolveMiniDoc(handleOrDid);
-    const isMatch = isValidDid(handleOrDid)
+    const isDid: boolean = isValidDid(handleOrDid);
+    const isMatch = isDid
       ? miniDoc.did === handleOrDid
       : miniDoc.handle?.toLowerCase() === handleOrDid.toLowerCase();
     if (isMatch) return { did: miniDoc.did, pds: miniDoc.pds };

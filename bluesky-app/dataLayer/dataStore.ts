@@ -119,7 +119,7 @@ export class DataStore extends ReactiveStore {
   readonly $profileFollows: SignalMap<string, PagedCollection<"follows", ProfileView>>;
   readonly $knownFollowers: SignalMap<string, PagedCollection<"followers", ProfileView>>;
   readonly $profileChatStatus: SignalMap<string, ConvoAvailability>;
-  readonly $labelerInfo: SignalMap<string, LabelerView>;
+  readonly $labelerInfo: SignalMap<string, LabelerView | null>;
 
   // By URI; null once deleted.
   readonly $feedGenerators: SignalMap<string, FeedGeneratorView>;

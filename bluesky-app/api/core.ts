@@ -1,0 +1,196 @@
+import { RefreshTokenError } from "../auth/errors.ts";
+import {
+  BSKY_APPVIEW_SERVICE_DID,
+  BSKY_CHAT_SERVICE_DID,
+  BSKY_LABELER_DID,
+  PUBLIC_SERVICE_ENDPOINT_URL,
+} from "../config.ts";
+import { linkToLogin } from "../navigation.ts";
+import { TokenRefreshError } from "../oauth.ts";
+import { buildQueryString } from "../utils.ts";
+
+/** A response with its body read as JSON; `data` is null when the call asked for no parsing. */
+export type ApiResponse<Data = unknown> = Response & { data: Data };
+
+/** What sends a request with an account's credentials, or with none. */
+export interface ApiSession {
+  readonly did: string;
+  readonly serviceEndpoint: string;
+  fetch(url: string, options?: RequestInit): Promise<Response & { data?: unknown }>;
+}
+
+export interface ErrorBody {
+  error?: string;
+  message?: string;
+  [member: string]: unknown;
+}
+
+/** An answer outside 2xx. */
+export class ApiError extends Error {
+  readonly status: number;
+  readonly statusText: string;
+  readonly data: ErrorBody | null;
+  readonly headers: Headers;
+  readonly url: string;
+
+  constructor(response: ApiResponse) {
+    super(`${response.status} ${response.statusText}`);
+    this.status = response.status;
+    this.statusText = response.statusText;
+    this.data = typeof response.data === "object" ? (response.data as ErrorBody | null) : null;
+    this.headers = response.headers;
+    this.url = response.url;
+  }
+}
+
+/** Reads of somebody who is not signed in. */
+export class PublicSession implements ApiSession {
+  readonly serviceEndpoint = PUBLIC_SERVICE_ENDPOINT_URL;
+
+  get did(): string {
+    throw new Error("Public session does not have a DID");
+  }
+
+  fetch(url: string, options?: RequestInit): Promise<Response> {
+    return fetch(url, options);
+  }
+}
+
+export interface ApiOptions {
+  /** Runs when the session cannot renew its tokens, before the page leaves for the sign-in screen. */
+  onTokenRefreshError?: (did: string | null) => Promise<void> | void;
+  bskyAppViewServiceDid?: string;
+  chatAppViewServiceDid?: string;
+}
+
+export interface RequestOptions extends Omit<RequestInit, "body" | "headers" | "method"> {
+  query?: object;
+  body?: unknown;
+  method?: string;
+  headers?: Record<string, string>;
+  parseJson?: boolean;
+  stringifyBody?: boolean;
+}
+
+export interface Labelled {
+  /** The labelers whose labels the answer should carry. */
+  labelers?: readonly string[];
+}
+export interface Paged {
+  limit?: number;
+  cursor?: string | null;
+}
+
+/** Members whose value is empty are left out. */
+export function onlySet(members: Record<string, unknown>): Record<string, unknown> {
+  return Object.fromEntries(Object.entries(members).filter(([, value]) => Boolean(value)));
+}
+
+export function attachData<Data>(response: Response, data: Data): ApiResponse<Data> {
+  return Object.assign(response, { data });
+}
+
+/** The one road of every request to the network: the account's data server, which forwards to other services. */
+export class ApiCore {
+  readonly isAuthenticated: boolean;
+  readonly session: ApiSession;
+  readonly onTokenRefreshError: ApiOptions["onTokenRefreshError"] | null;
+  readonly bskyAppViewServiceDid: string;
+  readonly chatAppViewServiceDid: string;
+
+  constructor(session: ApiSession | null, options: ApiOptions = {}) {
+    this.isAuthenticated = Boolean(session);
+    this.session = session ?? new PublicSession();
+    this.onTokenRefreshError = options.onTokenRefreshError ?? null;
+    this.bskyAppViewServiceDid = options.bskyAppViewServiceDid ?? BSKY_APPVIEW_SERVICE_DID;
+    this.chatAppViewServiceDid = options.chatAppViewServiceDid ?? BSKY_CHAT_SERVICE_DID;
+  }
+
+  /** The network's own labeler may also take content out of the answer. */
+  static buildAcceptLabelersHeader(labelers: readonly string[]): string {
+    return labelers.map((did) => (did === BSKY_LABELER_DID ? `${did};redact` : did)).join(", ");
+  }
+
+  async request<Data = unknown>(
+    nsid: string,
+    {
+      query,
+      body,
+      method = "GET",
+      headers = {},
+      parseJson = true,
+      stringifyBody = true,
+      ...passedOn
+    }: RequestOptions = {},
+  ): Promise<ApiResponse<Data>> {
+    const search = query ? `?${buildQueryString(query)}` : "";
+    // A header list knows names without regard to case, so that a caller's value replaces the default.
+    const allHeaders = new Headers({ "Content-Type": "application/json" });
+    for (const [name, value] of Object.entries(headers)) allHeaders.set(name, value);
+    const options: RequestInit = { ...passedOn, method, headers: Object.fromEntries(allHeaders) };
+    if (body) options.body = stringifyBody ? JSON.stringify(body) : (body as BodyInit);
+    const response = await this.#send(`${this.session.serviceEndpoint}/xrpc/${nsid}${search}`, options);
+    const data = parseJson ? (response.data ?? (await response.json())) : null;
+    const answer = attachData(response, data as Data);
+    if (!response.ok) throw new ApiError(answer);
+    return answer;
+  }
+
+  async #send(url: string, options: RequestInit): Promise<Response & { data?: unknown }> {
+    try {
+      return await this.session.fetch(url, options);
+    } catch (error) {
+      if (error instanceof RefreshTokenError || error instanceof TokenRefreshError) {
+        return this.#leaveForSignIn(error);
+      }
+      throw error;
+    }
+  }
+
+  /** The call that met the failure stays unanswered, so that no error shows over the page that is being left. */
+  async #leaveForSignIn(error: Error): Promise<never> {
+    console.error("Token refresh error", error);
+    await this.onTokenRefreshError?.(this.isAuthenticated ? (this.session.did ?? null) : null);
+    window.location.href = linkToLogin();
+    return new Promise<never>(() => {});
+  }
+
+  /** A read through the app view. */
+  protected async readAppView<Data>(nsid: string, query: object, options: Labelled = {}): Promise<Data> {
+    return this.read<Data>(nsid, query, { ...options, proxy: this.bskyAppViewServiceDid });
+  }
+
+  protected async read<Data>(
+    nsid: string,
+    query: object | undefined,
+    { labelers, proxy }: Labelled & { proxy?: string } = {},
+  ): Promise<Data> {
+    const headers: Record<string, string> = {};
+    if (proxy) headers["atproto-proxy"] = proxy;
+    if (labelers) headers["atproto-accept-labelers"] = ApiCore.buildAcceptLabelersHeader(labelers);
+    const { data } = await this.request<Data>(nsid, { ...(query ? { query } : {}), headers });
+    return data;
+  }
+
+  protected post<Data = null>(
+    nsid: string,
+    body: object,
+    {
+      proxy,
+      parseJson = true,
+      headers = {},
+    }: { proxy?: string; parseJson?: boolean; headers?: Record<string, string> } = {},
+  ): Promise<ApiResponse<Data>> {
+    return this.request<Data>(nsid, {
+      method: "POST",
+      body,
+      parseJson,
+      headers: { ...(proxy ? { "atproto-proxy": proxy } : {}), ...headers },
+    });
+  }
+
+  /** An action of the app view whose answer carries nothing to read. */
+  protected tellAppView(nsid: string, body: object): Promise<ApiResponse<null>> {
+    return this.post<null>(nsid, body, { proxy: this.bskyAppViewServiceDid, parseJson: false });
+  }
+}

@@ -1,0 +1,193 @@
+import { batch } from "../utils.ts";
+import type {
+  LabelerView,
+  ListItemView,
+  ListView,
+  ListWithMembership,
+  NotificationView,
+  PreferenceRecord,
+  Profile,
+  ProfileViewDetailed,
+} from "../wire.ts";
+import { type ApiResponse, type Labelled, onlySet, type Paged } from "./core.ts";
+import { FeedApi, type Page } from "./feeds.ts";
+
+const MAX_ACTORS = 25;
+type Options = Paged & Labelled;
+
+export interface PushRegistration {
+  serviceDid: string;
+  token: string;
+  platform: string;
+  appId: string;
+}
+
+/** Reads and actions of the app view on people, lists, labelers, preferences and notifications. */
+export class PeopleApi extends FeedApi {
+  getProfile(actor: string, { labelers = [] }: Labelled = {}): Promise<ProfileViewDetailed> {
+    return this.readAppView("app.bsky.actor.getProfile", { actor }, { labelers });
+  }
+  async getProfiles(
+    actors: readonly string[],
+    { labelers = [] }: Labelled = {},
+  ): Promise<ProfileViewDetailed[]> {
+    const answers = await Promise.all(
+      batch(actors, MAX_ACTORS).map((some) =>
+        this.readAppView<Page<"profiles", ProfileViewDetailed>>(
+          "app.bsky.actor.getProfiles",
+          { actors: some },
+          { labelers },
+        ),
+      ),
+    );
+    return answers.flatMap(({ profiles }) => profiles);
+  }
+  searchProfiles(
+    q: string,
+    { limit = 10, cursor, labelers = [] }: Options = {},
+  ): Promise<Page<"actors", Profile>> {
+    return this.readAppView(
+      "app.bsky.actor.searchActors",
+      { q, limit, ...onlySet({ cursor }) },
+      { labelers },
+    );
+  }
+  searchProfilesTypeahead(
+    q: string,
+    { limit = 12, labelers = [] }: { limit?: number } & Labelled = {},
+  ): Promise<Page<"actors", Profile>> {
+    return this.readAppView("app.bsky.actor.searchActorsTypeahead", { q, limit }, { labelers });
+  }
+
+  #graphPage<Name extends string, Item>(
+    method: string,
+    subject: Record<string, string>,
+    { limit = 50, cursor, labelers }: Options,
+  ): Promise<Page<Name, Item>> {
+    const query = { ...subject, limit, ...onlySet({ cursor }) };
+    return this.readAppView(`app.bsky.graph.${method}`, query, labelers ? { labelers } : {});
+  }
+  getFollowers(actor: string, options: Options = {}): Promise<Page<"followers", Profile>> {
+    return this.#graphPage("getFollowers", { actor }, { labelers: [], ...options });
+  }
+  getKnownFollowers(actor: string, options: Options = {}): Promise<Page<"followers", Profile>> {
+    return this.#graphPage("getKnownFollowers", { actor }, { labelers: [], ...options });
+  }
+  getFollows(actor: string, options: Options = {}): Promise<Page<"follows", Profile>> {
+    return this.#graphPage("getFollows", { actor }, { labelers: [], ...options });
+  }
+  getBlocks(options: Options = {}): Promise<Page<"blocks", Profile>> {
+    return this.#graphPage("getBlocks", {}, { labelers: [], ...options });
+  }
+  getMutes(options: Options = {}): Promise<Page<"mutes", Profile>> {
+    return this.#graphPage("getMutes", {}, { labelers: [], ...options });
+  }
+  getList(
+    list: string,
+    { limit = 1, cursor }: Paged = {},
+  ): Promise<Page<"items", ListItemView> & { list: ListView }> {
+    return this.readAppView("app.bsky.graph.getList", { list, limit, ...onlySet({ cursor }) });
+  }
+  getActorLists(actor: string, { limit = 50, cursor }: Paged = {}): Promise<Page<"lists", ListView>> {
+    return this.#graphPage("getLists", { actor }, { limit, cursor: cursor ?? null });
+  }
+  getListsWithMembership(
+    actor: string,
+    { limit = 50, cursor }: Paged = {},
+  ): Promise<Page<"listsWithMembership", ListWithMembership>> {
+    return this.#graphPage("getListsWithMembership", { actor }, { limit, cursor: cursor ?? null });
+  }
+
+  muteActor(actor: string): Promise<ApiResponse<null>> {
+    return this.tellAppView("app.bsky.graph.muteActor", { actor });
+  }
+  unmuteActor(actor: string): Promise<ApiResponse<null>> {
+    return this.tellAppView("app.bsky.graph.unmuteActor", { actor });
+  }
+  muteModList(list: string): Promise<ApiResponse<null>> {
+    return this.tellAppView("app.bsky.graph.muteActorList", { list });
+  }
+  unmuteModList(list: string): Promise<ApiResponse<null>> {
+    return this.tellAppView("app.bsky.graph.unmuteActorList", { list });
+  }
+
+  async getLabelers(dids: readonly string[]): Promise<LabelerView[]> {
+    const query = { dids, detailed: true };
+    return (await this.readAppView<Page<"views", LabelerView>>("app.bsky.labeler.getServices", query)).views;
+  }
+  async getLabeler(did: string): Promise<LabelerView | null> {
+    return (await this.getLabelers([did]))[0] ?? null;
+  }
+  /** The report goes to the labeler that the user has chosen. */
+  async createModerationReport({
+    reasonType,
+    reason,
+    subject,
+    labelerDid,
+  }: {
+    reasonType: string;
+    reason?: string;
+    subject: object;
+    labelerDid: string;
+  }): Promise<unknown> {
+    const body = { reasonType, subject, ...onlySet({ reason }) };
+    const options = { proxy: `${labelerDid}#atproto_labeler` };
+    return (await this.post<unknown>("com.atproto.moderation.createReport", body, options)).data;
+  }
+
+  async getPreferences(): Promise<PreferenceRecord[]> {
+    return (await this.read<{ preferences: PreferenceRecord[] }>("app.bsky.actor.getPreferences", undefined))
+      .preferences;
+  }
+  updatePreferences(preferences: readonly PreferenceRecord[]): Promise<ApiResponse<null>> {
+    return this.tellAppView("app.bsky.actor.putPreferences", { preferences });
+  }
+
+  getNotifications({
+    cursor,
+    limit = 31,
+    reasons = [],
+    labelers = [],
+  }: Options & { reasons?: readonly string[] } = {}): Promise<
+    Page<"notifications", NotificationView> & { seenAt?: string; priority?: boolean }
+  > {
+    const query = { cursor: cursor ?? "", limit, ...(reasons.length > 0 ? { reasons } : {}) };
+    return this.readAppView("app.bsky.notification.listNotifications", query, { labelers });
+  }
+  async getNumNotifications(): Promise<number> {
+    return (
+      await this.read<{ count: number }>("app.bsky.notification.getUnreadCount", undefined, {
+        proxy: this.bskyAppViewServiceDid,
+      })
+    ).count;
+  }
+  async markNotificationsAsRead(): Promise<void> {
+    await this.tellAppView("app.bsky.notification.updateSeen", { seenAt: new Date().toISOString() });
+  }
+  async putActivitySubscription(
+    subject: string,
+    activitySubscription: { post: boolean; reply: boolean },
+  ): Promise<{ subject: string; activitySubscription?: { post: boolean; reply: boolean } }> {
+    const nsid = "app.bsky.notification.putActivitySubscription";
+    const options = { proxy: this.bskyAppViewServiceDid };
+    type Answer = Awaited<ReturnType<PeopleApi["putActivitySubscription"]>>;
+    return (await this.post<Answer>(nsid, { subject, activitySubscription }, options)).data;
+  }
+
+  async #tellPushService(
+    method: string,
+    { serviceDid, token, platform, appId }: PushRegistration,
+  ): Promise<void> {
+    const body = { serviceDid, token, platform, appId };
+    await this.post(`app.bsky.notification.${method}`, body, {
+      proxy: `${serviceDid}#bsky_notif`,
+      parseJson: false,
+    });
+  }
+  registerPush(registration: PushRegistration): Promise<void> {
+    return this.#tellPushService("registerPush", registration);
+  }
+  unregisterPush(registration: PushRegistration): Promise<void> {
+    return this.#tellPushService("unregisterPush", registration);
+  }
+}

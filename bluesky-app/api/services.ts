@@ -1,0 +1,143 @@
+import { GIF_CLIENT_KEY, GIF_SERVICE_URL, VIDEO_SERVICE_DID, VIDEO_SERVICE_URL } from "../config.ts";
+import { buildQueryString } from "../utils.ts";
+import type { GifObject } from "../wire.ts";
+import { ChatApi } from "./chat.ts";
+import { ApiError, type ApiResponse, attachData, onlySet } from "./core.ts";
+import type { BlobRef } from "./records.ts";
+
+const UPLOAD_TOKEN_LIFE_SECONDS = 1800;
+const TOKEN_LIFE_SECONDS = 60;
+
+interface Abortable {
+  signal?: AbortSignal | null;
+}
+export interface ServiceRequestOptions extends Abortable {
+  token?: string;
+  method?: string;
+  query?: object;
+  body?: BodyInit | null;
+  headers?: Record<string, string>;
+}
+export interface VideoUploadLimits {
+  canUpload: boolean;
+  message?: string;
+  error?: string;
+  remainingDailyVideos?: number;
+  remainingDailyBytes?: number;
+}
+export interface VideoJobStatus {
+  jobId: string;
+  state?: string;
+  progress?: number;
+  blob?: BlobRef;
+  error?: string;
+  message?: string;
+}
+export interface GifPage {
+  results: GifObject[];
+  next?: string;
+}
+
+const nowSeconds = () => Math.floor(Date.now() / 1000);
+
+/** Services that are called directly, without the account's session. */
+export class ServiceApi extends ChatApi {
+  async serviceRequest<Data = unknown>(
+    url: string,
+    { token, method = "GET", query, body = null, headers = {}, signal = null }: ServiceRequestOptions = {},
+  ): Promise<ApiResponse<Data>> {
+    const allHeaders = new Headers(token ? { Authorization: `Bearer ${token}` } : {});
+    for (const [name, value] of Object.entries(headers)) allHeaders.set(name, value);
+    const address = query ? `${url}?${buildQueryString(query)}` : url;
+    const response = await fetch(address, { method, headers: allHeaders, body, signal });
+    const answer = attachData(response, (await response.json()) as Data);
+    if (!response.ok) throw new ApiError(answer);
+    return answer;
+  }
+
+  /** A token that lets one service call one method for the user, for a short time. */
+  async getServiceAuthToken({
+    aud,
+    lxm,
+    exp = nowSeconds() + TOKEN_LIFE_SECONDS,
+    signal = null,
+  }: { aud: string; lxm: string; exp?: number } & Abortable): Promise<string> {
+    const options = { query: { aud, lxm, exp }, signal };
+    return (await this.request<{ token: string }>("com.atproto.server.getServiceAuth", options)).data.token;
+  }
+
+  async getVideoUploadLimits({ signal = null }: Abortable = {}): Promise<VideoUploadLimits> {
+    const lxm = "app.bsky.video.getUploadLimits";
+    const token = await this.getServiceAuthToken({ aud: VIDEO_SERVICE_DID, lxm, signal });
+    return (
+      await this.serviceRequest<VideoUploadLimits>(`${VIDEO_SERVICE_URL}/xrpc/${lxm}`, { token, signal })
+    ).data;
+  }
+
+  async uploadVideoBlob(file: File, { signal = null }: Abortable = {}): Promise<VideoJobStatus> {
+    const token = await this.getServiceAuthToken({
+      aud: `did:web:${new URL(this.session.serviceEndpoint).hostname}`,
+      lxm: "com.atproto.repo.uploadBlob",
+      exp: nowSeconds() + UPLOAD_TOKEN_LIFE_SECONDS,
+      signal,
+    });
+    try {
+      const url = `${VIDEO_SERVICE_URL}/xrpc/app.bsky.video.uploadVideo`;
+      const { data } = await this.serviceRequest<VideoJobStatus>(url, {
+        method: "POST",
+        token,
+        query: { did: this.session.did, name: file.name },
+        headers: { "Content-Type": file.type },
+        body: file,
+        signal,
+      });
+      return data;
+    } catch (error) {
+      // The service already holds this video: the job of its first upload goes on.
+      if (error instanceof ApiError && error.data?.error === "already_exists") {
+        const { jobId } = error.data;
+        if (typeof jobId === "string" && jobId) return { ...error.data, jobId };
+      }
+      throw error;
+    }
+  }
+
+  async getVideoJobStatus(jobId: string, { signal = null }: Abortable = {}): Promise<VideoJobStatus> {
+    const url = `${VIDEO_SERVICE_URL}/xrpc/app.bsky.video.getJobStatus`;
+    return (await this.serviceRequest<{ jobStatus: VideoJobStatus }>(url, { query: { jobId }, signal })).data
+      .jobStatus;
+  }
+
+  async _gifServiceRequest(
+    path: string,
+    {
+      query = "",
+      limit,
+      cursor,
+      signal = null,
+    }: { query?: string; limit: number; cursor?: string | null } & Abortable,
+  ): Promise<GifPage> {
+    const parameters = {
+      client_key: GIF_CLIENT_KEY,
+      limit,
+      contentfilter: "low",
+      ...onlySet({ q: query, pos: cursor }),
+    };
+    return (
+      await this.serviceRequest<GifPage>(`${GIF_SERVICE_URL}/klipy/v2/${path}`, { query: parameters, signal })
+    ).data;
+  }
+  searchGifs(
+    query: string,
+    { limit = 30, cursor = "", signal = null }: { limit?: number; cursor?: string | null } & Abortable = {},
+  ): Promise<GifPage> {
+    return this._gifServiceRequest("search", { query, limit, cursor, signal });
+  }
+  getFeaturedGifs({
+    limit = 30,
+    cursor = "",
+    signal = null,
+  }: { limit?: number; cursor?: string | null } & Abortable = {}): Promise<GifPage> {
+    return this._gifServiceRequest("featured", { limit, cursor, signal });
+  }
+}

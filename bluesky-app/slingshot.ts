@@ -1,0 +1,112 @@
+import { SLINGSHOT_URL } from "./config.ts";
+import {
+  buildQueryString,
+  type FetchWithTimeoutOptions,
+  fetchWithTimeout,
+  isValidDid,
+  isValidHandle,
+  isValidNsid,
+  isValidRkey,
+} from "./utils.ts";
+
+/** Who an account is and where its data lives, as the cache knows it. */
+export interface MiniDoc {
+  did: string;
+  handle: string | null;
+  pds: string;
+  signingKey: string | null;
+}
+export interface CachedRecord {
+  uri: string;
+  cid: string;
+  value: Record<string, unknown>;
+}
+interface ErrorAnswer {
+  error?: string;
+  message?: string;
+}
+
+async function readJson<Body>(response: Response): Promise<Body | null> {
+  return response.json().catch(() => null);
+}
+
+/** A cache of the network's records and identities. */
+export class Slingshot {
+  readonly fetchImpl: FetchWithTimeoutOptions["fetchImpl"] | null;
+  readonly timeoutMs: number;
+
+  constructor({
+    fetchImpl,
+    timeoutMs = 5000,
+  }: { fetchImpl?: FetchWithTimeoutOptions["fetchImpl"]; timeoutMs?: number } = {}) {
+    this.fetchImpl = fetchImpl ?? null;
+    this.timeoutMs = timeoutMs;
+  }
+
+  /** The record, or null when there is none. */
+  async getRecord({
+    repo,
+    collection,
+    rkey,
+  }: {
+    repo: string;
+    collection: string;
+    rkey: string;
+  }): Promise<CachedRecord | null> {
+    if (!isValidDid(repo)) throw new Error(`getRecord: invalid repo "${repo}"`);
+    if (!isValidNsid(collection)) throw new Error(`getRecord: invalid collection "${collection}"`);
+    if (!isValidRkey(rkey)) throw new Error(`getRecord: invalid rkey "${rkey}"`);
+    const response = await this.#get("com.atproto.repo.getRecord", { repo, collection, rkey }, "getRecord");
+    if (response.status === 400) {
+      const body = await readJson<ErrorAnswer>(response);
+      if (body?.error === "RecordNotFound") return null;
+      throw new Error(`getRecord: ${body?.error || "InvalidRequest"} ${body?.message ?? ""}`.trim());
+    }
+    if (!response.ok) throw new Error(`getRecord: HTTP ${response.status}`);
+    return response.json();
+  }
+
+  async resolveHandle(handle: string): Promise<string> {
+    if (!isValidHandle(handle)) throw new Error(`resolveHandle: invalid handle "${handle}"`);
+    const nsid = "com.atproto.identity.resolveHandle";
+    const { did } = await this.#readBody<{ did?: unknown }>(nsid, { handle }, "resolveHandle");
+    if (!isValidDid(did)) throw new Error(`resolveHandle: no DID in response for "${handle}"`);
+    return did;
+  }
+
+  async resolveMiniDoc(identifier: string): Promise<MiniDoc> {
+    if (!isValidHandle(identifier) && !isValidDid(identifier)) {
+      throw new Error(`resolveMiniDoc: invalid identifier "${identifier}"`);
+    }
+    type Answer = { did?: unknown; handle?: string; pds?: string; signing_key?: string };
+    const nsid = "blue.microcosm.identity.resolveMiniDoc";
+    const body = await this.#readBody<Answer>(nsid, { identifier }, "resolveMiniDoc");
+    if (!isValidDid(body.did) || !body.pds) {
+      throw new Error(`resolveMiniDoc: incomplete document for "${identifier}"`);
+    }
+    return {
+      did: body.did,
+      handle: body.handle ?? null,
+      pds: body.pds,
+      signingKey: body.signing_key ?? null,
+    };
+  }
+
+  #get(nsid: string, query: object, label: string): Promise<Response> {
+    return fetchWithTimeout(`${SLINGSHOT_URL}/xrpc/${nsid}?${buildQueryString(query)}`, {
+      timeoutMs: this.timeoutMs,
+      label,
+      ...(this.fetchImpl ? { fetchImpl: this.fetchImpl } : {}),
+    });
+  }
+
+  async #readBody<Body>(nsid: string, query: object, label: string): Promise<Body> {
+    const response = await this.#get(nsid, query, label);
+    if (!response.ok) {
+      const body = await readJson<ErrorAnswer>(response);
+      const reason = `${body?.error ?? ""} ${body?.message ?? ""}`;
+      throw new Error(`${label}: HTTP ${response.status} ${reason}`.trim());
+    }
+    return response.json();
+  }
+}
