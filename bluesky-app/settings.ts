@@ -53,7 +53,7 @@ export const settings: ServiceSettings = {
   webAppUrl: "https://bsky.app",
   publicSiteUrl: "https://tavrel.example",
   developmentSiteHostName: "dev.tavrel.example",
-  localDevelopmentUrl: "http://127.0.0.1:4310",
+  localDevelopmentUrl: "http://localhost:8080",
   hostAppHostName: "bluesky.orvanta.internal",
   sourceRepositoryUrl: "https://github.com/tavrel-example/tavrel",
   pluginRegistryUrl: "https://raw.githubusercontent.com/tavrel-example/releases/main/plugins.json",

@@ -125,7 +125,8 @@ test("tokens that another tab has renewed are taken over, and renewed once more 
     request.headers.get("Authorization") === "Bearer refresh-2"
       ? json({ accessJwt: jwt(3), refreshJwt: "refresh-3" })
       : json({ error: "ExpiredToken" }, 400);
-  expect((await (stubServer({ valid: 2, refresh }), session).fetch(PROFILE)).status).toBe(200);
+  stubServer({ valid: 2, refresh });
+  expect((await session.fetch(PROFILE)).status).toBe(200);
 
   store.setItem("accessJwt", jwt(1));
   store.setItem("refreshJwt", "refresh-1");
@@ -150,7 +151,7 @@ test("somebody else's tokens are neither taken over nor overwritten", async () =
 
 test.each([
   ["in this tab", (session: BasicAuthSession) => session.delete()],
-  ["in another tab", () => ["accessJwt", "refreshJwt"].forEach((key) => store.removeItem(key))],
+  ["in another tab", () => ["accessJwt", "refreshJwt"].map((key) => store.removeItem(key))],
 ])("a refresh that ends after signing out %s does not sign in again", async (_where, signOut) => {
   const session = signIn();
   const answer = defer<Response>();

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Auth, BasicAuthProvider, OAuthProvider } from "../auth.ts";
+import { LOCAL_DEVELOPMENT_URL } from "../config.ts";
 import { completeSignIn } from "./callbackPage.ts";
 import { stubPage } from "./testKit.ts";
 
@@ -70,7 +71,7 @@ test("an incomplete callback goes home", async () => {
 test("a sign-in begun on the developer's machine is handed back to it, except by a released build", async () => {
   const query = { ...completeQuery, state: stateWith({ loopback: true }) };
   expect((await openCallback(query)).target).toBe(
-    `http://localhost:8080/callback.html?${new URLSearchParams(query)}`,
+    `${LOCAL_DEVELOPMENT_URL}/callback.html?${new URLSearchParams(query)}`,
   );
   vi.stubGlobal("env", { environment: "production" });
   expect((await openCallback(query)).target).toBe("/");

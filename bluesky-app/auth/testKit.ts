@@ -69,8 +69,10 @@ export function makeJwt(claims: Record<string, unknown>): string {
 export function stubPage(address: string): { replaced: string[] } {
   const { href, protocol, hostname, pathname, search, hash, origin } = new URL(address);
   const replaced: string[] = [];
+  const location = { href, protocol, hostname, pathname, search, hash, origin, reload: vi.fn() };
+  vi.stubGlobal("location", location);
   vi.stubGlobal("window", {
-    location: { href, protocol, hostname, pathname, search, hash, origin, reload: vi.fn() },
+    location,
     history: { replaceState: (_state: unknown, _title: string, url: string) => replaced.push(url) },
   });
   return { replaced };
