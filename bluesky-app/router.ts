@@ -1,0 +1,335 @@
+import { EventEmitter } from "./eventEmitter.ts";
+import type { Layout } from "./router/layout.ts";
+import { matchPath, type RouteParams } from "./router/matching.ts";
+import { bindMiddleClickRedispatch, openInNewTab, shouldOpenInNewTab } from "./router/newTab.ts";
+import type { PageShowDetail } from "./router/pageHooks.ts";
+import { Signal } from "./signals.ts";
+import { BoundedMap, raf } from "./utils.ts";
+
+export { Layout } from "./router/layout.ts";
+export type { RouteParams } from "./router/matching.ts";
+export {
+  bindActive,
+  bindPageTitle,
+  bindToPage,
+  onPageHide,
+  onPageShow,
+  type PageShowDetail,
+  pageEffect,
+} from "./router/pageHooks.ts";
+
+declare global {
+  interface Window {
+    router: Router;
+  }
+}
+
+/** A screen; what it is called with is agreed between the render function and the screens. */
+export type View = (call: never) => unknown;
+export type ViewGetter = () => View | null | Promise<View | null>;
+
+export interface LayoutOptions {
+  activeNavItem?: string | null | ((params: RouteParams) => string | null);
+  isNavItemPage?: boolean | ((params: RouteParams) => boolean);
+}
+export interface RouteOptions {
+  /** False shows the page without the layout. */
+  layout?: boolean;
+  layoutOptions?: LayoutOptions;
+  /** When a page that is shown again returns to its old offset; "manual" leaves that to the screen. */
+  scrollRestore?: "always" | "back" | "manual";
+}
+interface RouteInfo {
+  /** The matched pattern; null for an address that no route knows. */
+  route: string | null;
+  params: RouteParams;
+  options: RouteOptions;
+}
+export interface CurrentRoute extends RouteInfo {
+  path: string;
+}
+export interface RenderCall {
+  view: View | null;
+  params: RouteParams;
+  layout: Layout | null;
+  container: HTMLElement;
+}
+
+const MAX_PAGES = 5;
+
+const getPathname = (path: string) => path.split(/[?#]/, 1)[0] ?? "";
+
+/** Maps addresses to screens, keeps the last pages alive and brings the reader back to where they were. */
+export class Router extends EventEmitter<{ navigate: undefined }> {
+  readonly routes = new Map<string, { viewGetter: ViewGetter; options: RouteOptions }>();
+  readonly redirects = new Map<string, (params: RouteParams) => string>();
+  notFoundView: ViewGetter = () => null;
+  notFoundOptions: RouteOptions = {};
+  renderFunc: (call: RenderCall) => unknown = () => {};
+  layout: Layout | null = null;
+  containers: { default: HTMLElement | null; bare: HTMLElement | null; layout: HTMLElement | null } = {
+    default: null,
+    bare: null,
+    layout: null,
+  };
+  currentPage: HTMLElement | null = null;
+  currentPath: string | null = null;
+  readonly $currentRoute = new Signal.State<CurrentRoute | null>(null);
+  readonly pages = new BoundedMap<string, { el: HTMLElement; routeInfo: RouteInfo }>(MAX_PAGES, {
+    policy: "lru",
+    onEvict: (_path, { el }) => el.remove(),
+  });
+  readonly scrollStates = new Map<string, number>();
+  /** The path whose page stands on the screen; it lags behind while another page is still being drawn. */
+  #visiblePath: string | null = null;
+  #newestLoad = 0;
+
+  constructor() {
+    super();
+    bindMiddleClickRedispatch();
+    window.history.scrollRestoration = "manual";
+    window.addEventListener("pagehide", () => this.#storeScroll());
+    window.addEventListener("pageshow", (event) => {
+      if (event.persisted && this.currentPath !== null) {
+        this.#scrollTo(this.scrollStates.get(this.currentPath) ?? 0);
+      }
+    });
+    window.addEventListener("popstate", () => {
+      this.emit("navigate");
+      this.load(window.location.pathname + window.location.search, { isRestore: true }).catch(
+        (error: unknown) => console.error("[router] could not show the page", error),
+      );
+    });
+  }
+
+  addRoute(paths: string | readonly string[], viewGetter: ViewGetter, options: RouteOptions = {}): void {
+    for (const path of typeof paths === "string" ? [paths] : paths) {
+      this.routes.set(path, { viewGetter, options });
+    }
+  }
+
+  addRedirects(redirects: Record<string, (params: RouteParams) => string>): void {
+    for (const [pattern, getTarget] of Object.entries(redirects)) this.redirects.set(pattern, getTarget);
+  }
+
+  matchRedirect(pathname: string): string | null {
+    for (const [pattern, getTarget] of this.redirects) {
+      const params = Router.matchPath(pathname, pattern);
+      if (params) return getTarget(params);
+    }
+    return null;
+  }
+
+  renderRoute(renderFunc: (call: RenderCall) => unknown): void {
+    this.renderFunc = renderFunc;
+  }
+
+  setNotFoundView(viewGetter: ViewGetter, options: RouteOptions = {}): void {
+    this.notFoundView = viewGetter;
+    this.notFoundOptions = options;
+  }
+
+  setLayout(layout: Layout): void {
+    this.layout = layout;
+  }
+
+  mount(root: HTMLElement): void {
+    root.replaceChildren();
+    let layoutContainer: HTMLElement | null = null;
+    if (this.layout) {
+      layoutContainer = document.createElement("div");
+      root.append(layoutContainer);
+      this.layout.mount(layoutContainer);
+      if (!(this.layout.slot instanceof HTMLElement)) {
+        throw new Error("Layout must expose a slot element for pages");
+      }
+    }
+    const bare = document.createElement("div");
+    bare.id = "bare-pages";
+    root.append(bare);
+    this.containers = { default: this.layout?.slot ?? root, bare, layout: layoutContainer };
+  }
+
+  getScrollYForPath(path: string): number {
+    return path === this.#visiblePath ? window.scrollY : (this.scrollStates.get(path) ?? 0);
+  }
+
+  static matchPath(path: string, pattern: string): RouteParams | null {
+    return matchPath(path, pattern);
+  }
+
+  match(pathname: string): RouteInfo & { viewGetter: ViewGetter } {
+    for (const [route, { viewGetter, options }] of this.routes) {
+      const params = Router.matchPath(pathname, route);
+      if (params) return { route, viewGetter, params, options };
+    }
+    return { route: null, viewGetter: this.notFoundView, params: {}, options: this.notFoundOptions };
+  }
+
+  hasRoute(pathname: string): boolean {
+    return this.match(pathname).route !== null;
+  }
+
+  /** The route that led here, when this client pushed the present history entry. */
+  get previousRoute(): string | null {
+    const state: unknown = window.history.state;
+    if (typeof state !== "object" || state === null || !("previousRoute" in state)) return null;
+    return typeof state.previousRoute === "string" ? state.previousRoute : null;
+  }
+
+  async load(path: string, { isRestore = false }: { isRestore?: boolean } = {}): Promise<void> {
+    const [pathname = "", query] = path.split("?");
+    const redirect = this.matchRedirect(pathname);
+    if (redirect !== null) {
+      const target = query ? `${redirect}?${query}` : redirect;
+      window.history.replaceState(window.history.state, "", target);
+      await this.load(target, { isRestore });
+      return;
+    }
+    const loadNumber = ++this.#newestLoad;
+    this.#storeScroll();
+    this.currentPath = path;
+    window.dispatchEvent(new Event("page-transition"));
+    this.#leaveCurrentPage();
+    const cached = this.pages.get(path);
+    if (cached) await this.#showCachedPage(path, cached, isRestore);
+    else await this.#showNewPage(path, loadNumber);
+  }
+
+  async go(path: string, { replace = false }: { replace?: boolean } = {}): Promise<void> {
+    if (shouldOpenInNewTab()) {
+      openInNewTab(path);
+      return;
+    }
+    if (path === this.currentPath) return;
+    if (replace) window.history.replaceState(null, "", path);
+    else window.history.pushState({ previousRoute: window.location.pathname }, "", path);
+    this.emit("navigate");
+    await this.load(path);
+  }
+
+  back({ fallbackRoute = null }: { fallbackRoute?: string | null } = {}): void {
+    const { previousRoute } = this;
+    if (shouldOpenInNewTab()) openInNewTab(previousRoute ?? "/");
+    else if (previousRoute) window.history.back();
+    else void this.go(fallbackRoute ?? "/", { replace: true });
+  }
+
+  #storeScroll(): void {
+    if (this.#visiblePath !== null) this.scrollStates.set(this.#visiblePath, window.scrollY);
+  }
+
+  #scrollTo(top: number): void {
+    window.scrollTo({ left: window.scrollX, top, behavior: "instant" });
+  }
+
+  #leaveCurrentPage(): void {
+    const page = this.currentPage;
+    if (!page) return;
+    if (document.activeElement instanceof HTMLElement && page.contains(document.activeElement)) {
+      document.activeElement.blur();
+    }
+    page.dispatchEvent(new CustomEvent("page-hide"));
+  }
+
+  #showLayout(options: RouteOptions): void {
+    this.containers.layout?.classList.toggle("layout-hidden", options.layout === false);
+  }
+
+  /** Whatever else still stands on the screen goes: also a page left behind by loads that overtook each other. */
+  #makeVisible(path: string, page: HTMLElement): void {
+    for (const container of [this.containers.default, this.containers.bare]) {
+      for (const other of container?.querySelectorAll<HTMLElement>(":scope > .page") ?? []) {
+        if (other === page) continue;
+        if (other.dataset.pageFailed === undefined) other.classList.replace("page-visible", "page-hidden");
+        else other.remove();
+      }
+    }
+    page.classList.replace("page-hidden", "page-visible");
+    this.#visiblePath = path;
+  }
+
+  #showPage(page: HTMLElement, detail: PageShowDetail): void {
+    page.dispatchEvent(new CustomEvent("page-show", { detail }));
+  }
+
+  async #showCachedPage(
+    path: string,
+    { el, routeInfo }: { el: HTMLElement; routeInfo: RouteInfo },
+    isRestore: boolean,
+  ): Promise<void> {
+    this.currentPage = el;
+    this.$currentRoute.set({ path, ...routeInfo });
+    this.#showLayout(routeInfo.options);
+    this.#makeVisible(path, el);
+    const scrollY = this.scrollStates.get(path) ?? 0;
+    const { scrollRestore = "back" } = routeInfo.options;
+    if (scrollRestore === "always") this.#scrollTo(scrollY);
+    else if (scrollRestore === "back") this.#scrollTo(isRestore ? scrollY : 0);
+    else if (scrollRestore !== "manual") console.warn(`unknown scrollRestore type: ${scrollRestore}`);
+    // The page paints first: mobile engines replace their back-swipe picture with it.
+    await raf();
+    await raf();
+    if (this.currentPage !== el || this.currentPath !== path) return;
+    this.#showPage(el, { scrollY, action: isRestore ? "restore" : "advance" });
+  }
+
+  async #showNewPage(path: string, loadNumber: number): Promise<void> {
+    const { route, viewGetter, params, options } = this.match(getPathname(path));
+    const routeInfo = { route, params, options };
+    this.$currentRoute.set({ path, ...routeInfo });
+    this.#showLayout(options);
+    let page: HTMLElement | null = null;
+    try {
+      const view = await viewGetter();
+      if (loadNumber !== this.#newestLoad) return;
+      page = this.#createPage(options);
+      this.currentPage = page;
+      this.pages.set(path, { el: page, routeInfo });
+      const layout = options.layout === false ? null : this.layout;
+      await this.renderFunc({ view, params, layout, container: page });
+    } catch (error) {
+      this.#showFailure(path, page, options);
+      throw error;
+    }
+    if (this.currentPage !== page || this.currentPath !== path) return;
+    this.#makeVisible(path, page);
+    this.#scrollTo(0);
+    this.#showPage(page, { scrollY: 0, action: "advance" });
+  }
+
+  #createPage(options: RouteOptions): HTMLElement {
+    const page = document.createElement("div");
+    page.className = "page page-hidden";
+    const container = options.layout === false ? this.containers.bare : this.containers.default;
+    container?.append(page);
+    return page;
+  }
+
+  /** A page that could not be drawn is forgotten, so that its next visit draws it anew. */
+  #showFailure(path: string, failedPage: HTMLElement | null, options: RouteOptions): void {
+    if (this.pages.peek(path)?.el === failedPage) this.pages.delete(path);
+    if (this.currentPath !== path || (failedPage && this.currentPage !== failedPage)) {
+      failedPage?.remove();
+      return;
+    }
+    const page = failedPage ?? this.#createPage(options);
+    page.dataset.pageFailed = "";
+    const block = document.createElement("div");
+    block.className = "error-state page-error";
+    const text = document.createElement("p");
+    text.textContent = "This page could not be loaded.";
+    const button = document.createElement("button");
+    button.type = "button";
+    button.className = "rounded-button";
+    button.textContent = "Try again";
+    button.addEventListener("click", () => {
+      this.load(path).catch((error: unknown) => console.error("[router] could not show the page", error));
+    });
+    block.append(text, button);
+    page.replaceChildren(block);
+    this.currentPage = page;
+    this.#makeVisible(path, page);
+    this.#scrollTo(0);
+  }
+}

@@ -1,0 +1,101 @@
+import type { EventEmitter } from "../eventEmitter.ts";
+import { type EffectOptions, effect } from "../signals.ts";
+import type { Layout } from "./layout.ts";
+
+export interface PageShowDetail {
+  /** The offset at which the page stood when it was last left. */
+  scrollY: number;
+  action: "restore" | "advance";
+}
+
+/** The document's own title, before any page has set one. */
+const APP_TITLE = typeof document === "undefined" ? "" : document.title;
+
+export function onPageShow(root: HTMLElement, handler: (detail: PageShowDetail) => unknown): void {
+  root.addEventListener("page-show", (event) => {
+    if (event instanceof CustomEvent) handler(event.detail);
+  });
+}
+
+export function onPageHide(root: HTMLElement, handler: () => unknown): void {
+  root.addEventListener("page-hide", () => handler());
+}
+
+/** Attaches at every showing of the page and detaches at every leaving. */
+export function bindActive(root: HTMLElement, attach: () => void, detach: () => void): void {
+  let isAttached = false;
+  const stop = () => {
+    if (isAttached) detach();
+    isAttached = false;
+  };
+  onPageShow(root, () => {
+    // A page that is shown while its first drawing still runs is shown once more at the end of it.
+    stop();
+    isAttached = true;
+    attach();
+  });
+  onPageHide(root, stop);
+}
+
+/** An effect that lives only while the page is shown. */
+export function pageEffect(root: HTMLElement, callback: () => unknown, options?: EffectOptions): void {
+  let dispose: (() => void) | null = null;
+  bindActive(
+    root,
+    () => {
+      dispose = effect(callback, options);
+    },
+    () => {
+      dispose?.();
+      dispose = null;
+    },
+  );
+}
+
+export function bindPageTitle(
+  root: HTMLElement,
+  callback: () => string | null | undefined,
+  options?: EffectOptions,
+): void {
+  const setTitle = () => {
+    const title = callback();
+    document.title = title ? `${title} \u2014 ${APP_TITLE}` : APP_TITLE;
+  };
+  pageEffect(root, setTitle, options);
+  onPageHide(root, () => {
+    document.title = APP_TITLE;
+  });
+}
+
+/** What `off` and `on` need of an emitter, whatever its events carry. */
+interface Emitter {
+  on: unknown;
+  off: unknown;
+}
+type Source = Emitter | EventTarget | Layout | null | undefined;
+
+/** Listens to an emitter or an event target only while the page is shown. */
+export function bindToPage<Data = never>(
+  root: HTMLElement,
+  source: Source,
+  event: string,
+  handler: (data: Data) => unknown,
+): void {
+  if (!source) return;
+  if ("on" in source) {
+    const emitter = source as unknown as EventEmitter;
+    const listener = handler as (data: unknown) => unknown;
+    bindActive(
+      root,
+      () => emitter.on(event, listener),
+      () => emitter.off(event, listener),
+    );
+  } else {
+    const listener = handler as unknown as (event: Event) => unknown;
+    bindActive(
+      root,
+      () => source.addEventListener(event, listener),
+      () => source.removeEventListener(event, listener),
+    );
+  }
+}

@@ -1,0 +1,24 @@
+/** Swallows the next click anywhere: the one that a finished gesture would leave behind. */
+export class ClickSuppressor {
+  #stop: (() => void) | null = null;
+
+  get isArmed(): boolean {
+    return this.#stop !== null;
+  }
+
+  arm(): void {
+    this.disarm();
+    const swallow = (event: Event) => {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      this.disarm();
+    };
+    document.addEventListener("click", swallow, { capture: true });
+    this.#stop = () => document.removeEventListener("click", swallow, { capture: true });
+  }
+
+  disarm(): void {
+    this.#stop?.();
+    this.#stop = null;
+  }
+}
