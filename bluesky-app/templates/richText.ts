@@ -105,5 +105,5 @@ export function richTextTemplate({
   facets?: Facet[] | null | undefined;
   truncateUrls?: boolean;
 }): TemplateResult {
-  return richTextTokensTemplate({ tokens: tokenizeRichText(text, facets ?? []), truncateUrls });
+  return richTextTokensTemplate({ tokens: tokenizeRichText({ text, facets }), truncateUrls });
 }

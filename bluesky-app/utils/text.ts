@@ -6,7 +6,7 @@ const segmenter =
     : null;
 
 const MAX_EMOJI_ONLY_LENGTH = 15;
-const EMOJI_ONLY = /^[\p{Emoji_Presentation}\p{Extended_Pictographic}\u{FE0F}\u{200D}]+$/u;
+const EMOJI_ONLY = /^(?:\p{Emoji_Presentation}|\p{Extended_Pictographic}|\u{FE0F}|\u{200D})+$/u;
 
 type ClassDefinition = string | Record<string, unknown> | null | undefined;
 

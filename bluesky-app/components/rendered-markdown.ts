@@ -1,0 +1,67 @@
+import { effect, ReactiveStore, Signal } from "../signals.ts";
+import { Component } from "./component.ts";
+import { Connection } from "./connection.ts";
+
+type Kits = [sanitizer: typeof import("dompurify").default, renderer: typeof import("marked").marked];
+
+let loadingKits: Promise<Kits> | null = null;
+
+/** Both kits are large and seldom needed. A failed load is not kept, so that the next element tries again. */
+function loadKits(): Promise<Kits> {
+  loadingKits ??= Promise.all([import("dompurify"), import("marked")]).then(
+    ([sanitizer, renderer]): Kits => [sanitizer.default, renderer.marked],
+    (error: unknown) => {
+      loadingKits = null;
+      throw error;
+    },
+  );
+  return loadingKits;
+}
+
+/** The text is a stranger's and stands in the client's own page: it must neither restyle the page nor ask for secrets. */
+const FORBIDDEN = { FORBID_TAGS: ["style", "form"], FORBID_ATTR: ["style", "class"] };
+
+/** A Markdown text as sanitised markup. */
+export class RenderedMarkdown extends Component {
+  static observedAttributes = ["content"];
+  #state:
+    | (ReactiveStore & { $content: Signal.State<string>; $dependencies: Signal.State<Kits | null> })
+    | null = null;
+  #connection = new Connection();
+
+  connectedCallback(): void {
+    if (!this.isConnected) return;
+    this.#state ??= Object.assign(new ReactiveStore("rendered-markdown"), {
+      $content: new Signal.State(this.getAttribute("content") ?? ""),
+      $dependencies: new Signal.State<Kits | null>(null),
+    });
+    const { $content, $dependencies } = this.#state;
+    loadKits().then(
+      (kits) => $dependencies.set(kits),
+      () => {
+        // Stays empty.
+      },
+    );
+    this.#connection.add(
+      effect(() => {
+        const kits = $dependencies.get();
+        if (!kits) return;
+        const [sanitizer, renderer] = kits;
+        this.innerHTML = sanitizer.sanitize(renderer.parse($content.get(), { async: false }), FORBIDDEN);
+      }),
+    );
+    // Links of the text are the browser's to follow, not the client's to route.
+    this.#connection.listen(this, "click", (event) => {
+      if (event.target instanceof Element && event.target.closest("a")) event.stopPropagation();
+    });
+  }
+
+  disconnectedCallback(): void {
+    this.#connection.end();
+  }
+
+  attributeChangedCallback(_name: string, before: string | null, after: string | null): void {
+    if (this.#state && before !== after) this.#state.$content.set(after ?? "");
+  }
+}
+RenderedMarkdown.register();
