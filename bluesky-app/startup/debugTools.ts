@@ -1,0 +1,19 @@
+import { readEnv } from "../env.ts";
+import { enableErrorLogs } from "../errorLogs.ts";
+
+function areDebugToolsWanted(): boolean {
+  const { environment, playwright } = readEnv();
+  if (environment === "development" && !playwright) return true;
+  return new URLSearchParams(window.location.search).has("enable-debug");
+}
+
+/** Shows errors and the running version on the page, for devices without a console. */
+export function startDebugTools(): void {
+  if (!areDebugToolsWanted()) return;
+  enableErrorLogs();
+  const { version, gitCommit } = readEnv();
+  const overlay = document.createElement("div");
+  overlay.className = "dev-version-overlay";
+  overlay.textContent = `v${version} - ${gitCommit}`;
+  document.body.append(overlay);
+}

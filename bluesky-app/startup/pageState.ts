@@ -1,0 +1,15 @@
+declare global {
+  /** `main` has completed. */
+  var hasLoaded: boolean;
+  /** Start-up has failed or taken too long; only a reload of the page leaves this state. */
+  var hasErrored: boolean;
+  var showLoadingState: () => void;
+  var showErrorState: () => void;
+}
+
+/** The element into which the client draws. */
+export function getAppRoot(): HTMLElement {
+  const root = document.getElementById("app-root");
+  if (!root) throw new Error("The page has no app-root element");
+  return root;
+}

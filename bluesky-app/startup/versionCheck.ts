@@ -1,0 +1,71 @@
+import { readEnv } from "../env.ts";
+
+const LAST_RELOAD_KEY = "version-check-last-reload";
+const RELOAD_GUARD_MS = 60_000;
+
+async function fetchDeployedVersion(): Promise<string | undefined> {
+  try {
+    const response = await fetch("/version.json", { cache: "no-store" });
+    if (!response.ok) return undefined;
+    const body: unknown = await response.json();
+    if (typeof body !== "object" || body === null || !("version" in body)) return undefined;
+    return typeof body.version === "string" ? body.version : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Whether a reload now could lose what somebody is writing. */
+function isPageInUse(): boolean {
+  if (document.querySelector("dialog[open]")) return true;
+  const isWritten = [...document.querySelectorAll("textarea")].some((area) => area.value.trim() !== "");
+  if (isWritten) return true;
+  const editables = document.querySelectorAll('[contenteditable]:not([contenteditable="false"])');
+  return [...editables].some((element) => element.textContent?.trim() !== "");
+}
+
+function readLastReload(): number {
+  try {
+    return Number(sessionStorage.getItem(LAST_RELOAD_KEY));
+  } catch {
+    return 0;
+  }
+}
+
+/** Without a stored time nothing would keep the page from reloading for ever. */
+function storeLastReload(timeMs: number): boolean {
+  try {
+    sessionStorage.setItem(LAST_RELOAD_KEY, String(timeMs));
+    return sessionStorage.getItem(LAST_RELOAD_KEY) === String(timeMs);
+  } catch {
+    return false;
+  }
+}
+
+/** Reloads the page when another version of the client is deployed than the one that runs. */
+export async function checkDeployedVersion(reload = () => window.location.reload()): Promise<void> {
+  const runningVersion = readEnv().version;
+  const deployedVersion = await fetchDeployedVersion();
+  if (deployedVersion === undefined || deployedVersion === runningVersion) return;
+
+  const lastReload = readLastReload();
+  if (lastReload && Date.now() - lastReload < RELOAD_GUARD_MS) {
+    console.warn(
+      `Deployed version ${deployedVersion} differs from running version ${runningVersion}, but a reload was already attempted recently - skipping`,
+    );
+    return;
+  }
+  if (isPageInUse() || !storeLastReload(Date.now())) return;
+  reload();
+}
+
+/** Checks now and whenever somebody comes back to the page. */
+export function watchDeployedVersion(): void {
+  void checkDeployedVersion();
+  document.addEventListener("visibilitychange", () => {
+    if (document.visibilityState === "visible") void checkDeployedVersion();
+  });
+  window.addEventListener("pageshow", (event) => {
+    if (event.persisted) void checkDeployedVersion();
+  });
+}

@@ -1,0 +1,50 @@
+import { getAppRoot } from "./pageState.ts";
+
+const LOADING_STATE_AFTER_MS = 1000;
+const ERROR_STATE_AFTER_MS = 10_000;
+
+function showLoadingState(): void {
+  const spinner = document.createElement("div");
+  spinner.className = "startup-spinner";
+  spinner.role = "status";
+  spinner.ariaLabel = "Loading";
+  const frame = document.createElement("div");
+  frame.className = "startup-state";
+  frame.append(spinner);
+  getAppRoot().replaceChildren(frame);
+}
+
+function showErrorState(): void {
+  const text = document.createElement("p");
+  text.textContent = "There was an error loading the app.";
+  const button = document.createElement("button");
+  button.type = "button";
+  button.className = "startup-retry";
+  button.textContent = "Try again";
+  button.addEventListener("click", () => window.location.reload());
+  const frame = document.createElement("div");
+  frame.className = "startup-state";
+  frame.role = "alert";
+  frame.append(text, button);
+  getAppRoot().replaceChildren(frame);
+}
+
+/** Says so on the page when the client takes long to start, or does not start at all. */
+export function armWatchdog(): void {
+  globalThis.hasLoaded = false;
+  globalThis.hasErrored = false;
+  globalThis.showLoadingState = showLoadingState;
+  globalThis.showErrorState = showErrorState;
+
+  setTimeout(() => {
+    // Once the client is mounted, its own first screen shows that it waits.
+    const isMounted = getAppRoot().hasChildNodes();
+    if (!globalThis.hasLoaded && !globalThis.hasErrored && !isMounted) showLoadingState();
+  }, LOADING_STATE_AFTER_MS);
+
+  setTimeout(() => {
+    if (globalThis.hasLoaded || globalThis.hasErrored) return;
+    globalThis.hasErrored = true;
+    showErrorState();
+  }, ERROR_STATE_AFTER_MS);
+}

@@ -1,0 +1,232 @@
+import { execFileSync } from "node:child_process";
+import { existsSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { createRequire } from "node:module";
+import { join, resolve } from "node:path";
+import { pathToFileURL } from "node:url";
+import { build, transform } from "esbuild";
+import type { BuildEnvironment } from "../bluesky-app/env.ts";
+import { OAUTH_OPTIONAL_SCOPES, OAUTH_SCOPES } from "../bluesky-app/oauthScopes.ts";
+import { settings as publicSettings, type ServiceSettings } from "../bluesky-app/settings.ts";
+import { writeLibraries } from "./build/libraries.ts";
+import { listNeeded, type ModuleGraph, readModuleGraph, toSpecifier, writeModules } from "./build/modules.ts";
+import { escapeAttribute, toScriptJson, writePage } from "./build/page.ts";
+import { nameWithHash, readFolder, type SiteFiles, writeFolder } from "./build/site.ts";
+
+const folder = resolve(import.meta.dirname, "../bluesky-app");
+
+const STYLE_SHEETS = [
+  "base",
+  "buttons",
+  "layout",
+  "feed",
+  "post",
+  "notifications",
+  "chat",
+  "profile",
+  "bottom-sheet",
+  "post-composer",
+  "composer-input",
+  "menus-modals",
+  "lightbox",
+  "settings",
+  "drafts",
+  "views-misc",
+  "form-dialog",
+  "plugins",
+];
+
+/** Pages and the module whose imports each preloads. */
+const PAGES = { index: "app.ts", callback: "callback.ts", tos: undefined, privacy: undefined } as const;
+
+export interface BuildOptions {
+  /** Another network's services, in place of those that `settings.ts` names. */
+  settings?: Partial<ServiceSettings>;
+  /** The host under which the site will be reached, when it is not the published one. */
+  hostName?: string;
+}
+
+export interface BuiltSite {
+  files: SiteFiles;
+  /** What the build could not find; the site then works only in part. */
+  problems: string[];
+}
+
+function readCommit(): string {
+  try {
+    const options = { cwd: folder, encoding: "utf8", stdio: ["ignore", "pipe", "ignore"] } as const;
+    return execFileSync("git", ["rev-parse", "--short=8", "HEAD"], options).trim();
+  } catch {
+    return "00000000";
+  }
+}
+
+async function readVersion(): Promise<string> {
+  const manifest: { version: string } = JSON.parse(await readFile(join(folder, "package.json"), "utf8"));
+  return manifest.version;
+}
+
+/** One script with everything that `entry` imports, for places that know no modules. */
+async function bundle(entry: string, globalName?: string): Promise<string> {
+  const { outputFiles } = await build({
+    absWorkingDir: folder,
+    entryPoints: [entry],
+    bundle: true,
+    write: false,
+    format: "iife",
+    target: "es2023",
+    minify: true,
+    keepNames: true,
+    ...(globalName ? { globalName } : {}),
+  });
+  return outputFiles[0]?.text ?? "";
+}
+
+async function writePluginSdk(files: SiteFiles): Promise<string> {
+  if (!existsSync(join(folder, "plugin-sdk/index.ts"))) return "";
+  const code = await bundle("plugin-sdk/index.ts", "TavrelPlugin");
+  const name = nameWithHash("tavrel-plugin", "js", code);
+  files.set(`/plugin-sdk/${name}`, Buffer.from(code));
+  return name;
+}
+
+async function writeStyleSheets(files: SiteFiles): Promise<string> {
+  const links = await Promise.all(
+    STYLE_SHEETS.map(async (name) => {
+      const source = await readFile(join(folder, `styles/${name}.css`), "utf8").catch(() => "");
+      const { code } = await transform(source, { loader: "css", minify: true, target: "es2023" });
+      const address = `/styles/${nameWithHash(name, "css", code)}`;
+      files.set(address, Buffer.from(code));
+      return `<link rel="stylesheet" href="${address}">`;
+    }),
+  );
+  return links.join("\n");
+}
+
+/** Modules that a screen loads later are fetched too, but stand back behind what the first screen needs. */
+function writeModulePreloads(entry: string, graph: ModuleGraph, addresses: Map<string, string>): string {
+  const first = listNeeded(graph, entry);
+  const later = listNeeded(graph, entry, { withLazy: true }).filter((module) => !first.includes(module));
+  const link = (module: string, more = "") =>
+    `<link rel="modulepreload" href="${addresses.get(toSpecifier(module, graph))}"${more}>`;
+  return [
+    ...first.map((module) => link(module)),
+    ...later.map((module) => link(module, ' fetchpriority="low"')),
+  ].join("\n");
+}
+
+function describeOauthClient(hostName: string): object {
+  return {
+    client_id: `https://${hostName}/oauth-client-metadata.json`,
+    client_name: "Tavrel",
+    client_uri: `https://${hostName}`,
+    logo_uri: `https://${hostName}/img/icon-512.png`,
+    tos_uri: `https://${hostName}/tos.html`,
+    policy_uri: `https://${hostName}/privacy.html`,
+    redirect_uris: [`https://${hostName}/callback.html`],
+    scope: OAUTH_SCOPES,
+    grant_types: ["authorization_code", "refresh_token"],
+    response_types: ["code"],
+    token_endpoint_auth_method: "none",
+    application_type: "web",
+    dpop_bound_access_tokens: true,
+  };
+}
+
+async function copyFile(files: SiteFiles, address: string, path: string): Promise<void> {
+  if (existsSync(path)) files.set(address, await readFile(path));
+}
+
+/** Builds the deployable site of the Bluesky client. */
+export async function buildSite({ settings: given, hostName: host }: BuildOptions = {}): Promise<BuiltSite> {
+  const settings: ServiceSettings = { ...publicSettings, ...given };
+  const hostName = host ?? new URL(settings.publicSiteUrl).host;
+  const files = await readFolder(join(folder, "public"));
+
+  const shells = new Map<string, string>();
+  for (const name of Object.keys(PAGES)) {
+    shells.set(name, await readFile(join(folder, `${name}.html`), "utf8"));
+  }
+  const entries = new Set(
+    [...shells.values()].flatMap((shell) => shell.match(/(?<="\/js\/)[^"]+(?=")/g) ?? []),
+  );
+  const graph = await readModuleGraph(folder, [...entries]);
+  const replacements = new Map(
+    given ? [["settings.ts", `export const settings = ${JSON.stringify(settings)};`]] : [],
+  );
+
+  const [modules, libraries, styles, pluginSdkFileName, version] = await Promise.all([
+    writeModules(files, folder, graph, replacements),
+    writeLibraries(files, folder, graph),
+    writeStyleSheets(files),
+    writePluginSdk(files),
+    readVersion(),
+  ]);
+  const addresses = new Map(
+    [...modules, ...libraries].map(([target, address]) => [toSpecifier(target, graph), address]),
+  );
+
+  const env: BuildEnvironment = {
+    hostName,
+    gitCommit: readCommit(),
+    environment: "production",
+    version,
+    pluginSdkFileName,
+    oauthScopes: OAUTH_SCOPES,
+    oauthOptionalScopes: OAUTH_OPTIONAL_SCOPES,
+    playwright: false,
+    useConfidentialOauth: false,
+  };
+  const previewImage = escapeAttribute(`${settings.publicSiteUrl}/img/link-preview.png`);
+
+  for (const [name, shell] of shells) {
+    const entry = PAGES[name as keyof typeof PAGES];
+    const preloads = [
+      ...(name === "index"
+        ? ['<link rel="preload" href="/img/icons.svg" as="image" type="image/svg+xml">']
+        : []),
+      ...(name === "index" && pluginSdkFileName
+        ? [`<link rel="preload" href="/plugin-sdk/${pluginSdkFileName}" as="fetch" crossorigin="anonymous">`]
+        : []),
+      ...(entry && graph.imports.has(entry) ? [writeModulePreloads(entry, graph, addresses)] : []),
+    ];
+    // The sign-in page hands a sign-in begun on a developer's machine back to it, in a released build too.
+    const environment = name === "callback" ? "development" : "production";
+    const page = await writePage(shell, folder, {
+      "import-map": `<script type="importmap">${toScriptJson({ imports: Object.fromEntries([...addresses].sort()) })}</script>`,
+      styles,
+      preloads: preloads.join("\n"),
+      "preview-image": `<meta property="og:image" content="${previewImage}">
+<meta property="og:image:width" content="1200">
+<meta property="og:image:height" content="630">
+<meta name="twitter:image" content="${previewImage}">`,
+      env: `<script>globalThis.env = ${toScriptJson({ ...env, environment })};</script>`,
+    });
+    files.set(`/${name}.html`, Buffer.from(page));
+  }
+
+  if (existsSync(join(folder, "push/pushWorker.ts"))) {
+    files.set("/sw.js", Buffer.from(await bundle("push/pushWorker.ts")));
+  }
+  await copyFile(files, "/plugin-sandbox.html", join(folder, "plugin-sandbox.html"));
+  const emojiData = createRequire(join(folder, "package.json")).resolve(
+    "emoji-picker-element-data/en/emojibase/data.json",
+  );
+  await copyFile(files, "/emoji-data/en.json", emojiData);
+  files.set("/version.json", Buffer.from(JSON.stringify({ version })));
+  files.set(
+    "/oauth-client-metadata.json",
+    Buffer.from(JSON.stringify(describeOauthClient(hostName), null, 2)),
+  );
+
+  return { files, problems: graph.missing.map((missing) => `missing module: ${missing}`) };
+}
+
+if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
+  const { files, problems } = await buildSite();
+  await writeFolder(files, join(folder, "dist"));
+  for (const problem of problems) console.error(problem);
+  const bytes = [...files.values()].reduce((sum, content) => sum + content.length, 0);
+  console.log(`bluesky-app/dist: ${files.size} files, ${Math.round(bytes / 1024)} KB`);
+  if (problems.length > 0) process.exitCode = 1;
+}

@@ -1,0 +1,114 @@
+import { existsSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { dirname, join, resolve } from "node:path";
+import { build, type Metafile, type Plugin, transform } from "esbuild";
+import { nameWithHash, type SiteFiles } from "./site.ts";
+
+/** Where the client's own modules lie on its site. */
+const MODULES_PATH = "/js/";
+
+export interface ModuleImport {
+  /** A path below the client's folder, or a library's specifier. */
+  target: string;
+  isLibrary: boolean;
+  isLazy: boolean;
+}
+
+/** Every module of the client that its entries reach, and what each imports. */
+export interface ModuleGraph {
+  imports: Map<string, ModuleImport[]>;
+  /** Imports of files that do not exist: "importer: specifier". */
+  missing: string[];
+}
+
+/** Libraries and missing files stay outside the graph. */
+function keepOutside(missing: Set<string>): Plugin {
+  return {
+    name: "keep-outside",
+    setup({ onResolve }) {
+      onResolve({ filter: /./ }, ({ path, importer, kind }) => {
+        if (kind === "entry-point") return undefined;
+        if (!path.startsWith(".")) return { path, external: true };
+        if (existsSync(resolve(dirname(importer), path))) return undefined;
+        missing.add(`${importer}: ${path}`);
+        return { path, external: true };
+      });
+    },
+  };
+}
+
+function readImports(input: Metafile["inputs"][string]): ModuleImport[] {
+  return input.imports
+    .filter(({ external, path }) => !external || !path.startsWith("."))
+    .map(({ path, external, kind }) => ({
+      target: path,
+      isLibrary: external === true,
+      isLazy: kind === "dynamic-import",
+    }));
+}
+
+export async function readModuleGraph(folder: string, entries: string[]): Promise<ModuleGraph> {
+  const missing = new Set<string>();
+  const { metafile } = await build({
+    absWorkingDir: folder,
+    entryPoints: entries,
+    bundle: true,
+    write: false,
+    outdir: "unused",
+    format: "esm",
+    metafile: true,
+    logLevel: "silent",
+    plugins: [keepOutside(missing)],
+  });
+  const imports = new Map(
+    Object.entries(metafile.inputs).map(([path, input]) => [path, readImports(input)] as const),
+  );
+  return { imports, missing: [...missing].map((line) => line.replace(`${folder}/`, "")) };
+}
+
+/** The modules and libraries that `entry` needs before it can run, nearest first. */
+export function listNeeded(graph: ModuleGraph, entry: string, { withLazy = false } = {}): string[] {
+  const needed = new Set([entry]);
+  for (const module of needed) {
+    for (const { target, isLazy, isLibrary } of graph.imports.get(module) ?? []) {
+      if (!isLazy || (withLazy && !isLibrary)) needed.add(target);
+    }
+  }
+  return [...needed];
+}
+
+/**
+ * Writes each module by itself, under its content's hash. Modules go on importing one another by their stable
+ * paths; the returned import map leads from those to the written files, so a change renames one file only.
+ */
+export async function writeModules(
+  files: SiteFiles,
+  folder: string,
+  graph: ModuleGraph,
+  replacements: Map<string, string>,
+): Promise<Map<string, string>> {
+  const addresses = new Map<string, string>();
+  await Promise.all(
+    [...graph.imports.keys()].map(async (path) => {
+      const source = replacements.get(path) ?? (await readFile(join(folder, path), "utf8"));
+      const { code } = await transform(source, {
+        loader: "ts",
+        sourcefile: path,
+        target: "es2023",
+        minify: true,
+        // Exported classes keep their names by themselves; the helper that keeps the others costs bytes.
+        keepNames: /^(abstract )?class /m.test(source),
+        tsconfigRaw: { compilerOptions: { verbatimModuleSyntax: true, useDefineForClassFields: true } },
+      });
+      const address = MODULES_PATH + nameWithHash(path, "js", code);
+      files.set(address, Buffer.from(code));
+      addresses.set(path, address);
+    }),
+  );
+  return addresses;
+}
+
+/** The specifier under which the import map knows a module or library. */
+export function toSpecifier(target: string, graph: ModuleGraph): string {
+  return graph.imports.has(target) ? MODULES_PATH + target : target;
+}

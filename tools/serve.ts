@@ -1,0 +1,131 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import { resolve } from "node:path";
+import { pathToFileURL } from "node:url";
+import { promisify } from "node:util";
+import { brotliCompress, constants, gzip } from "node:zlib";
+import { hashContent, isImmutable, readFolder, type SiteFiles } from "./build/site.ts";
+
+const TYPES: Record<string, string> = {
+  css: "text/css; charset=utf-8",
+  html: "text/html; charset=utf-8",
+  ico: "image/x-icon",
+  js: "text/javascript; charset=utf-8",
+  json: "application/json",
+  png: "image/png",
+  svg: "image/svg+xml",
+  txt: "text/plain; charset=utf-8",
+  webp: "image/webp",
+  woff2: "font/woff2",
+};
+const COMPRESSED_TYPES = /^(text|application\/json|image\/svg)/;
+
+/** Paths below these hold files only; every other unknown path is a page of the client. */
+const FILE_FOLDERS = /^\/(js|lib|styles|img|plugin-sdk|emoji-data)\//;
+
+const compressors = {
+  br: (content: Buffer) =>
+    promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 6 } }),
+  gzip: (content: Buffer) => promisify(gzip)(content),
+};
+
+interface PreparedFile {
+  content: Buffer;
+  etag: string;
+  compressed: Map<string, Promise<Buffer>>;
+}
+
+const preparedFiles = new WeakMap<Buffer, PreparedFile>();
+
+function prepare(content: Buffer): PreparedFile {
+  let file = preparedFiles.get(content);
+  if (!file) {
+    file = { content, etag: `"${hashContent(content)}"`, compressed: new Map() };
+    preparedFiles.set(content, file);
+  }
+  return file;
+}
+
+function chooseEncoding(request: IncomingMessage): "br" | "gzip" | undefined {
+  const accepted = String(request.headers["accept-encoding"] ?? "");
+  if (/\bbr\b/.test(accepted)) return "br";
+  return /\bgzip\b/.test(accepted) ? "gzip" : undefined;
+}
+
+function findFile(files: SiteFiles, address: string): { path: string; content: Buffer } | undefined {
+  const path = address === "/" ? "/index.html" : address;
+  const content = files.get(path);
+  if (content) return { path, content };
+  const page = FILE_FOLDERS.test(path) ? undefined : files.get("/index.html");
+  return page && { path: "/index.html", content: page };
+}
+
+async function answer(files: SiteFiles, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  if (request.method !== "GET" && request.method !== "HEAD") {
+    response.writeHead(405, { allow: "GET, HEAD" }).end();
+    return;
+  }
+  const [address = "/"] = (request.url ?? "/").split("?");
+  const found = findFile(files, address);
+  if (!found) {
+    response.writeHead(404, { "content-type": "text/plain", "cache-control": "no-store" }).end("Not found");
+    return;
+  }
+  const { content, etag, compressed } = prepare(found.content);
+  const type = TYPES[found.path.split(".").pop() ?? ""] ?? "application/octet-stream";
+  // Plugins start in a frame of this one page; nothing else of the client may stand in a frame.
+  const ancestors = found.path === "/plugin-sandbox.html" ? "'self'" : "'none'";
+  const headers: Record<string, string | number> = {
+    "content-type": type,
+    "cache-control": isImmutable(found.path) ? "public, max-age=31536000, immutable" : "no-cache",
+    "content-security-policy": `frame-ancestors ${ancestors}`,
+    "referrer-policy": "strict-origin-when-cross-origin",
+    "x-content-type-options": "nosniff",
+    vary: "accept-encoding",
+    etag,
+  };
+  if (request.headers["if-none-match"] === etag) {
+    response.writeHead(304, headers).end();
+    return;
+  }
+  const encoding = COMPRESSED_TYPES.test(type) ? chooseEncoding(request) : undefined;
+  let body = content;
+  if (encoding) {
+    const made = compressed.get(encoding) ?? compressors[encoding](content);
+    compressed.set(encoding, made);
+    body = await made;
+    headers["content-encoding"] = encoding;
+  }
+  headers["content-length"] = body.length;
+  response.writeHead(200, headers).end(request.method === "HEAD" ? undefined : body);
+}
+
+export interface ServeOptions {
+  port: number;
+  host?: string;
+  /** Asked at every request, so that the files may change while they are served. */
+  getFiles: () => SiteFiles | Promise<SiteFiles>;
+}
+
+/** Serves a built client; every in-app path gives the main page. Fails when the port is taken. */
+export async function serveSite({ port, host = "localhost", getFiles }: ServeOptions): Promise<Server> {
+  const server = createServer((request, response) => {
+    Promise.resolve(getFiles())
+      .then((files) => answer(files, request, response))
+      .catch((error: unknown) => {
+        console.error("Could not answer", request.url, error);
+        if (!response.headersSent) response.writeHead(500);
+        response.end();
+      });
+  });
+  await new Promise<void>((listening, failed) => {
+    server.once("error", failed).listen(port, host, listening);
+  });
+  return server;
+}
+
+if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
+  const [folder = "bluesky-app/dist", port = "8080"] = process.argv.slice(2);
+  const files = await readFolder(resolve(folder));
+  await serveSite({ port: Number(port), getFiles: () => files });
+  console.log(`http://localhost:${port} serves ${folder}`);
+}
