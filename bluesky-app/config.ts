@@ -32,6 +32,10 @@ export const KLIPY_GIF_PROXY_HOSTNAME = settings.klipyGifProxyHostName;
 export const TENOR_MEDIA_HOSTNAME = settings.tenorMediaHostName;
 export const KLIPY_MEDIA_HOSTNAME = settings.klipyMediaHostName;
 export const YOUTUBE_EMBED_BASE_URL = settings.youtubeEmbedUrl;
+export const YOUTUBE_SHORT_LINK_HOST = settings.youtubeShortLinkHostName;
+export const YOUTUBE_SITE_HOSTS: readonly string[] = ["", "www.", "m.", "music."].map(
+  (prefix) => `${prefix}${settings.youtubeHostName}`,
+);
 export const PLC_DIRECTORY_URL = settings.plcDirectoryUrl;
 export const VIDEO_SERVICE_URL = settings.videoServiceUrl;
 export const PLUGIN_REGISTRY_URL = settings.pluginRegistryUrl;

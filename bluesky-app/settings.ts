@@ -47,6 +47,9 @@ export interface ServiceSettings {
   tenorMediaHostName: string;
   klipyMediaHostName: string;
   youtubeEmbedUrl: string;
+  /** Links to videos stand on this host, and under it on its web, mobile and music sites. */
+  youtubeHostName: string;
+  youtubeShortLinkHostName: string;
 }
 
 export const settings: ServiceSettings = {
@@ -86,4 +89,6 @@ export const settings: ServiceSettings = {
   tenorMediaHostName: "media.tenor.com",
   klipyMediaHostName: "static.klipy.com",
   youtubeEmbedUrl: "https://www.youtube-nocookie.com/embed",
+  youtubeHostName: "youtube.com",
+  youtubeShortLinkHostName: "youtu.be",
 };

@@ -1,5 +1,4 @@
-import { CDN_URL } from "../config.ts";
-import { NETWORK_CDN_URL } from "./hosts.ts";
+import { CDN_URL, NETWORK_CDN_URL } from "../config.ts";
 
 /** The image kinds that the image CDN serves. */
 export const CDN_PREFIXES = [

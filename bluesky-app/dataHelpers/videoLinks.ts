@@ -1,4 +1,4 @@
-import { YOUTUBE_SHORT_LINK_HOST, YOUTUBE_SITE_HOSTS } from "./hosts.ts";
+import { YOUTUBE_SHORT_LINK_HOST, YOUTUBE_SITE_HOSTS } from "../config.ts";
 
 export interface YouTubeVideo {
   videoId: string;
