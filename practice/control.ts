@@ -1,0 +1,77 @@
+/** What a test can ask a server of the practice network to do with the next requests. */
+export interface ControlRule {
+  /** Part of the address, such as a method id. */
+  match: string;
+  /** Only requests that the data server would forward to this service, such as "#bsky_chat". */
+  proxy?: string;
+  /** How often the rule holds; without it until `clear`. */
+  times?: number;
+  delayMs?: number;
+  /** Answers so instead of the server. */
+  answer?: { status: number; body?: unknown };
+  /** Ends the connection without an answer. */
+  drop?: boolean;
+  /** Keeps the request waiting until the test releases it. */
+  hold?: boolean;
+}
+export interface HeldRequest {
+  id: number;
+  url: string;
+}
+export interface SeenRequest {
+  method: string;
+  url: string;
+  proxy: string | null;
+}
+
+/** Lets a test make one server of the practice network fail, dawdle, or answer in a chosen order. */
+export class PracticeControl {
+  readonly #base: string;
+
+  constructor(serverUrl: string) {
+    this.#base = `${serverUrl}/_control`;
+  }
+
+  async #call<Answer>(path: string, method = "GET", body?: unknown): Promise<Answer> {
+    const response = await fetch(`${this.#base}/${path}`, {
+      method,
+      ...(body === undefined ? {} : { body: JSON.stringify(body) }),
+    });
+    if (!response.ok) throw new Error(`The practice network refused ${path}: ${response.status}`);
+    return response.json() as Promise<Answer>;
+  }
+
+  async add(rule: ControlRule): Promise<void> {
+    await this.#call("rules", "POST", rule);
+  }
+  fail(
+    match: string,
+    status = 500,
+    body: unknown = { error: "InternalServerError", message: "Practice failure" },
+  ) {
+    return this.add({ match, answer: { status, body } });
+  }
+  drop(match: string): Promise<void> {
+    return this.add({ match, drop: true });
+  }
+  slow(match: string, delayMs: number): Promise<void> {
+    return this.add({ match, delayMs });
+  }
+  hold(match: string): Promise<void> {
+    return this.add({ match, hold: true });
+  }
+  held(): Promise<HeldRequest[]> {
+    return this.#call("held");
+  }
+  async release(id: number): Promise<void> {
+    await this.#call(`held/${id}`, "POST");
+  }
+  /** Forgets all rules and lets every waiting request go on. */
+  async clear(): Promise<void> {
+    await this.#call("rules", "DELETE");
+  }
+  /** The requests since the last call, without preflights. */
+  seen(): Promise<SeenRequest[]> {
+    return this.#call("seen");
+  }
+}
