@@ -1,7 +1,7 @@
 import type { Label, LabelDefinition, LabelerView } from "../wire.ts";
 import type { PostLike } from "./posts.ts";
 
-const ADULT_DESCRIPTION = "Explicit or potentially disturbing media.";
+const GRAPHIC_DESCRIPTION = "Explicit or potentially disturbing media.";
 
 function builtIn(
   identifier: string,
@@ -36,9 +36,9 @@ export const GLOBAL_LABELS: readonly LabelDefinition[] = [
   builtIn("porn", "hide", "Adult Content", "Explicit sexual images.", ADULT_MEDIA),
   builtIn("sexual", "warn", "Sexually Suggestive", "Does not include nudity.", ADULT_MEDIA),
   builtIn("nudity", "ignore", "Non-sexual Nudity", "E.g. artistic nudes.", MEDIA),
-  builtIn("graphic-media", "warn", "Graphic Media", ADULT_DESCRIPTION, MEDIA),
+  builtIn("graphic-media", "warn", "Graphic Media", GRAPHIC_DESCRIPTION, MEDIA),
   // An older name of "graphic-media" that posts still carry.
-  builtIn("gore", "warn", "Graphic Media", ADULT_DESCRIPTION, MEDIA),
+  builtIn("gore", "warn", "Graphic Media", GRAPHIC_DESCRIPTION, MEDIA),
 ];
 
 export function getGlobalLabelDefinition(labelValue: string): LabelDefinition | null {

@@ -1,0 +1,47 @@
+import { describe, expect, it } from "vitest";
+import type { Api } from "../api.ts";
+import type { IdentityResolver } from "../atproto.ts";
+import type { Constellation } from "../constellation.ts";
+import { DataLayer } from "./dataLayer.ts";
+import { HiddenFeedItemsStore } from "./hiddenFeedItemsStore.ts";
+import { setUpMutations } from "./mutations/fixture.ts";
+import { HeldAnswers, makePost, makeProfile, settle } from "./requests/fixture.ts";
+
+function setUp(operations: object): DataLayer {
+  const { api, preferencesProvider, draftMediaStore } = setUpMutations({
+    api: { isAuthenticated: false, ...operations },
+  });
+  return new DataLayer(
+    api as Api,
+    preferencesProvider,
+    {} as IdentityResolver,
+    draftMediaStore,
+    new HiddenFeedItemsStore(),
+    {} as Constellation,
+  );
+}
+
+describe("the data layer", () => {
+  it("shows a feed's page only after everybody who listens has looked at it", async () => {
+    const verdict = new HeldAnswers<void>();
+    const dataLayer = setUp({ getFollowingFeed: async () => ({ feed: [{ post: makePost("a/1") }] }) });
+    dataLayer.on("feedLoaded", verdict.ask);
+    const loading = dataLayer.requests.loadNextFeedPage({ type: "timeline", uri: "following" });
+    await settle();
+    expect([verdict.count, dataLayer.hasCachedFeed("following")]).toEqual([1, false]);
+    verdict.release(0, undefined);
+    await loading;
+    expect(dataLayer.hasCachedFeed("following")).toBe(true);
+    expect(dataLayer.hasCachedAuthorFeed("did:plc:a", "posts")).toBe(false);
+  });
+
+  it("reads what it writes", async () => {
+    const dataLayer = setUp({ muteActor: async () => {} });
+    const profile = makeProfile("did:plc:a");
+    const muting = dataLayer.mutations.muteProfile(profile);
+    dataLayer.dataStore.setProfiles([profile]);
+    expect(dataLayer.derived.$hydratedProfiles.get(profile.did)?.viewer?.muted).toBe(true);
+    await muting;
+    expect((await dataLayer.declarative.ensureProfile(profile.did)).viewer?.muted).toBe(true);
+  });
+});
