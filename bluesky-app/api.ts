@@ -12,7 +12,7 @@ export {
 export type { Page } from "./api/feeds.ts";
 export type { PushRegistration } from "./api/people.ts";
 export type { BlobRef, RecordRef, SessionInfo, StoredRecord } from "./api/records.ts";
-export type { GifPage, VideoJobStatus, VideoUploadLimits } from "./api/services.ts";
+export type { GifPage, VideoUploadLimits } from "./api/services.ts";
 
 /** Every call to the network: each family of operations, in `api/`, builds on the one before. */
 export class Api extends ServiceApi {}

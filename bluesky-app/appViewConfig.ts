@@ -55,6 +55,6 @@ export function handleAppViewResetQueryParam(): boolean {
   if (!url.searchParams.has(RESET_PARAMETER)) return false;
   resetAppViewConfig();
   url.searchParams.delete(RESET_PARAMETER);
-  history.replaceState(history.state, "", url.pathname + url.search + url.hash);
+  history.replaceState(history.state, "", url.href);
   return true;
 }

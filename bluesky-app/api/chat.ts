@@ -1,3 +1,4 @@
+import type { ChatBskyConvoGetUnreadCounts, ChatBskyGroupRequestJoin } from "@atcute/bluesky";
 import type {
   ChatActorStatus,
   ChatLogEntry,
@@ -7,22 +8,20 @@ import type {
   ConvoView,
   Facet,
   JoinLinkPreview,
+  MessageInput,
   MessageView,
+  Wire,
 } from "../wire.ts";
 import { type Labelled, onlySet, type Paged } from "./core.ts";
 import type { Page } from "./feeds.ts";
 import { PeopleApi } from "./people.ts";
 
-export interface ChatUnreadCounts {
-  unreadAcceptedConvos?: number;
-  unreadRequestConvos?: number;
-  [member: string]: unknown;
-}
+export type ChatUnreadCounts = Wire<ChatBskyConvoGetUnreadCounts.$output>;
 export interface OutgoingMessage {
   text: string;
-  facets?: Facet[] | undefined;
-  replyTo?: object | null | undefined;
-  embed?: object | null | undefined;
+  facets?: Facet[];
+  replyTo?: MessageInput["replyTo"] | null;
+  embed?: MessageInput["embed"] | null;
 }
 type ConvoAnswer = { convo: ConvoView };
 
@@ -131,7 +130,7 @@ export class ChatApi extends PeopleApi {
     const headers = { "atproto-accept-labelers": ChatApi.buildAcceptLabelersHeader(labelers) };
     return this.#write("group.createGroup", { name, members }, headers);
   }
-  requestJoinGroupChat(code: string): Promise<{ status?: string; convo?: ConvoView }> {
+  requestJoinGroupChat(code: string): Promise<Wire<ChatBskyGroupRequestJoin.$output>> {
     return this.#write("group.requestJoin", { code });
   }
 }

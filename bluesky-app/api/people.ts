@@ -62,25 +62,29 @@ export class PeopleApi extends FeedApi {
   #graphPage<Name extends string, Item>(
     method: string,
     subject: Record<string, string>,
-    { limit = 50, cursor, labelers }: Options,
+    { limit = 50, cursor }: Paged,
+    labelled: Labelled = {},
   ): Promise<Page<Name, Item>> {
     const query = { ...subject, limit, ...onlySet({ cursor }) };
-    return this.readAppView(`app.bsky.graph.${method}`, query, labelers ? { labelers } : {});
+    return this.readAppView(`app.bsky.graph.${method}`, query, labelled);
   }
-  getFollowers(actor: string, options: Options = {}): Promise<Page<"followers", Profile>> {
-    return this.#graphPage("getFollowers", { actor }, { labelers: [], ...options });
+  getFollowers(actor: string, { labelers = [], ...page }: Options = {}): Promise<Page<"followers", Profile>> {
+    return this.#graphPage("getFollowers", { actor }, page, { labelers });
   }
-  getKnownFollowers(actor: string, options: Options = {}): Promise<Page<"followers", Profile>> {
-    return this.#graphPage("getKnownFollowers", { actor }, { labelers: [], ...options });
+  getKnownFollowers(
+    actor: string,
+    { labelers = [], ...page }: Options = {},
+  ): Promise<Page<"followers", Profile>> {
+    return this.#graphPage("getKnownFollowers", { actor }, page, { labelers });
   }
-  getFollows(actor: string, options: Options = {}): Promise<Page<"follows", Profile>> {
-    return this.#graphPage("getFollows", { actor }, { labelers: [], ...options });
+  getFollows(actor: string, { labelers = [], ...page }: Options = {}): Promise<Page<"follows", Profile>> {
+    return this.#graphPage("getFollows", { actor }, page, { labelers });
   }
-  getBlocks(options: Options = {}): Promise<Page<"blocks", Profile>> {
-    return this.#graphPage("getBlocks", {}, { labelers: [], ...options });
+  getBlocks({ labelers = [], ...page }: Options = {}): Promise<Page<"blocks", Profile>> {
+    return this.#graphPage("getBlocks", {}, page, { labelers });
   }
-  getMutes(options: Options = {}): Promise<Page<"mutes", Profile>> {
-    return this.#graphPage("getMutes", {}, { labelers: [], ...options });
+  getMutes({ labelers = [], ...page }: Options = {}): Promise<Page<"mutes", Profile>> {
+    return this.#graphPage("getMutes", {}, page, { labelers });
   }
   getList(
     list: string,
@@ -88,14 +92,14 @@ export class PeopleApi extends FeedApi {
   ): Promise<Page<"items", ListItemView> & { list: ListView }> {
     return this.readAppView("app.bsky.graph.getList", { list, limit, ...onlySet({ cursor }) });
   }
-  getActorLists(actor: string, { limit = 50, cursor }: Paged = {}): Promise<Page<"lists", ListView>> {
-    return this.#graphPage("getLists", { actor }, { limit, cursor: cursor ?? null });
+  getActorLists(actor: string, page: Paged = {}): Promise<Page<"lists", ListView>> {
+    return this.#graphPage("getLists", { actor }, page);
   }
   getListsWithMembership(
     actor: string,
-    { limit = 50, cursor }: Paged = {},
+    page: Paged = {},
   ): Promise<Page<"listsWithMembership", ListWithMembership>> {
-    return this.#graphPage("getListsWithMembership", { actor }, { limit, cursor: cursor ?? null });
+    return this.#graphPage("getListsWithMembership", { actor }, page);
   }
 
   muteActor(actor: string): Promise<ApiResponse<null>> {

@@ -1,9 +1,10 @@
+import type { AppBskyVideoGetUploadLimits } from "@atcute/bluesky";
 import { GIF_CLIENT_KEY, GIF_SERVICE_URL, VIDEO_SERVICE_DID, VIDEO_SERVICE_URL } from "../config.ts";
 import { buildQueryString } from "../utils.ts";
-import type { GifObject } from "../wire.ts";
+import type { VideoJobStatus } from "../videoUtils.ts";
+import type { GifObject, Wire } from "../wire.ts";
 import { ChatApi } from "./chat.ts";
-import { ApiError, type ApiResponse, attachData, onlySet } from "./core.ts";
-import type { BlobRef } from "./records.ts";
+import { ApiError, type ApiResponse, attachData, type ErrorBody, onlySet } from "./core.ts";
 
 const UPLOAD_TOKEN_LIFE_SECONDS = 1800;
 const TOKEN_LIFE_SECONDS = 60;
@@ -18,21 +19,7 @@ export interface ServiceRequestOptions extends Abortable {
   body?: BodyInit | null;
   headers?: Record<string, string>;
 }
-export interface VideoUploadLimits {
-  canUpload: boolean;
-  message?: string;
-  error?: string;
-  remainingDailyVideos?: number;
-  remainingDailyBytes?: number;
-}
-export interface VideoJobStatus {
-  jobId: string;
-  state?: string;
-  progress?: number;
-  blob?: BlobRef;
-  error?: string;
-  message?: string;
-}
+export type VideoUploadLimits = Wire<AppBskyVideoGetUploadLimits.$output>;
 export interface GifPage {
   results: GifObject[];
   next?: string;
@@ -93,10 +80,9 @@ export class ServiceApi extends ChatApi {
       });
       return data;
     } catch (error) {
-      // The service already holds this video: the job of its first upload goes on.
-      if (error instanceof ApiError && error.data?.error === "already_exists") {
-        const { jobId } = error.data;
-        if (typeof jobId === "string" && jobId) return { ...error.data, jobId };
+      // The service already holds this video and answers with the status of its first upload, which goes on.
+      if (error instanceof ApiError && error.data?.error === "already_exists" && error.data.jobId) {
+        return error.data as ErrorBody & VideoJobStatus;
       }
       throw error;
     }
