@@ -4,6 +4,7 @@ import { CUSTOM_APP_VIEW_CONFIG_ID } from "../../appViewConfig.ts";
 import { DEFAULT_APP_VIEW_CONFIGS, DEFAULT_HANDLE_DOMAIN } from "../../config.ts";
 import type { Signal } from "../../signals.ts";
 import { alertIconTemplate } from "../../templates/icons.ts";
+import { classnames } from "../../utils.ts";
 import type { LoginState } from "./state.ts";
 
 interface FormOptions {
@@ -25,9 +26,10 @@ function revealInvalidField(event: Event): void {
 }
 
 function serviceDidTemplate(label: string, fragment: string, value: Signal.State<string>): TemplateResult {
-  return html`<label class="login-field">
-    <span>${label}</span>
+  return html`<label class="field">
+    <span class="field-label">${label}</span>
     <input
+      class="text-field"
       type="text"
       required
       autocomplete="off"
@@ -57,9 +59,10 @@ function advancedOptionsTemplate(state: LoginState, isOpen: boolean): TemplateRe
   const selection = state.$appViewSelection.get();
   return html`<details class="login-advanced" ?open=${isOpen}>
     <summary>Advanced options</summary>
-    <label class="login-field">
-      <span>App View</span>
+    <label class="field">
+      <span class="field-label">App View</span>
       <select
+        class="text-field"
         @change=${(event: Event & { currentTarget: HTMLSelectElement }) =>
           state.$appViewSelection.set(event.currentTarget.value)}
       >
@@ -73,9 +76,16 @@ function advancedOptionsTemplate(state: LoginState, isOpen: boolean): TemplateRe
   </details>`;
 }
 
-const passwordTemplate = (): TemplateResult => html`<label class="login-field">
-  <span>Password</span>
-  <input type="password" name="password" required autocomplete="current-password" placeholder="Password" />
+const passwordTemplate = (): TemplateResult => html`<label class="field">
+  <span class="field-label">Password</span>
+  <input
+    class="text-field"
+    type="password"
+    name="password"
+    required
+    autocomplete="current-password"
+    placeholder="Password"
+  />
 </label>`;
 
 export function loginFormTemplate(state: LoginState, options: FormOptions): TemplateResult {
@@ -87,9 +97,10 @@ export function loginFormTemplate(state: LoginState, options: FormOptions): Temp
     @submit=${options.onSubmit}
   >
     <h2 id="login-form-title">Sign in</h2>
-    <label class="login-field">
-      <span>Username or email</span>
+    <label class="field">
+      <span class="field-label">Username or email</span>
       <input
+        class="text-field"
         type="text"
         name="handle"
         required
@@ -103,9 +114,9 @@ export function loginFormTemplate(state: LoginState, options: FormOptions): Temp
     ${options.asksForPassword ? passwordTemplate() : nothing}
     ${advancedOptionsTemplate(state, options.isAdvancedOpen)}
     <div class="login-buttons">
-      <button type="button" class="login-button" @click=${options.onBack}>Back</button>
-      <button type="submit" class="login-button login-button-primary" ?disabled=${isLoading} aria-busy=${isLoading}>
-        Next ${isLoading ? html`<span class="login-spinner"></span>` : nothing}
+      <button type="button" class="rounded-button" @click=${options.onBack}>Back</button>
+      <button type="submit" class=${classnames("rounded-button primary-button", { "is-pending": isLoading })} ?disabled=${isLoading} aria-busy=${isLoading}>
+        Next ${isLoading ? html`<span class="spinner"></span>` : nothing}
       </button>
     </div>
   </form>`;

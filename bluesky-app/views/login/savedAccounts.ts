@@ -20,10 +20,10 @@ interface SavedAccountsActions {
 }
 
 const skeletonTemplate = (): TemplateResult => html`
-  <span class="login-account-avatar login-skeleton"></span>
+  <span class="login-account-avatar skeleton round"></span>
   <span class="login-account-text">
-    <span class="login-skeleton login-skeleton-line"></span>
-    <span class="login-skeleton login-skeleton-line"></span>
+    <span class="skeleton"></span>
+    <span class="skeleton"></span>
   </span>
 `;
 
@@ -60,7 +60,7 @@ function accountTemplate(state: LoginState, account: AccountEntry, onSelect: () 
     >
       ${state.$profilesLoading.get() && !profile ? skeletonTemplate() : identityTemplate(account, profile)}
       <span class=${classnames("login-account-sign", { "login-account-current": isCurrent })}>
-        ${pendingDid === account.did ? html`<span class="login-spinner"></span>` : sign}
+        ${pendingDid === account.did ? html`<span class="spinner"></span>` : sign}
       </span>
     </button>
   </li>`;
@@ -85,7 +85,7 @@ export function savedAccountsTemplate(state: LoginState, actions: SavedAccountsA
       </li>
     </ul>
     <div class="login-buttons">
-      <button type="button" class="login-button" ?disabled=${isPending} @click=${actions.onBack}>Back</button>
+      <button type="button" class="rounded-button" ?disabled=${isPending} @click=${actions.onBack}>Back</button>
     </div>
   </section>`;
 }
