@@ -32,6 +32,8 @@ function createSettings(ports: Ports, servers: ReferenceServers): ServiceSetting
   const services = `http://localhost:${ports.services}`;
   return {
     ...publicSettings,
+    // Over plain HTTP no authorization server can be asked: the client signs in by password, as in the host app.
+    hostAppHostName: "localhost",
     defaultHandleDomain: "test",
     labelerDid: servers.identities.labelerDid,
     appViewDid: servers.identities.appViewDid,
