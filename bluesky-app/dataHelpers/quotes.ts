@@ -1,4 +1,4 @@
-import type { BlockedQuote, Post, PostView, QuotedRecord, QuotedRecordView } from "../wire.ts";
+import type { BlockedQuote, EmptyPost, Post, PostView, QuotedRecord, QuotedRecordView } from "../wire.ts";
 import type { PostLike } from "./posts.ts";
 import { updateNested } from "./updateNested.ts";
 
@@ -113,7 +113,10 @@ function isBlockedQuoteOf(value: unknown, uri: string): boolean {
   return $type === BLOCKED_QUOTE_TYPE && ownUri === uri;
 }
 
-export function replaceBlockedQuote<T extends QuotingPost>(post: T, fullQuote: QuotedRecordView): T {
+export function replaceBlockedQuote<T extends QuotingPost>(
+  post: T,
+  fullQuote: QuotedRecordView | EmptyPost,
+): T {
   return updateNested(post, (value) => (isBlockedQuoteOf(value, fullQuote.uri) ? fullQuote : value));
 }
 

@@ -4,13 +4,14 @@ function hasPost(node: ThreadNode): node is ThreadViewPost {
   return "post" in node && Boolean(node.post);
 }
 
-function parentOf(node: ThreadNode): ThreadNode | undefined {
-  return "parent" in node ? node.parent : undefined;
+/** Threads are chains of one kind of node, stored or hydrated. */
+function parentOf<Node extends { $type?: string }>(node: Node): Node | undefined {
+  return "parent" in node ? (node.parent as Node | undefined) : undefined;
 }
 
 /** The nodes above, the topmost first. */
-export function flattenParents(thread: ThreadNode): ThreadNode[] {
-  const parents: ThreadNode[] = [];
+export function flattenParents<Node extends { $type?: string }>(thread: Node): Node[] {
+  const parents: Node[] = [];
   for (let parent = parentOf(thread); parent; parent = parentOf(parent)) parents.push(parent);
   return parents.reverse();
 }

@@ -1,0 +1,84 @@
+import { createUnavailablePost, parseUri } from "../../dataHelpers.ts";
+import { Signal } from "../../signals.ts";
+import type { NotificationView, PagedCollection, Post, Profile } from "../../wire.ts";
+import { DerivedThreads } from "./threads.ts";
+
+export type HydratedNotification = Omit<NotificationView, "author" | "reasonSubject"> & {
+  author: Profile;
+  /** The URI that the network names; for "subscribed-post" the new post itself. */
+  reasonSubject?: string | Post | null;
+  /** What was liked or reposted. */
+  subject?: Post;
+  /** The reply, mention or quote, and what it answers. */
+  post?: Post | null;
+  parentPost?: Post | null;
+};
+
+/** People whom the reader has blocked or muted don't notify; whom the reader also follows does. */
+function shouldHideNotification({ author }: HydratedNotification): boolean {
+  const { viewer } = author;
+  return Boolean(viewer?.blocking || (viewer?.muted && !viewer.following));
+}
+
+function getRecordMembers(notification: NotificationView): {
+  subject?: { uri?: string };
+  reply?: { parent?: { uri?: string } };
+} {
+  return notification.record ?? {};
+}
+
+export class DerivedNotifications extends DerivedThreads {
+  readonly $notifications = this.#hydrated(this.dataStore.$notifications);
+  readonly $mentionNotifications = this.#hydrated(this.dataStore.$mentionNotifications);
+
+  #hydrated($page: Signal.State<PagedCollection<"notifications", NotificationView> | null>) {
+    return new Signal.Computed(() => {
+      const hydrated = $page.get()?.notifications.map((raw) => this.hydrateNotification(raw));
+      return hydrated?.filter((notification) => !shouldHideNotification(notification)) ?? null;
+    });
+  }
+
+  hydrateNotification(rawNotification: NotificationView): HydratedNotification {
+    const { indexedAt } = rawNotification;
+    const lastSeenAt = this.dataStore.$notificationsLastSeenAt.get();
+    return {
+      ...rawNotification,
+      author: this.hydrateListed(rawNotification.author),
+      ...(lastSeenAt ? { isRead: Date.parse(indexedAt) <= Date.parse(lastSeenAt) } : {}),
+      ...this.#findPosts(rawNotification),
+    };
+  }
+
+  #findPosts(notification: NotificationView): Partial<HydratedNotification> {
+    const { reason, reasonSubject, uri } = notification;
+    const { subject, reply } = getRecordMembers(notification);
+    const findSubject = (subjectUri = "") =>
+      this.$hydratedPosts.get(subjectUri) ?? createUnavailablePost(subjectUri);
+    switch (reason) {
+      case "like":
+        // The network doesn't tell likes of a feed from likes of a post.
+        if (reasonSubject && parseUri(reasonSubject).collection === "app.bsky.feed.generator") {
+          return { reason: "feedgen-like" };
+        }
+        return { subject: findSubject(reasonSubject) };
+      case "repost":
+        return { subject: findSubject(reasonSubject) };
+      case "like-via-repost":
+      case "repost-via-repost":
+        return { subject: findSubject(subject?.uri) };
+      case "reply":
+      case "mention":
+      case "quote": {
+        const parentUri = reply?.parent?.uri;
+        return {
+          post: this.$hydratedPosts.get(uri),
+          parentPost: parentUri ? this.$hydratedPosts.get(parentUri) : null,
+        };
+      }
+      case "subscribed-post":
+        return { reasonSubject: this.$hydratedPosts.get(uri) };
+      default:
+        return {};
+    }
+  }
+}

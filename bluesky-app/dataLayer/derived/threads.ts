@@ -1,0 +1,57 @@
+import { createUnavailablePost } from "../../dataHelpers.ts";
+import { ComputedMap } from "../../signals.ts";
+import type { EmptyPost, Post, ThreadNode, ThreadViewPost } from "../../wire.ts";
+import { DerivedFeeds } from "./feeds.ts";
+
+/** One post of a thread. A post whose author the reader blocks stands here as its placeholder. */
+export interface HydratedThreadPost {
+  $type?: "app.bsky.feed.defs#threadViewPost";
+  /** `isHidden` when the network sets this reply aside. */
+  post: Post;
+  parent?: HydratedThread;
+  replies?: HydratedThread[];
+}
+export type HydratedThread = HydratedThreadPost | EmptyPost;
+
+const SET_ASIDE = { isHidden: true };
+
+function hasPost(node: ThreadNode): node is ThreadViewPost {
+  return "post" in node && Boolean(node.post);
+}
+
+export class DerivedThreads extends DerivedFeeds {
+  /** Null until both the thread and the list of its set-aside replies are loaded. */
+  readonly $hydratedPostThreads = new ComputedMap((postUri: string): HydratedThread | null => {
+    const thread = this.dataStore.$postThreads.get(postUri);
+    const others = this.dataStore.$postThreadOthers.get(postUri);
+    if (!thread || !others) return null;
+    if (!hasPost(thread)) return thread;
+    const node = this.hydratePostThreadNode(thread, new Set(others.map((item) => item.uri)));
+    if (!node || !("post" in node) || !thread.parent) return node;
+    return { ...node, parent: this.hydratePostThreadParent(thread.parent) };
+  });
+
+  hydratePostThreadNode(node: ThreadNode, hiddenReplyUris: ReadonlySet<string>): HydratedThread | null {
+    if (!hasPost(node)) return node;
+    const post = this.$hydratedPosts.get(node.post.uri);
+    if (!post) return null;
+    const replies = node.replies?.map((reply) => this.hydratePostThreadNode(reply, hiddenReplyUris));
+    return {
+      post: hiddenReplyUris.has(post.uri) ? { ...post, ...SET_ASIDE } : post,
+      ...(replies ? { replies: replies.filter((reply) => reply !== null) } : {}),
+    };
+  }
+
+  hydratePostThreadParent(parent: ThreadNode): HydratedThread {
+    if (!hasPost(parent)) {
+      const isGone = this.dataStore.$unavailablePosts.get(parent.uri) !== null;
+      return isGone ? createUnavailablePost(parent.uri) : parent;
+    }
+    const { uri } = parent.post;
+    return {
+      $type: "app.bsky.feed.defs#threadViewPost",
+      post: this.$hydratedPosts.get(uri) ?? createUnavailablePost(uri),
+      ...(parent.parent ? { parent: this.hydratePostThreadParent(parent.parent) } : {}),
+    };
+  }
+}
