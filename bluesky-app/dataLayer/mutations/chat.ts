@@ -1,0 +1,157 @@
+import type { OutgoingMessage } from "../../api/chat.ts";
+import { isAvailableJoinLinkPreview } from "../../dataHelpers.ts";
+import { untrack } from "../../signals.ts";
+import { getCurrentTimestamp } from "../../utils.ts";
+import type { ConvoView, MessageView } from "../../wire.ts";
+import { changeCell, changeEntry, type MutationDeps, writeOptimistically } from "./deps.ts";
+
+/** The chat service leaves the type out of its answers; the lists of messages can't do without it. */
+function withType(message: MessageView) {
+  return { ...message, $type: "chat.bsky.convo.defs#messageView" as const };
+}
+
+/** Direct and group chat. */
+export function createChatMutations(deps: MutationDeps) {
+  const { api, dataStore, patchStore, preferencesProvider, queue } = deps;
+  const { $convos, $convoList, $convoRequestList, $convoMessages, $messages, $joinLinkPreviewsByCode } =
+    dataStore;
+
+  async function leave(convo: Pick<ConvoView, "id">, $list: typeof $convoList): Promise<void> {
+    await api.leaveConvo(convo.id);
+    $convos.set(convo.id, null);
+    changeCell($list, (page) => ({ ...page, convos: page.convos.filter(({ id }) => id !== convo.id) }));
+  }
+
+  /** An answer holds all reactions of the message, so answers for one message must come in order. */
+  const reactionKey = (messageId: string) => `reaction-${messageId}`;
+
+  return {
+    async createMessage(convoId: string, outgoing: OutgoingMessage): Promise<MessageView> {
+      const message = withType(await api.sendMessage(convoId, outgoing));
+      $messages.set(message.id, message);
+      changeEntry($convoMessages, convoId, (page) => {
+        // The poll for new messages can be faster than the answer.
+        const isListed = page.messages.some(({ id }) => id === message.id);
+        const messages = isListed
+          ? page.messages.map((listed) => (listed.id === message.id ? message : listed))
+          : [message, ...page.messages];
+        return { ...page, messages };
+      });
+      changeEntry($convos, convoId, (convo) => ({ ...convo, lastMessage: message }));
+      return message;
+    },
+
+    async createGroupChat(name: string, memberDids: readonly string[]): Promise<ConvoView> {
+      const preferences = await untrack(() => preferencesProvider.requirePreferences());
+      const { convo } = await api.createGroupChat(name, memberDids, {
+        labelers: preferences.getLabelerDids(),
+      });
+      dataStore.setConvo(convo);
+      return convo;
+    },
+
+    /** Joined at once, or asked to be let in: the invitation shows which. */
+    async requestJoinGroupChat(code: string): Promise<{ status?: string; convo?: ConvoView }> {
+      const answer = await api.requestJoinGroupChat(code);
+      const convo = answer.status === "joined" ? answer.convo : undefined;
+      changeEntry($joinLinkPreviewsByCode, code, (preview) => {
+        if (!isAvailableJoinLinkPreview(preview) || preview.code !== code) return preview;
+        return convo
+          ? { ...preview, convo }
+          : { ...preview, viewer: { ...preview.viewer, requestedAt: getCurrentTimestamp() } };
+      });
+      if (convo) dataStore.setConvo(convo);
+      return answer;
+    },
+
+    async acceptConvo(convo: ConvoView): Promise<ConvoView> {
+      await api.acceptConvo(convo.id);
+      const latest = untrack(() => $convos.get(convo.id)) ?? convo;
+      const accepted: ConvoView = { ...latest, status: "accepted" };
+      dataStore.setConvo(accepted);
+      return accepted;
+    },
+    leaveConvo: (convo: Pick<ConvoView, "id">): Promise<void> => leave(convo, $convoList),
+    rejectConvo: (convo: Pick<ConvoView, "id">): Promise<void> => leave(convo, $convoRequestList),
+
+    async setConvoMuted({ id }: Pick<ConvoView, "id">, muted: boolean): Promise<void> {
+      const patchId = patchStore.addConvoPatch(id, { type: "setConvoMuted", muted });
+      const write = async () => {
+        await (muted ? api.muteConvo(id) : api.unmuteConvo(id));
+        changeEntry($convos, id, (convo) => ({ ...convo, muted }));
+      };
+      await untrack(() => queue.run(`mute-convo-${id}`, write)).finally(() =>
+        patchStore.removeConvoPatch(id, patchId),
+      );
+    },
+
+    /**
+     * Effects call this, so nothing that it reads subscribes them. `alsoWhenRead` tells the service of
+     * messages that came while the conversation was open and were never counted here.
+     */
+    async markConvoAsRead(
+      convoId: string,
+      { alsoWhenRead = false }: { alsoWhenRead?: boolean } = {},
+    ): Promise<void> {
+      const convo = untrack(() => $convos.get(convoId));
+      if (!convo || (!convo.unreadCount && !alsoWhenRead)) return;
+      await untrack(() => api.markConvoAsRead(convoId));
+      changeEntry($convos, convoId, (latest) =>
+        latest.unreadCount ? { ...latest, unreadCount: 0 } : latest,
+      );
+    },
+
+    addMessageReaction: (convoId: string, messageId: string, value: string, userDid: string): Promise<void> =>
+      writeOptimistically(deps, {
+        key: reactionKey(messageId),
+        patch: () => {
+          const reaction = { createdAt: getCurrentTimestamp(), sender: { did: userDid }, value };
+          const id = patchStore.addMessagePatch(messageId, { type: "addReaction", reaction });
+          return () => patchStore.removeMessagePatch(messageId, id);
+        },
+        write: async () => {
+          const message = withType(await api.addMessageReaction(convoId, messageId, value));
+          $messages.set(messageId, message);
+          const { reactions = [] } = message;
+          const own = reactions.find((one) => one.sender.did === userDid && one.value === value);
+          const reaction = own ?? reactions.at(-1);
+          if (!reaction) return;
+          const lastReaction = {
+            $type: "chat.bsky.convo.defs#messageAndReactionView" as const,
+            message,
+            reaction,
+          };
+          changeEntry($convos, convoId, (convo) => ({ ...convo, lastReaction }));
+        },
+      }),
+
+    removeMessageReaction: (
+      convoId: string,
+      messageId: string,
+      value: string,
+      userDid: string,
+    ): Promise<void> =>
+      writeOptimistically(deps, {
+        key: reactionKey(messageId),
+        patch: () => {
+          const id = patchStore.addMessagePatch(messageId, {
+            type: "removeReaction",
+            currentUserDid: userDid,
+            value,
+          });
+          return () => patchStore.removeMessagePatch(messageId, id);
+        },
+        write: async () => {
+          $messages.set(messageId, withType(await api.removeMessageReaction(convoId, messageId, value)));
+          changeEntry($convos, convoId, (convo) => {
+            const { lastReaction, ...rest } = convo;
+            const isRemoved =
+              lastReaction?.message.id === messageId &&
+              lastReaction.reaction.value === value &&
+              lastReaction.reaction.sender.did === userDid;
+            return isRemoved ? rest : convo;
+          });
+        },
+      }),
+  };
+}

@@ -1,0 +1,227 @@
+import { addFeedItemToFeed, createNotFoundPost, isEmptyPost } from "../../dataHelpers.ts";
+import { untrack } from "../../signals.ts";
+import { getCurrentTimestamp } from "../../utils.ts";
+import type { FeedInteraction, FeedViewPost, PostView, PostViewerState, Profile } from "../../wire.ts";
+import { applyPostPatch, changeCount, isFakeUri, type PostPatch } from "../patches.ts";
+import { changeCell, changeEntry, getRecordUri, type MutationDeps, writeOptimistically } from "./deps.ts";
+
+type Relation = "like" | "repost" | "bookmarked";
+type RelationCount = "likeCount" | "repostCount" | "bookmarkCount";
+type FeedFeedback = "requestLess" | "requestMore";
+
+const CLIENT_MARKS = new Set([
+  "badgeLabels",
+  "blurLabel",
+  "contentLabel",
+  "hasMutedWord",
+  "isHidden",
+  "mediaLabel",
+  "parentAuthor",
+]);
+
+/** The server's view again: without what hydration and pending patches added for the screen. */
+function withoutClientMarks(post: PostView): PostView {
+  const unliked = isFakeUri(post.viewer?.like) ? applyPostPatch(post, { type: "removeLike" }) : post;
+  const plain = isFakeUri(post.viewer?.repost) ? applyPostPatch(unliked, { type: "deleteRepost" }) : unliked;
+  const text = JSON.stringify(plain, (name, value: unknown) => {
+    const isPending = (name === "following" || name === "blocking") && isFakeUri(value);
+    return isPending || CLIENT_MARKS.has(name) ? undefined : value;
+  });
+  return JSON.parse(text);
+}
+
+/** What the user does with a post, and what the feeds that show it learn from that. */
+export function createPostMutations(deps: MutationDeps) {
+  const { api, dataStore, patchStore, preferencesProvider } = deps;
+  const { $posts, $authorFeeds, $bookmarks, $currentUser } = dataStore;
+
+  const patchPost = (uri: string, type: PostPatch["type"]) => () => {
+    const id = patchStore.addPostPatch(uri, { type });
+    return () => patchStore.removePostPatch(uri, id);
+  };
+
+  const latestViewer = (uri: string): PostViewerState | undefined => {
+    const post = $posts.get(uri);
+    return post && !isEmptyPost(post) ? post.viewer : undefined;
+  };
+
+  /** Writes what the server confirmed, unless a reload has already brought it. */
+  function storeRelation(
+    post: PostView,
+    relation: Relation,
+    value: string | boolean | undefined,
+    count: RelationCount,
+  ): void {
+    const latest = untrack(() => $posts.get(post.uri)) ?? withoutClientMarks(post);
+    // A deleted post stays deleted.
+    if (isEmptyPost(latest) || Boolean(latest.viewer?.[relation]) === Boolean(value)) return;
+    $posts.set(post.uri, {
+      ...latest,
+      ...changeCount(latest, count, value ? 1 : -1),
+      viewer: { ...latest.viewer, [relation]: value },
+    });
+  }
+
+  function changeOwnFeed(
+    tab: "likes" | "posts",
+    change: (feed: FeedViewPost[], user: Profile) => FeedViewPost[],
+  ): void {
+    const user = untrack(() => $currentUser.get());
+    if (!user) return;
+    changeEntry($authorFeeds, `${user.did}-${tab}`, (page) => {
+      const feed = change(page.feed, user);
+      return feed === page.feed ? page : { ...page, feed };
+    });
+  }
+
+  /** Recorded first: the post leaves the feed whether or not the feed's operator hears of it. */
+  async function sendFeedback(
+    event: FeedFeedback,
+    postUri: string,
+    feedUri: string,
+    feedContext: string | null | undefined,
+    feedProxyUrl: string | null | undefined,
+  ): Promise<void> {
+    const interaction: FeedInteraction = {
+      item: postUri,
+      event: `app.bsky.feed.defs#${event}`,
+      ...(feedContext ? { feedContext } : {}),
+    };
+    const $sent = event === "requestLess" ? dataStore.$showLessInteractions : dataStore.$showMoreInteractions;
+    $sent.set(feedUri, [...(untrack(() => $sent.get(feedUri)) ?? []), interaction]);
+    if (!feedProxyUrl) return;
+    try {
+      await api.sendInteractions([interaction], feedProxyUrl);
+    } catch (error) {
+      console.error("Failed to send feed feedback", error);
+      throw error;
+    }
+  }
+
+  return {
+    addLike: (post: PostView): Promise<void> =>
+      writeOptimistically(deps, {
+        key: `like-${post.uri}`,
+        patch: patchPost(post.uri, "addLike"),
+        write: async () => {
+          const { uri } = await api.createLikeRecord(post);
+          storeRelation(post, "like", uri, "likeCount");
+          changeOwnFeed("likes", (feed) =>
+            feed.some((item) => item.post.uri === post.uri) ? feed : [{ post }, ...feed],
+          );
+        },
+      }),
+
+    /** The post stays in the feed of likes until the next load: the user may want it back. */
+    removeLike: (post: PostView): Promise<void> =>
+      writeOptimistically(deps, {
+        key: `like-${post.uri}`,
+        patch: patchPost(post.uri, "removeLike"),
+        write: async () => {
+          const like = getRecordUri(post.viewer?.like, () => latestViewer(post.uri)?.like);
+          if (!like) return;
+          await api.deleteLikeRecord({ ...post, viewer: { ...post.viewer, like } });
+          storeRelation(post, "like", undefined, "likeCount");
+        },
+      }),
+
+    createRepost: (post: PostView): Promise<void> =>
+      writeOptimistically(deps, {
+        key: `repost-${post.uri}`,
+        patch: patchPost(post.uri, "createRepost"),
+        write: async () => {
+          const { uri, cid } = await api.createRepostRecord(post);
+          storeRelation(post, "repost", uri, "repostCount");
+          changeOwnFeed("posts", (feed, user) => {
+            const isOwnRepost = ({ post: { uri: itemUri }, reason }: FeedViewPost) =>
+              itemUri === post.uri &&
+              reason?.$type === "app.bsky.feed.defs#reasonRepost" &&
+              reason.by.did === user.did;
+            if (feed.some(isOwnRepost)) return feed;
+            const indexedAt = getCurrentTimestamp();
+            return addFeedItemToFeed(
+              { post, reason: { $type: "app.bsky.feed.defs#reasonRepost", by: user, uri, cid, indexedAt } },
+              feed,
+            );
+          });
+        },
+      }),
+
+    deleteRepost: (post: PostView): Promise<void> =>
+      writeOptimistically(deps, {
+        key: `repost-${post.uri}`,
+        patch: patchPost(post.uri, "deleteRepost"),
+        write: async () => {
+          const repost = getRecordUri(post.viewer?.repost, () => latestViewer(post.uri)?.repost);
+          if (!repost) return;
+          await api.deleteRepostRecord({ ...post, viewer: { ...post.viewer, repost } });
+          storeRelation(post, "repost", undefined, "repostCount");
+          changeOwnFeed("posts", (feed) =>
+            feed.filter(
+              ({ reason }) => reason?.$type !== "app.bsky.feed.defs#reasonRepost" || reason.uri !== repost,
+            ),
+          );
+        },
+      }),
+
+    addBookmark: (post: PostView): Promise<void> =>
+      writeOptimistically(deps, {
+        key: `bookmark-${post.uri}`,
+        patch: patchPost(post.uri, "addBookmark"),
+        write: async () => {
+          await api.createBookmark(post);
+          storeRelation(post, "bookmarked", true, "bookmarkCount");
+          const { uri, cid } = post;
+          changeCell($bookmarks, (page) =>
+            page.bookmarks.some(({ item }) => item.uri === uri)
+              ? page
+              : { ...page, bookmarks: [{ item: { ...post }, subject: { uri, cid } }, ...page.bookmarks] },
+          );
+        },
+      }),
+
+    removeBookmark: (post: PostView): Promise<void> =>
+      writeOptimistically(deps, {
+        key: `bookmark-${post.uri}`,
+        patch: patchPost(post.uri, "removeBookmark"),
+        write: async () => {
+          await api.deleteBookmark(post);
+          storeRelation(post, "bookmarked", false, "bookmarkCount");
+          changeCell($bookmarks, (page) => ({
+            ...page,
+            bookmarks: page.bookmarks.filter(({ item }) => item.uri !== post.uri),
+          }));
+        },
+      }),
+
+    /** The preferences keep the post hidden once the patch has gone. */
+    async hidePost({ uri }: Pick<PostView, "uri">): Promise<void> {
+      const removePatch = patchPost(uri, "hidePost")();
+      const change = () =>
+        preferencesProvider.changePreferences(
+          (preferences) => (preferences.isPostHidden(uri) ? preferences : preferences.hidePost(uri)),
+          { logFailedWrite: true },
+        );
+      await untrack(change).finally(removePatch);
+    },
+
+    async deletePost(post: Pick<PostView, "uri">): Promise<void> {
+      await api.deletePost(post);
+      dataStore.setPosts([createNotFoundPost(post.uri)]);
+    },
+
+    sendShowLessInteraction: (
+      postUri: string,
+      feedUri: string,
+      feedContext?: string | null,
+      feedProxyUrl?: string | null,
+    ): Promise<void> => sendFeedback("requestLess", postUri, feedUri, feedContext, feedProxyUrl),
+
+    sendShowMoreInteraction: (
+      postUri: string,
+      feedUri: string,
+      feedContext?: string | null,
+      feedProxyUrl?: string | null,
+    ): Promise<void> => sendFeedback("requestMore", postUri, feedUri, feedContext, feedProxyUrl),
+  };
+}

@@ -1,0 +1,139 @@
+import { addFeedItemToFeed, createNotFoundPost, isEmptyPost, parseUri } from "../../dataHelpers.ts";
+import { untrack } from "../../signals.ts";
+import type { Draft, FeedViewPost, Post, PostView } from "../../wire.ts";
+import { changeCell, changeEntry, type MutationDeps } from "./deps.ts";
+
+type NewThread = Parameters<MutationDeps["postCreator"]["createThread"]>[0];
+
+/** An image or video that a draft names by its path on this device. */
+export interface DraftMediaEntry {
+  path: string;
+  source: Blob | string;
+}
+
+/** New posts and threads, and the drafts that become them. */
+export function createThreadMutations(deps: MutationDeps) {
+  const { api, dataStore, draftMediaStore, postCreator } = deps;
+  const { $posts, $postThreads, $authorFeeds, $drafts } = dataStore;
+
+  function findReferenced(uri: string): Post {
+    const post = untrack(() => $posts.get(uri));
+    if (!post) return createNotFoundPost(uri);
+    return isEmptyPost(post) ? post : { ...post, $type: "app.bsky.feed.defs#postView" };
+  }
+
+  /** The replies tab shows only items that say what they answer. */
+  function toFeedItem(post: PostView): FeedViewPost {
+    const reply = post.record?.reply;
+    if (!reply) return { post };
+    return {
+      post,
+      reply: { root: findReferenced(reply.root.uri), parent: findReferenced(reply.parent.uri) },
+    };
+  }
+
+  function addToAuthorFeed(post: PostView, tab: "posts" | "replies"): void {
+    const { repo } = parseUri(post.uri);
+    changeEntry($authorFeeds, `${repo}-${tab}`, (page) => ({
+      ...page,
+      feed: addFeedItemToFeed(toFeedItem(post), page.feed),
+    }));
+  }
+
+  async function _saveDraftMedia(media: readonly DraftMediaEntry[]): Promise<void> {
+    const saved = untrack(() => draftMediaStore.$media.get());
+    for (const { path, source } of media) {
+      if (saved[path]) continue;
+      try {
+        await draftMediaStore.save(path, source);
+      } catch (error) {
+        // The store marks the path as missing; who asked for the save looks there.
+        console.error("Failed to save draft media locally", error);
+      }
+    }
+  }
+
+  async function _deleteDraftMedia(localRefs: readonly string[]): Promise<void> {
+    for (const path of localRefs) {
+      try {
+        await draftMediaStore.delete(path);
+      } catch (error) {
+        console.error("Failed to delete draft media", error);
+      }
+    }
+  }
+
+  /** The drafts dialog then loads the list afresh. */
+  function _invalidateCachedDrafts(): void {
+    if (untrack(() => $drafts.get())) $drafts.set(null);
+  }
+
+  return {
+    async createThread(thread: NewThread): Promise<{ uris: string[]; posts: PostView[] | null }> {
+      const { uris, posts: created } = await postCreator.createThread(thread);
+      if (!created) return { uris, posts: null };
+      const posts = created.map((post) => ({ ...post, viewer: { ...post.viewer, priorityReply: true } }));
+      dataStore.setPosts(posts);
+
+      const { replyTo } = thread;
+      const [first, ...later] = posts;
+      if (first && replyTo) {
+        changeEntry($postThreads, replyTo.uri, (node) => {
+          if (!("post" in node)) return node;
+          const reply = { $type: "app.bsky.feed.defs#threadViewPost" as const, post: first, replies: [] };
+          return { ...node, replies: [reply, ...(node.replies ?? [])] };
+        });
+      }
+      if (first) addToAuthorFeed(first, replyTo ? "replies" : "posts");
+      for (const post of later) addToAuthorFeed(post, "replies");
+      return { uris, posts };
+    },
+
+    async createDraft({
+      draft,
+      media,
+    }: {
+      draft: Draft;
+      media: readonly DraftMediaEntry[];
+    }): Promise<string> {
+      const { id } = await api.createDraft(draft);
+      await _saveDraftMedia(media);
+      _invalidateCachedDrafts();
+      return id;
+    },
+
+    async updateDraft({
+      draftId,
+      draft,
+      media,
+      pruneLocalRefs,
+    }: {
+      draftId: string;
+      draft: Draft;
+      media: readonly DraftMediaEntry[];
+      /** Paths that the draft no longer names. */
+      pruneLocalRefs: readonly string[];
+    }): Promise<void> {
+      await api.updateDraft(draftId, draft);
+      await _saveDraftMedia(media);
+      await _deleteDraftMedia(pruneLocalRefs);
+      _invalidateCachedDrafts();
+    },
+
+    async deleteDraft({
+      draftId,
+      localRefs,
+    }: {
+      draftId: string;
+      localRefs: readonly string[];
+    }): Promise<void> {
+      await api.deleteDraft(draftId);
+      await _deleteDraftMedia(localRefs);
+      changeCell($drafts, (page) => ({ ...page, drafts: page.drafts.filter(({ id }) => id !== draftId) }));
+    },
+
+    _saveDraftMedia,
+    _deleteDraftMedia,
+    _invalidateCachedDrafts,
+  };
+}
