@@ -14,9 +14,9 @@ interface PostLike {
   author: ProfileLike;
 }
 
-/** Colons and at signs stay readable in the address bar. */
+/** Colons and at signs stay readable in the address bar. Half a surrogate pair, which can't be encoded, is replaced. */
 function encodePathSegment(text: string): string {
-  return encodeURIComponent(text).replaceAll("%3A", ":").replaceAll("%40", "@");
+  return encodeURIComponent(text.toWellFormed()).replaceAll("%3A", ":").replaceAll("%40", "@");
 }
 
 export const linkToHashtag = (tag: string): string => `/hashtag/${encodePathSegment(tag)}`;
@@ -52,6 +52,8 @@ export const linkToSearchPostsByProfile = (profile: ProfileLike): string =>
 export const getPermalinkOrigin = (): string => WEB_APP_URL;
 export const getPermalinkForPost = (post: PostLike): string => WEB_APP_URL + linkToPost(post);
 export const getPermalinkForProfile = (profile: ProfileLike): string => WEB_APP_URL + linkToProfile(profile);
+export const getPermalinkForFeed = (feed: RecordOfCreator): string => WEB_APP_URL + linkToFeed(feed);
+export const getPermalinkForList = (list: RecordOfCreator): string => WEB_APP_URL + linkToList(list);
 export const getPermalinkForConvo = (convoId: string): string =>
   `${WEB_APP_URL}/messages/${encodePathSegment(convoId)}`;
 export const linkToGroupChatDetails = (convoId: string): string =>

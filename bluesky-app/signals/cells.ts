@@ -40,6 +40,13 @@ export type Cell = State<unknown> | Computed<unknown>;
 
 export const subtle = Kit.subtle;
 
+const readAge = new Kit.State(0);
+
+/** Makes every computed cell compare its sources again at its next read, also when nothing has told it of a change. */
+export function distrustCaches(): void {
+  readAge.set(untrack(() => readAge.get()) + 1);
+}
+
 /** Calls `fn` so that nothing which it reads subscribes the caller. */
 export function untrack<T>(fn: () => T): T {
   return Kit.subtle.untrack(fn);

@@ -11,13 +11,18 @@ function createPulse(debugName: string): PulseCell {
 
 /** One pulse for the whole collection and one for each key that was ever asked for; these outlive their keys. */
 class KeyedPulses<Key> {
-  readonly whole: PulseCell;
+  #whole: PulseCell | null = null;
   readonly #byKey = new Map<Key, PulseCell>();
   readonly #name: () => string;
 
+  /** Cells are made when they are first read: by then the collection has the name that its store gave it. */
   constructor(name: () => string) {
     this.#name = name;
-    this.whole = createPulse(name());
+  }
+
+  readWhole(): void {
+    this.#whole ??= createPulse(this.#name());
+    this.#whole.get();
   }
 
   read(key: Key): void {
@@ -31,12 +36,12 @@ class KeyedPulses<Key> {
 
   notify(key: Key): void {
     this.#byKey.get(key)?.set(null);
-    this.whole.set(null);
+    this.#whole?.set(null);
   }
 
   notifyAll(): void {
     for (const pulse of this.#byKey.values()) pulse.set(null);
-    this.whole.set(null);
+    this.#whole?.set(null);
   }
 }
 
@@ -61,22 +66,22 @@ export class SignalMap<Key, Value> {
   }
 
   get size(): number {
-    this.#pulses.whole.get();
+    this.#pulses.readWhole();
     return this.#entries.size;
   }
 
   keys(): MapIterator<Key> {
-    this.#pulses.whole.get();
+    this.#pulses.readWhole();
     return this.#entries.keys();
   }
 
   values(): MapIterator<Value> {
-    this.#pulses.whole.get();
+    this.#pulses.readWhole();
     return this.#entries.values();
   }
 
   entries(): MapIterator<[Key, Value]> {
-    this.#pulses.whole.get();
+    this.#pulses.readWhole();
     return this.#entries.entries();
   }
 
@@ -121,7 +126,7 @@ export class SignalSet<Value> {
   }
 
   get size(): number {
-    this.#pulses.whole.get();
+    this.#pulses.readWhole();
     return this.#values.size;
   }
 
@@ -130,12 +135,12 @@ export class SignalSet<Value> {
   }
 
   values(): SetIterator<Value> {
-    this.#pulses.whole.get();
+    this.#pulses.readWhole();
     return this.#values.values();
   }
 
   entries(): SetIterator<[Value, Value]> {
-    this.#pulses.whole.get();
+    this.#pulses.readWhole();
     return this.#values.entries();
   }
 
@@ -169,20 +174,20 @@ export class SignalSet<Value> {
 export class SignalArray<Value> {
   __debugName = "<SignalArray>";
   #values: Value[];
-  readonly #pulse = createPulse(this.__debugName);
+  readonly #pulses = new KeyedPulses<never>(() => this.__debugName);
 
   constructor(values: Iterable<Value> = []) {
     this.#values = [...values];
   }
 
   #read(): Value[] {
-    this.#pulse.get();
+    this.#pulses.readWhole();
     return this.#values;
   }
 
   #write<Result>(change: () => Result): Result {
     const result = change();
-    this.#pulse.set(null);
+    this.#pulses.notifyAll();
     return result;
   }
 

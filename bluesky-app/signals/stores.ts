@@ -64,7 +64,8 @@ export class PersistedReactiveStore {
       defaults.set(name, initial);
       cells.set(name, cell);
       const restored = stored[name];
-      if (name in stored && (initial === null || typeof restored === typeof initial)) cell.set(restored);
+      if (Object.hasOwn(stored, name) && (initial === null || typeof restored === typeof initial))
+        cell.set(restored);
       let isFirstRun = true;
       effect(() => {
         cell.get();

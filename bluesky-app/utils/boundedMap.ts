@@ -18,11 +18,10 @@ export class BoundedMap<Key, Value> extends Map<Key, Value> {
   }
 
   override get(key: Key): Value | undefined {
-    const value = super.get(key);
-    if (this.#policy === "lru" && value !== undefined) {
-      super.delete(key);
-      super.set(key, value);
-    }
+    if (this.#policy === "fifo" || !this.has(key)) return super.get(key);
+    const value = super.get(key) as Value;
+    super.delete(key);
+    super.set(key, value);
     return value;
   }
 

@@ -8,13 +8,14 @@ export class ClickSuppressor {
 
   arm(): void {
     this.disarm();
+    // On the window, since a click reaches it before the document's own capturing listeners.
     const swallow = (event: Event) => {
       event.preventDefault();
       event.stopImmediatePropagation();
       this.disarm();
     };
-    document.addEventListener("click", swallow, { capture: true });
-    this.#stop = () => document.removeEventListener("click", swallow, { capture: true });
+    window.addEventListener("click", swallow, { capture: true });
+    this.#stop = () => window.removeEventListener("click", swallow, { capture: true });
   }
 
   disarm(): void {

@@ -21,8 +21,10 @@ export function pinScrollPosition({
   const startMs = performance.now();
   let lastPinnedY: number | undefined;
   let frame = 0;
+  let isStopped = false;
 
   const stop = () => {
+    isStopped = true;
     cancelAnimationFrame(frame);
     scroller.removeEventListener("touchmove", stop);
     scroller.removeEventListener("wheel", stop);
@@ -35,10 +37,8 @@ export function pinScrollPosition({
       return;
     }
     const target = typeof targetY === "function" ? targetY() : targetY;
-    if (target === null) {
-      stop();
-      return;
-    }
+    if (target === null) stop();
+    if (target === null || isStopped) return;
     if (Math.abs(read() - target) >= 1) write(target);
     // The platform may not have gone all the way.
     lastPinnedY = read();

@@ -39,8 +39,9 @@ export async function withTimeout<Result>(
   const timeout = new Promise<never>((_, reject) => {
     timer = setTimeout(() => {
       const error = new TimeoutError();
-      controller.abort(error);
+      // First: what `fn` makes of the abort must not become the answer.
       reject(error);
+      controller.abort(error);
     }, limitMs);
   });
   try {
