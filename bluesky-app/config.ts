@@ -36,6 +36,7 @@ export const YOUTUBE_SHORT_LINK_HOST = settings.youtubeShortLinkHostName;
 export const YOUTUBE_SITE_HOSTS: readonly string[] = ["", "www.", "m.", "music."].map(
   (prefix) => `${prefix}${settings.youtubeHostName}`,
 );
+export const TRANSLATOR_URL = settings.translatorUrl;
 export const PLC_DIRECTORY_URL = settings.plcDirectoryUrl;
 export const VIDEO_SERVICE_URL = settings.videoServiceUrl;
 export const PLUGIN_REGISTRY_URL = settings.pluginRegistryUrl;

@@ -47,6 +47,8 @@ export interface ServiceSettings {
   tenorMediaHostName: string;
   klipyMediaHostName: string;
   youtubeEmbedUrl: string;
+  /** A translator on the web, for devices without one of their own. */
+  translatorUrl: string;
   /** Links to videos stand on this host, and under it on its web, mobile and music sites. */
   youtubeHostName: string;
   youtubeShortLinkHostName: string;
@@ -89,6 +91,7 @@ export const settings: ServiceSettings = {
   tenorMediaHostName: "media.tenor.com",
   klipyMediaHostName: "static.klipy.com",
   youtubeEmbedUrl: "https://www.youtube-nocookie.com/embed",
+  translatorUrl: "https://translate.google.com/",
   youtubeHostName: "youtube.com",
   youtubeShortLinkHostName: "youtu.be",
 };

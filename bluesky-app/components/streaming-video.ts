@@ -1,0 +1,134 @@
+import { html, nothing, render } from "lit-html";
+import { Component } from "./component.ts";
+import { Connection } from "./connection.ts";
+
+const MAX_BUFFER_SIZE = 10_000_000;
+
+type Player = typeof import("hls.js").default;
+let loadingPlayer: Promise<Player> | null = null;
+
+function loadPlayer(): Promise<Player> {
+  loadingPlayer ??= import("hls.js").then(
+    (kit) => kit.default,
+    (error: unknown) => {
+      loadingPlayer = null;
+      throw error;
+    },
+  );
+  return loadingPlayer;
+}
+
+/** One observer for all videos of the page: each loads only when it comes near the viewport. */
+const streamingVideoObserver = new IntersectionObserver(
+  (entries) => {
+    for (const { isIntersecting, target } of entries) {
+      if (!isIntersecting || !(target instanceof StreamingVideo)) continue;
+      void target.enableStreaming().then(() => target.resumeAutoplay());
+    }
+  },
+  { rootMargin: "200px" },
+);
+
+/** A video, streamed or from a file, that takes nothing from the network before it is near. */
+export class StreamingVideo extends Component {
+  #state: "idle" | "enabling" | "enabled" = "idle";
+  #player: InstanceType<Player> | null = null;
+  #connection = new Connection();
+  #isBuilt = false;
+
+  connectedCallback(): void {
+    if (!this.isConnected) return;
+    if (!this.#isBuilt) {
+      this.#isBuilt = true;
+      this.#draw();
+    }
+    streamingVideoObserver.observe(this);
+    this.#connection.listen(window, "page-transition", () => this.#pause());
+  }
+
+  disconnectedCallback(): void {
+    streamingVideoObserver.unobserve(this);
+    this.#connection.end();
+    // A redraw may only move the element; one that is really gone must not keep its buffer.
+    setTimeout(() => {
+      if (!this.isConnected) this.#destroyPlayer();
+    }, 0);
+  }
+
+  get #video(): HTMLVideoElement | null {
+    return this.querySelector("video");
+  }
+
+  async enableStreaming(): Promise<void> {
+    const video = this.#video;
+    if (this.#state !== "idle" || !video) return;
+    const src = this.getAttribute("src") ?? "";
+    if (!src.includes(".m3u8")) {
+      const source = document.createElement("source");
+      source.src = src;
+      source.type = src.endsWith(".webm") ? "video/webm" : "video/mp4";
+      video.append(source);
+      this.#state = "enabled";
+      return;
+    }
+    this.#state = "enabling";
+    try {
+      const kit = await loadPlayer();
+      if (!this.isConnected) {
+        this.#state = "idle";
+        return;
+      }
+      if (kit.isSupported()) {
+        this.#player = new kit({ maxBufferSize: MAX_BUFFER_SIZE });
+        this.#player.loadSource(src);
+        this.#player.attachMedia(video);
+      } else {
+        video.src = src;
+      }
+      this.#state = "enabled";
+    } catch {
+      // The next time that the video comes near tries again.
+      this.#state = "idle";
+    }
+  }
+
+  resumeAutoplay(): void {
+    const video = this.#video;
+    if (!this.hasAttribute("autoplay") || !video?.paused) return;
+    video.play().catch(() => {
+      // The platform may not allow it.
+    });
+  }
+
+  #pause(): void {
+    const video = this.#video;
+    if (!video) return;
+    video.muted = true;
+    video.pause();
+  }
+
+  #destroyPlayer(): void {
+    if (!this.#player) return;
+    this.#player.destroy();
+    this.#player = null;
+    this.#state = "idle";
+  }
+
+  #draw(): void {
+    const isMuted = this.hasAttribute("muted");
+    render(
+      html`<video
+        ?controls=${this.hasAttribute("controls")}
+        ?autoplay=${this.hasAttribute("autoplay")}
+        ?loop=${this.hasAttribute("loop")}
+        ?playsinline=${this.hasAttribute("playsinline")}
+        ?muted=${isMuted}
+        aria-label=${this.getAttribute("alt") || nothing}
+      ></video>`,
+      this,
+    );
+    // The attribute alone does not mute a video that a script has made.
+    if (isMuted && this.#video) this.#video.muted = true;
+  }
+}
+StreamingVideo.register();

@@ -1,0 +1,88 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { keyed } from "lit-html/directives/keyed.js";
+import "../components/streaming-video.ts";
+import { closeWithAnimation } from "../dialogHelpers.ts";
+import { getTenorGifPlayerUri, isTenorGifUrl, parseKlipyGif } from "./gifUrls.ts";
+import { closeIconTemplate } from "./icons.ts";
+
+/** Reserves the player's height before anything has loaded. */
+export function postVideoSizingStyle(aspectRatio: number | null | undefined): string {
+  const ratio = aspectRatio && Number.isFinite(aspectRatio) && aspectRatio > 0 ? aspectRatio : 1;
+  return `--post-video-height: ${100 / ratio}%`;
+}
+
+export function openAltTextDialog(text: string): void {
+  const dialog = document.createElement("dialog");
+  dialog.className = "alt-text-dialog";
+  dialog.setAttribute("aria-label", "Alternative text");
+  const close = () => void closeWithAnimation(dialog);
+  render(
+    html`<button type="button" class="alt-text-dialog-close" aria-label="Close" @click=${close}>${closeIconTemplate()}</button>
+      <p dir="auto">${text}</p>`,
+    dialog,
+  );
+  dialog.addEventListener("click", (event) => {
+    if (event.target === dialog) close();
+  });
+  dialog.addEventListener("cancel", (event) => {
+    event.preventDefault();
+    close();
+  });
+  dialog.addEventListener("close", () => dialog.remove());
+  document.body.append(dialog);
+  dialog.showModal();
+}
+
+export function altTextButtonTemplate(alt: string | null | undefined): TemplateResult | typeof nothing {
+  if (!alt) return nothing;
+  return html`<button
+    type="button"
+    class="image-badge alt-text-button"
+    aria-label="Show alternative text"
+    @click=${(event: Event) => {
+      event.preventDefault();
+      event.stopPropagation();
+      openAltTextDialog(alt);
+    }}
+  >ALT</button>`;
+}
+
+/** Plays by itself, muted and in a loop, as a GIF would. */
+export function gifPlayerTemplate({
+  type = "video",
+  uri,
+  alt,
+  aspectRatio = null,
+}: {
+  type?: "video" | "image";
+  uri: string;
+  alt?: string | null | undefined;
+  aspectRatio?: number | null | undefined;
+}): TemplateResult {
+  const player =
+    type === "video"
+      ? html`<streaming-video src=${uri} alt=${alt ?? ""} loop autoplay muted playsinline></streaming-video>`
+      : html`<img src=${uri} alt=${alt ?? ""} loading="lazy" decoding="async" />`;
+  return html`<div class="post-video" style=${postVideoSizingStyle(aspectRatio)}>
+    ${keyed(uri, player)}${altTextButtonTemplate(alt)}
+  </div>`;
+}
+
+export function gifExternalTemplate({
+  uri,
+  alt,
+}: {
+  uri: string;
+  alt?: string | null | undefined;
+}): TemplateResult | typeof nothing {
+  if (isTenorGifUrl(uri)) return gifPlayerTemplate({ uri: getTenorGifPlayerUri(uri), alt });
+  const klipyGif = parseKlipyGif(uri);
+  if (!klipyGif) {
+    console.warn(`Uri has unknown gif type: ${uri}`);
+    return nothing;
+  }
+  const { aspectRatio } = klipyGif;
+  return "videoUri" in klipyGif
+    ? gifPlayerTemplate({ type: "video", uri: klipyGif.videoUri, alt, aspectRatio })
+    : gifPlayerTemplate({ type: "image", uri: klipyGif.imageUri, alt, aspectRatio });
+}

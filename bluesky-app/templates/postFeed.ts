@@ -1,0 +1,217 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
+import "../components/infinite-scroll-container.ts";
+import { isBlockedPost, isEmptyPost, isPostView } from "../dataHelpers.ts";
+import { linkToPost } from "../navigation.ts";
+import { classnames } from "../utils.ts";
+import type { FeedGeneratorView, FeedViewPost, Post, PostView } from "../wire.ts";
+import { heartIconTemplate, replyIconTemplate, repostIconTemplate } from "./icons.ts";
+import { mutedParentToggleTemplate } from "./moderationWarning.ts";
+import { loadMoreHandler } from "./paging.ts";
+import { type PostSurroundings, type SmallPostOptions, smallPostTemplate } from "./postCard.ts";
+
+const EAGER_IMAGE_ITEM_COUNT = 5;
+const SKELETON_COUNT = 10;
+
+export interface Feed {
+  feed: FeedViewPost[];
+  cursor: string | null;
+}
+export interface PostFeedOptions extends PostSurroundings {
+  feed?: Feed | null | undefined;
+  feedGenerator?: FeedGeneratorView | null | undefined;
+  /** Posts that the reader does not want more of; a word of thanks stands in their place. */
+  hiddenPostUris?: readonly string[];
+  onLoadMore?: (() => Promise<unknown>) | undefined;
+  emptyMessage?: string | null;
+  showEndMessage?: boolean;
+}
+
+export function postSkeletonTemplate(): TemplateResult {
+  return html`<div class="post small-post post-skeleton" aria-hidden="true">
+    <div class="post-left"><div class="skeleton skeleton-avatar"></div></div>
+    <div class="post-right">
+      <div class="skeleton skeleton-line short"></div>
+      <div class="skeleton skeleton-line"></div>
+      <div class="skeleton skeleton-line"></div>
+      <div class="post-action-bar">${replyIconTemplate()}${repostIconTemplate()}${heartIconTemplate()}</div>
+    </div>
+  </div>`;
+}
+
+function feedSkeletonTemplate(): TemplateResult {
+  return html`<div class="feed" aria-busy="true">${Array.from({ length: SKELETON_COUNT }, postSkeletonTemplate)}</div>`;
+}
+
+function feedFeedbackMessageTemplate(post: Post): TemplateResult {
+  return html`<div class="feed-feedback-message" data-post-uri=${post.uri}>
+    Thank you for your feedback! It has been sent to the feed operator.
+  </div>`;
+}
+
+function postTemplate(
+  options: SmallPostOptions & { isParentPost?: boolean },
+  hiddenPostUris: readonly string[],
+): unknown {
+  const { post, isParentPost = false } = options;
+  if (hiddenPostUris.includes(post.uri)) return feedFeedbackMessageTemplate(post);
+  if (!isParentPost || !isPostView(post)) return smallPostTemplate(options);
+  const children = smallPostTemplate({ ...options, ignoreMuteWarning: true });
+  return mutedParentToggleTemplate({ post, children });
+}
+
+interface ItemContext extends PostSurroundings {
+  hiddenPostUris: readonly string[];
+  lazyLoadImages: boolean;
+}
+const isOwn = (post: Post, { currentUser }: PostSurroundings) =>
+  isPostView(post) && post.author.did === currentUser?.did;
+
+/** The root and the parent of a reply, as far as there is something to read. */
+function replyContextTemplate(
+  reply: NonNullable<FeedViewPost["reply"]>,
+  parent: PostView,
+  context: ItemContext,
+): TemplateResult {
+  const { root, grandparentAuthor = null } = reply;
+  const { hiddenPostUris, ...surroundings } = context;
+  const hasRoot = Boolean(root) && !isEmptyPost(root);
+  const isGrandparentRoot = Boolean(root) && parent.record.reply?.parent.uri === root.uri;
+  const hasThreadLink = hasRoot && !isGrandparentRoot;
+  const repliesToTombstone = !hasRoot && isGrandparentRoot;
+  const showReplyToLabel = hasRoot
+    ? Boolean(grandparentAuthor) && hasThreadLink
+    : Boolean(grandparentAuthor) || repliesToTombstone;
+  const parentPost = (post: Post, options: Partial<SmallPostOptions>) =>
+    postTemplate(
+      { ...surroundings, ...options, post, isUserPost: isOwn(post, context), isParentPost: true },
+      hiddenPostUris,
+    );
+  const isParentRoot = hasRoot && root.uri === parent.uri;
+  return html`${hasRoot ? parentPost(root, { replyContext: "root" }) : nothing}
+  ${
+    isParentRoot
+      ? nothing
+      : html`${
+          hasThreadLink && isPostView(root)
+            ? html`<a class="view-full-thread" href=${linkToPost(root)}
+                ><span class="thread-line-gap" aria-hidden="true"></span><span>View full thread</span></a
+              >`
+            : nothing
+        }
+        ${parentPost(parent, {
+          replyContext: hasRoot ? "parent" : "root",
+          showReplyToLabel,
+          replyToAuthor: grandparentAuthor,
+          replyToBlocked: repliesToTombstone && isBlockedPost(root),
+        })}`
+  }`;
+}
+
+function feedItemTemplate(
+  item: FeedViewPost,
+  feedGenerator: FeedGeneratorView | null,
+  context: ItemContext,
+): TemplateResult {
+  const { post, reply, reason } = item;
+  const { hiddenPostUris, ...surroundings } = context;
+  const repostAuthor = reason?.$type === "app.bsky.feed.defs#reasonRepost" ? reason.by : null;
+  const isPinned = reason?.$type === "app.bsky.feed.defs#reasonPin";
+  const parent = isPostView(reply?.parent) ? reply.parent : null;
+  const showsReplyContext = parent !== null && !repostAuthor && !isPinned;
+  const recordReply = isPostView(post) ? post.record.reply : undefined;
+  return html`${reply && parent && showsReplyContext ? replyContextTemplate(reply, parent, context) : nothing}
+  ${postTemplate(
+    {
+      ...surroundings,
+      post,
+      replyContext: showsReplyContext ? "reply" : null,
+      isUserPost: isOwn(post, context),
+      isPinned,
+      repostAuthor,
+      showReplyToLabel: Boolean(recordReply) && !showsReplyContext,
+      replyToAuthor: parent?.author ?? recordReply?.parentAuthor ?? null,
+      replyToBlocked: isBlockedPost(reply?.parent),
+      feedContext: item.feedContext ?? null,
+      feedGenerator,
+    },
+    hiddenPostUris,
+  )}`;
+}
+
+function errorTemplate(): TemplateResult {
+  return html`<div class="error-state">
+    <p>Error loading posts</p>
+    <button type="button" class="rounded-button" @click=${() => window.location.reload()}>Try again</button>
+  </div>`;
+}
+
+/** A timeline: its posts with what they answer, and more as the reader comes near the end. */
+export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
+  const {
+    feed,
+    feedGenerator = null,
+    hiddenPostUris = [],
+    onLoadMore,
+    emptyMessage = null,
+    showEndMessage = false,
+  } = options;
+  if (!feed) return feedSkeletonTemplate();
+  const canLoadMore = Boolean(feed.cursor && onLoadMore);
+  if (feed.feed.length === 0 && !canLoadMore) {
+    return html`<div class="feed"><div class="feed-end-message empty-state">${emptyMessage ?? "This feed is empty."}</div></div>`;
+  }
+  const { currentUser, isAuthenticated, postInteractionHandler, pluginService } = options;
+  const { onClickShowLess, onClickShowMore, enableFeedFeedback } = options;
+  const surroundings: PostSurroundings = {
+    currentUser,
+    isAuthenticated: isAuthenticated ?? false,
+    postInteractionHandler,
+    onClickShowLess,
+    onClickShowMore,
+    enableFeedFeedback,
+    pluginService,
+  };
+  try {
+    const items = repeat(
+      keyItems(feed.feed),
+      ({ key }) => key,
+      ({ item, position }) => html`<div
+        class="feed-item"
+        data-post-uri=${item.post.uri}
+        data-feed-generator-uri=${feedGenerator?.uri ?? ""}
+      >${feedItemTemplate(item, feedGenerator, {
+        ...surroundings,
+        hiddenPostUris,
+        lazyLoadImages: position >= EAGER_IMAGE_ITEM_COUNT,
+      })}</div>`,
+    );
+    return html`<div class="feed">
+      <infinite-scroll-container
+        lookahead="2500px"
+        ?disabled=${!canLoadMore}
+        @load-more=${loadMoreHandler(feed.cursor, onLoadMore)}
+      >
+        ${items}
+        <div class=${classnames("feed-end", { loading: Boolean(feed.cursor) })}>
+          ${feed.cursor ? html`<div class="loading-spinner" role="status" aria-label="Loading"></div>` : nothing}
+          ${!feed.cursor && showEndMessage ? html`<div class="feed-end-message">End of feed</div>` : nothing}
+        </div>
+      </infinite-scroll-container>
+    </div>`;
+  } catch (error) {
+    console.error(error);
+    return errorTemplate();
+  }
+}
+
+/** The post's address; a post that stands in the feed more than once also needs the number of its appearance. */
+function keyItems(feed: readonly FeedViewPost[]): { key: string; item: FeedViewPost; position: number }[] {
+  const appearances = new Map<string, number>();
+  return feed.map((item, position) => {
+    const { uri } = item.post;
+    const count = appearances.get(uri) ?? 0;
+    appearances.set(uri, count + 1);
+    return { key: count === 0 ? uri : `${uri}#${count}`, item, position };
+  });
+}
