@@ -57,6 +57,8 @@ export interface RenderCall {
 
 const MAX_PAGES = 5;
 
+const reportFailedLoad = (error: unknown) => console.error("[router] could not show the page", error);
+
 const getPathname = (path: string) => path.split(/[?#]/, 1)[0] ?? "";
 
 /** Maps addresses to screens, keeps the last pages alive and brings the reader back to where they were. */
@@ -90,15 +92,14 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     window.history.scrollRestoration = "manual";
     window.addEventListener("pagehide", () => this.#storeScroll());
     window.addEventListener("pageshow", (event) => {
-      if (event.persisted && this.currentPath !== null) {
-        this.#scrollTo(this.scrollStates.get(this.currentPath) ?? 0);
+      if (event.persisted && this.#visiblePath !== null) {
+        this.#scrollTo(this.scrollStates.get(this.#visiblePath) ?? 0);
       }
     });
     window.addEventListener("popstate", () => {
       this.emit("navigate");
-      this.load(window.location.pathname + window.location.search, { isRestore: true }).catch(
-        (error: unknown) => console.error("[router] could not show the page", error),
-      );
+      const path = window.location.pathname + window.location.search;
+      this.load(path, { isRestore: true }).catch(reportFailedLoad);
     });
   }
 
@@ -212,7 +213,7 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     const { previousRoute } = this;
     if (shouldOpenInNewTab()) openInNewTab(previousRoute ?? "/");
     else if (previousRoute) window.history.back();
-    else void this.go(fallbackRoute ?? "/", { replace: true });
+    else this.go(fallbackRoute ?? "/", { replace: true }).catch(reportFailedLoad);
   }
 
   #storeScroll(): void {
@@ -289,12 +290,17 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
       const layout = options.layout === false ? null : this.layout;
       await this.renderFunc({ view, params, layout, container: page });
     } catch (error) {
-      this.#showFailure(path, page, options);
+      const isWanted =
+        this.currentPath === path && (page ? this.currentPage === page : loadNumber === this.#newestLoad);
+      if (page) this.#forgetPage(path, page);
+      if (isWanted) this.#showFailure(path, options);
       throw error;
     }
     if (this.currentPage !== page || this.currentPath !== path) return;
+    // A page that was opened again meanwhile is being read already.
+    const isNewOnScreen = page.classList.contains("page-hidden");
     this.#makeVisible(path, page);
-    this.#scrollTo(0);
+    if (isNewOnScreen) this.#scrollTo(0);
     this.#showPage(page, { scrollY: 0, action: "advance" });
   }
 
@@ -306,28 +312,29 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     return page;
   }
 
-  /** A page that could not be drawn is forgotten, so that its next visit draws it anew. */
-  #showFailure(path: string, failedPage: HTMLElement | null, options: RouteOptions): void {
-    if (this.pages.peek(path)?.el === failedPage) this.pages.delete(path);
-    if (this.currentPath !== path || (failedPage && this.currentPage !== failedPage)) {
-      failedPage?.remove();
-      return;
-    }
-    const page = failedPage ?? this.#createPage(options);
+  /** A page that could not be drawn goes, so that its next visit draws it anew. */
+  #forgetPage(path: string, page: HTMLElement): void {
+    if (this.pages.peek(path)?.el === page) this.pages.delete(path);
+    // It may have been on the screen with its effects running.
+    page.dispatchEvent(new CustomEvent("page-hide"));
+    page.remove();
+  }
+
+  #showFailure(path: string, options: RouteOptions): void {
+    const page = this.#createPage(options);
     page.dataset.pageFailed = "";
     const block = document.createElement("div");
-    block.className = "error-state page-error";
+    block.className = "page-error";
+    block.setAttribute("role", "alert");
     const text = document.createElement("p");
     text.textContent = "This page could not be loaded.";
     const button = document.createElement("button");
     button.type = "button";
     button.className = "rounded-button";
     button.textContent = "Try again";
-    button.addEventListener("click", () => {
-      this.load(path).catch((error: unknown) => console.error("[router] could not show the page", error));
-    });
+    button.addEventListener("click", () => void this.load(path).catch(reportFailedLoad));
     block.append(text, button);
-    page.replaceChildren(block);
+    page.append(block);
     this.currentPage = page;
     this.#makeVisible(path, page);
     this.#scrollTo(0);

@@ -140,7 +140,7 @@ function feedItemTemplate(
 }
 
 function errorTemplate(): TemplateResult {
-  return html`<div class="error-state">
+  return html`<div class="inline-error">
     <p>Error loading posts</p>
     <button type="button" class="rounded-button" @click=${() => window.location.reload()}>Try again</button>
   </div>`;
@@ -194,7 +194,7 @@ export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
       >
         ${items}
         <div class=${classnames("feed-end", { loading: Boolean(feed.cursor) })}>
-          ${feed.cursor ? html`<div class="loading-spinner" role="status" aria-label="Loading"></div>` : nothing}
+          ${feed.cursor ? html`<div class="spinner" role="status" aria-label="Loading"></div>` : nothing}
           ${!feed.cursor && showEndMessage ? html`<div class="feed-end-message">End of feed</div>` : nothing}
         </div>
       </infinite-scroll-container>
