@@ -1,0 +1,246 @@
+import { describe, expect, it, vi } from "vitest";
+import type { FeedViewPost, LabelerView, PostView, PreferenceRecord } from "../../wire.ts";
+import { makePost, makeProfile, postUri } from "../requests/fixture.ts";
+import { setUpDerived } from "./fixture.ts";
+
+type Embed = NonNullable<PostView["embed"]>;
+const mutedWord: PreferenceRecord = {
+  $type: "app.bsky.actor.defs#mutedWordsPref",
+  items: [{ id: "1", value: "spoiler", targets: ["content"], actorTarget: "all" }],
+};
+const hiddenPost = (uri: string): PreferenceRecord => ({
+  $type: "app.bsky.actor.defs#tavrelHiddenPostsPref",
+  items: [uri],
+});
+const withText = (name: string, text: string): PostView => {
+  const post = makePost(name);
+  return { ...post, record: { ...post.record, text } };
+};
+
+function quoteOf(post: PostView, embeds: Embed[] = []): Embed {
+  const { uri, cid, author, labels, indexedAt, record } = post;
+  const viewRecord = {
+    $type: "app.bsky.embed.record#viewRecord",
+    uri,
+    cid,
+    author,
+    labels,
+    indexedAt,
+  } as const;
+  const value = record as unknown as { [member: string]: unknown };
+  return { $type: "app.bsky.embed.record#view", record: { ...viewRecord, value, embeds } };
+}
+function blockedQuoteOf(name: string, viewer: object = {}): Embed {
+  const author = { did: `did:plc:${name.split("/")[0]}`, viewer };
+  return {
+    $type: "app.bsky.embed.record#view",
+    record: { $type: "app.bsky.embed.record#viewBlocked", uri: postUri(name), blocked: true, author },
+  };
+}
+
+describe("a feed of a thousand posts", () => {
+  const makeFeed = (): FeedViewPost[] =>
+    Array.from({ length: 1000 }, (_, index) => ({
+      post: makePost(`${index % 100}/${index}`, {
+        likeCount: 3,
+        viewer: { threadMuted: false },
+        embed: index % 3 ? undefined : quoteOf(makePost(`quoted/${index}`)),
+      }),
+    }));
+  function setUp() {
+    const setup = setUpDerived({ preferences: [mutedWord] });
+    const feed = makeFeed();
+    setup.dataStore.setPosts(feed.map((item) => item.post));
+    setup.dataStore.$feeds.set("following", { feed, cursor: null });
+    return { ...setup, feed, read: () => setup.derived.$hydratedFeeds.get("following")?.feed ?? [] };
+  }
+
+  it("computes one post again for a like, and leaves all other items the same", () => {
+    const { derived, patchStore, read } = setUp();
+    const before = read();
+    expect(before).toHaveLength(1000);
+    const hydratePost = vi.spyOn(derived, "hydratePost");
+    patchStore.addPostPatch(postUri("7/7"), { type: "addLike" });
+    const after = read();
+    expect(hydratePost).toHaveBeenCalledTimes(1);
+    expect(after.filter((item, index) => item !== before[index])).toMatchObject([
+      { post: { uri: postUri("7/7"), likeCount: 4 } },
+    ]);
+  });
+
+  it("takes no longer than three times a plain copy", () => {
+    const time = (work: () => unknown) => {
+      const start = performance.now();
+      work();
+      return performance.now() - start;
+    };
+    const runs = Array.from({ length: 7 }, () => {
+      const { feed, read } = setUp();
+      return { copy: time(() => structuredClone(feed)), derive: time(read) };
+    });
+    const fastest = (name: "copy" | "derive") => Math.min(...runs.map((run) => run[name]));
+    expect(fastest("derive") / fastest("copy")).toBeLessThan(3);
+  });
+});
+
+describe("blocks", () => {
+  it("put a placeholder in a post's place for as long as they last", () => {
+    const { derived, dataStore, patchStore } = setUpDerived({ preferences: [hiddenPost(postUri("a/2"))] });
+    const post = makePost("a/1");
+    dataStore.setPosts([post]);
+    const id = patchStore.addProfilePatch("did:plc:a", { type: "blockProfile" });
+    expect(derived.$hydratedPosts.get(post.uri)).toEqual({
+      $type: "app.bsky.feed.defs#blockedPost",
+      uri: post.uri,
+      author: { ...post.author, viewer: { blocking: "fake blocking" } },
+      blocked: true,
+    });
+    patchStore.removeProfilePatch("did:plc:a", id);
+    expect(derived.$hydratedPosts.get(post.uri)).toBe(post);
+
+    const blocked = { $type: "app.bsky.feed.defs#blockedPost", uri: postUri("a/2"), blocked: true } as const;
+    dataStore.setPosts([{ ...blocked, author: { did: "did:plc:a", viewer: { blocking: "at://block" } } }]);
+    expect(derived.$hydratedPosts.get(blocked.uri)).toMatchObject({ ...blocked, viewer: { isHidden: true } });
+  });
+
+  const quoted = withText("b/1", "A spoiler");
+  it.each<[string, object, PostView | null, boolean, object]>([
+    [
+      "by the reader",
+      { blocking: "at://block" },
+      quoted,
+      false,
+      { $type: "app.bsky.embed.record#viewBlocked" },
+    ],
+    ["of the reader", { blockedBy: true }, quoted, false, { $type: "app.bsky.embed.record#viewBlocked" }],
+    ["between others, not loaded", {}, null, false, { $type: "app.bsky.embed.record#viewBlocked" }],
+    [
+      "between others, gone",
+      {},
+      null,
+      true,
+      { $type: "app.bsky.embed.record#viewNotFound", uri: quoted.uri },
+    ],
+    [
+      "between others",
+      {},
+      quoted,
+      false,
+      { $type: "app.bsky.embed.record#viewRecord", value: quoted.record, hasMutedWord: true, isHidden: true },
+    ],
+  ])("decide about a quote: %s", (_, viewer, stored, isGone, expected) => {
+    const { derived, dataStore } = setUpDerived({ preferences: [mutedWord, hiddenPost(quoted.uri)] });
+    const post = makePost("a/1", { embed: blockedQuoteOf("b/1", viewer) });
+    dataStore.setPosts(stored ? [post, stored] : [post]);
+    if (isGone) dataStore.$unavailablePosts.set(quoted.uri, { $type: "__unavailablePost", uri: quoted.uri });
+    expect(derived.$hydratedPosts.get(post.uri)).toMatchObject({ embed: { record: expected } });
+  });
+
+  it("leave posts that quote each other in a circle readable", () => {
+    const { derived, dataStore } = setUpDerived();
+    const circle = [
+      makePost("a/1", { embed: blockedQuoteOf("b/1") }),
+      makePost("b/1", { embed: blockedQuoteOf("a/1") }),
+    ];
+    dataStore.setPosts([...circle, makePost("c/1", { embed: blockedQuoteOf("a/1") })]);
+    for (const post of circle) expect(derived.$hydratedPosts.get(post.uri)).toBe(post);
+    expect(derived.$hydratedPosts.get(postUri("c/1"))).toMatchObject({
+      embed: { record: { uri: postUri("a/1"), embeds: [{ record: { uri: postUri("b/1") } }] } },
+    });
+  });
+});
+
+describe("the account's preferences", () => {
+  const label = (val: string, src = "did:plc:labeler") => ({
+    src,
+    val,
+    uri: "at://subject",
+    cts: "2026-01-01T00:00:00.000Z",
+  });
+  const labeler: LabelerView = {
+    uri: "at://did:plc:labeler/app.bsky.labeler.service/self",
+    cid: "cid",
+    creator: makeProfile("did:plc:labeler"),
+    indexedAt: "2026-01-01T00:00:00.000Z",
+    policies: {
+      labelValues: ["rude"],
+      labelValueDefinitions: [
+        { identifier: "rude", blurs: "none", severity: "inform", defaultSetting: "warn", locales: [] },
+      ],
+    },
+  };
+
+  it("mark posts, their quotes and the quotes of these, and nothing deeper", () => {
+    const third = quoteOf(withText("d/1", "spoiler"));
+    const second = quoteOf(withText("c/1", "spoiler"), [third]);
+    const post = makePost("a/1", { embed: quoteOf(makePost("b/1"), [second]) });
+    const { derived, dataStore } = setUpDerived({ preferences: [mutedWord] });
+    dataStore.setPosts([post]);
+    const hydrated = derived.$hydratedPosts.get(post.uri) as PostView;
+    expect(hydrated.viewer).toBeUndefined();
+    expect(hydrated).toMatchObject({
+      embed: { record: { embeds: [{ record: { hasMutedWord: true, embeds: [third] } }] } },
+    });
+    expect(hydrated).not.toHaveProperty("embed.record.hasMutedWord");
+  });
+
+  it("judge labels of posts and their authors", () => {
+    const { derived, dataStore } = setUpDerived({ labelers: [labeler] });
+    const author = makeProfile("did:plc:a", { labels: [label("sexual"), label("rude")] });
+    const labelled = makePost("a/1", { author, labels: [label("porn"), label("rude", "did:plc:unknown")] });
+    const plain = makePost("b/1");
+    dataStore.setPosts([labelled, plain]);
+    dataStore.setProfiles([author]);
+    const hydrated = derived.$hydratedPosts.get(labelled.uri);
+    expect(hydrated).toMatchObject({
+      badgeLabels: [{ label: label("rude"), labeler, visibility: "warn" }],
+      mediaLabel: { label: label("porn"), labeler: null, visibility: "hide" },
+      author: { blurLabel: { label: label("sexual"), visibility: "warn" } },
+    });
+    expect(hydrated).not.toHaveProperty("contentLabel");
+    expect(derived.$hydratedPosts.get(plain.uri)).toBe(plain);
+    expect(derived.$hydratedProfiles.get("did:plc:a")).toMatchObject({
+      badgeLabels: [{ label: label("rude") }],
+      blurLabel: { label: label("sexual") },
+    });
+  });
+
+  it("don't stumble over deleted posts, quoted feeds or missing quotes", () => {
+    const { derived, dataStore } = setUpDerived({ preferences: [mutedWord, hiddenPost("at://other")] });
+    const generator = { $type: "app.bsky.feed.defs#generatorView", uri: "at://feed", displayName: "Cats" };
+    const missing = { $type: "app.bsky.embed.record#viewNotFound", uri: "at://gone", notFound: true };
+    const posts = [generator, missing].map((record, index) =>
+      makePost(`a/${index}`, { embed: { $type: "app.bsky.embed.record#view", record } as Embed }),
+    );
+    const deleted = makePost("a/deleted");
+    dataStore.$feeds.set("following", { feed: [...posts, deleted].map((post) => ({ post })), cursor: null });
+    dataStore.setPosts([
+      ...posts,
+      { $type: "app.bsky.feed.defs#notFoundPost", uri: deleted.uri, notFound: true },
+    ]);
+    expect(derived.$hydratedFeeds.get("following")?.feed.map((item) => item.post)).toEqual(posts);
+  });
+
+  it("come late, and a pending change that they refuse hides nothing", () => {
+    const { derived, dataStore, patchStore, setPreferences } = setUpDerived({ withPreferences: false });
+    const post = makePost("a/1");
+    dataStore.setPosts([post]);
+    expect(derived.$hydratedPosts.get(post.uri)).toBeNull();
+    setPreferences([]);
+    patchStore.addPreferencePatch({ type: "pinFeed", feedUri: "at://feed", entryType: "feed" });
+    expect(derived.$hydratedPosts.get(post.uri)).toBe(post);
+  });
+});
+
+it("shows a link to a group chat as an invitation once its preview is there", () => {
+  const { derived, dataStore } = setUpDerived();
+  const external = { uri: "/chat/abcdefg", title: "Join", description: "" };
+  const post = makePost("a/1", { embed: { $type: "app.bsky.embed.external#view", external } });
+  dataStore.setPosts([post]);
+  expect(derived.$hydratedPosts.get(post.uri)).toBe(post);
+  const preview = { $type: "chat.bsky.group.defs#invalidJoinLinkPreviewView", code: "abcdefg" } as const;
+  dataStore.$joinLinkPreviewsByCode.set("abcdefg", preview);
+  expect(derived.$hydratedPosts.get(post.uri)).toMatchObject({
+    embed: { $type: "chat.bsky.embed.joinLink#view", joinLinkPreview: preview },
+  });
+});

@@ -1,0 +1,227 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { FeedViewPost, PostView } from "../../wire.ts";
+import { setUpDerived } from "../derived/fixture.ts";
+import { HeldAnswers, makePost, makeProfile, settle } from "../requests/fixture.ts";
+import { createPostMutations } from "./posts.ts";
+
+const me = makeProfile("did:plc:me");
+const post = makePost("a/1", { likeCount: 2, repostCount: 2, bookmarkCount: 2 });
+const recordUri = "at://did:plc:me/collection/1";
+
+beforeEach(() => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+afterEach(() => vi.restoreAllMocks());
+
+/** Every server call waits until the test releases it, and is noted when it is made. */
+function setUp() {
+  const calls: string[] = [];
+  const answers = new HeldAnswers<object | Error>();
+  const ask =
+    (name: string, nameRecord: (view: PostView) => unknown = () => "") =>
+    async (view: PostView) => {
+      calls.push(`${name} ${nameRecord(view) ?? ""}`.trim());
+      const answer = await answers.ask();
+      if (answer instanceof Error) throw answer;
+      return answer;
+    };
+  const setup = setUpDerived({
+    api: {
+      createLikeRecord: ask("like"),
+      deleteLikeRecord: ask("unlike", (view) => view.viewer?.like),
+      createRepostRecord: ask("repost"),
+      deleteRepostRecord: ask("unrepost", (view) => view.viewer?.repost),
+      createBookmark: ask("bookmark"),
+      deleteBookmark: ask("unbookmark"),
+      deletePost: ask("delete"),
+      sendInteractions: async (interactions: object[], proxy: string) => {
+        calls.push(`${JSON.stringify(interactions)} to ${proxy}`);
+        throw new Error("away");
+      },
+    },
+  });
+  setup.dataStore.setPosts([post]);
+  setup.dataStore.$currentUser.set(me);
+  const read = () => setup.derived.$hydratedPosts.get(post.uri) as PostView;
+  return { ...setup, calls, answers, read, operations: createPostMutations(setup) };
+}
+
+describe.each([
+  { add: "addLike", remove: "removeLike", viewer: "like", count: "likeCount", calls: ["like", "unlike"] },
+  {
+    add: "createRepost",
+    remove: "deleteRepost",
+    viewer: "repost",
+    count: "repostCount",
+    calls: ["repost", "unrepost"],
+  },
+  {
+    add: "addBookmark",
+    remove: "removeBookmark",
+    viewer: "bookmarked",
+    count: "bookmarkCount",
+    calls: ["bookmark", "unbookmark"],
+  },
+] as const)("$add", ({ add, remove, viewer, count, calls: [create, del] }) => {
+  const look = (view: PostView) => [Boolean(view.viewer?.[viewer]), view[count]];
+
+  it("shows at once, stays so, and is taken back by a second tap before the first answer", async () => {
+    const { operations, answers, calls, read, countPatches, watchRemovals } = setUp();
+    const removals = watchRemovals(() => look(read()));
+    const taps = [operations[add](read())];
+    expect(look(read())).toEqual([true, 3]);
+    taps.push(operations[remove](read()));
+    expect(look(read())).toEqual([false, 2]);
+    await settle();
+    expect(calls).toEqual([create]);
+    answers.release(0, { uri: recordUri, cid: "cid" });
+    await settle();
+    expect(calls).toEqual([create, viewer === "bookmarked" ? del : `${del} ${recordUri}`]);
+    answers.release(1, {});
+    await Promise.all(taps);
+    expect(look(read())).toEqual([false, 2]);
+    expect(removals).toHaveLength(2);
+    for (const { before, after } of removals) expect(after).toEqual(before);
+    expect(countPatches()).toBe(0);
+  });
+
+  it("leaves nothing behind when it fails, and nothing to remove either", async () => {
+    const { operations, answers, calls, read, countPatches, dataStore } = setUp();
+    const adding = operations[add](read());
+    const removing = viewer === "bookmarked" ? undefined : operations[remove](read());
+    answers.release(0, new Error("away"));
+    await expect(adding).rejects.toThrow("away");
+    await removing;
+    expect(calls).toEqual([create]);
+    expect(dataStore.$posts.get(post.uri)).toBe(post);
+    expect(countPatches()).toBe(0);
+  });
+
+  it("isn't counted twice when a reload has brought it already, nor where there is no count", async () => {
+    const { operations, answers, read, dataStore } = setUp();
+    const adding = operations[add](read());
+    const reloaded = {
+      ...post,
+      viewer: { [viewer]: viewer === "bookmarked" ? true : recordUri },
+      [count]: 3,
+    };
+    dataStore.setPosts([reloaded]);
+    answers.release(0, { uri: recordUri });
+    await adding;
+    expect(dataStore.$posts.get(post.uri)).toBe(reloaded);
+
+    const uncounted = makePost("b/1");
+    const another = operations[add](uncounted);
+    answers.release(1, { uri: recordUri });
+    await another;
+    expect(dataStore.$posts.get(uncounted.uri)).toMatchObject({ viewer: { [viewer]: expect.anything() } });
+    expect(dataStore.$posts.get(uncounted.uri)).not.toHaveProperty(count);
+  });
+});
+
+it("keeps what only this screen knows out of the store", async () => {
+  const { operations, answers, dataStore } = setUp();
+  const unknown = makePost("b/1", { likeCount: 1, repostCount: 5 });
+  const shown: PostView = {
+    ...unknown,
+    author: { ...unknown.author, blurLabel: null, viewer: { following: "fake following" } },
+    viewer: { repost: "fake repost", isHidden: true, hasMutedWord: true },
+    badgeLabels: [],
+  };
+  const liking = operations.addLike(shown);
+  answers.release(0, { uri: recordUri });
+  await liking;
+  expect(dataStore.$posts.get(unknown.uri)).toEqual({
+    ...unknown,
+    author: { ...unknown.author, viewer: {} },
+    viewer: { like: recordUri },
+    likeCount: 2,
+    repostCount: 4,
+  });
+});
+
+describe("loaded feeds", () => {
+  const uris = (feed: readonly FeedViewPost[] | undefined) => feed?.map((item) => item.post.uri);
+  const other = makePost("me/1");
+
+  it("of likes and bookmarks take a new post once", async () => {
+    const { operations, answers, dataStore } = setUp();
+    dataStore.$authorFeeds.set("did:plc:me-likes", { feed: [{ post: other }], cursor: "next" });
+    dataStore.$bookmarks.set({ bookmarks: [], cursor: "next" });
+    for (let time = 0; time < 2; time++) {
+      const changes = [operations.addLike(post), operations.addBookmark(post)];
+      answers.release(time * 2, { uri: recordUri });
+      answers.release(time * 2 + 1, {});
+      await Promise.all(changes);
+    }
+    const likes = dataStore.$authorFeeds.get("did:plc:me-likes");
+    expect(uris(likes?.feed)).toEqual([post.uri, other.uri]);
+    expect(likes?.cursor).toBe("next");
+    expect(dataStore.$bookmarks.get()?.bookmarks).toHaveLength(1);
+    const removing = operations.removeBookmark(post);
+    answers.release(4, {});
+    await removing;
+    expect(dataStore.$bookmarks.get()).toEqual({ bookmarks: [], cursor: "next" });
+  });
+
+  it("of the user's posts take a repost below the pinned post, and lose only that", async () => {
+    const { operations, answers, dataStore, read } = setUp();
+    const feed: FeedViewPost[] = [
+      { post: other, reason: { $type: "app.bsky.feed.defs#reasonPin" } },
+      { post },
+    ];
+    dataStore.$authorFeeds.set("did:plc:me-posts", { feed, cursor: null });
+    const reposting = operations.createRepost(post);
+    answers.release(0, { uri: recordUri, cid: "cid" });
+    await reposting;
+    expect(dataStore.$authorFeeds.get("did:plc:me-posts")?.feed).toMatchObject([
+      { post: other },
+      { post, reason: { by: me, uri: recordUri } },
+      { post },
+    ]);
+    const removing = operations.deleteRepost(read());
+    answers.release(1, {});
+    await removing;
+    expect(dataStore.$authorFeeds.get("did:plc:me-posts")?.feed).toEqual(feed);
+  });
+});
+
+it("hides a post until the preferences do, or shows it again when they can't", async () => {
+  const { operations, read, countPatches, server, derived, api } = setUp();
+  const hiding = operations.hidePost(post);
+  expect(read().viewer?.isHidden).toBe(true);
+  server.preferences.push({ $type: "app.bsky.actor.defs#adultContentPref", enabled: true });
+  await hiding;
+  expect(server.preferences).toHaveLength(2);
+  expect(derived.$preferences.get()?.isPostHidden(post.uri)).toBe(true);
+
+  const another = makePost("b/1");
+  Object.assign(api, { getPreferences: () => Promise.reject(new Error("away")) });
+  await expect(operations.hidePost(another)).rejects.toThrow("away");
+  expect(countPatches()).toBe(0);
+});
+
+it("deletes a post only when the server has, and a late like doesn't bring it back", async () => {
+  const { operations, answers, read } = setUp();
+  const liking = operations.addLike(post);
+  const deleting = operations.deletePost(post);
+  expect(read().likeCount).toBe(3);
+  answers.release(1, {});
+  await deleting;
+  answers.release(0, { uri: recordUri });
+  await liking;
+  expect(read()).toMatchObject({ $type: "app.bsky.feed.defs#notFoundPost", uri: post.uri });
+});
+
+it("remembers feedback on a feed though its operator can't be told", async () => {
+  const { operations, calls, derived } = setUp();
+  const event = "app.bsky.feed.defs#requestLess";
+  await operations.sendShowLessInteraction("at://1", "at://feed");
+  expect(calls).toEqual([]);
+  await expect(
+    operations.sendShowLessInteraction("at://2", "at://feed", "context", "did:web:feed#bsky_fg"),
+  ).rejects.toThrow("away");
+  const sent = { item: "at://2", event, feedContext: "context" };
+  expect(calls).toEqual([`${JSON.stringify([sent])} to did:web:feed#bsky_fg`]);
+  expect(derived.$showLessInteractions.get("at://feed")).toEqual([{ item: "at://1", event }, sent]);
+});
