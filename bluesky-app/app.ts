@@ -1,0 +1,227 @@
+import { AccountSwitcherService } from "./accountSwitcherService.ts";
+import { Api } from "./api.ts";
+import { getAppViewConfig, handleAppViewResetQueryParam } from "./appViewConfig.ts";
+import { IdentityResolver } from "./atproto.ts";
+import { type Auth, type AuthSession, createAuth } from "./auth.ts";
+import type { PostComposer } from "./components/post-composer.ts";
+import { NOTIFICATIONS_PAGE_SIZE } from "./config.ts";
+import { Constellation } from "./constellation.ts";
+import { DataLayer } from "./dataLayer/dataLayer.ts";
+import { HiddenFeedItemsStore } from "./dataLayer/hiddenFeedItemsStore.ts";
+import { setUpIdentityPrecaching } from "./dataLayer/identityPrecaching.ts";
+import { PreferencesProvider } from "./dataLayer/preferencesProvider.ts";
+import { closeWithAnimation } from "./dialogHelpers.ts";
+import { DraftMediaStore } from "./drafts.ts";
+import { GroupChatLinkService } from "./groupChatLinkService.ts";
+import { InteractionHandlers } from "./interactionHandlers.ts";
+import { interceptLinks } from "./linkInterception.ts";
+import { MainLayout } from "./mainLayout.ts";
+import { dispatchNativeRefreshEnded } from "./nativeRefresh.ts";
+import { NewChatService } from "./newChatService.ts";
+import { NotificationServiceManager } from "./notificationServiceManager.ts";
+import { PluginService } from "./plugins/pluginService.ts";
+import { PostComposerService } from "./postComposerService.ts";
+import { ProfileHoverCardService } from "./profileHoverCardService.ts";
+import { ReportService } from "./reportService.ts";
+import { type RouteParams, Router } from "./router.ts";
+import { registerRoutes } from "./routes.ts";
+import { scrollLocks } from "./scrollLocks.ts";
+import { effect, untrack } from "./signals.ts";
+import { hapticsImpactLight, isNative } from "./utils.ts";
+import type { Screen, ViewContext } from "./viewContext.ts";
+
+const DRAFT_SCOPES = ["getDrafts", "createDraft", "updateDraft", "deleteDraft"];
+
+async function checkDraftsEnabled(auth: Auth): Promise<boolean> {
+  const granted = await Promise.all(DRAFT_SCOPES.map((name) => auth.hasScope(`rpc:app.bsky.draft.${name}`)));
+  return granted.every(Boolean);
+}
+
+/** A stored session whose tokens cannot be read would stop every start, so it is signed out. */
+async function getReadableSession(auth: Auth): Promise<AuthSession | null> {
+  const session = await auth.getSession();
+  if (!session) return null;
+  try {
+    if (session.did && session.serviceEndpoint) return session;
+  } catch (error) {
+    console.error("The stored session cannot be read:", error instanceof Error ? error.name : "unknown");
+  }
+  await auth.logout();
+  return null;
+}
+
+/** A composer that holds text asks before it closes, and stays open over the next page when told to. */
+async function closeComposer(composer: PostComposer): Promise<void> {
+  if (await composer.confirmClose()) await composer.close();
+}
+
+function closeOpenDialogs(): void {
+  for (const dialog of document.querySelectorAll<HTMLDialogElement>("dialog[open]")) {
+    const owner = dialog.closest<HTMLElement & { close?: () => unknown }>("[data-dialog-wrapper]");
+    if (owner?.localName === "post-composer") void closeComposer(owner as PostComposer);
+    else if (typeof owner?.close === "function") void owner.close();
+    else void closeWithAnimation(dialog);
+  }
+}
+
+/** New notifications are there when their page is opened, unless the reader has scrolled into it. */
+function preloadNotifications(context: ViewContext, router: Router): void {
+  const { notificationService, dataLayer } = context;
+  if (!notificationService) return;
+  effect(() => {
+    if (!notificationService.$numNotifications.get()) return;
+    if (router.currentPath === "/notifications" || router.getScrollYForPath("/notifications") > 0) return;
+    const { requests } = dataLayer;
+    if (untrack(() => requests.statusStore.$statuses.get("loadNotifications"))?.loading) return;
+    requests
+      .loadNotifications({ limit: NOTIFICATIONS_PAGE_SIZE, reload: true })
+      .catch((error: unknown) => console.warn("Error preloading notifications:", error));
+  });
+}
+
+function startLoading(
+  { dataLayer, pluginService, isAuthenticated }: ViewContext,
+  preferences: PreferencesProvider,
+): void {
+  if (isAuthenticated) {
+    dataLayer.declarative
+      .ensureCurrentUser()
+      .catch((error: unknown) => console.warn("Error preloading current user:", error));
+  }
+  preferences
+    .requirePreferences()
+    .catch((error: unknown) => console.warn("Error preloading preferences:", error));
+  pluginService.loadEnabledPlugins().catch((error: unknown) => console.error("Error loading plugins", error));
+}
+
+/** Builds every service of the page once, and shows the first screen. */
+export async function main(): Promise<void> {
+  if (isNative()) document.body.classList.add("native");
+  handleAppViewResetQueryParam();
+
+  const identityResolver = new IdentityResolver();
+  const auth = createAuth({ identityResolver });
+  await auth.handleForceLogoutParam();
+  await auth.ensureCurrentScopes();
+  const session = await getReadableSession(auth);
+  const { appViewServiceDid, chatServiceDid } = getAppViewConfig();
+  const api = new Api(session, {
+    onTokenRefreshError: (did) => auth.logout(did),
+    bskyAppViewServiceDid: appViewServiceDid,
+    chatAppViewServiceDid: chatServiceDid,
+  });
+
+  const preferencesProvider = new PreferencesProvider(api);
+  const draftMediaStore = new DraftMediaStore();
+  const hiddenFeedItemsStore = new HiddenFeedItemsStore();
+  const constellation = new Constellation();
+  const dataLayer = new DataLayer(
+    api,
+    preferencesProvider,
+    identityResolver,
+    draftMediaStore,
+    hiddenFeedItemsStore,
+    constellation,
+  );
+  const router = new Router();
+  const pluginService = new PluginService(
+    preferencesProvider,
+    session,
+    dataLayer,
+    hiddenFeedItemsStore,
+    router,
+    constellation,
+    identityResolver,
+  );
+  const notifications = new NotificationServiceManager({ session, api, auth, router });
+
+  const postComposerService = session
+    ? new PostComposerService(dataLayer, identityResolver, pluginService, {
+        draftsEnabled: await checkDraftsEnabled(auth),
+      })
+    : null;
+  const newChatService = session
+    ? new NewChatService(dataLayer, {
+        groupChatsEnabled: await auth.hasScope("rpc:chat.bsky.group.createGroup"),
+      })
+    : null;
+  const accountSwitcherService = session ? new AccountSwitcherService(dataLayer, auth) : null;
+  const reportService = session ? new ReportService(dataLayer) : null;
+  const groupChatLinkService = new GroupChatLinkService(dataLayer, router);
+  const interactionHandlers = new InteractionHandlers({
+    session,
+    dataLayer,
+    postComposerService,
+    reportService,
+  });
+  const profileHoverCardService = new ProfileHoverCardService(dataLayer, interactionHandlers);
+
+  const context: ViewContext = {
+    isAuthenticated: session !== null,
+    api,
+    auth,
+    dataLayer,
+    identityResolver,
+    notificationService: notifications.notificationService,
+    chatNotificationService: notifications.chatNotificationService,
+    desktopNotificationService: notifications.desktopNotificationService,
+    pushNotificationService: notifications.pushNotificationService,
+    postComposerService,
+    newChatService,
+    accountSwitcherService,
+    reportService,
+    groupChatLinkService,
+    pluginService,
+    interactionHandlers,
+    profileHoverCardService,
+  };
+  pluginService.setRenderContext({
+    isAuthenticated: context.isAuthenticated,
+    dataLayer,
+    pluginService,
+    postInteractionHandler: interactionHandlers.postInteractionHandler,
+  });
+  setUpIdentityPrecaching(dataLayer, identityResolver);
+  startLoading(context, preferencesProvider);
+  notifications.startAll();
+  scrollLocks.setContainerProvider(() => router.currentPage);
+  preloadNotifications(context, router);
+
+  const isOwnProfile = ({ handleOrDid }: RouteParams): boolean => {
+    const currentUser = dataLayer.derived.$currentUser.get();
+    if (!currentUser) return false;
+    return !handleOrDid || handleOrDid === currentUser.did || handleOrDid === currentUser.handle;
+  };
+  registerRoutes(router, { isAuthenticated: context.isAuthenticated, isOwnProfile });
+  router.renderRoute(({ view, params, layout, container }) =>
+    (view as Screen | null)?.({
+      root: container,
+      layout: layout as MainLayout | null,
+      router,
+      params,
+      context,
+    }),
+  );
+  router.on("navigate", () => {
+    closeOpenDialogs();
+    // The page has to stand at its own offset again before the router reads it.
+    scrollLocks.releaseAll();
+  });
+  router.setLayout(new MainLayout(context, router));
+  const root = document.getElementById("app-root");
+  if (!root) throw new Error("The page has no element for the client");
+  // The page has already said that it could not load, and offers to try again.
+  if (globalThis.hasErrored) return;
+  router.mount(root);
+  window.router = router;
+  interceptLinks(router);
+  await router.load(window.location.pathname);
+
+  // On some mobile engines taps are swallowed after a back swipe while nobody listens for touches.
+  document.addEventListener("touchstart", () => {}, { passive: true });
+  window.addEventListener("native-reload", () => {
+    hapticsImpactLight();
+    window.location.reload();
+  });
+  dispatchNativeRefreshEnded();
+}

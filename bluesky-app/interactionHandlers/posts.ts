@@ -1,0 +1,141 @@
+import { html } from "lit-html";
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import { confirmModal } from "../modals/confirmModal.ts";
+import type { PostComposerService } from "../postComposerService.ts";
+import type { ReportService } from "../reportService.ts";
+import type { PostActions } from "../templates/collaborators.ts";
+import { trashCanIconTemplate } from "../templates/icons.ts";
+import { hapticsImpactMedium } from "../utils.ts";
+import type { PostView, Profile } from "../wire.ts";
+import { confirmBlock } from "./confirmations.ts";
+import { runWrite } from "./writeAction.ts";
+
+/** What a user does with a post: each action asks where it has to, writes once and reports. */
+export class PostInteractionHandler implements PostActions {
+  readonly #dataLayer: DataLayer;
+  readonly #postComposerService: PostComposerService | null;
+  readonly #reportService: ReportService | null;
+
+  constructor(
+    dataLayer: DataLayer,
+    postComposerService: PostComposerService | null,
+    reportService: ReportService | null,
+  ) {
+    this.#dataLayer = dataLayer;
+    this.#postComposerService = postComposerService;
+    this.#reportService = reportService;
+  }
+
+  async handleLike(post: PostView, doLike: boolean): Promise<void> {
+    const { mutations } = this.#dataLayer;
+    if (doLike) hapticsImpactMedium();
+    await runWrite(() => (doLike ? mutations.addLike(post) : mutations.removeLike(post)), {
+      failure: doLike ? "Failed to like post" : "Failed to unlike post",
+    });
+  }
+
+  async handleRepost(post: PostView, doRepost: boolean): Promise<void> {
+    const { mutations } = this.#dataLayer;
+    if (doRepost) hapticsImpactMedium();
+    await runWrite(() => (doRepost ? mutations.createRepost(post) : mutations.deleteRepost(post)), {
+      failure: doRepost ? "Failed to repost post" : "Failed to delete repost",
+    });
+  }
+
+  async handleBookmark(post: PostView, doBookmark: boolean): Promise<void> {
+    const { mutations } = this.#dataLayer;
+    if (doBookmark) {
+      hapticsImpactMedium();
+      await runWrite(() => mutations.addBookmark(post), {
+        success: "Post saved",
+        successStyle: "success",
+        failure: "Failed to bookmark post",
+      });
+    } else {
+      await runWrite(() => mutations.removeBookmark(post), {
+        success: html`${trashCanIconTemplate()}<span>Removed from saved posts</span>`,
+        failure: "Failed to remove bookmark",
+      });
+    }
+  }
+
+  async handleDeletePost(post: PostView): Promise<boolean> {
+    const isSure = await confirmModal("If you remove this post, you won't be able to recover it.", {
+      title: "Delete this post?",
+      confirmButtonText: "Delete",
+      confirmButtonStyle: "danger",
+    });
+    if (!isSure) return false;
+    return runWrite(() => this.#dataLayer.mutations.deletePost(post), {
+      success: "Post deleted",
+      failure: "Failed to delete post",
+    });
+  }
+
+  async handlePinPost(post: PostView, doPin: boolean): Promise<void> {
+    const { mutations } = this.#dataLayer;
+    if (doPin) {
+      hapticsImpactMedium();
+      await runWrite(() => mutations.pinPost(post), {
+        success: "Post pinned to your profile",
+        successStyle: "success",
+        failure: "Failed to pin post",
+      });
+    } else {
+      await runWrite(() => mutations.unpinPost(post), {
+        success: "Post unpinned",
+        failure: "Failed to unpin post",
+      });
+    }
+  }
+
+  async handleHidePost(post: PostView): Promise<boolean> {
+    const isSure = await confirmModal("This post will be hidden from feeds and threads.", {
+      title: "Hide this post?",
+      confirmButtonText: "Hide",
+    });
+    if (!isSure) return false;
+    return runWrite(() => this.#dataLayer.mutations.hidePost(post), {
+      success: "Post hidden",
+      failure: "Failed to hide post",
+    });
+  }
+
+  async handleMuteAuthor(profile: Profile, doMute: boolean): Promise<void> {
+    const { mutations } = this.#dataLayer;
+    await runWrite(() => (doMute ? mutations.muteProfile(profile) : mutations.unmuteProfile(profile)), {
+      success: doMute ? "Account muted" : "Account unmuted",
+      failure: doMute ? "Failed to mute account" : "Failed to unmute account",
+    });
+  }
+
+  async handleBlockAuthor(profile: Profile, doBlock: boolean): Promise<boolean> {
+    const { mutations } = this.#dataLayer;
+    if (doBlock && !(await confirmBlock())) return false;
+    return runWrite(() => (doBlock ? mutations.blockProfile(profile) : mutations.unblockProfile(profile)), {
+      success: doBlock ? "Account blocked" : "Account unblocked",
+      failure: doBlock ? "Failed to block account" : "Failed to unblock account",
+    });
+  }
+
+  async handleQuotePost(post: PostView): Promise<void> {
+    try {
+      const currentUser = this.#dataLayer.derived.$currentUser.get();
+      if (!currentUser) {
+        console.warn("No current user");
+        return;
+      }
+      await this.#postComposerService?.composePost({ currentUser, quotedPost: post });
+    } catch (error) {
+      console.error("Could not open the composer", error);
+    }
+  }
+
+  async handleReport(post: PostView): Promise<void> {
+    try {
+      await this.#reportService?.openReportDialog({ subject: post, subjectType: "post" });
+    } catch (error) {
+      console.error("Could not open the report dialog", error);
+    }
+  }
+}

@@ -1,0 +1,165 @@
+import { PostNotificationsDialog } from "../components/post-notifications-dialog.ts";
+import { getDisplayName } from "../dataHelpers.ts";
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import { confirmModal } from "../modals/confirmModal.ts";
+import type { ReportService } from "../reportService.ts";
+import { showToast } from "../toasts.ts";
+import { hapticsImpactMedium } from "../utils.ts";
+import type { LabelerView, ListView, Profile } from "../wire.ts";
+import { confirmBlock } from "./confirmations.ts";
+import { runWrite } from "./writeAction.ts";
+
+export interface ActivitySubscription {
+  post: boolean;
+  reply: boolean;
+}
+interface SaveSubscriptionDetail {
+  subscription: ActivitySubscription;
+  successCallback: () => void;
+  errorCallback: (message: string) => void;
+}
+
+/** What a user does with an account. */
+export class ProfileInteractionHandler {
+  readonly #dataLayer: DataLayer;
+  readonly #reportService: ReportService | null;
+  #openNotificationsDialog: PostNotificationsDialog | null = null;
+
+  constructor(dataLayer: DataLayer, reportService: ReportService | null) {
+    this.#dataLayer = dataLayer;
+    this.#reportService = reportService;
+  }
+
+  async handleFollow(profile: Profile, doFollow: boolean): Promise<void> {
+    const { mutations } = this.#dataLayer;
+    const name = getDisplayName(profile);
+    if (doFollow) {
+      hapticsImpactMedium();
+    } else {
+      const options = { title: "Unfollow?", confirmButtonText: "Unfollow" };
+      if (!(await confirmModal(`Are you sure you want to unfollow ${name}?`, options))) return;
+    }
+    await runWrite(() => (doFollow ? mutations.followProfile(profile) : mutations.unfollowProfile(profile)), {
+      success: doFollow ? `Following ${name}` : `No longer following ${name}`,
+      failure: doFollow ? "Failed to follow account" : "Failed to unfollow account",
+    });
+  }
+
+  async handleMute(profile: Profile, doMute: boolean): Promise<void> {
+    const { mutations } = this.#dataLayer;
+    await runWrite(() => (doMute ? mutations.muteProfile(profile) : mutations.unmuteProfile(profile)), {
+      success: doMute ? "Account muted" : "Account unmuted",
+      failure: doMute ? "Failed to mute account" : "Failed to unmute account",
+    });
+  }
+
+  async handleBlock(profile: Profile, doBlock: boolean): Promise<void> {
+    const { mutations } = this.#dataLayer;
+    if (doBlock) {
+      if (!(await confirmBlock())) return;
+      hapticsImpactMedium();
+    }
+    await runWrite(() => (doBlock ? mutations.blockProfile(profile) : mutations.unblockProfile(profile)), {
+      success: doBlock ? "Account blocked" : "Account unblocked",
+      failure: doBlock ? "Failed to block account" : "Failed to unblock account",
+    });
+  }
+
+  /** Fails after its toast, so that the sheet of lists can put its box back. */
+  async handleAddToList(profile: Profile, list: ListView): Promise<void> {
+    await this.#changeMembership(
+      () => this.#dataLayer.mutations.addProfileToList(profile, list),
+      `Added to ${list.name}`,
+      "Failed to add to list",
+    );
+  }
+
+  async handleRemoveFromList(profile: Profile, list: ListView, membershipUri: string): Promise<void> {
+    await this.#changeMembership(
+      () => this.#dataLayer.mutations.removeProfileFromList(profile, list, membershipUri),
+      `Removed from ${list.name}`,
+      "Failed to remove from list",
+    );
+  }
+
+  async #changeMembership(write: () => Promise<unknown>, success: string, failure: string): Promise<void> {
+    try {
+      await write();
+    } catch (error) {
+      console.error(failure, error);
+      showToast(failure, { style: "error" });
+      throw error;
+    }
+    showToast(success, { style: "success" });
+  }
+
+  async handleSubscribe(profile: Profile, doSubscribe: boolean, labelerInfo: LabelerView): Promise<void> {
+    const { mutations } = this.#dataLayer;
+    if (doSubscribe) hapticsImpactMedium();
+    const write = () =>
+      doSubscribe ? mutations.subscribeLabeler(profile, labelerInfo) : mutations.unsubscribeLabeler(profile);
+    await runWrite(write, {
+      success: doSubscribe ? "Subscribed to labeler" : "Unsubscribed from labeler",
+      failure: doSubscribe ? "Failed to subscribe to labeler" : "Failed to unsubscribe from labeler",
+    });
+  }
+
+  /** Completes when the sheet has closed or the first change is saved. */
+  handlePostNotificationSubscription(profile: Profile): Promise<void> {
+    if (this.#openNotificationsDialog) return Promise.resolve();
+    const before = profile.viewer?.activitySubscription;
+    const hadSubscription = Boolean(before?.post || before?.reply);
+    const dialog = new PostNotificationsDialog();
+    this.#openNotificationsDialog = dialog;
+    dialog.profile = profile;
+    dialog.activitySubscription = before ?? null;
+    return new Promise((resolve) => {
+      dialog.addEventListener("save-subscription", (event) => {
+        const { detail } = event as CustomEvent<SaveSubscriptionDetail>;
+        void this.#saveSubscription(profile, detail, hadSubscription).then((isSaved) => {
+          if (isSaved) resolve();
+        });
+      });
+      dialog.addEventListener("dialog-closed", () => {
+        dialog.remove();
+        this.#openNotificationsDialog = null;
+        resolve();
+      });
+      document.body.append(dialog);
+      dialog.open();
+    });
+  }
+
+  async #saveSubscription(
+    profile: Profile,
+    { subscription, successCallback, errorCallback }: SaveSubscriptionDetail,
+    hadSubscription: boolean,
+  ): Promise<boolean> {
+    hapticsImpactMedium();
+    try {
+      await this.#dataLayer.mutations.updatePostNotificationSubscription(profile, subscription);
+    } catch (error) {
+      console.error("Failed to save notification preferences", error);
+      showToast("Failed to save notification preferences", { style: "error" });
+      errorCallback((error instanceof Error && error.message) || "An unexpected error occurred.");
+      return false;
+    }
+    let message = "Changes saved";
+    if (!subscription.post && !subscription.reply) {
+      message = `You will no longer receive notifications for @${profile.handle}`;
+    } else if (!hadSubscription) {
+      message = `You'll start receiving notifications for @${profile.handle}!`;
+    }
+    showToast(message, { style: "success" });
+    successCallback();
+    return true;
+  }
+
+  async handleReport(profile: Profile): Promise<void> {
+    try {
+      await this.#reportService?.openReportDialog({ subject: profile, subjectType: "account" });
+    } catch (error) {
+      console.error("Could not open the report dialog", error);
+    }
+  }
+}

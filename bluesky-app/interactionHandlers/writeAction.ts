@@ -1,0 +1,22 @@
+import type { TemplateResult } from "lit-html";
+import { showToast, type ToastStyle } from "../toasts.ts";
+
+export interface WriteTexts {
+  /** None says nothing: what the user sees has changed already. */
+  success?: string | TemplateResult;
+  successStyle?: ToastStyle;
+  failure: string;
+}
+
+/** Runs one write and tells the user how it went. Never fails: the answer says whether it was written. */
+export async function runWrite(write: () => Promise<unknown>, texts: WriteTexts): Promise<boolean> {
+  try {
+    await write();
+  } catch (error) {
+    console.error(texts.failure, error);
+    showToast(texts.failure, { style: "error" });
+    return false;
+  }
+  if (texts.success) showToast(texts.success, texts.successStyle ? { style: texts.successStyle } : {});
+  return true;
+}

@@ -1,0 +1,187 @@
+import type { RouteOptions, RouteParams, Router } from "./router.ts";
+import type { Screen } from "./viewContext.ts";
+
+type ScreenGetter = () => Promise<Screen>;
+
+const item = (activeNavItem: string, options: RouteOptions = {}): RouteOptions => ({
+  layoutOptions: { activeNavItem },
+  ...options,
+});
+/** The page that a navigation item opens, as opposed to those deeper in its section. */
+const itemPage = (activeNavItem: string, options: RouteOptions = {}): RouteOptions => ({
+  layoutOptions: { activeNavItem, isNavItemPage: true },
+  ...options,
+});
+
+export interface RouteConditions {
+  isAuthenticated: boolean;
+  isOwnProfile: (params: RouteParams) => boolean;
+}
+
+/** Every address of the client. The first pattern that matches counts; each screen loads when it is first opened. */
+export function registerRoutes(router: Router, { isAuthenticated, isOwnProfile }: RouteConditions): void {
+  const add = (paths: string | string[], getScreen: ScreenGetter, options: RouteOptions = {}) =>
+    router.addRoute(paths, getScreen, options);
+
+  add(
+    ["/", "/intent/compose"],
+    async () => (await import("./views/home.view.ts")).homeView,
+    itemPage("home", { scrollRestore: "always" }),
+  );
+  add("/login", async () => (await import("./views/login.view.ts")).loginView, { layout: false });
+  add(
+    "/notifications",
+    async () => (await import("./views/notifications.view.ts")).notificationsView,
+    itemPage("notifications", { scrollRestore: "always" }),
+  );
+  add(
+    "/messages/inbox",
+    async () => (await import("./views/chatRequests.view.ts")).chatRequestsView,
+    item("chat"),
+  );
+  add(
+    "/messages/:convoId/settings",
+    async () => (await import("./views/groupChatDetails.view.ts")).groupChatDetailsView,
+    item("chat"),
+  );
+  add(
+    "/messages/:convoId",
+    async () => (await import("./views/chatDetail.view.ts")).chatDetailView,
+    item("chat", { scrollRestore: "manual" }),
+  );
+  add("/messages", async () => (await import("./views/chat.view.ts")).chatView, itemPage("chat"));
+  add("/feeds", async () => (await import("./views/feeds.view.ts")).feedsView, itemPage("feeds"));
+  add("/lists", async () => (await import("./views/lists.view.ts")).listsView, itemPage("lists"));
+  add(
+    "/bookmarks",
+    async () => (await import("./views/bookmarks.view.ts")).bookmarksView,
+    itemPage("bookmarks"),
+  );
+  add(
+    "/search",
+    async () => (await import("./views/search.view.ts")).searchView,
+    itemPage("search", { scrollRestore: "always" }),
+  );
+  add("/hashtag/:tag", async () => (await import("./views/hashtag.view.ts")).hashtagView);
+  add(
+    "/profile/:handleOrDid/feed/:rkey",
+    async () => (await import("./views/feedDetail.view.ts")).feedDetailView,
+  );
+  add(
+    "/profile/:handleOrDid/lists/:rkey",
+    async () => (await import("./views/listDetail.view.ts")).listDetailView,
+  );
+  add(
+    "/profile/:handleOrDid/post/:rkey/likes",
+    async () => (await import("./views/postLikes.view.ts")).postLikesView,
+  );
+  add(
+    "/profile/:handleOrDid/post/:rkey/quotes",
+    async () => (await import("./views/postQuotes.view.ts")).postQuotesView,
+  );
+  add(
+    "/profile/:handleOrDid/post/:rkey/reposts",
+    async () => (await import("./views/postReposts.view.ts")).postRepostsView,
+  );
+  add(
+    "/profile/:handleOrDid/post/:rkey",
+    async () => (await import("./views/postThread.view.ts")).postThreadView,
+    { scrollRestore: "manual" },
+  );
+  add(
+    "/profile/:handleOrDid/known-followers",
+    async () => (await import("./views/profileKnownFollowers.view.ts")).profileKnownFollowersView,
+  );
+  add(
+    "/profile/:handleOrDid/followers",
+    async () => (await import("./views/profileFollowers.view.ts")).profileFollowersView,
+  );
+  add(
+    "/profile/:handleOrDid/following",
+    async () => (await import("./views/profileFollowing.view.ts")).profileFollowingView,
+  );
+  add(
+    ["/profile/:handleOrDid", "/profile"],
+    async () => (await import("./views/profile.view.ts")).profileView,
+    {
+      layoutOptions: {
+        activeNavItem: (params) => (isOwnProfile(params) ? "profile" : null),
+        isNavItemPage: isOwnProfile,
+      },
+    },
+  );
+  add(
+    "/settings",
+    async () => (await import("./views/settings/settings.view.ts")).settingsView,
+    itemPage("settings"),
+  );
+  add(
+    "/settings/appearance",
+    async () => (await import("./views/settings/settingsAppearance.view.ts")).settingsAppearanceView,
+    item("settings"),
+  );
+  add(
+    "/settings/notifications",
+    async () => (await import("./views/settings/settingsNotifications.view.ts")).settingsNotificationsView,
+    item("settings"),
+  );
+  add(
+    "/settings/muted-words",
+    async () => (await import("./views/settings/settingsMutedWords.view.ts")).settingsMutedWordsView,
+    item("settings"),
+  );
+  add(
+    "/settings/muted-accounts",
+    async () => (await import("./views/settings/settingsMutedAccounts.view.ts")).settingsMutedAccountsView,
+    item("settings"),
+  );
+  add(
+    "/settings/blocked-accounts",
+    async () =>
+      (await import("./views/settings/settingsBlockedAccounts.view.ts")).settingsBlockedAccountsView,
+    item("settings"),
+  );
+  add(
+    "/settings/advanced",
+    async () => (await import("./views/settings/settingsAdvanced.view.ts")).settingsAdvancedView,
+    item("settings"),
+  );
+  add(
+    "/plugins/installed",
+    async () => (await import("./views/installedPlugins.view.ts")).installedPluginsView,
+    {
+      layoutOptions: { activeNavItem: "plugins", isNavItemPage: isAuthenticated },
+    },
+  );
+  add(
+    "/plugin/:pluginId/settings",
+    async () => (await import("./views/pluginSettings.view.ts")).pluginSettingsView,
+    item("plugins"),
+  );
+  add(
+    "/plugin/:pluginId/pages/:pageId",
+    async () => (await import("./views/pluginPage.view.ts")).pluginPageView,
+    item("plugins"),
+  );
+  add(
+    "/plugins/community",
+    async () => (await import("./views/communityPlugins.view.ts")).communityPluginsView,
+    {
+      layoutOptions: { activeNavItem: "plugins", isNavItemPage: !isAuthenticated },
+    },
+  );
+  add(
+    "/plugins/community/:pluginId",
+    async () => (await import("./views/communityPluginListing.view.ts")).communityPluginListingView,
+    item("plugins"),
+  );
+
+  const encoded = (params: RouteParams) => encodeURIComponent(params.pluginId ?? "");
+  router.addRedirects({
+    "/settings/plugins/community": () => "/plugins/community",
+    "/settings/plugins/community/:pluginId": (params) => `/plugins/community/${encoded(params)}`,
+    "/settings/plugins": () => "/plugins/installed",
+    "/settings/plugins/:pluginId": (params) => `/plugin/${encoded(params)}/settings`,
+  });
+  router.setNotFoundView(async () => (await import("./views/notFound.view.ts")).notFoundView);
+}
