@@ -202,7 +202,11 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
       openInNewTab(path);
       return;
     }
-    if (path === this.currentPath) return;
+    if (path === this.currentPath) {
+      // The link of a page that could not be loaded tries again.
+      if (this.currentPage?.dataset.pageFailed !== undefined) await this.load(path);
+      return;
+    }
     if (replace) window.history.replaceState(null, "", path);
     else window.history.pushState({ previousRoute: window.location.pathname }, "", path);
     this.emit("navigate");
