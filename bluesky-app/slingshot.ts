@@ -69,7 +69,8 @@ export class Slingshot {
   async resolveHandle(handle: string): Promise<string> {
     if (!isValidHandle(handle)) throw new Error(`resolveHandle: invalid handle "${handle}"`);
     const nsid = "com.atproto.identity.resolveHandle";
-    const { did } = await this.#readBody<{ did?: unknown }>(nsid, { handle }, "resolveHandle");
+    const body = await this.#readBody<{ did?: unknown }>(nsid, { handle }, "resolveHandle");
+    const did = body?.did;
     if (!isValidDid(did)) throw new Error(`resolveHandle: no DID in response for "${handle}"`);
     return did;
   }
@@ -81,7 +82,7 @@ export class Slingshot {
     type Answer = { did?: unknown; handle?: string; pds?: string; signing_key?: string };
     const nsid = "blue.microcosm.identity.resolveMiniDoc";
     const body = await this.#readBody<Answer>(nsid, { identifier }, "resolveMiniDoc");
-    if (!isValidDid(body.did) || !body.pds) {
+    if (!isValidDid(body?.did) || !body.pds) {
       throw new Error(`resolveMiniDoc: incomplete document for "${identifier}"`);
     }
     return {
@@ -100,7 +101,7 @@ export class Slingshot {
     });
   }
 
-  async #readBody<Body>(nsid: string, query: object, label: string): Promise<Body> {
+  async #readBody<Body>(nsid: string, query: object, label: string): Promise<Body | null> {
     const response = await this.#get(nsid, query, label);
     if (!response.ok) {
       const body = await readJson<ErrorAnswer>(response);
