@@ -2,7 +2,6 @@ import { expect, test } from "vitest";
 import { base32Decode, base32Encode, cborEncodeValue, computeRecordCid } from "./recordCid.ts";
 
 const POSTS = "at://did:plc:ana2222222222222222222222/app.bsky.feed.post";
-const image = "bafkreigh2akiscaildcqabsyg3dfr6chu3fgpregiymsck7e7aqa4s52zy";
 
 const first = {
   $type: "app.bsky.feed.post",
