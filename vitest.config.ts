@@ -6,6 +6,7 @@ const exclude = ["**/node_modules/**", "**/dist/**", "**/.practice/**"];
 
 export default defineConfig({
   test: {
+    attachmentsDir: "test-results/attachments",
     projects: [
       {
         test: {
@@ -27,6 +28,18 @@ export default defineConfig({
             provider: playwright({ launchOptions: { executablePath: await findChromium() } }),
             instances: [{ browser: "chromium", viewport: { width: 1280, height: 800 } }],
           },
+        },
+      },
+      {
+        test: {
+          name: "flow",
+          environment: "node",
+          include: ["bluesky-app/flows/**/*.flow.test.ts"],
+          exclude,
+          globalSetup: "tools/flowSetup.ts",
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          maxWorkers: 4,
         },
       },
     ],

@@ -4,7 +4,7 @@ import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
-import { build, transform } from "esbuild";
+import { type BuildOptions, build, transform } from "esbuild";
 import type { BuildEnvironment } from "../bluesky-app/env.ts";
 import { OAUTH_OPTIONAL_SCOPES, OAUTH_SCOPES } from "../bluesky-app/oauthScopes.ts";
 import { settings as publicSettings, type ServiceSettings } from "../bluesky-app/settings.ts";
@@ -36,10 +36,13 @@ const STYLE_SHEETS = [
   "plugins",
 ];
 
+/** Stands in the page itself: it says that something is wrong when no module arrives. */
+const ARM_WATCHDOG = 'import { armWatchdog } from "./startup/watchdog.ts"; armWatchdog();';
+
 /** Pages and the module whose imports each preloads. */
 const PAGES = { index: "app.ts", callback: "callback.ts", tos: undefined, privacy: undefined } as const;
 
-export interface BuildOptions {
+export interface SiteOptions {
   /** Another network's services, in place of those that `settings.ts` names. */
   settings?: Partial<ServiceSettings>;
   /** The host under which the site will be reached, when it is not the published one. */
@@ -54,8 +57,11 @@ export interface BuiltSite {
 
 function readCommit(): string {
   try {
-    const options = { cwd: folder, encoding: "utf8", stdio: ["ignore", "pipe", "ignore"] } as const;
-    return execFileSync("git", ["rev-parse", "--short=8", "HEAD"], options).trim();
+    return execFileSync("git", ["rev-parse", "--short=8", "HEAD"], {
+      cwd: folder,
+      encoding: "utf8",
+      stdio: ["ignore", "pipe", "ignore"],
+    }).trim();
   } catch {
     return "00000000";
   }
@@ -66,25 +72,29 @@ async function readVersion(): Promise<string> {
   return manifest.version;
 }
 
-/** One script with everything that `entry` imports, for places that know no modules. */
-async function bundle(entry: string, globalName?: string): Promise<string> {
+/** One script with everything that it imports, for places that know no modules. */
+async function bundle(
+  options: Pick<BuildOptions, "entryPoints" | "stdin" | "globalName" | "keepNames">,
+): Promise<string> {
   const { outputFiles } = await build({
     absWorkingDir: folder,
-    entryPoints: [entry],
     bundle: true,
     write: false,
     format: "iife",
     target: "es2023",
     minify: true,
-    keepNames: true,
-    ...(globalName ? { globalName } : {}),
+    ...options,
   });
   return outputFiles[0]?.text ?? "";
 }
 
 async function writePluginSdk(files: SiteFiles): Promise<string> {
   if (!existsSync(join(folder, "plugin-sdk/index.ts"))) return "";
-  const code = await bundle("plugin-sdk/index.ts", "TavrelPlugin");
+  const code = await bundle({
+    entryPoints: ["plugin-sdk/index.ts"],
+    globalName: "TavrelPlugin",
+    keepNames: true,
+  });
   const name = nameWithHash("tavrel-plugin", "js", code);
   files.set(`/plugin-sdk/${name}`, Buffer.from(code));
   return name;
@@ -138,7 +148,7 @@ async function copyFile(files: SiteFiles, address: string, path: string): Promis
 }
 
 /** Builds the deployable site of the Bluesky client. */
-export async function buildSite({ settings: given, hostName: host }: BuildOptions = {}): Promise<BuiltSite> {
+export async function buildSite({ settings: given, hostName: host }: SiteOptions = {}): Promise<BuiltSite> {
   const settings: ServiceSettings = { ...publicSettings, ...given };
   const hostName = host ?? new URL(settings.publicSiteUrl).host;
   const files = await readFolder(join(folder, "public"));
@@ -155,12 +165,13 @@ export async function buildSite({ settings: given, hostName: host }: BuildOption
     given ? [["settings.ts", `export const settings = ${JSON.stringify(settings)};`]] : [],
   );
 
-  const [modules, libraries, styles, pluginSdkFileName, version] = await Promise.all([
+  const [modules, libraries, styles, pluginSdkFileName, version, watchdog] = await Promise.all([
     writeModules(files, folder, graph, replacements),
     writeLibraries(files, folder, graph),
     writeStyleSheets(files),
     writePluginSdk(files),
     readVersion(),
+    bundle({ stdin: { contents: ARM_WATCHDOG, resolveDir: folder, loader: "ts" } }),
   ]);
   const addresses = new Map(
     [...modules, ...libraries].map(([target, address]) => [toSpecifier(target, graph), address]),
@@ -192,7 +203,7 @@ export async function buildSite({ settings: given, hostName: host }: BuildOption
     ];
     // The sign-in page hands a sign-in begun on a developer's machine back to it, in a released build too.
     const environment = name === "callback" ? "development" : "production";
-    const page = await writePage(shell, folder, {
+    const page = writePage(shell, {
       "import-map": `<script type="importmap">${toScriptJson({ imports: Object.fromEntries([...addresses].sort()) })}</script>`,
       styles,
       preloads: preloads.join("\n"),
@@ -200,13 +211,14 @@ export async function buildSite({ settings: given, hostName: host }: BuildOption
 <meta property="og:image:width" content="1200">
 <meta property="og:image:height" content="630">
 <meta name="twitter:image" content="${previewImage}">`,
+      watchdog: `<script>${watchdog.trim()}</script>`,
       env: `<script>globalThis.env = ${toScriptJson({ ...env, environment })};</script>`,
     });
     files.set(`/${name}.html`, Buffer.from(page));
   }
 
   if (existsSync(join(folder, "push/pushWorker.ts"))) {
-    files.set("/sw.js", Buffer.from(await bundle("push/pushWorker.ts")));
+    files.set("/sw.js", Buffer.from(await bundle({ entryPoints: ["push/pushWorker.ts"] })));
   }
   await copyFile(files, "/plugin-sandbox.html", join(folder, "plugin-sandbox.html"));
   const emojiData = createRequire(join(folder, "package.json")).resolve(

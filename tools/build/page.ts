@@ -1,11 +1,10 @@
 import { createHash } from "node:crypto";
-import { build } from "esbuild";
 
 /** What the build puts in place of the marks `<!-- build:name -->` in a page. */
 export type PageParts = Record<string, string>;
 
 const MARK = /^[ \t]*<!-- build:([a-z-]+) -->$/gm;
-const SCRIPT = /<script([^>]*)>([^]*?)<\/script>/g;
+const SCRIPT = /<script([^>]*)>([\s\S]*?)<\/script>/g;
 
 export function escapeAttribute(text: string): string {
   return text.replaceAll("&", "&amp;").replaceAll('"', "&quot;").replaceAll("<", "&lt;");
@@ -14,31 +13,6 @@ export function escapeAttribute(text: string): string {
 /** JSON that may stand inside a script element. */
 export function toScriptJson(value: unknown): string {
   return JSON.stringify(value).replaceAll("<", "\\u003c");
-}
-
-/**
- * A script that must run at once can't wait for modules. It may still be written as one: it is bundled with all
- * that it imports, and the bundle stands in the page.
- */
-async function bundleScript(source: string, folder: string): Promise<string> {
-  const { outputFiles } = await build({
-    stdin: { contents: source, resolveDir: folder, loader: "ts" },
-    bundle: true,
-    write: false,
-    format: "iife",
-    target: "es2023",
-    minify: true,
-  });
-  return (outputFiles[0]?.text ?? "").trim();
-}
-
-async function replaceAsync(
-  text: string,
-  pattern: RegExp,
-  replace: (match: RegExpMatchArray) => Promise<string>,
-): Promise<string> {
-  const replaced = await Promise.all([...text.matchAll(pattern)].map(replace));
-  return text.replace(pattern, () => replaced.shift() ?? "");
 }
 
 /**
@@ -69,16 +43,11 @@ function writePolicy(page: string): string {
     .join("; ");
 }
 
-/** Fills in a page shell: its marks, its ordinary scripts and last, from what then stands there, its policy. */
-export async function writePage(shell: string, folder: string, parts: PageParts): Promise<string> {
-  const bundled = await replaceAsync(shell, SCRIPT, async ([script, attributes = "", code = ""]) =>
-    attributes.includes("module") || !code.includes("import ")
-      ? script
-      : `<script${attributes}>${await bundleScript(code, folder)}</script>`,
-  );
-  const filled = bundled.replace(MARK, (mark, name: string) =>
-    name === "policy" ? mark : (parts[name] ?? ""),
-  );
-  const policy = `<meta http-equiv="Content-Security-Policy" content="${escapeAttribute(writePolicy(filled))}">`;
-  return filled.replace(MARK, () => policy).replace(/\n\s*\n/g, "\n");
+/** Fills in the marks of a page shell and last, from what then stands in it, its policy. */
+export function writePage(shell: string, parts: PageParts): string {
+  const page = shell
+    .replace(MARK, (mark, name: string) => (name === "policy" ? mark : (parts[name] ?? "")))
+    .replace(/\n\s*\n/g, "\n");
+  const policy = `<meta http-equiv="Content-Security-Policy" content="${escapeAttribute(writePolicy(page))}">`;
+  return page.replace(MARK, () => policy);
 }

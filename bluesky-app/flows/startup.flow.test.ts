@@ -1,0 +1,49 @@
+import { expect, test } from "vitest";
+import { getClient, openClient } from "../../tools/flow.ts";
+
+test("a client that can't load says so, and tries again", async () => {
+  const page = await openClient({ path: "/version.json" });
+  await page.route("**/js/app-*.js", (route) => route.abort());
+  await page.goto("/");
+  await page.getByText("There was an error loading the app.").waitFor();
+  await page.unroute("**/js/app-*.js");
+  await page.getByRole("button", { name: "Try again" }).click();
+  await page.waitForFunction(() => globalThis.hasLoaded === true);
+});
+
+test("a newer deployed version reloads the page once, not twice", async () => {
+  const page = await openClient({ path: "/version.json" });
+  let loads = 0;
+  page.on("domcontentloaded", () => loads++);
+  await page.route("**/version.json", (route) => route.fulfill({ json: { version: "9.9.9" } }));
+  const skipped = page.waitForEvent("console", (message) =>
+    message.text().includes("reload was already attempted"),
+  );
+  await page.goto("/");
+  await skipped;
+  expect(loads).toBe(2);
+});
+
+test("the page keeps to its own security policy", async () => {
+  const page = await openClient({ path: "/version.json" });
+  const violations: string[] = [];
+  page.on("console", (message) => {
+    if (message.text().includes("Content Security Policy")) violations.push(message.text());
+  });
+  await page.goto("/");
+  await page.waitForFunction(() => globalThis.hasLoaded === true);
+  expect(violations).toEqual([]);
+});
+
+test.for([
+  ["/profile/somebody.test/post/3kabc", 200, "text/html; charset=utf-8", "no-cache"],
+  ["/js/missing-0123456789.js", 404, "text/plain", "no-store"],
+  ["/oauth-client-metadata.json", 200, "application/json", "no-cache"],
+] as const)("%s is answered with %i", async ([path, status, type, caching]) => {
+  const response = await fetch(getClient().clientUrl + path);
+  expect([
+    response.status,
+    response.headers.get("content-type"),
+    response.headers.get("cache-control"),
+  ]).toEqual([status, type, caching]);
+});

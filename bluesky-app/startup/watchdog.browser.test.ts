@@ -1,0 +1,47 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { armWatchdog } from "./watchdog.ts";
+
+let root: HTMLElement;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  root = document.createElement("div");
+  root.id = "app-root";
+  document.body.append(root);
+  armWatchdog();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  root.remove();
+});
+
+const isLoadingShown = () => root.querySelector("[role=status]") !== null;
+const isErrorShown = () => root.textContent?.includes("There was an error loading the app.");
+
+test("a slow start shows that it loads after a second, and an error after ten", () => {
+  vi.advanceTimersByTime(999);
+  expect(root.childNodes).toHaveLength(0);
+  vi.advanceTimersByTime(1);
+  expect(isLoadingShown()).toBe(true);
+  vi.advanceTimersByTime(9000);
+  expect(isErrorShown()).toBe(true);
+  expect(hasErrored).toBe(true);
+});
+
+test("a client that is mounted but not done yet stays on the page", () => {
+  vi.advanceTimersByTime(500);
+  root.append("the client");
+  vi.advanceTimersByTime(2500);
+  hasLoaded = true;
+  vi.advanceTimersByTime(10_000);
+  expect(root.textContent).toBe("the client");
+});
+
+test("a quick start never shows a spinner, and a failed one keeps its error", () => {
+  hasErrored = true;
+  showErrorState();
+  vi.advanceTimersByTime(20_000);
+  expect(isLoadingShown()).toBe(false);
+  expect(isErrorShown()).toBe(true);
+});
