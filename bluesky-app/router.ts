@@ -328,7 +328,7 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     const page = this.#createPage(options);
     page.dataset.pageFailed = "";
     const block = document.createElement("div");
-    block.className = "page-error";
+    block.className = "empty-state page-error";
     block.setAttribute("role", "alert");
     const text = document.createElement("p");
     text.textContent = "This page could not be loaded.";
