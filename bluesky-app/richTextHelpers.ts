@@ -34,7 +34,7 @@ const overlaps = (a: ByteRange, b: ByteRange) => a.byteStart < b.byteEnd && b.by
 function selectFacets(facets: readonly Facet[], byteLength: number): Facet[] {
   const kept: Facet[] = [];
   const clamped = facets
-    .map((facet) => ({ ...facet, index: clampFacetIndex(facet.index, byteLength) }))
+    .map((facet) => clampFacetIndex(facet, { byteStart: 0, byteEnd: byteLength }))
     .filter(({ index }) => index.byteEnd >= index.byteStart)
     .sort((a, b) => a.index.byteStart - b.index.byteStart);
   for (const facet of clamped) {

@@ -13,7 +13,7 @@ export const LAYERS: [name: string, ...patterns: RegExp[]][] = [
     /^components\/(post-composer|chat-input|rich-text-input|image-cropper|plugin-[a-z-]+)\b/,
     /^components\/(?!lightbox)[a-z-]+-dialog\b/,
     /^(plugins|interactionHandlers|push)\//,
-    /^(imageCompressor|embedHelpers|postSeenObserver|interactionHandlers)\.ts$/,
+    /^(imageCompressor|postSeenObserver|interactionHandlers)\.ts$/,
     /^[a-zA-Z]+(Service|ServiceManager|Monitor)\.ts$/,
     /^modals\/joinChatModal\.ts$/,
   ],
@@ -24,7 +24,7 @@ export const LAYERS: [name: string, ...patterns: RegExp[]][] = [
     /^modals\/(whoCanReply|profileList)Modal\.ts$/,
     /^floatingCard\.ts$/,
   ],
-  ["data layer", /^dataLayer\//, /^(richTextHelpers|postCreator|drafts|draftMediaStore)\.ts$/],
+  ["data layer", /^dataLayer\//, /^(richTextHelpers|embedHelpers|postCreator|drafts|draftMediaStore)\.ts$/],
   [
     "network and identity",
     /^(api|atproto|auth|oauth)\b/,

@@ -80,7 +80,7 @@ export function externalTemplate(
   lazyLoadImages: boolean,
 ): TemplateResult | typeof nothing {
   const { uri, title, description, thumb } = external;
-  if (isGifUrl(uri)) return gifExternalTemplate({ uri, alt: parseAltFromGifDescription(description) });
+  if (isGifUrl(uri)) return gifExternalTemplate({ uri, alt: parseAltFromGifDescription(description).alt });
   const video = parseYouTubeVideoFromUrl(uri);
   if (!video) return externalLinkTemplate({ url: uri, title, description, image: thumb, lazyLoadImages });
   const embed = html`<youtube-embed
