@@ -39,14 +39,44 @@ function blockedQuoteOf(name: string, viewer: object = {}): Embed {
 }
 
 describe("a feed of a thousand posts", () => {
+  /** As much in a post as the network sends, so that the measured copy is a fair one. */
+  function makeFullPost(name: string): PostView {
+    const post = makePost(name);
+    const index = { byteStart: 10, byteEnd: 16 };
+    return {
+      ...post,
+      author: {
+        ...post.author,
+        displayName: `Author of ${name}`,
+        avatar: `https://cdn.example/avatar/${name}`,
+        associated: {
+          chat: { allowIncoming: "all" },
+          activitySubscription: { allowSubscriptions: "followers" },
+        },
+        viewer: { muted: false, blockedBy: false, following: "at://did:plc:me/app.bsky.graph.follow/1" },
+        labels: [],
+        createdAt: "2025-01-01T00:00:00.000Z",
+      },
+      record: {
+        ...post.record,
+        text: "A post with #words and a few more of them, so that it fills two or three lines on a phone.",
+        langs: ["en"],
+        facets: [{ index, features: [{ $type: "app.bsky.richtext.facet#tag", tag: "words" }] }],
+      },
+      bookmarkCount: 0,
+      replyCount: 1,
+      repostCount: 2,
+      likeCount: 3,
+      quoteCount: 0,
+      viewer: { bookmarked: false, threadMuted: false, embeddingDisabled: false },
+      labels: [],
+    };
+  }
   const makeFeed = (): FeedViewPost[] =>
-    Array.from({ length: 1000 }, (_, index) => ({
-      post: makePost(`${index % 100}/${index}`, {
-        likeCount: 3,
-        viewer: { threadMuted: false },
-        embed: index % 3 ? undefined : quoteOf(makePost(`quoted/${index}`)),
-      }),
-    }));
+    Array.from({ length: 1000 }, (_, index) => {
+      const post = makeFullPost(`${index % 100}/${index}`);
+      return { post: index % 3 ? post : { ...post, embed: quoteOf(makeFullPost(`quoted/${index}`)) } };
+    });
   function setUp() {
     const setup = setUpDerived({ preferences: [mutedWord] });
     const feed = makeFeed();
@@ -74,12 +104,13 @@ describe("a feed of a thousand posts", () => {
       work();
       return performance.now() - start;
     };
-    const runs = Array.from({ length: 7 }, () => {
+    // Measured in pairs, so that other work on this machine slows down both.
+    const ratios = Array.from({ length: 9 }, () => {
       const { feed, read } = setUp();
-      return { copy: time(() => structuredClone(feed)), derive: time(read) };
+      const copying = time(() => structuredClone(feed));
+      return time(read) / copying;
     });
-    const fastest = (name: "copy" | "derive") => Math.min(...runs.map((run) => run[name]));
-    expect(fastest("derive") / fastest("copy")).toBeLessThan(3);
+    expect(ratios.sort((a, b) => a - b)[4]).toBeLessThan(3);
   });
 });
 
