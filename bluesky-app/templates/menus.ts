@@ -1,6 +1,57 @@
-import { render } from "lit-html";
+import { html, nothing, render, type TemplateResult } from "lit-html";
 import { ContextMenu } from "../components/context-menu.ts";
 import { showToast } from "../toasts.ts";
+import { groupBy, withTimeout } from "../utils.ts";
+import type { PluginMenuItem } from "./collaborators.ts";
+
+const PLUGIN_ITEMS_TIMEOUT_MS = 3000;
+
+export interface MenuItem {
+  icon: string;
+  label: string;
+  onClick: () => unknown;
+  disabled?: boolean;
+  itemStyle?: string;
+}
+
+export function menuItemTemplate({
+  icon,
+  label,
+  onClick,
+  disabled = false,
+  itemStyle,
+}: MenuItem): TemplateResult {
+  return html`<context-menu-item icon=${icon} item-style=${itemStyle ?? nothing} ?disabled=${disabled} @click=${onClick}
+    >${label}</context-menu-item
+  >`;
+}
+
+export const menuGroupTemplate = (...items: MenuItem[]): TemplateResult =>
+  html`<context-menu-item-group>${items.map(menuItemTemplate)}</context-menu-item-group>`;
+
+/** What plugins add to a menu, one group a plugin. */
+export function pluginMenuGroupsTemplate(items: readonly PluginMenuItem[]): TemplateResult[] {
+  return [...groupBy(items, "pluginId").values()].map(
+    (group) => html`<context-menu-item-group>
+      ${group.map(
+        ({ title, iconElement, invoke }) =>
+          html`<context-menu-item .iconElement=${iconElement ?? nothing} @click=${() => invoke()}>${title}</context-menu-item>`,
+      )}
+    </context-menu-item-group>`,
+  );
+}
+
+/** A plugin that never answers must not keep "Report" or "Block" from the reader. */
+export async function waitForPluginItems(
+  load: () => Promise<PluginMenuItem[]> | undefined,
+): Promise<PluginMenuItem[]> {
+  try {
+    return await withTimeout(async () => (await load()) ?? [], PLUGIN_ITEMS_TIMEOUT_MS);
+  } catch (error) {
+    console.warn("[plugins] could not read the menu's items", error);
+    return [];
+  }
+}
 
 export interface MenuPosition {
   x: number;

@@ -5,7 +5,7 @@ import { canReplyToPost, getFeedGeneratorProxyUrl } from "../dataHelpers.ts";
 import { richTextToString } from "../facetHelpers.ts";
 import { SignInModal } from "../modals/signInModal.ts";
 import { getPermalinkForPost, getPermalinkOrigin } from "../navigation.ts";
-import { classnames, formatLargeNumber, groupBy, withTimeout } from "../utils.ts";
+import { classnames, formatLargeNumber } from "../utils.ts";
 import type { FeedGeneratorView, PostView, Profile, ProfileViewBasic } from "../wire.ts";
 import type { PluginMenuItem, PostPlugins } from "./collaborators.ts";
 import {
@@ -15,10 +15,16 @@ import {
   repostIconTemplate,
   shareIconTemplate,
 } from "./icons.ts";
-import { copyToClipboard, getMenuPosition, openContextMenu } from "./menus.ts";
+import {
+  copyToClipboard,
+  getMenuPosition,
+  menuGroupTemplate,
+  menuItemTemplate,
+  openContextMenu,
+  pluginMenuGroupsTemplate,
+  waitForPluginItems,
+} from "./menus.ts";
 import { openTranslator } from "./translator.ts";
-
-const PLUGIN_ITEMS_TIMEOUT_MS = 3000;
 
 export interface PostActionBarOptions {
   post: PostView;
@@ -43,22 +49,6 @@ export interface PostActionBarOptions {
   enableFeedFeedback?: boolean | undefined;
   pluginService?: PostPlugins | null | undefined;
 }
-
-interface MenuItem {
-  icon: string;
-  label: string;
-  onClick: () => unknown;
-  disabled?: boolean;
-  itemStyle?: string;
-}
-
-function menuItemTemplate({ icon, label, onClick, disabled = false, itemStyle }: MenuItem): TemplateResult {
-  return html`<context-menu-item icon=${icon} item-style=${itemStyle ?? nothing} ?disabled=${disabled} @click=${onClick}
-    >${label}</context-menu-item
-  >`;
-}
-const groupTemplate = (...items: MenuItem[]) =>
-  html`<context-menu-item-group>${items.map(menuItemTemplate)}</context-menu-item-group>`;
 
 const askToSignIn = () => void SignInModal.open();
 
@@ -106,17 +96,6 @@ function getFullPostText({ record }: PostView): string {
   return richTextToString(record.text, record.facets);
 }
 
-function pluginGroupsTemplate(items: PluginMenuItem[]): TemplateResult[] {
-  return [...groupBy(items, "pluginId").values()].map(
-    (group) => html`<context-menu-item-group>
-      ${group.map(
-        ({ title, iconElement, invoke }) =>
-          html`<context-menu-item .iconElement=${iconElement ?? nothing} @click=${() => invoke()}>${title}</context-menu-item>`,
-      )}
-    </context-menu-item-group>`,
-  );
-}
-
 function postContextMenuTemplate(
   options: PostActionBarOptions,
   pluginItems: PluginMenuItem[],
@@ -139,13 +118,13 @@ function postContextMenuTemplate(
     isAuthenticated &&
       isUserPost &&
       !record.reply &&
-      groupTemplate({
+      menuGroupTemplate({
         icon: "pin-line",
         label: isPinned ? "Unpin from your profile" : "Pin to your profile",
         onClick: () => on.onClickPin?.(post, !isPinned),
       }),
     record.text &&
-      groupTemplate(
+      menuGroupTemplate(
         {
           icon: "globe-earth-line",
           label: "Translate",
@@ -159,7 +138,7 @@ function postContextMenuTemplate(
       ),
     isAuthenticated &&
       enableFeedFeedback &&
-      groupTemplate(
+      menuGroupTemplate(
         {
           icon: "emoji-smile-line",
           label: "Show more like this",
@@ -173,13 +152,13 @@ function postContextMenuTemplate(
       ),
     isOthersPost &&
       !post.viewer?.isHidden &&
-      groupTemplate({
+      menuGroupTemplate({
         icon: "eye-off-line",
         label: `Hide ${record.reply ? "reply" : "post"} for me`,
         onClick: () => on.onClickHidePost?.(post),
       }),
     isOthersPost &&
-      groupTemplate(
+      menuGroupTemplate(
         {
           icon: isMuted ? "speaker-volume-line" : "speaker-slash-line",
           label: isMuted ? "Unmute account" : "Mute account",
@@ -194,30 +173,20 @@ function postContextMenuTemplate(
       ),
     isAuthenticated &&
       isUserPost &&
-      groupTemplate({
+      menuGroupTemplate({
         icon: "delete-bin-line",
         label: "Delete post",
         itemStyle: "danger",
         onClick: () => on.onClickDelete?.(post),
       }),
   ];
-  return html`${groups.filter(Boolean)}${pluginGroupsTemplate(pluginItems)}`;
+  return html`${groups.filter(Boolean)}${pluginMenuGroupsTemplate(pluginItems)}`;
 }
 
-/** A plugin that never answers must not keep "Report" or "Block" from the reader. */
-async function getPluginItems(options: PostActionBarOptions): Promise<PluginMenuItem[]> {
+function getPluginItems(options: PostActionBarOptions): Promise<PluginMenuItem[]> {
   const { post, pluginService, feedGenerator = null, feedContext = null } = options;
-  if (!pluginService) return [];
   const context = { feedGenerator, feedContext, feedProxyUrl: getFeedGeneratorProxyUrl(feedGenerator) };
-  try {
-    return await withTimeout(
-      () => pluginService.getPostContextMenuItems(post, context),
-      PLUGIN_ITEMS_TIMEOUT_MS,
-    );
-  } catch (error) {
-    console.warn("[plugins] could not read the post menu's items", error);
-    return [];
-  }
+  return waitForPluginItems(() => pluginService?.getPostContextMenuItems(post, context));
 }
 
 async function openPostContextMenu(event: Event, options: PostActionBarOptions): Promise<void> {
