@@ -16,6 +16,11 @@ export interface PostActions {
   handleReport(post: PostView): unknown;
 }
 
+/** What templates ask of the handler of actions on accounts; it asks before an unfollow and reports by itself. */
+export interface ProfileActions {
+  handleFollow(profile: Profile, doFollow: boolean): unknown;
+}
+
 export interface PluginMenuItem {
   pluginId: string;
   title: string;
@@ -69,4 +74,9 @@ export interface SlotPlugins {
 /** What post templates ask of the plugin system; they hand it on to the elements that plugins draw in. */
 export interface PostPlugins extends RichTextPlugins, SlotPlugins {
   getPostContextMenuItems(post: PostView, context: PostMenuContext): Promise<PluginMenuItem[]>;
+}
+
+/** What the top of a profile asks of the plugin system. */
+export interface ProfilePlugins extends PostPlugins {
+  getProfileContextMenuItems(profile: Profile): Promise<PluginMenuItem[]>;
 }

@@ -1,0 +1,31 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import "../components/infinite-scroll-container.ts";
+import { loadMoreHandler } from "./paging.ts";
+
+const LOOKAHEAD = "2500px";
+
+export const moreToComeTemplate = (): TemplateResult =>
+  html`<div class="feed-end"><div class="spinner" role="status" aria-label="Loading"></div></div>`;
+
+export const endMessageTemplate = (message: string): TemplateResult =>
+  html`<div class="feed-end-message">${message}</div>`;
+
+/** Rows that ask for the next page when the reader comes near their end; their number tells one page from the next. */
+export function pagedListTemplate({
+  rowCount,
+  hasMore,
+  onLoadMore,
+  content,
+}: {
+  rowCount: number;
+  hasMore: boolean;
+  onLoadMore: (() => unknown) | null | undefined;
+  content: unknown;
+}): TemplateResult {
+  const cursor = hasMore ? String(rowCount) : null;
+  return html`<infinite-scroll-container
+    lookahead=${LOOKAHEAD}
+    ?disabled=${!hasMore || !onLoadMore}
+    @load-more=${loadMoreHandler(cursor, onLoadMore)}
+  >${content ?? nothing}</infinite-scroll-container>`;
+}

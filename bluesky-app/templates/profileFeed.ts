@@ -1,0 +1,158 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import "../components/container-link.ts";
+import { getDisplayName } from "../dataHelpers.ts";
+import { linkToProfile } from "../navigation.ts";
+import { classnames } from "../utils.ts";
+import type { Profile } from "../wire.ts";
+import { avatarTemplate } from "./avatar.ts";
+import { authorBadgesTemplate, automatedAccountBadgeTemplate, verificationBadgeTemplate } from "./badges.ts";
+import type { PostPlugins, ProfileActions } from "./collaborators.ts";
+import { followButtonTemplate, followsYouTemplate, isBlockingOrBlocked } from "./followButton.ts";
+import { endMessageTemplate, moreToComeTemplate, pagedListTemplate } from "./pagedList.ts";
+import { richTextTemplate } from "./richText.ts";
+
+/** "link" opens the profile; a function makes the row a button that hands over its account. */
+export type ProfileClickAction = "link" | "none" | ((profile: Profile) => unknown);
+
+interface ProfileRowOptions {
+  isAuthenticated?: boolean | undefined;
+  currentUserDid?: string | null | undefined;
+  profileInteractionHandler?: ProfileActions | null | undefined;
+  pluginService?: PostPlugins | null | undefined;
+  /** Left out: a follow button; null: nothing. */
+  rightItemTemplate?: ((profile: Profile) => unknown) | null | undefined;
+  clickAction?: ProfileClickAction | undefined;
+  compact?: boolean | undefined;
+}
+
+export interface ProfileFeedOptions extends ProfileRowOptions {
+  /** Absent while the first page loads. */
+  profiles?: readonly Profile[] | null | undefined;
+  hasMore?: boolean | undefined;
+  onLoadMore?: (() => unknown) | null | undefined;
+  emptyMessage?: string | null | undefined;
+  skeletonCount?: number | undefined;
+  showEndMessage?: boolean | undefined;
+  disabledProfiles?: readonly string[] | null | undefined;
+}
+
+function rowFollowButtonTemplate(
+  actor: Profile,
+  { isAuthenticated, currentUserDid, profileInteractionHandler }: ProfileRowOptions,
+): unknown {
+  if (!isAuthenticated || actor.did === currentUserDid || isBlockingOrBlocked(actor)) return nothing;
+  return followButtonTemplate({
+    profile: actor,
+    onClick: (_event, doFollow) => {
+      if (profileInteractionHandler) profileInteractionHandler.handleFollow(actor, doFollow);
+      else console.warn("No profileInteractionHandler provided for follow button");
+    },
+  });
+}
+
+function rowNameTemplate(actor: Profile, clickAction: ProfileClickAction): TemplateResult {
+  const name = html`<span class="profile-row-name-text" dir="auto">${getDisplayName(actor)}</span>`;
+  // A button can't hold another one, so there the badge is only seen.
+  const isButton = typeof clickAction === "function";
+  return html`<div class="profile-row-name">
+    ${clickAction === "link" ? html`<a href=${linkToProfile(actor)} data-hover-did=${actor.did}>${name}</a>` : name}
+    ${verificationBadgeTemplate({ profile: actor })}<span class="profile-row-badge" ?inert=${isButton}
+      >${automatedAccountBadgeTemplate({ profile: actor })}</span
+    >
+  </div>`;
+}
+
+function rowDetailsTemplate(actor: Profile, { currentUserDid, pluginService }: ProfileRowOptions): unknown {
+  const badgeLabels = actor.did === currentUserDid ? [] : actor.badgeLabels;
+  const description = actor.description?.trim();
+  return html`<div class="profile-row-details">
+    ${followsYouTemplate({ profile: actor })}
+    ${
+      badgeLabels?.length || pluginService
+        ? authorBadgesTemplate({ badgeLabels, did: actor.did, pluginService })
+        : nothing
+    }
+    ${description ? html`<div class="profile-row-description">${richTextTemplate({ text: description })}</div>` : nothing}
+  </div>`;
+}
+
+/** One account. */
+export function profileListItemTemplate({
+  actor,
+  isDisabled = false,
+  ...options
+}: ProfileRowOptions & { actor: Profile; isDisabled?: boolean }): TemplateResult {
+  const { clickAction = "link", compact = false, rightItemTemplate } = options;
+  const rightItem =
+    rightItemTemplate === undefined
+      ? rowFollowButtonTemplate(actor, options)
+      : (rightItemTemplate?.(actor) ?? nothing);
+  const content = html`<div class="profile-row-main">
+      ${avatarTemplate({ author: actor, clickAction: clickAction === "link" ? "link" : "none", lazyLoad: true })}
+      <div class="profile-row-names">
+        ${rowNameTemplate(actor, clickAction)}
+        <div class="profile-row-handle">@${actor.handle}</div>
+      </div>
+      <div class="profile-row-right">${rightItem}</div>
+    </div>
+    ${compact ? nothing : rowDetailsTemplate(actor, options)}`;
+  const className = classnames("profile-row", { compact, disabled: isDisabled });
+  if (typeof clickAction === "function") {
+    return html`<button type="button" class=${className} ?disabled=${isDisabled} @click=${() => clickAction(actor)}>
+      ${content}
+    </button>`;
+  }
+  return clickAction === "none"
+    ? html`<div class=${className}>${content}</div>`
+    : html`<container-link class=${className} href=${linkToProfile(actor)}>${content}</container-link>`;
+}
+
+export function profileListItemSkeletonTemplate({
+  compact = false,
+}: {
+  compact?: boolean | undefined;
+} = {}): TemplateResult {
+  const lines = html`<div class="skeleton skeleton-line"></div><div class="skeleton skeleton-line short"></div>`;
+  return html`<div class=${classnames("profile-row profile-row-skeleton", { compact })} aria-hidden="true">
+    <div class="profile-row-main">
+      <div class="skeleton skeleton-avatar"></div>
+      <div class="profile-row-names">${lines}</div>
+    </div>
+    ${compact ? nothing : html`<div class="profile-row-details">${lines}</div>`}
+  </div>`;
+}
+
+/** Any list of accounts. */
+export function profileFeedTemplate({
+  profiles,
+  hasMore = false,
+  onLoadMore,
+  emptyMessage = null,
+  skeletonCount = 10,
+  showEndMessage = false,
+  disabledProfiles = null,
+  ...rowOptions
+}: ProfileFeedOptions): TemplateResult {
+  const { compact = false, pluginService } = rowOptions;
+  if (!compact && !pluginService) {
+    console.warn(
+      "profileFeedTemplate: non-compact feed rendered without a pluginService — plugin author badges won't render",
+    );
+  }
+  if (!profiles) {
+    const skeletons = Array.from({ length: skeletonCount }, () =>
+      profileListItemSkeletonTemplate({ compact }),
+    );
+    return html`<div class="profile-list" aria-busy="true">${skeletons}</div>`;
+  }
+  if (profiles.length === 0 && !(hasMore && onLoadMore)) {
+    return html`<div class="profile-list">${endMessageTemplate(emptyMessage ?? "No profiles to show.")}</div>`;
+  }
+  const rows = profiles.map((actor) =>
+    profileListItemTemplate({ ...rowOptions, actor, isDisabled: disabledProfiles?.includes(actor.did) }),
+  );
+  const end = hasMore ? moreToComeTemplate() : showEndMessage ? endMessageTemplate("End of feed") : nothing;
+  return html`<div class="profile-list">
+    ${pagedListTemplate({ rowCount: profiles.length, hasMore, onLoadMore, content: html`${rows}${end}` })}
+  </div>`;
+}
