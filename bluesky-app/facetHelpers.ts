@@ -25,7 +25,8 @@ const MAX_TAG_LENGTH = 64;
 const LINK = /(^|\s|\()(https?:\/\/\S+|([a-z][a-z0-9]*(?:\.[a-z0-9]+)+)\S*)/gim;
 /** A scheme alone, or one followed by a slash, is no address, and the server refuses a record that names it. */
 const LINK_WITH_SCHEME = /^https?:\/\/[^/]/;
-const HASHTAG = /(^|\s)([#＃])(?!\ufe0f)([^\s\u00ad\u2060\u200b\u200c\u200d\u20e2]+)/g;
+/** Invisible characters end a tag as spaces do; a variation selector makes the sign part of a keycap emoji. */
+const HASHTAG = /(^|\s)([#＃])(?!\ufe0f)((?:(?!\u00ad|\u2060|\u200b|\u200c|\u200d|\u20e2)\S)+)/g;
 const TAG_LETTER = /[^\d\p{P}]/u;
 const PUNCTUATION = /^\p{P}$/u;
 const CASHTAG = /(^|\s|\()(\$[a-z][a-z0-9]{0,4})(?=$|[\s.,;:!?)"'\u2019])/gi;

@@ -13,7 +13,7 @@ export const LAYERS: [name: string, ...patterns: RegExp[]][] = [
     /^components\/(post-composer|chat-input|rich-text-input|image-cropper|plugin-[a-z-]+)\b/,
     /^components\/(?!lightbox)[a-z-]+-dialog\b/,
     /^(plugins|interactionHandlers|push)\//,
-    /^(imageCompressor|postSeenObserver|interactionHandlers)\.ts$/,
+    /^(postSeenObserver|interactionHandlers)\.ts$/,
     /^[a-zA-Z]+(Service|ServiceManager|Monitor)\.ts$/,
     /^modals\/joinChatModal\.ts$/,
   ],

@@ -1,0 +1,237 @@
+import type { BlobRef, RecordRef } from "./api/records.ts";
+import type { Api } from "./api.ts";
+import { computeRecordCid, generateTid, type IdentityResolver } from "./atproto.ts";
+import { getUnresolvedFacetsFromText, resolveFacets } from "./facetHelpers.ts";
+import { ImageCompressor } from "./imageCompressor.ts";
+import { getPostLangs, readFileAsDataUrl, wait } from "./utils.ts";
+import type { Draft, DraftPost, Facet, PostView } from "./wire.ts";
+
+export interface LinkCard {
+  url: string;
+  title: string;
+  description: string;
+  /** The address of a picture, or nothing. */
+  image?: string | null;
+}
+/** One post of a thread as it leaves the composer; what else the composer knows of its media may come along. */
+export interface ThreadPostInput {
+  postText: string | null;
+  images: readonly { dataUrl: string; alt?: string | null }[];
+  video: {
+    blob?: BlobRef | null;
+    alt?: string | null;
+    aspectRatio?: { width: number; height: number } | null;
+  } | null;
+  external: LinkCard | null;
+  quotedRecord: RecordRef | null;
+  labels: DraftPost["labels"] | null;
+}
+export interface NewThread {
+  posts: readonly ThreadPostInput[];
+  replyTo: RecordRef | null;
+  replyRoot: RecordRef | null;
+  threadgateAllow?: Draft["threadgateAllow"] | null;
+  postgateEmbeddingRules?: Draft["postgateEmbeddingRules"] | null;
+  /** Cancels everything up to the moment when the thread is written. */
+  signal?: AbortSignal | null;
+}
+interface Cancelable {
+  signal?: AbortSignal | null | undefined;
+}
+
+/** The network's limit for the picture of a link card, half of that for a post's image. */
+const MAX_THUMBNAIL_SIZE = 1_000_000;
+const READ_BACK_ATTEMPTS = 5;
+const READ_BACK_PAUSE_MS = 1000;
+
+const BLANK_LINES_AT_START = /^\s*\n/;
+const LINE_BREAKS = /[\r\n](?:\s|\u00ad|\u2060|\u200d|\u200c|\u200b)*[\r\n]/g;
+
+/** Without blank lines at either end, and never more than one between two paragraphs. */
+export function trimPostText(text: string | null | undefined): string {
+  return (text ?? "")
+    .replace(BLANK_LINES_AT_START, "")
+    .trimEnd()
+    .replace(LINE_BREAKS, (gap) => ((gap.match(/[\r\n]/g)?.length ?? 0) >= 3 ? "\n\n" : gap));
+}
+
+const toReference = ({ uri, cid }: RecordRef): RecordRef => ({ uri, cid });
+const toBlobValue = ({ ref, mimeType, size }: BlobRef) => ({
+  $type: "blob" as const,
+  ref: { $link: ref.$link },
+  mimeType,
+  size,
+});
+const toAspectRatio = ({ width, height }: { width: number; height: number }) => ({
+  $type: "app.bsky.embed.defs#aspectRatio" as const,
+  width,
+  height,
+});
+const toWrite = (rkey: string, value: { $type: string }) => ({
+  $type: "com.atproto.repo.applyWrites#create",
+  collection: value.$type,
+  rkey,
+  value,
+});
+
+/** Writes whole threads: every post, with its media and its rules, in one commit. */
+export class PostCreator {
+  readonly #api: Api;
+  readonly #identityResolver: IdentityResolver;
+  readonly #imageCompressor: ImageCompressor;
+
+  constructor(api: Api, identityResolver: IdentityResolver, imageCompressor = new ImageCompressor()) {
+    this.#api = api;
+    this.#identityResolver = identityResolver;
+    this.#imageCompressor = imageCompressor;
+  }
+
+  async createThread({
+    posts,
+    replyTo,
+    replyRoot,
+    threadgateAllow = null,
+    postgateEmbeddingRules = null,
+    signal = null,
+  }: NewThread): Promise<{ uris: string[]; posts: PostView[] | null }> {
+    if (!posts?.length) throw new Error("createThread requires at least one post");
+    if (replyTo && !replyRoot) throw new Error("replyRoot is required when replyTo is provided");
+
+    let reply = replyTo && replyRoot && { root: toReference(replyRoot), parent: toReference(replyTo) };
+    const { did } = this.#api.session;
+    const langs = getPostLangs();
+    const startMs = Date.now();
+    const writes: ReturnType<typeof toWrite>[] = [];
+    const uris: string[] = [];
+
+    for (const [index, input] of posts.entries()) {
+      signal?.throwIfAborted();
+      const { text, facets, embed } = await this._buildPostContent(input, { signal });
+      const rkey = generateTid();
+      const uri = `at://${did}/app.bsky.feed.post/${rkey}`;
+      const createdAt = new Date(startMs + index).toISOString();
+      const record = {
+        $type: "app.bsky.feed.post",
+        text,
+        facets,
+        createdAt,
+        langs,
+        ...(embed ? { embed } : {}),
+        ...(reply ? { reply } : {}),
+        ...(input.labels ? { labels: input.labels } : {}),
+      };
+      uris.push(uri);
+      writes.push(toWrite(rkey, record));
+      if (index === 0 && threadgateAllow) {
+        const gate = { $type: "app.bsky.feed.threadgate", post: uri, allow: threadgateAllow, createdAt };
+        writes.push(toWrite(rkey, gate));
+      }
+      if (postgateEmbeddingRules?.length) {
+        const embeddingRules = postgateEmbeddingRules;
+        const gate = { $type: "app.bsky.feed.postgate", post: uri, embeddingRules, createdAt };
+        writes.push(toWrite(rkey, gate));
+      }
+      if (index < posts.length - 1) {
+        // The next post names this one before the server has seen either.
+        const parent = { uri, cid: await computeRecordCid(record) };
+        reply = { root: reply?.root ?? parent, parent };
+      }
+    }
+
+    signal?.throwIfAborted();
+    await this.#api.applyWrites(writes);
+    return { uris, posts: await this.#readBack(uris) };
+  }
+
+  /** The app view learns of new posts a moment after the data server. */
+  async #readBack(uris: readonly string[]): Promise<PostView[] | null> {
+    for (let attempt = 1; attempt <= READ_BACK_ATTEMPTS; attempt++) {
+      try {
+        const posts = await this.#api.getPosts(uris);
+        if (posts.length === uris.length) return posts;
+      } catch {
+        // The posts are written, whatever the app view says.
+      }
+      if (attempt < READ_BACK_ATTEMPTS) await wait(READ_BACK_PAUSE_MS);
+    }
+    return null;
+  }
+
+  async _buildPostContent(
+    { postText, images, video, external, quotedRecord }: ThreadPostInput,
+    { signal }: Cancelable = {},
+  ) {
+    const text = trimPostText(postText);
+    const facets: Facet[] = await resolveFacets(getUnresolvedFacetsFromText(text), this.#identityResolver);
+    signal?.throwIfAborted();
+    const externalEmbed = await this._prepareExternalEmbed(external, { signal });
+    const imagesEmbed = await this._prepareImagesEmbed(images, { signal });
+    const media = this._prepareVideoEmbed(video) ?? imagesEmbed ?? externalEmbed;
+    const quote = quotedRecord && {
+      $type: "app.bsky.embed.record" as const,
+      record: toReference(quotedRecord),
+    };
+    const embed =
+      media && quote
+        ? { $type: "app.bsky.embed.recordWithMedia" as const, media, record: quote }
+        : (media ?? quote);
+    return { text, facets, embed };
+  }
+
+  async _prepareImagesEmbed(images: ThreadPostInput["images"] | null, { signal }: Cancelable = {}) {
+    if (!images?.length) return null;
+    const entries = [];
+    for (const { dataUrl, alt } of images) {
+      signal?.throwIfAborted();
+      const { blob, width, height } = await this.#imageCompressor.compressImage(dataUrl);
+      entries.push({
+        $type: "app.bsky.embed.images#image" as const,
+        alt: alt ?? "",
+        image: await this.#upload(blob, signal),
+        aspectRatio: toAspectRatio({ width, height }),
+      });
+    }
+    return { $type: "app.bsky.embed.images" as const, images: entries };
+  }
+
+  /** The video itself is with the video service by now. */
+  _prepareVideoEmbed(video: ThreadPostInput["video"]) {
+    if (!video?.blob) return null;
+    const { blob, alt, aspectRatio } = video;
+    const hasSize = aspectRatio && aspectRatio.width > 0 && aspectRatio.height > 0;
+    return {
+      $type: "app.bsky.embed.video" as const,
+      video: toBlobValue(blob),
+      ...(alt ? { alt } : {}),
+      ...(hasSize ? { aspectRatio: toAspectRatio(aspectRatio) } : {}),
+    };
+  }
+
+  async _prepareExternalEmbed(external: LinkCard | null, { signal }: Cancelable = {}) {
+    if (!external) return null;
+    const { url, title, description, image } = external;
+    const thumb = image ? await this.#uploadThumbnail(image, signal) : null;
+    return {
+      $type: "app.bsky.embed.external" as const,
+      external: { title, description, uri: url, ...(thumb ? { thumb } : {}) },
+    };
+  }
+
+  /** A card without its picture is better than no post. */
+  async #uploadThumbnail(url: string, signal: Cancelable["signal"]) {
+    try {
+      const response = await fetch(url, { signal: signal ?? null });
+      const dataUrl = await readFileAsDataUrl(await response.blob());
+      const { blob } = await this.#imageCompressor.compressImage(dataUrl, MAX_THUMBNAIL_SIZE);
+      return await this.#upload(blob, signal);
+    } catch (error) {
+      signal?.throwIfAborted();
+      console.warn("Error uploading external link image: ", error);
+      return null;
+    }
+  }
+
+  async #upload(blob: Blob, signal: Cancelable["signal"]) {
+    return toBlobValue(await this.#api.uploadBlob(blob, signal ? { signal } : {}));
+  }
+}
