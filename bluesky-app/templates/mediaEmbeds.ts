@@ -29,7 +29,7 @@ function imageContainerTemplate(
   lazyLoadImages: boolean,
   ratio: number | null,
 ): TemplateResult {
-  return html`<div class="post-image" style=${ratio === null ? nothing : `aspect-ratio: ${ratio}`}>
+  return html`<div class="post-image" style=${ratio === null ? nothing : `--ratio: ${ratio}`}>
     <img
       src=${cdnImageUrl(image.thumb)}
       data-lightbox-src=${cdnImageUrl(image.fullsize || image.thumb)}
