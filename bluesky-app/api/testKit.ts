@@ -28,6 +28,12 @@ for (const module of [...Object.values(AtprotoSchemas), ...Object.values(Bluesky
   if (record.type === "record") records.set(record.object.shape.$type.expected, record.object);
 }
 
+/** Whether a server would store the record, by its type's published schema. */
+export function isValidRecord(record: { $type: string }): boolean {
+  const schema = records.get(record.$type);
+  return Boolean(schema && is(schema, record));
+}
+
 /** What the method's published schema finds wrong with a request; null when a server would take it. */
 export function faultOf(request: SentCall): string | null {
   const method = methods.get(request.nsid);

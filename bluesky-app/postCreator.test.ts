@@ -1,0 +1,198 @@
+import { afterEach, beforeEach, describe, expect, it, test, vi } from "vitest";
+import { ANA, connect, faultOf, isValidRecord, type SentCall } from "./api/testKit.ts";
+import { computeRecordCid, type IdentityResolver } from "./atproto.ts";
+import { type NewThread, PostCreator, type ThreadPostInput, trimPostText } from "./postCreator.ts";
+import type { PostRecord } from "./wire.ts";
+
+interface Write {
+  collection: string;
+  rkey: string;
+  value: PostRecord;
+}
+const CID = "bafyreidfayvfuwqa7qlnopdjiqrxzs6blmoeu4rujcjtnci5beludirz2a";
+const blob = { $type: "blob" as const, ref: { $link: CID }, mimeType: "video/mp4", size: 10 };
+const post = (input: Partial<ThreadPostInput> = {}): ThreadPostInput => ({
+  postText: "Hello",
+  images: [],
+  video: null,
+  external: null,
+  quotedRecord: null,
+  labels: null,
+  ...input,
+});
+const thread = (posts: ThreadPostInput[], rest: Partial<NewThread> = {}): NewThread => ({
+  posts,
+  replyTo: null,
+  replyRoot: null,
+  ...rest,
+});
+
+function setUp(onCall: (call: SentCall) => Response | undefined = () => undefined) {
+  const { api, sent } = connect((call) => {
+    const answer = onCall(call);
+    if (answer) return answer;
+    if (call.nsid === "com.atproto.repo.uploadBlob") {
+      return Response.json({ blob: { ...blob, mimeType: "image/jpeg" } });
+    }
+    return Response.json({ posts: call.query.getAll("uris").map((uri) => ({ uri })) });
+  });
+  const identityResolver = {
+    resolveHandle: async (handle: string) =>
+      handle === "bo.com" ? "did:plc:bo234567bo234567bo234567" : null,
+  } as IdentityResolver;
+  const imageCompressor = {
+    compressImage: async () => ({ blob: new Blob(["x"], { type: "image/jpeg" }), width: 4, height: 2 }),
+  } as unknown as ConstructorParameters<typeof PostCreator>[2];
+  const getWrites = () => {
+    const commits = sent.filter(({ nsid }) => nsid === "com.atproto.repo.applyWrites");
+    expect(commits.map(faultOf)).toEqual(commits.map(() => null));
+    return commits.flatMap(({ json }) => (json as { writes: Write[] }).writes);
+  };
+  return { creator: new PostCreator(api, identityResolver, imageCompressor), sent, getWrites };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date("2026-01-02T03:04:05.999Z") });
+  vi.stubGlobal("navigator", { languages: ["en-GB"] });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+describe("a thread", () => {
+  const root = { uri: `at://${ANA}/app.bsky.feed.post/root`, cid: CID };
+  const answered = { uri: `at://${ANA}/app.bsky.feed.post/answered`, cid: CID };
+
+  it("is written in one commit, each post with its gates, and names the posts before", async () => {
+    const { creator, getWrites } = setUp();
+    const listRule = { $type: "app.bsky.feed.postgate#disableRule" as const };
+    const { uris, posts } = await creator.createThread(
+      thread([post(), post({ postText: "2" }), post({ postText: "3" })], {
+        threadgateAllow: [],
+        postgateEmbeddingRules: [listRule],
+      }),
+    );
+    expect(posts?.map(({ uri }) => uri)).toEqual(uris);
+    const writes = getWrites();
+    expect(writes.map(({ collection }) => collection.replace("app.bsky.feed.", ""))).toEqual([
+      ...["post", "threadgate", "postgate"],
+      ...["post", "postgate"],
+      ...["post", "postgate"],
+    ]);
+    expect(writes.filter(({ value }) => !isValidRecord(value))).toEqual([]);
+    const records = writes.filter(({ collection }) => collection.endsWith("post"));
+    expect(records.map(({ rkey }) => `at://${ANA}/app.bsky.feed.post/${rkey}`)).toEqual(uris);
+    expect(uris.toSorted()).toEqual(uris);
+    expect(records.map(({ value }) => value.createdAt.slice(17))).toEqual(["05.999Z", "06.000Z", "06.001Z"]);
+    // The identifier of what the server received, not of what we meant to send.
+    const [first, second] = await Promise.all(
+      records.map(async ({ value }, index) => ({ uri: uris[index], cid: await computeRecordCid(value) })),
+    );
+    expect(records.map(({ value }) => value.reply)).toEqual([
+      undefined,
+      { root: first, parent: first },
+      { root: first, parent: second },
+    ]);
+  });
+
+  it("that answers a post belongs to that post's thread", async () => {
+    const { creator, getWrites } = setUp();
+    await creator.createThread(thread([post(), post()], { replyTo: answered, replyRoot: root }));
+    const [first, second] = getWrites().map(({ value }) => value.reply);
+    expect(first).toEqual({ root, parent: answered });
+    expect(second).toMatchObject({ root });
+  });
+
+  it("needs a post, and the root of what it answers", async () => {
+    const { creator, sent } = setUp();
+    await expect(creator.createThread(thread([]))).rejects.toThrow("at least one post");
+    const rootless = thread([post()], { replyTo: answered });
+    await expect(creator.createThread(rootless)).rejects.toThrow("replyRoot is required");
+    expect(sent).toEqual([]);
+  });
+
+  it("is not written when it is cancelled during an upload, or when one fails", async () => {
+    const controller = new AbortController();
+    const images = [{ dataUrl: "data:," }];
+    const cancelled = setUp(({ nsid }) => {
+      if (nsid.endsWith("uploadBlob")) controller.abort();
+      return undefined;
+    });
+    const sending = cancelled.creator.createThread(thread([post({ images })], { signal: controller.signal }));
+    await expect(sending).rejects.toMatchObject({ name: "AbortError" });
+    const refused = setUp(() => new Response("{}", { status: 413 }));
+    await expect(refused.creator.createThread(thread([post({ images })]))).rejects.toThrow("413");
+    expect([...cancelled.getWrites(), ...refused.getWrites()]).toEqual([]);
+  });
+
+  it("counts as written though the app view doesn't show it", async () => {
+    const { creator, sent } = setUp(({ nsid }) =>
+      nsid.endsWith("getPosts") ? Response.json({ posts: [] }) : undefined,
+    );
+    const sending = creator.createThread(thread([post()]));
+    await vi.advanceTimersByTimeAsync(3999);
+    const countReads = () => sent.filter(({ nsid }) => nsid.endsWith("getPosts")).length;
+    expect(countReads()).toBe(4);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(await sending).toMatchObject({ uris: [expect.any(String)], posts: null });
+    expect(countReads()).toBe(5);
+  });
+});
+
+describe("a post", () => {
+  const images = [{ dataUrl: "data:,", alt: "Cat" }, { dataUrl: "data:," }];
+  const video = { blob, alt: "", aspectRatio: { width: 0, height: 9 } };
+  const external = { url: "https://example.com/", title: "Title", description: "", image: "" };
+  const quotedRecord = { uri: `at://${ANA}/app.bsky.feed.post/quoted`, cid: CID, author: {} };
+
+  test.each<[string, Partial<ThreadPostInput>, string | undefined, string?]>([
+    ["text only", {}, undefined],
+    ["images before a card", { images, external }, "images"],
+    ["a video before a card", { video, external }, "video"],
+    ["a quote", { quotedRecord }, "record"],
+    ["a quote and a card", { quotedRecord, external }, "recordWithMedia", "external"],
+  ])("with %s has the right embed", async (_case, input, type, mediaType) => {
+    const { creator, getWrites } = setUp();
+    await creator.createThread(thread([post({ postText: null, ...input })]));
+    const [write] = getWrites();
+    expect(write && isValidRecord(write.value)).toBe(true);
+    expect(write?.value).toMatchObject({ text: "", facets: [] });
+    const embed = write?.value.embed;
+    expect(embed?.$type).toBe(type && `app.bsky.embed.${type}`);
+    if (mediaType) expect(embed).toMatchObject({ media: { $type: `app.bsky.embed.${mediaType}` } });
+  });
+
+  it("says the size of its images, and the size of its video when it is known", async () => {
+    const { creator } = setUp();
+    const pictures = await creator._prepareImagesEmbed(images);
+    expect(pictures?.images).toMatchObject([
+      { alt: "Cat", aspectRatio: { width: 4, height: 2 } },
+      { alt: "" },
+    ]);
+    expect(creator._prepareVideoEmbed(video)).toEqual({ $type: "app.bsky.embed.video", video: blob });
+  });
+
+  it("has the facets of the text that is written", async () => {
+    const { creator } = setUp();
+    const { text, facets } = await creator._buildPostContent(
+      post({ postText: "\n \n😀 example.com @bo.com @gone.com  \n" }),
+    );
+    expect(text).toBe("😀 example.com @bo.com @gone.com");
+    expect(facets.map(({ index }) => [index.byteStart, index.byteEnd])).toEqual([
+      [5, 16],
+      [17, 24],
+    ]);
+  });
+
+  test.each([
+    ["\n\n  hello  \n\n\n\nworld \n", "  hello  \n\nworld"],
+    ["a\n\nb\nc", "a\n\nb\nc"],
+    ["a\r\n\r\nb", "a\n\nb"],
+    ["a\n \u200b\n\nb", "a\n\nb"],
+    [" \n ", ""],
+    [null, ""],
+  ])("typed as %j reads %j", (typed, written) => {
+    expect(trimPostText(typed)).toBe(written);
+  });
+});
