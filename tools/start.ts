@@ -2,6 +2,7 @@ import { startPractice } from "../practice/index.ts";
 import { announceRunning, type ServedClient, serveClient, withdrawRunning } from "./client.ts";
 
 const port = Number(process.env.BLUESKY_PORT ?? 8080);
+const folder = process.env.PRACTICE_FOLDER;
 
 // The database's package answers signals by ending the process, before the rest has stopped.
 process.removeAllListeners("SIGINT");
@@ -27,7 +28,7 @@ async function takePort(): Promise<ServedClient> {
 async function start(): Promise<void> {
   const client = await takePort();
   console.log("Starting the practice network…");
-  const practiceStart = startPractice();
+  const practiceStart = startPractice(folder ? { folder } : {});
 
   let isStopping = false;
   const stop = async () => {
