@@ -1,0 +1,112 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { getClient } from "../../tools/flow.ts";
+import { APP_URL, DATA_SERVER_URL, type OauthNetwork, startOauthNetwork } from "./oauthNetwork.ts";
+
+let network: OauthNetwork;
+beforeAll(async () => {
+  network = await startOauthNetwork(getClient().clientUrl);
+});
+afterAll(() => network?.stop());
+
+const newPost = (page: Page) => page.getByRole("button", { name: "New Post" });
+
+async function openApp(path: string): Promise<{ page: Page; addresses: string[] }> {
+  const context = await network.browser.newContext({
+    ignoreHTTPSErrors: true,
+    viewport: { width: 1280, height: 800 },
+  });
+  context.setDefaultTimeout(10_000);
+  onTestFinished(() => context.close());
+  const page = await context.newPage();
+  const addresses: string[] = [];
+  page.on("request", (request) => addresses.push(request.url()));
+  await page.goto(APP_URL + path);
+  return { page, addresses };
+}
+
+async function goToAuthorizationServer(page: Page): Promise<void> {
+  await page.getByLabel("Username or email").fill(network.account.handle);
+  await page.getByRole("button", { name: "Next" }).click();
+  await page.waitForURL(`${DATA_SERVER_URL}/oauth/authorize**`);
+}
+
+async function signIn(page: Page): Promise<void> {
+  await goToAuthorizationServer(page);
+  await page.locator("input[type=password]").fill(network.account.password);
+  await page.getByRole("button", { name: "Sign in" }).click();
+  await page.getByRole("button", { name: "Authorize" }).click();
+}
+
+test("from a handle through consent to the page that asked for the sign-in", async () => {
+  const { page, addresses } = await openApp("/login?returnTo=%2Fnotifications");
+  await signIn(page);
+  await page.waitForURL(`${APP_URL}/notifications`);
+  await newPost(page).waitFor();
+
+  // Besides the server's own, only the callback page's first address may hold the code.
+  const code = addresses.map((address) => new URL(address).searchParams.get("code")).find(Boolean) ?? "";
+  const withCode = addresses.filter(
+    (address) => address.includes(code) && !address.startsWith(DATA_SERVER_URL),
+  );
+  expect(withCode).toEqual([expect.stringContaining(`${APP_URL}/callback.html?`)]);
+  await page.goBack();
+  expect(page.url()).not.toContain(code);
+});
+
+test("a page with an expired token renews it once, however much it asks for", async () => {
+  const { page } = await openApp("/login");
+  await signIn(page);
+  await newPost(page).waitFor();
+  const key = `oauth_session:${network.account.did}`;
+  const readToken = () =>
+    page.evaluate((name) => JSON.parse(localStorage.getItem(name) ?? "").refreshToken, key);
+  const oldToken = await readToken();
+  await page.evaluate((name) => {
+    const record = JSON.parse(localStorage.getItem(name) ?? "");
+    localStorage.setItem(name, JSON.stringify({ ...record, expiresAt: Date.now() }));
+  }, key);
+  const renewals: number[] = [];
+  page.on("response", (response) => {
+    if (response.url() === `${DATA_SERVER_URL}/oauth/token` && response.request().method() === "POST") {
+      renewals.push(response.status());
+    }
+  });
+  await page.reload();
+  await newPost(page).waitFor();
+  await expect.poll(readToken).not.toBe(oldToken);
+  // The first attempt of a page learns the server's nonce.
+  expect(renewals).toEqual([400, 200]);
+});
+
+test("after signing out the account is one click away, and Back from its server leaves it so", async () => {
+  const { page } = await openApp("/login");
+  await signIn(page);
+  await newPost(page).waitFor();
+  await page.goto(`${APP_URL}/?force-logout`);
+  const row = page.getByRole("button", { name: `Sign in as @${network.account.handle}` });
+  for (let visit = 1; visit <= 2; visit++) {
+    await row.click();
+    await page.waitForURL(`${DATA_SERVER_URL}/oauth/authorize**`);
+    await page.goBack();
+  }
+});
+
+test("Next, Back, Next", async () => {
+  const { page } = await openApp("/login");
+  for (let visit = 1; visit <= 2; visit++) {
+    await goToAuthorizationServer(page);
+    await page.goBack();
+  }
+  expect(await page.getByRole("alert").innerText()).toBe("");
+});
+
+test("who refuses at the server reads why", async () => {
+  const { page } = await openApp("/login");
+  await goToAuthorizationServer(page);
+  await page.locator("input[type=password]").fill(network.account.password);
+  await page.getByRole("button", { name: "Sign in" }).click();
+  await page.getByRole("button", { name: "Deny access" }).click();
+  await page.getByRole("alert").getByText("Login failed: ").waitFor();
+  expect(page.url()).toBe(`${APP_URL}/login`);
+});
