@@ -1,0 +1,105 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { cdnImageUrl } from "../dataHelpers.ts";
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import type { HydratedPinnedItem } from "../dataLayer/derived.ts";
+import { effect, Signal } from "../signals.ts";
+import { hashtagIconTemplate, homeIconTemplate } from "../templates/icons.ts";
+import { classnames } from "../utils.ts";
+import { Component } from "./component.ts";
+import { Connection } from "./connection.ts";
+
+const SKELETON_COUNT = 5;
+
+function pictureTemplate(item: HydratedPinnedItem): TemplateResult {
+  if (item.type === "timeline") return homeIconTemplate({ filled: true });
+  const { avatar } = item.data;
+  const source = avatar ? cdnImageUrl(avatar) : `/img/${item.type}-avatar-fallback.svg`;
+  return html`<img src=${source} alt="" loading="lazy" decoding="async" />`;
+}
+
+const skeletonTemplate = (_value: unknown, position: number) =>
+  html`<div class="pinned-feed" aria-hidden="true">
+    <span class="pinned-feed-picture skeleton"></span>
+    <span class="skeleton" style=${`width: ${position % 2 === 0 ? 60 : 80}%`}></span>
+  </div>`;
+
+/** The feeds that the user has pinned; choosing one makes it the home screen's. */
+export class PinnedFeedsPane extends Component {
+  static observedAttributes = ["show-selected", "more-feeds-active"];
+  dataLayer: DataLayer | null = null;
+  $failed = new Signal.State(false);
+  #isInitialized = false;
+  #connection = new Connection();
+
+  connectedCallback(): void {
+    if (this.#isInitialized || !this.isConnected) return;
+    const { dataLayer } = this;
+    if (!dataLayer) throw new Error("pinned-feeds-pane requires a dataLayer property");
+    this.#isInitialized = true;
+    const $failed = new Signal.State(false);
+    this.$failed = $failed;
+    this.#connection.add(effect(() => this.#draw(dataLayer)));
+    dataLayer.declarative.ensurePinnedItems().catch((error: unknown) => {
+      console.warn("Could not load pinned feeds", error);
+      $failed.set(true);
+    });
+  }
+
+  disconnectedCallback(): void {
+    this.#connection.end();
+    this.#isInitialized = false;
+  }
+
+  attributeChangedCallback(): void {
+    if (this.#isInitialized && this.dataLayer) this.#draw(this.dataLayer);
+  }
+
+  #draw(dataLayer: DataLayer): void {
+    const items = dataLayer.derived.$hydratedPinnedItems.get();
+    // The home screen may have loaded the same items since this pane's own attempt.
+    if (this.$failed.get() && items === null) {
+      render(nothing, this);
+      return;
+    }
+    const selectedUri = this.hasAttribute("show-selected") ? dataLayer.derived.$selectedFeedUri.get() : null;
+    const areMoreActive = this.hasAttribute("more-feeds-active");
+    render(
+      html`<nav class="pane pinned-feeds" aria-label="Pinned feeds">
+        ${
+          items
+            ? items.map((item) => this.#itemTemplate(dataLayer, item, item.uri === selectedUri))
+            : Array.from({ length: SKELETON_COUNT }, skeletonTemplate)
+        }
+        <a
+          class=${classnames("pinned-feed manage-feeds", { active: areMoreActive })}
+          href="/feeds"
+          aria-current=${areMoreActive ? "page" : nothing}
+          ><span class="pinned-feed-picture">${hashtagIconTemplate()}</span><span>Manage feeds</span></a
+        >
+      </nav>`,
+      this,
+    );
+  }
+
+  #itemTemplate(dataLayer: DataLayer, item: HydratedPinnedItem, isActive: boolean): TemplateResult {
+    return html`<button
+      type="button"
+      class=${classnames("pinned-feed", { active: isActive })}
+      title=${item.displayName}
+      aria-current=${isActive ? "true" : nothing}
+      @click=${() => this.#choose(dataLayer, item.uri)}
+      ><span class="pinned-feed-picture">${pictureTemplate(item)}</span
+      ><span class="pinned-feed-name" dir="auto">${item.displayName}</span></button
+    >`;
+  }
+
+  #choose(dataLayer: DataLayer, feedUri: string): void {
+    if (window.location.pathname === "/") {
+      window.dispatchEvent(new CustomEvent("home-feed-select", { detail: feedUri }));
+      return;
+    }
+    dataLayer.mutations.setSelectedFeedUri(feedUri);
+    void window.router.go("/");
+  }
+}
+PinnedFeedsPane.register();

@@ -1,0 +1,115 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import { displayPreferences } from "../displayPreferences.ts";
+import { confirmModal } from "../modals/confirmModal.ts";
+import { validateReturnToParam } from "../navigation.ts";
+import { effect, Signal, untrack } from "../signals.ts";
+import { moreMenuIconTemplate, trendingIconTemplate } from "../templates/icons.ts";
+import type { TrendView } from "../wire.ts";
+import { Component } from "./component.ts";
+import { Connection } from "./connection.ts";
+import "./container-link.ts";
+
+const TREND_LIMIT = 5;
+
+export interface TrendRow {
+  rank: number;
+  label: string;
+  href: string;
+}
+
+/** The first trends whose links stay inside the client. */
+export function toRows(trends: readonly Pick<TrendView, "topic" | "displayName" | "link">[]): TrendRow[] {
+  return trends
+    .filter(({ link }) => validateReturnToParam(link) !== null)
+    .slice(0, TREND_LIMIT)
+    .map(({ topic, displayName, link }, position) => ({
+      rank: position + 1,
+      label: displayName || topic,
+      href: link,
+    }));
+}
+
+const rowTemplate = ({ rank, label, href }: TrendRow) =>
+  html`<container-link class="trend" href=${href}
+    ><span class="trend-rank">${rank}.</span><span class="trend-label" dir="auto">${label}</span></container-link
+  >`;
+
+const skeletonTemplate = () =>
+  html`<div class="trend" aria-hidden="true"><span class="skeleton"></span></div>`;
+
+/** What people talk about now; a reader who doesn't care hides it for good. */
+export class TrendingPane extends Component {
+  dataLayer: DataLayer | null = null;
+  $failed = new Signal.State(false);
+  #isInitialized = false;
+  #connection = new Connection();
+
+  connectedCallback(): void {
+    if (this.#isInitialized || !this.isConnected) return;
+    const { dataLayer } = this;
+    if (!dataLayer) throw new Error("trending-pane requires a dataLayer property");
+    this.#isInitialized = true;
+    this.$failed = new Signal.State(false);
+    this.#connection.add(effect(() => this.#draw(dataLayer)));
+    void this.load();
+  }
+
+  disconnectedCallback(): void {
+    this.#connection.end();
+    this.#isInitialized = false;
+  }
+
+  async load(): Promise<void> {
+    const { dataLayer, $failed } = this;
+    if (!dataLayer) return;
+    try {
+      await dataLayer.requests.loadTrends({ limit: TREND_LIMIT });
+    } catch (error) {
+      console.warn("Could not load trends", error);
+    }
+    if (untrack(() => dataLayer.derived.$trends.get()) === null) $failed.set(true);
+  }
+
+  handleRetry(): Promise<void> {
+    this.$failed.set(false);
+    return this.load();
+  }
+
+  async handleHide(): Promise<void> {
+    const isConfirmed = await confirmModal("You can turn this back on in Appearance settings.", {
+      title: "Hide trending topics?",
+      confirmButtonText: "Hide",
+    });
+    if (isConfirmed) displayPreferences.$trendingHidden.set(true);
+  }
+
+  #draw(dataLayer: DataLayer): void {
+    const hasFailed = this.$failed.get();
+    const trends = dataLayer.derived.$trends.get();
+    const rows = trends && toRows(trends);
+    const hasNothing = !hasFailed && rows?.length === 0;
+    const isHidden = displayPreferences.$trendingHidden.get() || hasNothing;
+    render(isHidden ? nothing : this.#paneTemplate(hasFailed, rows), this);
+  }
+
+  #paneTemplate(hasFailed: boolean, rows: TrendRow[] | null): TemplateResult {
+    const body = hasFailed
+      ? html`<div class="trending-error">
+          <p>Error loading trends</p>
+          <button type="button" class="rounded-button small-button" @click=${() => this.handleRetry()}>Try again</button>
+        </div>`
+      : (rows?.map(rowTemplate) ?? Array.from({ length: TREND_LIMIT }, skeletonTemplate));
+    return html`<section class="pane trending" aria-labelledby="trending-title">
+      <header class="pane-header">
+        ${trendingIconTemplate()}
+        <h2 id="trending-title">Trending</h2>
+        <button type="button" class="icon-button" aria-label="Trending options" @click=${() => this.handleHide()}>
+          ${moreMenuIconTemplate()}
+        </button>
+      </header>
+      ${body}
+    </section>`;
+  }
+}
+TrendingPane.register();

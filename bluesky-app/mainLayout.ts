@@ -1,0 +1,183 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { AnimatedSidebar } from "./components/animated-sidebar.ts";
+import "./components/pinned-feeds-pane.ts";
+import "./components/sidebar-search.ts";
+import "./components/trending-pane.ts";
+import type { DataLayer } from "./dataLayer/dataLayer.ts";
+import { linkToCommunityPlugin, linkToLogin } from "./navigation.ts";
+import { Layout, type Router } from "./router.ts";
+import { effect } from "./signals.ts";
+import type { PluginMenuItem } from "./templates/collaborators.ts";
+import { footerTemplate } from "./templates/footer.ts";
+import { eyeIconTemplate } from "./templates/icons.ts";
+import { type SidebarOptions, sidebarTemplate } from "./templates/sidebar.ts";
+import { classnames } from "./utils.ts";
+import type { ViewContext } from "./viewContext.ts";
+import type { JoinLinkPreview } from "./wire.ts";
+
+interface PreviewedPlugin {
+  id: string;
+  name: string;
+}
+interface JoinLinkClick {
+  actionType: string;
+  preview: JoinLinkPreview;
+}
+
+export interface MainLayoutOptions extends Omit<SidebarOptions, "pluginSidebarItems"> {
+  /** The page slot: the same element in every drawing, since it holds the pages. */
+  children: HTMLElement | null;
+  dataLayer: DataLayer;
+  pluginService: { getSidebarItems(): readonly PluginMenuItem[] };
+  groupChatLinkService: { handleAction(actionType: string, preview: JoinLinkPreview): unknown };
+  previewingPlugins: readonly PreviewedPlugin[];
+}
+
+/** Says that community plugins run for a visitor who has not installed them. */
+export function pluginPreviewBannerTemplate({
+  plugins,
+}: {
+  plugins: readonly PreviewedPlugin[];
+}): TemplateResult | typeof nothing {
+  if (plugins.length === 0) return nothing;
+  const links = plugins.map(
+    ({ id, name }, position) =>
+      html`${position > 0 ? ", " : nothing}<a href=${linkToCommunityPlugin(id)}>${name}</a>`,
+  );
+  const noun = plugins.length > 1 ? "plugins" : "plugin";
+  return html`<aside class="plugin-preview-banner" aria-label="Preview mode">
+    ${eyeIconTemplate()}
+    <div>
+      <strong>Preview mode</strong>
+      <p>You are currently previewing community ${noun}: ${links}. <a href=${linkToLogin()}>Sign in</a> to install.</p>
+    </div>
+  </aside>`;
+}
+
+function rightColumnTemplate({
+  activeNavItem,
+  dataLayer,
+  isAuthenticated,
+}: MainLayoutOptions): TemplateResult {
+  return html`<aside class="right-column" aria-label="Search and discover">
+    ${
+      // The search screen has a field of its own.
+      activeNavItem === "search"
+        ? html`<div class="sidebar-search-placeholder"></div>`
+        : html`<sidebar-search .dataLayer=${dataLayer} .isAuthenticated=${isAuthenticated}></sidebar-search>`
+    }
+    ${
+      isAuthenticated
+        ? html`<pinned-feeds-pane
+            .dataLayer=${dataLayer}
+            ?show-selected=${activeNavItem === "home"}
+            ?more-feeds-active=${activeNavItem === "feeds"}
+          ></pinned-feeds-pane>`
+        : nothing
+    }
+    <trending-pane .dataLayer=${dataLayer}></trending-pane>
+  </aside>`;
+}
+
+export function mainLayoutTemplate(options: MainLayoutOptions): TemplateResult {
+  const { pluginService, groupChatLinkService, previewingPlugins, children } = options;
+  const onClickJoinLink = ({ detail }: CustomEvent<JoinLinkClick>) =>
+    groupChatLinkService.handleAction(detail.actionType, detail.preview);
+  return html`<div
+    class=${classnames("layout-root", { "signed-out": !options.isAuthenticated })}
+    @chat-join-link:click=${onClickJoinLink}>
+    <div class="columns">
+      <div class="left-column">
+        ${sidebarTemplate({ ...options, pluginSidebarItems: pluginService.getSidebarItems() })}
+      </div>
+      <div class="center-column">${children}</div>
+      ${rightColumnTemplate(options)}
+    </div>
+    ${pluginPreviewBannerTemplate({ plugins: previewingPlugins })} ${footerTemplate(options)}
+  </div>`;
+}
+
+/** Everything around the pages: navigation, the side column and the bottom bar. */
+export class MainLayout extends Layout {
+  readonly context: ViewContext;
+  readonly router: Router;
+  override slot: HTMLElement;
+  #container: HTMLElement | null = null;
+  #stopDrawing: (() => void) | null = null;
+
+  constructor(context: ViewContext, router: Router) {
+    super();
+    this.context = context;
+    this.router = router;
+    this.slot = document.createElement("div");
+    this.slot.id = "pages";
+  }
+
+  override mount(container: HTMLElement): void {
+    if (this.#container) throw new Error("MainLayout is already mounted");
+    container.id = "main-layout";
+    this.#container = container;
+    const { auth, accountSwitcherService, profileHoverCardService } = this.context;
+    profileHoverCardService.install(container);
+    const onLongPressProfile =
+      accountSwitcherService && auth.supportsMultipleAccounts()
+        ? () => accountSwitcherService.openAccountSwitcherDialog()
+        : null;
+    this.#stopDrawing = effect(() => render(this.#template(onLongPressProfile), container), {
+      debugName: "mainLayout",
+    });
+  }
+
+  /** The drawer of narrow windows. */
+  openSidebar(): void {
+    const sidebar = this.#container?.querySelector("animated-sidebar");
+    if (sidebar instanceof AnimatedSidebar) sidebar.open();
+  }
+
+  override dispose(): void {
+    this.context.profileHoverCardService.dispose();
+    this.#stopDrawing?.();
+    this.#stopDrawing = null;
+    if (this.#container) render(nothing, this.#container);
+    this.#container = null;
+  }
+
+  #template(onLongPressProfile: (() => unknown) | null): TemplateResult {
+    const { isAuthenticated, dataLayer, pluginService, groupChatLinkService, ...services } = this.context;
+    const currentUser = dataLayer.derived.$currentUser.get();
+    return mainLayoutTemplate({
+      ...this.#getNavigationState(),
+      isAuthenticated,
+      currentUser,
+      numNotifications: services.notificationService?.$numNotifications.get(),
+      numChatNotifications: services.chatNotificationService?.$numNotifications.get(),
+      onClickActiveItem: () => this.#pressActiveItem(),
+      onClickComposeButton: () => services.postComposerService?.composePost({ currentUser }),
+      onClickNewChatButton: () => services.newChatService?.openNewChatDialog(),
+      onLongPressProfile,
+      children: this.slot,
+      dataLayer,
+      pluginService,
+      groupChatLinkService,
+      previewingPlugins: pluginService.getPreviewPlugins(),
+    });
+  }
+
+  #getNavigationState(): { activeNavItem: string | null; isNavItemPage: boolean } {
+    const route = this.router.$currentRoute.get();
+    const { activeNavItem = null, isNavItemPage = false } = route?.options.layoutOptions ?? {};
+    const params = route?.params ?? {};
+    return {
+      activeNavItem: typeof activeNavItem === "function" ? activeNavItem(params) : activeNavItem,
+      isNavItemPage: typeof isNavItemPage === "function" ? isNavItemPage(params) : isNavItemPage,
+    };
+  }
+
+  /** The screen may have something better to do than to scroll up, as loading what is new. */
+  #pressActiveItem(): void {
+    const event = new Event("active-nav-click", { cancelable: true });
+    this.dispatchEvent(event);
+    // A hair beyond the top, so that no rounding leaves the page a pixel below it.
+    if (!event.defaultPrevented) window.scrollTo({ top: -1, behavior: "smooth" });
+  }
+}
