@@ -1,0 +1,142 @@
+import { html, render } from "lit-html";
+import { ApiError } from "../api.ts";
+import { getReplyRootFromPost, isPostView } from "../dataHelpers.ts";
+import type { HydratedThread } from "../dataLayer/derived.ts";
+import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
+import { ReactiveStore, Signal, untrack } from "../signals.ts";
+import { headerTemplate } from "../templates/header.ts";
+import type { ScreenCall } from "../viewContext.ts";
+import { pinFocusedPost } from "./postThread/pinFocusedPost.ts";
+import { type ThreadOptions, threadSkeletonTemplate, threadTemplate } from "./postThread/threadTemplates.ts";
+import { loadErrorTemplate } from "./shared/loadError.ts";
+import { watchPresence } from "./shared/pagePresence.ts";
+
+interface ShownThread {
+  thread: HydratedThread;
+  prefill: ThreadOptions["prefill"];
+}
+
+class PostThreadState extends ReactiveStore {
+  readonly $postThread: Signal.Computed<ShownThread | null>;
+
+  constructor(getThread: () => ShownThread | null) {
+    super("postThreadView");
+    this.$postThread = new Signal.Computed(getThread);
+  }
+}
+
+function errorTemplate(error: unknown) {
+  const isNotFound = error instanceof ApiError && error.status === 400 && error.data?.error === "NotFound";
+  return loadErrorTemplate(isNotFound ? "Post not found" : "Error loading thread");
+}
+
+/** One post and the conversation around it. */
+export async function postThreadView({ root, router, params, context }: ScreenCall): Promise<void> {
+  const { dataLayer, identityResolver, postComposerService, isAuthenticated } = context;
+  const { derived, requests } = dataLayer;
+  const { handleOrDid = "", rkey } = params;
+  const authorDid = handleOrDid.startsWith("did:")
+    ? handleOrDid
+    : await identityResolver.resolveHandle(handleOrDid);
+  const postUri = `at://${authorDid}/app.bsky.feed.post/${rkey}`;
+  const statusId = `loadPostThread-${postUri}`;
+  const presence = watchPresence(root);
+  let hasScrolledToLargePost = false;
+  let userHasScrolled = false;
+  let stopPinning: (() => void) | null = null;
+  const pin = () => {
+    stopPinning?.();
+    stopPinning = pinFocusedPost(root);
+  };
+
+  const state = new PostThreadState(() => {
+    const thread = derived.$hydratedPostThreads.get(postUri);
+    if (thread) return { thread, prefill: null };
+    const post = derived.$hydratedPosts.get(postUri);
+    if (post) return { thread: { post }, prefill: "post" };
+    const quotedPost = derived.$hydratedEmbeddedPosts.get(postUri);
+    return quotedPost && { thread: { post: quotedPost }, prefill: "quote" };
+  });
+  const getMainPost = () => {
+    const thread = state.$postThread.get()?.thread;
+    const post = thread && "post" in thread ? thread.post : thread;
+    return isPostView(post) ? post : null;
+  };
+
+  async function composeReply(): Promise<void> {
+    const currentUser = untrack(() => derived.$currentUser.get());
+    const replyTo = untrack(getMainPost);
+    if (!currentUser || !replyTo) return;
+    await postComposerService?.composePost({
+      currentUser,
+      replyTo,
+      replyRoot: getReplyRootFromPost(replyTo),
+    });
+  }
+
+  function contentTemplate(): unknown {
+    const shown = state.$postThread.get();
+    const currentUser = derived.$currentUser.get();
+    const { error } = requests.statusStore.$statuses.get(statusId);
+    if (error) {
+      console.error("[thread] could not load the thread", error);
+      return errorTemplate(error);
+    }
+    if (!shown) return threadSkeletonTemplate();
+    try {
+      return threadTemplate({
+        ...shown,
+        postUri,
+        currentUser,
+        isAuthenticated,
+        pluginService: context.pluginService,
+        postInteractionHandler: context.interactionHandlers.postInteractionHandler,
+        onClickReply: () => {
+          composeReply().catch((failure: unknown) => console.error("Could not open the composer", failure));
+        },
+        onLosePost: () => {
+          if (presence.isPresent) router.back();
+        },
+      });
+    } catch (failure) {
+      console.error("[thread] could not draw the thread", failure);
+      return errorTemplate(failure);
+    }
+  }
+
+  function draw(): void {
+    render(
+      html`<div id="post-detail-view">
+        ${headerTemplate({ title: "Post" })}
+        <main>${contentTemplate()}</main>
+      </div>`,
+      root,
+    );
+    const isComplete = state.$postThread.get()?.prefill === null;
+    if (!isComplete || hasScrolledToLargePost || !root.querySelector(".large-post")) return;
+    hasScrolledToLargePost = true;
+    if (!userHasScrolled) pin();
+  }
+
+  onPageShow(root, () => {
+    userHasScrolled = false;
+  });
+  bindPageTitle(root, () => {
+    const handle = getMainPost()?.author.handle;
+    return handle ? `Post by @${handle}` : null;
+  });
+  for (const gesture of ["touchmove", "wheel", "keydown"]) {
+    bindToPage<Event>(root, window, gesture, () => {
+      userHasScrolled = true;
+    });
+  }
+  pageEffect(root, draw, { debugName: "postThreadView" });
+  onPageShow(root, ({ action, scrollY }) => {
+    if (action === "restore") window.scrollTo({ top: scrollY, behavior: "instant" });
+    else pin();
+    // The status holds the failure, and the screen shows it.
+    requests
+      .loadPostThread(postUri)
+      .catch((error: unknown) => console.warn("[thread] could not load", error));
+  });
+}

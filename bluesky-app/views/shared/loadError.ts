@@ -1,0 +1,10 @@
+import { html, type TemplateResult } from "lit-html";
+
+/** Stands where content could not be loaded. Everything begins anew with the page. */
+export function loadErrorTemplate(message: unknown, { actions }: { actions?: unknown } = {}): TemplateResult {
+  return html`<div class="empty-state" role="alert">
+    <p>${message}</p>
+    ${actions}
+    <button type="button" class="rounded-button" @click=${() => window.location.reload()}>Try again</button>
+  </div>`;
+}
