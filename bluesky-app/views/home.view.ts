@@ -24,10 +24,18 @@ import type { ScreenCall, ViewContext } from "../viewContext.ts";
 import type { PostView } from "../wire.ts";
 import { whenIdle } from "./home/idle.ts";
 import { acceptsFeedback, getProxyOf, SeenPostObservers } from "./home/seenPosts.ts";
+import { loadErrorTemplate } from "./shared/loadError.ts";
+import { watchPresence } from "./shared/pagePresence.ts";
 
 const WELCOME_SEEN_KEY = "welcome-modal-seen";
 const MAX_PRELOADED_FEEDS = 5;
 const PAGE_OPTIONS = { limit: FEED_PAGE_SIZE + 1 };
+const TIMELINE: HydratedPinnedItem = {
+  type: "timeline",
+  data: { uri: FOLLOWING_FEED_URI, displayName: "Following" },
+  uri: FOLLOWING_FEED_URI,
+  displayName: "Following",
+};
 
 class HomeState extends ReactiveStore {
   $isReloadingFeed = new Signal.State(false);
@@ -37,19 +45,21 @@ class HomeState extends ReactiveStore {
 }
 
 function greetVisitor({ isAuthenticated, pluginService }: ViewContext): void {
-  if (isAuthenticated || pluginService.isPreviewMode() || sessionStorage.getItem(WELCOME_SEEN_KEY)) return;
+  if (isAuthenticated || pluginService.isPreviewMode || sessionStorage.getItem(WELCOME_SEEN_KEY)) return;
   sessionStorage.setItem(WELCOME_SEEN_KEY, "true");
   void WelcomeModal.open();
 }
 
 function feedErrorTemplate(item: HydratedPinnedItem): TemplateResult {
   const creator = "creator" in item ? item.creator : null;
-  return html`<div class="empty-state feed-error">
-    <strong>An issue occurred when contacting the feed server.</strong>
-    <p>Please let the feed owner know about this issue.</p>
-    ${creator ? html`<a class="rounded-button quiet-button" href=${linkToProfile(creator)}>View profile</a>` : nothing}
-    <button type="button" class="rounded-button" @click=${() => window.location.reload()}>Try again</button>
-  </div>`;
+  return loadErrorTemplate(
+    html`An issue occurred when contacting the feed server.<br />Please let the feed owner know about this issue.`,
+    {
+      actions: creator
+        ? html`<a class="rounded-button quiet-button" href=${linkToProfile(creator)}>View profile</a>`
+        : nothing,
+    },
+  );
 }
 
 /** The start page: one feed at a time, the pinned others a tab away. */
@@ -61,21 +71,29 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
   const feedScrollState = new Map<string, number>();
   const seenPosts = isAuthenticated ? new SeenPostObservers(api) : null;
   let cancelMaterializing: (() => void) | null = null;
-  let isShown = false;
+  const presence = watchPresence(root);
   let feedUriAtHide: string | null = null;
 
-  const getSelectedUri = () => derived.$selectedFeedUri.get() ?? FOLLOWING_FEED_URI;
-  const readSelectedUri = () => untrack(getSelectedUri);
   if (untrack(() => derived.$selectedFeedUri.get()) === null) {
     mutations.setSelectedFeedUri(isAuthenticated ? FOLLOWING_FEED_URI : LOGGED_OUT_FEED_URI);
   }
   greetVisitor(context);
 
-  const $currentPinnedItem = new Signal.Computed(
-    () => derived.$hydratedPinnedItems.get()?.find(({ uri }) => uri === getSelectedUri()) ?? null,
-  );
+  /** An account that has pinned nothing still reads the people whom it follows. */
+  const $items = new Signal.Computed(() => {
+    const pinned = derived.$hydratedPinnedItems.get();
+    return pinned?.length === 0 ? [TIMELINE] : pinned;
+  });
+  const $selectedItem = new Signal.Computed(() => {
+    const items = $items.get() ?? [];
+    const selectedUri = derived.$selectedFeedUri.get();
+    return items.find(({ uri }) => uri === selectedUri) ?? items[0] ?? null;
+  });
+  const getSelectedUri = () =>
+    $selectedItem.get()?.uri ?? derived.$selectedFeedUri.get() ?? FOLLOWING_FEED_URI;
+  const readSelectedUri = () => untrack(getSelectedUri);
   const $feedContextsByFeedUri = new Signal.Computed(() => {
-    const items = derived.$hydratedPinnedItems.get() ?? [];
+    const items = $items.get() ?? [];
     return new Map(
       items.map(({ uri }) => {
         const feed = derived.$hydratedFeeds.get(uri)?.feed ?? [];
@@ -85,18 +103,29 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
   });
 
   const loadPage = (uri: string, options: { reload?: boolean } = {}) => {
-    const items = untrack(() => derived.$hydratedPinnedItems.get());
-    const type = items?.find((item) => item.uri === uri)?.type ?? "feed";
+    const item = untrack(() => $items.get()?.find((other) => other.uri === uri));
+    const type = item?.type ?? (uri === FOLLOWING_FEED_URI ? "timeline" : "feed");
     return requests.loadNextFeedPage({ type, uri }, { ...PAGE_OPTIONS, ...options });
   };
 
   async function preloadHiddenFeeds(): Promise<void> {
-    const items = untrack(() => derived.$hydratedPinnedItems.get()) ?? [];
+    const items = untrack(() => $items.get()) ?? [];
     const others = items.filter(({ uri }) => uri !== readSelectedUri()).slice(0, MAX_PRELOADED_FEEDS);
     for (const { uri } of others) if (!dataLayer.hasCachedFeed(uri)) await loadPage(uri);
   }
 
   async function loadPageData(): Promise<void> {
+    // The timeline can be asked for before anything is known of the tabs.
+    const isTimelineWanted =
+      readSelectedUri() === FOLLOWING_FEED_URI && !dataLayer.hasCachedFeed(FOLLOWING_FEED_URI);
+    const timeline = isTimelineWanted ? loadPage(FOLLOWING_FEED_URI) : null;
+    timeline?.catch(logFailure);
+    if (isAuthenticated) {
+      // No feed needs the profile: without one only the composer's button is missing.
+      declarative
+        .ensureCurrentUser()
+        .catch((error: unknown) => console.warn("Error loading current user:", error));
+    }
     try {
       await declarative.ensurePinnedItems();
       state.$havePinnedItemsFailed.set(false);
@@ -105,14 +134,9 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
       throw error;
     }
     preloadHiddenFeeds().catch((error: unknown) => console.warn("Error preloading feeds:", error));
-    if (isAuthenticated) {
-      // The timeline needs no profile: without one only the composer's button is missing.
-      await declarative
-        .ensureCurrentUser()
-        .catch((error: unknown) => console.warn("Error loading current user:", error));
-    }
     const selectedUri = readSelectedUri();
-    if (!dataLayer.hasCachedFeed(selectedUri)) await loadPage(selectedUri);
+    const isOnItsWay = timeline !== null && selectedUri === FOLLOWING_FEED_URI;
+    if (!isOnItsWay && !dataLayer.hasCachedFeed(selectedUri)) await loadPage(selectedUri);
   }
 
   async function scrollAndReloadFeed(): Promise<void> {
@@ -207,7 +231,7 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
   }
 
   function draw(): void {
-    const items = derived.$hydratedPinnedItems.get();
+    const items = $items.get();
     const selectedUri = getSelectedUri();
     const isReloading =
       state.$isReloadingFeed.get() &&
@@ -229,14 +253,7 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
           ></tab-bar>`,
         })}
         <main>
-          ${
-            hasFailed
-              ? html`<div class="empty-state">
-                  <strong>Error loading feeds</strong>
-                  <button type="button" class="rounded-button" @click=${() => window.location.reload()}>Try again</button>
-                </div>`
-              : nothing
-          }
+          ${hasFailed ? loadErrorTemplate("Error loading feeds") : nothing}
           ${items === null && !hasFailed ? postFeedTemplate({ feed: null }) : nothing}
           ${repeat(
             items ?? [],
@@ -271,7 +288,7 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
     window.scrollTo({ top: feedScrollState.get(selectedUri) ?? 0, behavior: "instant" });
   }
 
-  bindPageTitle(root, () => $currentPinnedItem.get()?.displayName);
+  bindPageTitle(root, () => $selectedItem.get()?.displayName);
   pageEffect(root, draw, { debugName: "homeView" });
   bindToPage<Event>(root, layout, "active-nav-click", (event) => {
     event.preventDefault();
@@ -281,13 +298,11 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
     handleTabClick(event.detail).catch(logFailure);
   });
   onPageShow(root, (detail) => {
-    isShown = true;
     seenPosts?.connect();
     void followFeedChange(detail);
     loadPageData().catch((error: unknown) => console.error("Error loading the home screen:", error));
   });
   onPageHide(root, () => {
-    isShown = false;
     feedUriAtHide = readSelectedUri();
     seenPosts?.disconnect();
     cancelMaterializing?.();
@@ -295,23 +310,14 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
   });
 
   if (window.location.pathname === "/intent/compose" && isAuthenticated) {
-    onPageShow(root, composeOnce());
+    composeOnArrival().catch((error: unknown) => console.error("Could not open the composer", error));
   }
 
-  /** The address asked for a new post: once, and only while this page is still the one that is shown. */
-  function composeOnce(): () => void {
-    let isPending = true;
-    return () => {
-      if (!isPending) return;
-      isPending = false;
-      declarative
-        .ensureCurrentUser()
-        .then(() => {
-          if (!isShown) return undefined;
-          window.history.replaceState(null, "", "/");
-          return composePost();
-        })
-        .catch((error: unknown) => console.error("Could not open the composer", error));
-    };
+  /** The address asked for a new post; whoever has gone on meanwhile no longer wants it here. */
+  async function composeOnArrival(): Promise<void> {
+    await declarative.ensureCurrentUser();
+    if (!presence.isPresent) return;
+    window.history.replaceState(null, "", "/");
+    await composePost();
   }
 }
