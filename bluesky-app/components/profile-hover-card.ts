@@ -1,0 +1,140 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { keyed } from "lit-html/directives/keyed.js";
+import { getDisplayName, hasValidHandle, isLabelerProfile } from "../dataHelpers.ts";
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import { linkToProfile } from "../navigation.ts";
+import { effect, Signal } from "../signals.ts";
+import { avatarTemplate } from "../templates/avatar.ts";
+import { automatedAccountBadgeTemplate, verificationBadgeTemplate } from "../templates/badges.ts";
+import type { ProfileActions } from "../templates/collaborators.ts";
+import { followButtonTemplate, followsYouTemplate } from "../templates/followButton.ts";
+import { knownFollowersSummaryTemplate } from "../templates/knownFollowers.ts";
+import { profileStatsTemplate } from "../templates/profileStats.ts";
+import type { Profile } from "../wire.ts";
+import { Component } from "./component.ts";
+import { Connection } from "./connection.ts";
+import "./detected-rich-text.ts";
+import { type AnchorRect, FloatingCard } from "./floating-card.ts";
+
+interface CardOptions {
+  profile: Profile;
+  /** Basic profiles carry no counts. */
+  isDetailed: boolean;
+  currentUser: Profile | null;
+  isFollowPending: boolean;
+  onClickFollow: (profile: Profile, doFollow: boolean) => unknown;
+}
+
+function followSlotTemplate(options: CardOptions, isBlocked: boolean): TemplateResult | typeof nothing {
+  const { profile, currentUser, isFollowPending, onClickFollow } = options;
+  if (!currentUser || currentUser.did === profile.did || isLabelerProfile(profile)) return nothing;
+  if (isBlocked) {
+    return html`<a class="rounded-button small-button" href=${linkToProfile(profile)}>View profile</a>`;
+  }
+  const button = followButtonTemplate({
+    profile,
+    isPending: isFollowPending,
+    onClick: (event, doFollow) => {
+      event.stopPropagation();
+      onClickFollow(profile, doFollow);
+    },
+  });
+  // A release anywhere else in the card closes it.
+  return html`<span @mouseup=${(event: Event) => event.stopPropagation()}>${button}</span>`;
+}
+
+function cardTemplate(options: CardOptions): TemplateResult {
+  const { profile, isDetailed, currentUser } = options;
+  const { viewer } = profile;
+  const isBlocked = Boolean(viewer?.blocking || viewer?.blockedBy || viewer?.blockingByList);
+  const hasCounts =
+    isDetailed && typeof profile.followersCount === "number" && typeof profile.followsCount === "number";
+  const description = profile.description?.trim();
+  const about = html`${hasCounts ? profileStatsTemplate({ profile, showPosts: false }) : nothing}
+  ${
+    description
+      ? html`<detected-rich-text class="profile-description" text=${description} truncate-urls></detected-rich-text>`
+      : nothing
+  }
+  ${currentUser?.did === profile.did ? nothing : knownFollowersSummaryTemplate({ profile })}`;
+  return html`<div class="hover-card-header">
+      ${avatarTemplate({ author: profile })} ${followSlotTemplate(options, isBlocked)}
+    </div>
+    <a class="hover-card-identity" href=${linkToProfile(profile)}>
+      <span class="hover-card-name"
+        ><span dir="auto">${getDisplayName(profile)}</span>${verificationBadgeTemplate({ profile })}${automatedAccountBadgeTemplate({ profile })}</span
+      >
+      <span class="profile-handle"
+        >${followsYouTemplate({ profile })}
+        ${hasValidHandle(profile) ? html`<span>@${profile.handle}</span>` : nothing}</span
+      >
+    </a>
+    ${isBlocked ? nothing : about}`;
+}
+
+/** A short profile beside the name or picture that the pointer rests on; its owner decides when it shows. */
+export class ProfileHoverCard extends Component {
+  dataLayer: DataLayer | null = null;
+  interactionHandlers: { readonly profileInteractionHandler: ProfileActions } | null = null;
+  readonly #$did = new Signal.State<string | null>(null);
+  #card: FloatingCard | null = null;
+  #connection = new Connection();
+
+  get did(): string | null {
+    return this.#$did.get();
+  }
+  set did(did: string | null | undefined) {
+    this.#$did.set(did ?? null);
+  }
+
+  get isOpen(): boolean {
+    return this.#card?.isOpen ?? false;
+  }
+
+  connectedCallback(): void {
+    if (!this.isConnected) return;
+    this.#connection.end();
+    const card = this.#card ?? new FloatingCard();
+    if (!this.#card) this.replaceChildren(card);
+    this.#card = card;
+    this.#connection.add(effect(() => render(this.#template(), card)));
+  }
+
+  disconnectedCallback(): void {
+    this.#connection.end();
+  }
+
+  open(anchorRect: AnchorRect): void {
+    this.#card?.open(anchorRect);
+  }
+
+  reposition(anchorRect: AnchorRect): void {
+    this.#card?.reposition(anchorRect);
+  }
+
+  close(): void {
+    this.#card?.close();
+  }
+
+  #template(): unknown {
+    const { dataLayer } = this;
+    const did = this.#$did.get();
+    if (!did || !dataLayer) return nothing;
+    const { derived } = dataLayer;
+    const detailed = derived.$hydratedDetailedProfiles.get(did);
+    const profile = detailed ?? derived.$hydratedProfiles.get(did);
+    const content = profile
+      ? cardTemplate({
+          profile,
+          isDetailed: detailed !== null,
+          currentUser: derived.$currentUser.get(),
+          isFollowPending: derived.$isFollowPending.get(did),
+          onClickFollow: (account, doFollow) =>
+            this.interactionHandlers?.profileInteractionHandler.handleFollow(account, doFollow),
+        })
+      : html`<div class="hover-card-loading"><div class="spinner" role="status" aria-label="Loading"></div></div>`;
+    // Another account's card appears anew instead of turning into this one.
+    return keyed(did, html`<div class="hover-card">${content}</div>`);
+  }
+}
+ProfileHoverCard.register();

@@ -1,0 +1,118 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import "../components/container-link.ts";
+import { cdnImageUrl, parseUri } from "../dataHelpers.ts";
+import { linkToFeed } from "../navigation.ts";
+import type { FeedGeneratorView } from "../wire.ts";
+import { endMessageTemplate, moreToComeTemplate, pagedListTemplate } from "./pagedList.ts";
+
+const SKELETON_COUNT = 10;
+
+interface Creator {
+  did: string;
+  handle: string;
+}
+/** A feed or a list as some answers bring it: without its creator, whom the record's own address still names. */
+export type WithoutCreator<View extends { creator: unknown }> = Omit<View, "creator"> & {
+  creator?: View["creator"];
+};
+
+export const withCreator = ({
+  uri,
+  creator,
+}: {
+  uri: string;
+  creator?: Creator;
+}): {
+  uri: string;
+  creator: Creator;
+} => ({ uri, creator: creator ?? { did: parseUri(uri).repo ?? "", handle: "" } });
+
+/** The shape that rows of feeds and of lists share. */
+export function feedsListItemTemplate({
+  href,
+  avatar,
+  fallbackAvatar,
+  title,
+  creatorLine,
+}: {
+  href: string;
+  avatar: string | undefined;
+  fallbackAvatar: string;
+  title: string;
+  creatorLine: string | null;
+}): TemplateResult {
+  return html`<container-link class="feeds-list-item" href=${href}>
+    <img
+      class="feeds-list-item-avatar"
+      src=${avatar ? cdnImageUrl(avatar) : fallbackAvatar}
+      alt=${title}
+      loading="lazy"
+      decoding="async"
+    />
+    <div class="feeds-list-item-text">
+      <div class="feeds-list-item-title" dir="auto">${title}</div>
+      ${creatorLine ? html`<div class="feeds-list-item-creator">${creatorLine}</div>` : nothing}
+    </div>
+  </container-link>`;
+}
+
+/** One custom feed. */
+export function feedGeneratorListItemTemplate({
+  feedGenerator,
+  currentUserDid,
+}: {
+  feedGenerator: WithoutCreator<FeedGeneratorView>;
+  currentUserDid?: string | null | undefined;
+}): TemplateResult {
+  const { creator, avatar, displayName } = feedGenerator;
+  const by = creator && (creator.did === currentUserDid ? "you" : `@${creator.handle}`);
+  return feedsListItemTemplate({
+    href: linkToFeed(withCreator(feedGenerator)),
+    avatar,
+    fallbackAvatar: "/img/feed-avatar-fallback.svg",
+    title: displayName,
+    creatorLine: by ? `Feed by ${by}` : null,
+  });
+}
+
+export function feedsListItemSkeletonTemplate(): TemplateResult {
+  return html`<div class="feeds-list-item" aria-hidden="true">
+    <div class="feeds-list-item-avatar skeleton"></div>
+    <div class="feeds-list-item-text">
+      <div class="skeleton skeleton-line short"></div>
+      <div class="skeleton skeleton-line"></div>
+    </div>
+  </div>`;
+}
+
+/** Rows of any kind, which the caller draws. */
+export function feedsFeedTemplate<Item>({
+  items,
+  renderItem,
+  emptyMessage,
+  hasMore = false,
+  onLoadMore,
+  isEditing = false,
+}: {
+  /** Absent while the first page loads. */
+  items: readonly Item[] | null | undefined;
+  renderItem: (item: Item) => unknown;
+  emptyMessage?: string | null | undefined;
+  hasMore?: boolean;
+  onLoadMore?: (() => unknown) | null | undefined;
+  isEditing?: boolean;
+}): TemplateResult {
+  if (!items) {
+    const skeletons = Array.from({ length: SKELETON_COUNT }, feedsListItemSkeletonTemplate);
+    return html`<div class="feeds-list" aria-busy="true">${skeletons}</div>`;
+  }
+  const isStillLoading = hasMore && Boolean(onLoadMore);
+  const isKnownEmpty = items.length === 0 && !isStillLoading;
+  const list = html`<div class="feeds-list" ?data-editing=${isEditing}>
+    ${isKnownEmpty && emptyMessage ? endMessageTemplate(emptyMessage) : items.map((item) => renderItem(item))}
+    ${hasMore ? moreToComeTemplate() : nothing}
+  </div>`;
+  return onLoadMore
+    ? pagedListTemplate({ rowCount: items.length, hasMore, onLoadMore, content: list })
+    : list;
+}

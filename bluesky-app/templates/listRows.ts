@@ -1,0 +1,35 @@
+import type { TemplateResult } from "lit-html";
+import { isModerationList } from "../dataHelpers.ts";
+import { linkToList } from "../navigation.ts";
+import type { ListView } from "../wire.ts";
+import { feedsFeedTemplate, feedsListItemTemplate, type WithoutCreator, withCreator } from "./feedRows.ts";
+
+function listItemTemplate(list: WithoutCreator<ListView>): TemplateResult {
+  const kind = isModerationList(list) ? "Moderation list" : "List";
+  return feedsListItemTemplate({
+    href: linkToList(withCreator(list)),
+    avatar: list.avatar,
+    fallbackAvatar: "/img/list-avatar-fallback.svg",
+    title: list.name,
+    creatorLine: list.creator ? `${kind} by @${list.creator.handle}` : null,
+  });
+}
+
+/** Lists of accounts. */
+export function listFeedTemplate({
+  lists,
+  cursor,
+  onLoadMore,
+}: {
+  lists: readonly WithoutCreator<ListView>[] | null | undefined;
+  cursor?: string | null | undefined;
+  onLoadMore?: (() => unknown) | null | undefined;
+}): TemplateResult {
+  return feedsFeedTemplate({
+    items: lists,
+    renderItem: listItemTemplate,
+    emptyMessage: "No lists.",
+    hasMore: Boolean(cursor),
+    onLoadMore,
+  });
+}
