@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import { guard } from "lit-html/directives/guard.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import "../components/tab-bar.ts";
 import { FEED_PAGE_SIZE, FOLLOWING_FEED_URI, LOGGED_OUT_FEED_URI } from "../config.ts";
@@ -197,25 +198,30 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
       .then(() => showToast("Feedback sent to feed operator"), reportFailedFeedback);
   }
 
-  function feedContentsTemplate(item: HydratedPinnedItem): TemplateResult {
+  /** Drawn anew only when something of this feed has changed: a like in one must not cost a look at all others. */
+  function feedContentsTemplate(item: HydratedPinnedItem): unknown {
     const { uri } = item;
-    if (requests.statusStore.$statuses.get(`loadNextFeedPage-${uri}`).error) return feedErrorTemplate(item);
-    return postFeedTemplate({
-      feed: derived.$hydratedFeeds.get(uri),
-      currentUser: derived.$currentUser.get(),
-      isAuthenticated,
-      feedGenerator: item as never,
-      hiddenPostUris: (derived.$showLessInteractions.get(uri) ?? []).flatMap(
-        (interaction) => interaction.item ?? [],
-      ),
-      postInteractionHandler: interactionHandlers.postInteractionHandler,
-      enableFeedFeedback: acceptsFeedback(item),
-      onClickShowLess: (post, feedContext) => void handleShowLess(post, feedContext, item),
-      onClickShowMore: (post, feedContext) => handleShowMore(post, feedContext, item),
-      onLoadMore: () => loadPage(uri),
-      showEndMessage: true,
-      pluginService,
-    });
+    const { error } = requests.statusStore.$statuses.get(`loadNextFeedPage-${uri}`);
+    if (error) return feedErrorTemplate(item);
+    const feed = derived.$hydratedFeeds.get(uri);
+    const currentUser = derived.$currentUser.get();
+    const showLessInteractions = derived.$showLessInteractions.get(uri);
+    return guard([item, feed, currentUser, showLessInteractions], () =>
+      postFeedTemplate({
+        feed,
+        currentUser,
+        isAuthenticated,
+        feedGenerator: item as never,
+        hiddenPostUris: showLessInteractions.flatMap((interaction) => interaction.item ?? []),
+        postInteractionHandler: interactionHandlers.postInteractionHandler,
+        enableFeedFeedback: acceptsFeedback(item),
+        onClickShowLess: (post, feedContext) => void handleShowLess(post, feedContext, item),
+        onClickShowMore: (post, feedContext) => handleShowMore(post, feedContext, item),
+        onLoadMore: () => loadPage(uri),
+        showEndMessage: true,
+        pluginService,
+      }),
+    );
   }
 
   function scheduleMaterializeFeeds(items: readonly HydratedPinnedItem[]): void {
@@ -238,6 +244,8 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
       requests.statusStore.$statuses.get(`loadNextFeedPage-${selectedUri}`).loading &&
       derived.$hydratedFeeds.get(selectedUri) !== null;
     const hasFailed = items === null && state.$havePinnedItemsFailed.get();
+    // The timeline is read while the other tabs are still on their way.
+    const feeds = items ?? (selectedUri === FOLLOWING_FEED_URI && !hasFailed ? [TIMELINE] : []);
     render(
       html`<div id="home-view">
         ${headerTemplate({
@@ -254,9 +262,9 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
         })}
         <main>
           ${hasFailed ? loadErrorTemplate("Error loading feeds") : nothing}
-          ${items === null && !hasFailed ? postFeedTemplate({ feed: null }) : nothing}
+          ${items === null && feeds.length === 0 && !hasFailed ? postFeedTemplate({ feed: null }) : nothing}
           ${repeat(
-            items ?? [],
+            feeds,
             ({ uri }) => uri,
             (item) => html`<div class="feed-container" ?hidden=${item.uri !== selectedUri}>
               ${
