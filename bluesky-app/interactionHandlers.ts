@@ -7,7 +7,7 @@ import type { ReportService } from "./reportService.ts";
 
 export { FeedInteractionHandler, ListInteractionHandler } from "./interactionHandlers/feedsAndLists.ts";
 export { PostInteractionHandler } from "./interactionHandlers/posts.ts";
-export { type ActivitySubscription, ProfileInteractionHandler } from "./interactionHandlers/profiles.ts";
+export { ProfileInteractionHandler } from "./interactionHandlers/profiles.ts";
 
 /** Stands where a handler would be while nobody is signed in: screens must not offer what needs an account. */
 function loggedOutHandler<Handler extends object>(name: string): Handler {

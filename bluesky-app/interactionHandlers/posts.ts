@@ -1,4 +1,3 @@
-import { html } from "lit-html";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
 import type { PostComposerService } from "../postComposerService.ts";
@@ -48,12 +47,13 @@ export class PostInteractionHandler implements PostActions {
       hapticsImpactMedium();
       await runWrite(() => mutations.addBookmark(post), {
         success: "Post saved",
-        successStyle: "success",
+        successOptions: { style: "success" },
         failure: "Failed to bookmark post",
       });
     } else {
       await runWrite(() => mutations.removeBookmark(post), {
-        success: html`${trashCanIconTemplate()}<span>Removed from saved posts</span>`,
+        success: "Removed from saved posts",
+        successOptions: { iconTemplate: trashCanIconTemplate },
         failure: "Failed to remove bookmark",
       });
     }
@@ -78,7 +78,7 @@ export class PostInteractionHandler implements PostActions {
       hapticsImpactMedium();
       await runWrite(() => mutations.pinPost(post), {
         success: "Post pinned to your profile",
-        successStyle: "success",
+        successOptions: { style: "success" },
         failure: "Failed to pin post",
       });
     } else {
@@ -135,7 +135,7 @@ export class PostInteractionHandler implements PostActions {
     try {
       await this.#reportService?.openReportDialog({ subject: post, subjectType: "post" });
     } catch (error) {
-      console.error("Could not open the report dialog", error);
+      console.error("Could not report the post", error);
     }
   }
 }

@@ -1,4 +1,7 @@
-import { PostNotificationsDialog } from "../components/post-notifications-dialog.ts";
+import {
+  PostNotificationsDialog,
+  type SaveSubscriptionDetail,
+} from "../components/post-notifications-dialog.ts";
 import { getDisplayName } from "../dataHelpers.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
@@ -8,16 +11,6 @@ import { hapticsImpactMedium } from "../utils.ts";
 import type { LabelerView, ListView, Profile } from "../wire.ts";
 import { confirmBlock } from "./confirmations.ts";
 import { runWrite } from "./writeAction.ts";
-
-export interface ActivitySubscription {
-  post: boolean;
-  reply: boolean;
-}
-interface SaveSubscriptionDetail {
-  subscription: ActivitySubscription;
-  successCallback: () => void;
-  errorCallback: (message: string) => void;
-}
 
 /** What a user does with an account. */
 export class ProfileInteractionHandler {
@@ -132,12 +125,12 @@ export class ProfileInteractionHandler {
 
   async #saveSubscription(
     profile: Profile,
-    { subscription, successCallback, errorCallback }: SaveSubscriptionDetail,
+    { activitySubscription: wanted, successCallback, errorCallback }: SaveSubscriptionDetail,
     hadSubscription: boolean,
   ): Promise<boolean> {
     hapticsImpactMedium();
     try {
-      await this.#dataLayer.mutations.updatePostNotificationSubscription(profile, subscription);
+      await this.#dataLayer.mutations.updatePostNotificationSubscription(profile, wanted);
     } catch (error) {
       console.error("Failed to save notification preferences", error);
       showToast("Failed to save notification preferences", { style: "error" });
@@ -145,7 +138,7 @@ export class ProfileInteractionHandler {
       return false;
     }
     let message = "Changes saved";
-    if (!subscription.post && !subscription.reply) {
+    if (!wanted.post && !wanted.reply) {
       message = `You will no longer receive notifications for @${profile.handle}`;
     } else if (!hadSubscription) {
       message = `You'll start receiving notifications for @${profile.handle}!`;
@@ -159,7 +152,7 @@ export class ProfileInteractionHandler {
     try {
       await this.#reportService?.openReportDialog({ subject: profile, subjectType: "account" });
     } catch (error) {
-      console.error("Could not open the report dialog", error);
+      console.error("Could not report the account", error);
     }
   }
 }

@@ -1,10 +1,9 @@
-import type { TemplateResult } from "lit-html";
-import { showToast, type ToastStyle } from "../toasts.ts";
+import { showToast, type ToastOptions } from "../toasts.ts";
 
 export interface WriteTexts {
   /** None says nothing: what the user sees has changed already. */
-  success?: string | TemplateResult;
-  successStyle?: ToastStyle;
+  success?: string;
+  successOptions?: ToastOptions;
   failure: string;
 }
 
@@ -17,6 +16,6 @@ export async function runWrite(write: () => Promise<unknown>, texts: WriteTexts)
     showToast(texts.failure, { style: "error" });
     return false;
   }
-  if (texts.success) showToast(texts.success, texts.successStyle ? { style: texts.successStyle } : {});
+  if (texts.success) showToast(texts.success, texts.successOptions);
   return true;
 }

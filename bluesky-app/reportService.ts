@@ -1,0 +1,95 @@
+import type { ReportDialog, SubmitReportDetail } from "./components/report-dialog.ts";
+import type { DataLayer } from "./dataLayer/dataLayer.ts";
+import type { ReportSubjectType } from "./reportReasons.ts";
+import { untrack } from "./signals.ts";
+import { showToast } from "./toasts.ts";
+
+export type ReportSubject =
+  | { subjectType: "post"; subject: { uri: string; cid: string } }
+  | { subjectType: "account"; subject: { did: string } };
+export type Report = ReportSubject & Pick<SubmitReportDetail, "reasonType" | "labelerDid" | "details">;
+
+function buildSubject(report: ReportSubject): object {
+  switch (report.subjectType) {
+    case "post": {
+      const { uri, cid } = report.subject;
+      return { $type: "com.atproto.repo.strongRef", uri, cid };
+    }
+    case "account":
+      return { $type: "com.atproto.admin.defs#repoRef", did: report.subject.did };
+    default: {
+      const { subjectType } = report as { subjectType: ReportSubjectType };
+      throw new Error(`Invalid report subject type: ${subjectType}`);
+    }
+  }
+}
+
+/** Lets the user report a post or an account to one of their moderation services. */
+export class ReportService {
+  readonly dataLayer: DataLayer;
+  /** Also taken while the wizard is being prepared: two quick taps open one. */
+  #isBusy = false;
+
+  constructor(dataLayer: DataLayer) {
+    this.dataLayer = dataLayer;
+  }
+
+  /** Completes when a report was sent or the wizard has closed, and fails with the error of a failed attempt. */
+  async openReportDialog(about: ReportSubject): Promise<void> {
+    if (this.#isBusy) {
+      console.warn("Report dialog already open");
+      return;
+    }
+    this.#isBusy = true;
+    let dialog: ReportDialog;
+    try {
+      const [components] = await Promise.all([
+        import("./components/report-dialog.ts"),
+        this.dataLayer.preferencesProvider.requirePreferences(),
+      ]);
+      dialog = new components.ReportDialog();
+    } catch (error) {
+      this.#isBusy = false;
+      throw error;
+    }
+    const preferences = untrack(() => this.dataLayer.derived.$preferences.get());
+    dialog.labelerDefs = preferences?.labelerDefs ?? [];
+    dialog.subjectType = about.subjectType;
+    await new Promise<void>((resolve, reject) => {
+      dialog.addEventListener("report-dialog-closed", () => {
+        dialog.remove();
+        this.#isBusy = false;
+        resolve();
+      });
+      dialog.addEventListener("submit-report", (event) => {
+        const { successCallback, errorCallback, ...choices } = (event as CustomEvent<SubmitReportDetail>)
+          .detail;
+        this.onSubmit({ ...about, ...choices }).then(
+          () => {
+            successCallback();
+            resolve();
+          },
+          (error: unknown) => {
+            errorCallback();
+            reject(error);
+          },
+        );
+      });
+      document.body.append(dialog);
+      dialog.open();
+    });
+  }
+
+  async onSubmit(report: Report): Promise<void> {
+    const { reasonType, labelerDid, details } = report;
+    try {
+      const subject = buildSubject(report);
+      await this.dataLayer.api.createModerationReport({ reasonType, labelerDid, subject, reason: details });
+    } catch (error) {
+      console.error("Failed to submit report", error);
+      showToast("Failed to submit report", { style: "error" });
+      throw error;
+    }
+    showToast("Report submitted");
+  }
+}
