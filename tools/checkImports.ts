@@ -6,11 +6,11 @@ import { dirname, join, resolve } from "node:path";
  * may import from its own layer and from those below. What a lower layer needs from above is handed to it.
  */
 export const LAYERS: [name: string, ...patterns: RegExp[]][] = [
-  ["app", /^(app|startup\/start)\.ts$/],
+  ["app", /^(app|routes|startup\/start)\.ts$/],
   ["screens", /^views\//, /^mainLayout\.ts$/],
   [
     "dialogs, services, handlers and plugins",
-    /^components\/(post-composer|chat-input|rich-text-input|image-cropper|plugin-[a-z-]+)\b/,
+    /^components\/(post-composer|chat-input|rich-text-input|image-cropper|plugin-(?!slot|rich-text)[a-z-]+)\b/,
     /^components\/(?!lightbox)[a-z-]+-dialog\b/,
     /^(plugins|interactionHandlers|push)\//,
     /^(postSeenObserver|interactionHandlers)\.ts$/,

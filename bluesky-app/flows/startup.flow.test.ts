@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { getClient, openClient } from "../../tools/flow.ts";
+import type {} from "../startup/pageState.ts";
 
 test("a client that can't load says so, and tries again", async () => {
   const page = await openClient({ path: "/version.json" });

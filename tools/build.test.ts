@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import type { SiteFiles } from "./build/site.ts";
+import { buildSite } from "./build.ts";
+
+const site = await buildSite();
+
+function readPage(files: SiteFiles, path: string): string {
+  return files.get(path)?.toString() ?? "";
+}
+function readImportMap(files: SiteFiles): Record<string, string> {
+  const [, json = ""] = /<script type="importmap">(.*?)<\/script>/.exec(readPage(files, "/index.html")) ?? [];
+  return JSON.parse(json).imports;
+}
+
+test("every module and library that a written module imports is found through the page's import map", () => {
+  const imports = readImportMap(site.files);
+  for (const address of Object.values(imports)) expect(site.files.has(address), address).toBe(true);
+  expect(Object.keys(imports)).toEqual(expect.arrayContaining(["/js/signals.ts", "lit-html"]));
+  expect([...site.files.keys()].filter((path) => /\.test-|\/flows\//.test(path))).toEqual([]);
+});
+
+test("other settings change the file of the settings alone, so the rest stays cached", async () => {
+  const other = await buildSite({ settings: { plcDirectoryUrl: "http://localhost:1" } });
+  const before = readImportMap(site.files);
+  const after = readImportMap(other.files);
+  expect(Object.keys(after).filter((specifier) => after[specifier] !== before[specifier])).toEqual([
+    "/js/settings.ts",
+  ]);
+  expect(readPage(other.files, after["/js/settings.ts"] ?? "")).toContain("http://localhost:1");
+});
+
+test("the sign-in page alone counts as development, and the client names itself by its host", () => {
+  expect(readPage(site.files, "/index.html")).toContain('"environment":"production"');
+  expect(readPage(site.files, "/callback.html")).toContain('"environment":"development"');
+  const client: { client_id: string } = JSON.parse(readPage(site.files, "/oauth-client-metadata.json"));
+  expect(readPage(site.files, "/index.html")).toContain(`"hostName":"${new URL(client.client_id).host}"`);
+});
