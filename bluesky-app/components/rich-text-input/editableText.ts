@@ -44,21 +44,25 @@ function collectPieces(parent: Node, pieces: Piece[]): Piece[] {
   return pieces;
 }
 
-export function getContentEditableText(editable: Node): string {
-  const text = collectPieces(editable, [])
+/** The last line has an end too, which is no part of the text. */
+function joinPieces(pieces: readonly Piece[]): string {
+  return pieces
     .map((piece) => piece.text)
-    .join("");
-  return text.endsWith("\n") ? text.slice(0, -1) : text;
+    .join("")
+    .replace(/\n$/, "");
 }
+
+export const getContentEditableText = (editable: Node): string => joinPieces(collectPieces(editable, []));
 
 /** The offset of a place in the content; the text's end for a place outside of it. */
 function getCharOffset(editable: Node, node: Node, offset: number): number {
-  const { length } = getContentEditableText(editable);
+  const pieces = collectPieces(editable, []);
+  const { length } = joinPieces(pieces);
   if (!editable.contains(node)) return length;
   const place = document.createRange();
   place.setStart(node, offset);
   let count = 0;
-  for (const piece of collectPieces(editable, [])) {
+  for (const piece of pieces) {
     if (piece.node === node && node instanceof Text) {
       count += offset;
       break;
