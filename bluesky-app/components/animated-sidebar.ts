@@ -49,13 +49,13 @@ export class AnimatedSidebar extends Component {
     this.#restoreScroll = restoreScroll;
     if (animate) {
       await closeWithAnimation(this.#dialog);
-      return;
+    } else {
+      delete this.#dialog.dataset.closing;
+      this.#dialog.inert = false;
+      this.#dialog.close();
     }
-    delete this.#dialog.dataset.closing;
-    this.#dialog.inert = false;
-    this.#dialog.close();
     // The page must be back at its place before the caller goes on; the dialog's own event comes later.
-    this.#onClosed();
+    if (!this.#dialog.open) this.#onClosed();
   }
 
   #build(): HTMLDialogElement {
