@@ -17,6 +17,9 @@ export interface ServiceSettings {
   pluginRegistryUrl: string;
   /** The host that serves the files of plugin repositories as they stand. */
   pluginRawFileUrl: string;
+  /** Web sites of the two services that hold plugin repositories; links lead to the first of each. */
+  githubHostNames: readonly string[];
+  tangledHostNames: readonly string[];
 
   /** The domain under which the network hands out handles. */
   defaultHandleDomain: string;
@@ -63,6 +66,8 @@ export const settings: ServiceSettings = {
   sourceRepositoryUrl: "https://github.com/tavrel-example/tavrel",
   pluginRegistryUrl: "https://raw.githubusercontent.com/tavrel-example/releases/main/plugins.json",
   pluginRawFileUrl: "https://raw.githubusercontent.com",
+  githubHostNames: ["github.com", "www.github.com"],
+  tangledHostNames: ["tangled.org", "www.tangled.org", "tangled.sh"],
 
   defaultHandleDomain: "bsky.social",
   networkAccountDid: "did:plc:z72i7hdynmk6r22z27h6tvur",

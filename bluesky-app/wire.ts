@@ -197,8 +197,8 @@ export interface InstalledPlugin {
   version: string;
   author?: string;
   description?: string;
-  /** The repository that the plugin was installed from. */
-  repo: string;
+  /** The repository that the plugin was installed from; null for one of this machine's own. */
+  repo: string | null;
   enabled: boolean;
   /** What the user granted; a member is there only when set or not empty. */
   permissions?: { fetch?: string[]; userFetch?: boolean; actions?: string[] };
