@@ -61,7 +61,9 @@ function titleTemplate(options: HeaderOptions): unknown {
 export function headerTemplate(options: HeaderOptions = {}): TemplateResult {
   const { showLoadingSpinner = false, rightItemTemplate, bottomItemTemplate } = options;
   const hasRightSide = showLoadingSpinner || Boolean(rightItemTemplate);
-  return html`<header class="header">
+  // Tabs that need no title take its place.
+  const isOneRow = Boolean(bottomItemTemplate) && !options.title && !options.avatarTemplate;
+  return html`<header class=${classnames("header", { "one-row": isOneRow })}>
     <div class=${classnames("header-row", { "has-bottom-row": bottomItemTemplate })}>
       ${leftButtonTemplate(options)} ${titleTemplate(options)}
       ${hasRightSide ? html`<div class="header-spacer"></div>` : nothing}
