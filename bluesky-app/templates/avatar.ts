@@ -12,6 +12,11 @@ export type AvatarAuthor = Pick<Profile, "did" | "handle" | "displayName" | "ava
   associated?: { labeler?: boolean };
 };
 
+/** A picture that cannot be loaded gives way to the one of accounts without any. */
+function showFallback({ target }: Event, fallback: string): void {
+  if (target instanceof HTMLImageElement && !target.src.endsWith(fallback)) target.src = fallback;
+}
+
 function frameTemplate(author: AvatarAuthor, lazyLoad: boolean): TemplateResult {
   const isLabeler = author.associated?.labeler === true;
   const fallback = isLabeler ? "/img/labeler-avatar-fallback.svg" : "/img/avatar-fallback.svg";
@@ -24,6 +29,7 @@ function frameTemplate(author: AvatarAuthor, lazyLoad: boolean): TemplateResult 
       src=${author.avatar ? avatarThumbnailUrl(author.avatar) : fallback}
       alt=${`${getDisplayName(author)} profile picture`}
       data-lightbox-src=${author.avatar ? cdnImageUrl(author.avatar) : fallback}
+      @error=${(event: Event) => showFallback(event, fallback)}
     />
   </div>`;
 }

@@ -253,7 +253,7 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
           onClickMenuButton: () => layout?.openSidebar(),
           showLoadingSpinner: isReloading,
           rightItemTemplate: () =>
-            html`<a class="header-icon-link" href="/feeds" aria-label="Feeds">${hashtagIconTemplate()}</a>`,
+            html`<a class="icon-button" href="/feeds" aria-label="Feeds">${hashtagIconTemplate()}</a>`,
           bottomItemTemplate: () => html`<tab-bar
             .tabs=${(items ?? []).map(({ uri, displayName }) => ({ value: uri, label: displayName }))}
             active-tab=${selectedUri}

@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from "vitest";
+import { isPostView } from "../../dataHelpers.ts";
 import type { FeedViewPost, LabelerView, PostView, PreferenceRecord } from "../../wire.ts";
 import { makePost, makeProfile, postUri } from "../requests/fixture.ts";
 import { setUpDerived } from "./fixture.ts";
@@ -274,4 +275,11 @@ it("shows a link to a group chat as an invitation once its preview is there", ()
   expect(derived.$hydratedPosts.get(post.uri)).toMatchObject({
     embed: { $type: "chat.bsky.embed.joinLink#view", joinLinkPreview: preview },
   });
+});
+
+it("tells posts from placeholders also where the network has not named their type", () => {
+  const { $type: _, ...post } = makePost("a/1");
+  const { derived, dataStore } = setUpDerived();
+  dataStore.setPosts([post as PostView]);
+  expect(isPostView(derived.$hydratedPosts.get(postUri("a/1")))).toBe(true);
 });

@@ -17,6 +17,11 @@ import type { Preferences } from "../preferences.ts";
 import { DerivedInputs } from "./inputs.ts";
 import { applyIsHidden, applyLabels, applyMutedWords, applyProfileLabels } from "./moderation.ts";
 
+/** The network names the type only where a placeholder could stand as well; screens tell the two apart everywhere. */
+function addType(post: Post): Post {
+  return isEmptyPost(post) || post.$type ? post : { ...post, $type: "app.bsky.feed.defs#postView" };
+}
+
 /** Single posts and profiles as the screens draw them. */
 export class DerivedPosts extends DerivedInputs {
   readonly $hydratedPosts = new ComputedMap((uri: string) =>
@@ -42,7 +47,7 @@ export class DerivedPosts extends DerivedInputs {
       const { $type: _, ...author } = post.author;
       return createBlockedPost({ uri: post.uri, author });
     }
-    const complete = this.attachJoinLinkPreview(this.resolveBlockedQuote(post));
+    const complete = this.attachJoinLinkPreview(this.resolveBlockedQuote(addType(post)));
     return applyLabels(applyIsHidden(applyMutedWords(complete, preferences), preferences), preferences);
   }
 
