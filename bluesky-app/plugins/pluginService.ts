@@ -2,102 +2,358 @@ import type { IdentityResolver } from "../atproto.ts";
 import type { AuthSession } from "../auth.ts";
 import type { Constellation } from "../constellation.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
-import type { HiddenFeedItemsStore } from "../dataLayer/hiddenFeedItemsStore.ts";
+import type { HiddenFeedItems, HiddenFeedItemsStore } from "../dataLayer/hiddenFeedItemsStore.ts";
 import type { PreferencesProvider } from "../dataLayer/preferencesProvider.ts";
 import type { NodeToken, RichTextToken } from "../richTextHelpers.ts";
 import type { Router } from "../router.ts";
-import { ReactiveStore, Signal, SignalMap, SignalSet } from "../signals.ts";
+import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import type {
   PluginMenuItem,
   PostMenuContext,
   ProfilePlugins,
   RichTextContext,
   SlotRegistration,
-  SlotRenderRoot,
 } from "../templates/collaborators.ts";
+import { showToast } from "../toasts.ts";
+import { isDev, noop, unique, withTimeout } from "../utils.ts";
 import type { PluginRenderContext } from "../viewContext.ts";
-import type { InstalledPlugin, PostView, Profile } from "../wire.ts";
+import type { FeedViewPost, InstalledPlugin, PostView, Profile } from "../wire.ts";
+import type { PluginPage, SettingTab } from "./contributions.ts";
+import type { ComposerStart, ComposerText } from "./pluginEvents.ts";
+import type { PluginHost } from "./pluginHost.ts";
+import type { UpdateResult, UpdateSummary } from "./pluginInstallation.ts";
+import { isLocalPlugin, sortByName } from "./pluginNames.ts";
+import type { PluginRenderer } from "./pluginRenderer.ts";
+import type { PluginManifest } from "./sourceProvider.ts";
+import { replaceVerdicts } from "./verdicts.ts";
 
-export interface ComposerStart {
-  kind: "post" | "reply" | "quote";
-  replyTo: PostView | null;
-  replyRoot: PostView | null;
-  quotedPost: PostView | null;
+export { PermissionsDeclinedError } from "./permissionsDeclinedError.ts";
+
+/** Longest wait of a feed and of the composer for plugins that are still starting. */
+const INITIAL_PLUGIN_LOAD_TIMEOUT_MS = 3000;
+/**
+ * The first page of a feed is what the reader waits for, so it waits for plugins no longer than this; their verdicts
+ * then take effect when they come. Later pages are loaded ahead, where a wait is not seen.
+ */
+const FIRST_PAGE_PATIENCE_MS = 75;
+
+const DISABLE_PLUGINS_QUERY_PARAM = "disable-plugins";
+const PLUGIN_PREVIEW_QUERY_PARAM = "plugin-preview";
+const NO_FACET_TYPES: ReadonlySet<string> = new Set();
+
+const readPreviewIds = (query: URLSearchParams): string[] =>
+  unique(
+    query
+      .getAll(PLUGIN_PREVIEW_QUERY_PARAM)
+      .flatMap((value) => value.split(","))
+      .map((id) => id.trim())
+      .filter(Boolean),
+  );
+
+interface LoadedPage {
+  feedURI: string;
+  feed: { feed: readonly FeedViewPost[] };
+  reload: boolean;
 }
-export interface ComposerText {
-  text: string;
-  cursor: number | null;
+export interface PluginInfo {
+  id: string;
+  name: string;
+  description: string | undefined;
+  version: string;
+  author: string | undefined;
+  enabled: boolean;
+  /** The plugin has settings of its own. */
+  hasSettings: boolean;
+  /** The user has let it reach addresses that can be taken back. */
+  hasSystemSettings: boolean;
 }
 
-/** The client's one door to plugins. */
+/**
+ * The client's one door to plugins. The machinery behind it is loaded for who has plugins or looks at them; for
+ * everybody else every question has a quick and empty answer.
+ */
 export class PluginService extends ReactiveStore implements ProfilePlugins {
-  readonly $slots = new SignalMap<string, readonly SlotRegistration[]>();
-  readonly $richTextTransformsVersion = new Signal.State(0);
+  readonly $host = new Signal.State<PluginHost | null>(null);
   readonly $initialLoadComplete = new Signal.State(false);
+  readonly $installedPlugins: Signal.Computed<InstalledPlugin[]>;
+  readonly $pluginsInfo: Signal.Computed<PluginInfo[]>;
+  readonly $richTextTransformsVersion = new Signal.Computed(
+    () => this.$host.get()?.richTextDispatcher.$version.get() ?? 0,
+  );
+  readonly $registryListings = new Signal.Computed(
+    () => this.$host.get()?.listings.$registryListings.get() ?? null,
+  );
+  readonly $availableUpdates = new Signal.Computed(
+    () => this.$host.get()?.installation.$availableUpdates.get() ?? null,
+  );
+  readonly $slots = {
+    get: (name: string) => this.$host.get()?.slotDispatcher.$slots.get(name) ?? null,
+  };
+  readonly $settingTabs = {
+    get: (pluginId: string): SettingTab | null =>
+      this.$host.get()?.contributions.$settingTabs.get(pluginId) ?? null,
+  };
   isPreviewMode = false;
   renderContext: PluginRenderContext | null = null;
-  readonly #sidebarItems = new SignalSet<PluginMenuItem>();
+
+  readonly #preferencesProvider: PreferencesProvider;
+  readonly #session: AuthSession | null;
+  readonly #hiddenFeedItemsStore: HiddenFeedItemsStore;
+  readonly #loadHost: () => Promise<PluginHost>;
+  #hostPromise: Promise<PluginHost> | null = null;
+  #endInitialLoad: () => void = noop;
+  readonly #initialLoad = new Promise<void>((resolve) => {
+    this.#endInitialLoad = resolve;
+  });
+  /** The newest first page of each feed; verdicts on an older one come too late. */
+  readonly #newestPages = new Map<string, LoadedPage>();
 
   constructor(
-    _preferencesProvider: PreferencesProvider,
-    _session: AuthSession | null,
-    _dataLayer: DataLayer,
-    _hiddenFeedItemsStore: HiddenFeedItemsStore,
-    _router: Router,
-    _constellation: Constellation,
-    _identityResolver: IdentityResolver,
+    preferencesProvider: PreferencesProvider,
+    session: AuthSession | null,
+    dataLayer: DataLayer,
+    hiddenFeedItemsStore: HiddenFeedItemsStore,
+    router: Router,
+    constellation: Constellation,
+    identityResolver: IdentityResolver,
   ) {
     super("pluginService");
+    this.#preferencesProvider = preferencesProvider;
+    this.#session = session;
+    this.#hiddenFeedItemsStore = hiddenFeedItemsStore;
+    this.#loadHost = async () => {
+      const { PluginHost } = await import("./pluginHost.ts");
+      return new PluginHost({
+        preferencesProvider,
+        session,
+        dataLayer,
+        hiddenFeedItemsStore,
+        router,
+        constellation,
+        identityResolver,
+        getRenderContext: () => this.renderContext,
+      });
+    };
+    this.$installedPlugins = new Signal.Computed(
+      () => preferencesProvider.$preferences.get()?.getInstalledPlugins() ?? [],
+    );
+    this.$pluginsInfo = new Signal.Computed(() => this.#describePlugins());
+    dataLayer.on("feedLoaded", (page) => this.#filterPage(page as LoadedPage));
+  }
+
+  /** The machinery, loaded when it is first needed. A failed load is tried again. */
+  requireHost(): Promise<PluginHost> {
+    this.#hostPromise ??= this.#loadHost().then(
+      (host) => {
+        this.$host.set(host);
+        return host;
+      },
+      (error: unknown) => {
+        this.#hostPromise = null;
+        throw error;
+      },
+    );
+    return this.#hostPromise;
   }
 
   setRenderContext(context: PluginRenderContext): void {
     this.renderContext = context;
   }
+  // Start
 
+  /** Starts what is switched on; it is over for everybody who waits even when it fails. */
   async loadEnabledPlugins(): Promise<void> {
-    this.$initialLoadComplete.set(true);
+    try {
+      await this.#startPlugins(new URLSearchParams(location.search));
+    } finally {
+      this.$initialLoadComplete.set(true);
+      this.#endInitialLoad();
+    }
+    await untrack(() => this.$host.get())?.installation.reconcileFileCache();
   }
+
+  async #startPlugins(query: URLSearchParams): Promise<void> {
+    const previewIds = readPreviewIds(query);
+    if (previewIds.length > 0 && this.#session) {
+      showToast("You must be logged out to view plugin preview links", { style: "warning", timeout: 5000 });
+    }
+    const preferences = await this.#preferencesProvider.requirePreferences();
+    const enabledIds = preferences
+      .getInstalledPlugins()
+      .filter(({ enabled }) => enabled)
+      .map(({ id }) => id);
+    if (query.has(DISABLE_PLUGINS_QUERY_PARAM)) {
+      if (enabledIds.length > 0) await (await this.requireHost()).prefManager.setPluginsDisabled(enabledIds);
+      return;
+    }
+    this.isPreviewMode = previewIds.length > 0 && !this.#session;
+    if (enabledIds.length === 0 && !this.isPreviewMode) return;
+    const [host, { installPreviews, startEnabledPlugins }] = await Promise.all([
+      this.requireHost(),
+      import("./pluginStartup.ts"),
+    ]);
+    if (this.isPreviewMode) await installPreviews(host, previewIds);
+    await startEnabledPlugins(host);
+  }
+
+  async #whenInitialLoadEnds(): Promise<void> {
+    if (untrack(() => this.$initialLoadComplete.get())) return;
+    await withTimeout(() => this.#initialLoad, INITIAL_PLUGIN_LOAD_TIMEOUT_MS).catch(noop);
+  }
+
+  getPluginLoadStatus(pluginId: string): { loading: boolean; error: unknown } {
+    const isStarting = !this.$initialLoadComplete.get();
+    const status = this.$host.get()?.pluginBridge.$loadStatuses.get(pluginId);
+    return { loading: isStarting || (status?.loading ?? false), error: status?.error ?? null };
+  }
+
+  #describePlugins(): PluginInfo[] {
+    const plugins = this.$installedPlugins.get().filter(({ id }) => isDev() || !isLocalPlugin(id));
+    return sortByName(plugins).map((plugin) => ({
+      id: plugin.id,
+      name: plugin.name,
+      description: plugin.description,
+      version: plugin.version,
+      author: plugin.author,
+      enabled: plugin.enabled,
+      hasSettings: this.$settingTabs.get(plugin.id) !== null,
+      hasSystemSettings: this.$host.get()?.permissionsManager.hasUserGrantedFetchOrigins(plugin.id) ?? false,
+    }));
+  }
+
+  /** What runs for a visitor who has not installed it. */
+  getPreviewPlugins(): PluginInfo[] {
+    if (!this.$initialLoadComplete.get() || !this.isPreviewMode) return [];
+    const bridge = this.$host.get()?.pluginBridge;
+    return this.$pluginsInfo.get().filter(({ id }) => bridge?.isLoaded(id));
+  }
+
+  // Feeds
+
+  /** A page is not shown before this has ended. */
+  async #filterPage(page: LoadedPage): Promise<void> {
+    const { feedURI, feed, reload } = page;
+    if (!reload) {
+      const hidden = await this.#judgePage(page);
+      if (Object.keys(hidden).length > 0) this.#hiddenFeedItemsStore.merge(feedURI, hidden);
+      return;
+    }
+    this.#newestPages.set(feedURI, page);
+    const verdicts = this.#judgePage(page);
+    const isNewest = () => this.#newestPages.get(feedURI) === page;
+    const hidden = await withTimeout(() => verdicts, FIRST_PAGE_PATIENCE_MS).catch(() => null);
+    if (!isNewest()) return;
+    if (hidden) {
+      this.#hiddenFeedItemsStore.replace(feedURI, hidden);
+      return;
+    }
+    // Until the verdicts come, those from before hold for the posts that are still there.
+    const posts = new Set(feed.feed.map(({ post }) => post.uri));
+    const known = Object.entries(untrack(() => this.#hiddenFeedItemsStore.get(feedURI)));
+    this.#hiddenFeedItemsStore.replace(feedURI, Object.fromEntries(known.filter(([uri]) => posts.has(uri))));
+    void verdicts.then((late) => {
+      if (isNewest()) replaceVerdicts(this.#hiddenFeedItemsStore, feedURI, feed.feed, late);
+    });
+  }
+
+  async #judgePage({ feedURI, feed }: LoadedPage): Promise<HiddenFeedItems> {
+    await this.#whenInitialLoadEnds();
+    const host = untrack(() => this.$host.get());
+    return host?.feedFilters.judgePage(feedURI, feed) ?? {};
+  }
+
+  /** Judges loaded feeds again: one of them, or all. */
+  async refreshFeedFilters(feedURI?: string | null): Promise<void> {
+    await untrack(() => this.$host.get())?.feedFilters.refreshFeedFilters(feedURI);
+  }
+
+  // What running plugins add
 
   getSidebarItems(): PluginMenuItem[] {
-    return [...this.#sidebarItems];
+    return [...(this.$host.get()?.contributions.sidebarItems ?? [])];
   }
 
-  getPreviewPlugins(): InstalledPlugin[] {
-    return [];
+  getPage(pluginId: string, pageId: string): PluginPage | null {
+    return this.$host.get()?.contributions.$pages.get(`${pluginId}:${pageId}`) ?? null;
   }
 
-  async getPostContextMenuItems(_post: PostView, _meta?: PostMenuContext): Promise<PluginMenuItem[]> {
-    return [];
+  async getPostContextMenuItems(post: PostView, meta?: PostMenuContext): Promise<PluginMenuItem[]> {
+    const events = untrack(() => this.$host.get())?.events;
+    return events?.getMenuItems("post-context-menu", post, meta) ?? [];
   }
 
-  async getProfileContextMenuItems(_profile: Profile): Promise<PluginMenuItem[]> {
-    return [];
+  async getProfileContextMenuItems(profile: Profile): Promise<PluginMenuItem[]> {
+    const events = untrack(() => this.$host.get())?.events;
+    return events?.getMenuItems("profile-context-menu", profile) ?? [];
   }
 
-  async getPostComposerInit(_start: ComposerStart): Promise<ComposerText | null> {
-    return null;
+  /** The text that the composer starts with, or null when plugins leave that to the user. */
+  async getPostComposerInit(start: ComposerStart): Promise<ComposerText | null> {
+    await this.#whenInitialLoadEnds();
+    const events = untrack(() => this.$host.get())?.events;
+    return events?.getComposerText(start) ?? null;
   }
 
   getClaimedFacetTypes(): ReadonlySet<string> {
-    return new Set();
+    return untrack(() => this.$host.get())?.richTextDispatcher.getClaimedFacetTypes() ?? NO_FACET_TYPES;
   }
 
   async transformRichTextTokens(
-    _tokens: readonly RichTextToken[],
-    _context: RichTextContext,
+    tokens: readonly RichTextToken[],
+    context: RichTextContext,
   ): Promise<RichTextToken[] | null> {
-    return null;
+    const dispatcher = untrack(() => this.$host.get())?.richTextDispatcher;
+    return dispatcher?.transformTokens(tokens, context) ?? null;
   }
 
-  renderRichTextNodeToken(_token: NodeToken, _host: Element): Node | null {
-    return null;
+  renderRichTextNodeToken(token: NodeToken, host: Element): Node | null {
+    return untrack(() => this.$host.get())?.richTextDispatcher.renderNodeToken(token, host) ?? null;
   }
 
   getSlotRegistrations(name: string): SlotRegistration[] {
-    return [...(this.$slots.get(name) ?? [])];
+    return untrack(() => this.$host.get())?.slotDispatcher.getRegistrations(name) ?? [];
   }
 
-  getRenderer(_pluginId: string): { createRoot(): SlotRenderRoot } | null {
-    return null;
+  getRenderer(pluginId: string): PluginRenderer | null {
+    return untrack(() => this.$host.get())?.getRenderer(pluginId) ?? null;
+  }
+
+  // What users do with plugins
+
+  async installPlugin(pluginId: string): Promise<void> {
+    await (await this.requireHost()).installation.installPlugin(pluginId);
+  }
+  async installUnregisteredPlugin(address: string): Promise<{ id: string; name: string }> {
+    return (await this.requireHost()).installation.installUnregisteredPlugin(address);
+  }
+  async uninstallPlugin(pluginId: string): Promise<void> {
+    await (await this.requireHost()).installation.uninstallPlugin(pluginId);
+  }
+  async enablePlugin(pluginId: string): Promise<void> {
+    await (await this.requireHost()).installation.enablePlugin(pluginId);
+  }
+  async disablePlugin(pluginId: string): Promise<void> {
+    await (await this.requireHost()).installation.disablePlugin(pluginId);
+  }
+  async checkForUpdates(): Promise<ReadonlyMap<string, string>> {
+    return (await this.requireHost()).installation.checkForUpdates();
+  }
+  async updatePlugin(pluginId: string): Promise<UpdateResult | null> {
+    return (await this.requireHost()).installation.updatePlugin(pluginId);
+  }
+  async updateAllPlugins(): Promise<UpdateSummary> {
+    return (await this.requireHost()).installation.updateAllPlugins();
+  }
+  async reloadPlugins(): Promise<void> {
+    await (await this.requireHost()).installation.reloadPlugins();
+  }
+  async loadRegistryListings(): Promise<void> {
+    await (await this.requireHost()).listings.load();
+  }
+  async getLiveManifest(pluginId: string, repo: string | null): Promise<PluginManifest> {
+    return (await this.requireHost()).sourceProvider.getLiveManifest(pluginId, repo);
+  }
+  async getReadme(pluginId: string, repo: string | null): Promise<string | null> {
+    return (await this.requireHost()).sourceProvider.getReadme(pluginId, repo);
   }
 }

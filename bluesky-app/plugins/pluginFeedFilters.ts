@@ -1,0 +1,77 @@
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import type { HiddenFeedItems, HiddenFeedItemsStore } from "../dataLayer/hiddenFeedItemsStore.ts";
+import { untrack } from "../signals.ts";
+import type { FeedViewPost } from "../wire.ts";
+import type { PluginHandler } from "./pluginHandler.ts";
+import { isRecord } from "./readers.ts";
+import { replaceVerdicts } from "./verdicts.ts";
+
+/** How long a page of a feed is held back for one filter. */
+const FILTER_LIMIT_MS = 3000;
+
+interface FeedPage {
+  feed: readonly FeedViewPost[];
+}
+
+/** Hides from feeds what plugins want hidden. */
+export class PluginFeedFilters {
+  readonly #filters: ReadonlySet<PluginHandler>;
+  readonly #dataLayer: DataLayer;
+  readonly #hiddenItems: HiddenFeedItemsStore;
+  /** The newest refresh of each feed; an older one that ends later writes nothing. */
+  readonly #refreshes = new Map<string, symbol>();
+
+  constructor(filters: ReadonlySet<PluginHandler>, dataLayer: DataLayer, hiddenItems: HiddenFeedItemsStore) {
+    this.#filters = filters;
+    this.#dataLayer = dataLayer;
+    this.#hiddenItems = hiddenItems;
+  }
+
+  /**
+   * The posts that any filter wants hidden; no filter can show what another one hid. All are asked at once, so that
+   * a slow one doesn't hold back the others' verdicts.
+   */
+  async getFilteredFeedItems(
+    feedUri: string,
+    { feed }: FeedPage,
+    { limitMs }: { limitMs?: number } = {},
+  ): Promise<HiddenFeedItems> {
+    const hidden: Record<string, boolean> = {};
+    const ask = async (filter: PluginHandler) => {
+      try {
+        const answer = await (limitMs === undefined
+          ? filter.call(feedUri, feed)
+          : filter.callWithin(limitMs, feedUri, feed));
+        if (!isRecord(answer)) return;
+        for (const [uri, isShown] of Object.entries(answer)) if (isShown === false) hidden[uri] = false;
+      } catch (error) {
+        console.error(`Plugin ${filter.pluginId} feed filter raised an exception`, error);
+      }
+    };
+    await Promise.all([...this.#filters].map(ask));
+    return hidden;
+  }
+
+  /** For a page that waits to be shown. */
+  judgePage(feedUri: string, page: FeedPage): Promise<HiddenFeedItems> {
+    return this.getFilteredFeedItems(feedUri, page, { limitMs: FILTER_LIMIT_MS });
+  }
+
+  /** Judges what is loaded again: one feed, or all of them. */
+  async refreshFeedFilters(feedURI?: string | null): Promise<void> {
+    const { $feeds } = this.#dataLayer.dataStore;
+    const uris = feedURI ? [feedURI] : untrack(() => [...$feeds.keys()]);
+    await Promise.all(
+      uris.map(async (uri) => {
+        const stored = untrack(() => $feeds.get(uri));
+        if (!stored) return;
+        const run = Symbol(uri);
+        this.#refreshes.set(uri, run);
+        const hidden = await this.getFilteredFeedItems(uri, stored);
+        if (this.#refreshes.get(uri) !== run) return;
+        this.#refreshes.delete(uri);
+        replaceVerdicts(this.#hiddenItems, uri, stored.feed, hidden);
+      }),
+    );
+  }
+}

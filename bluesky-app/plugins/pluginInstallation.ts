@@ -1,0 +1,283 @@
+import { Signal, untrack } from "../signals.ts";
+import { compareVersions } from "../utils.ts";
+import type { InstalledPlugin } from "../wire.ts";
+import type { Permissions } from "./permissions.ts";
+import { PermissionsDeclinedError } from "./permissionsDeclinedError.ts";
+import type { PluginBridge } from "./pluginBridge.ts";
+import type { PluginBinaryCache, PluginCache } from "./pluginCaches.ts";
+import type { PluginListings } from "./pluginListings.ts";
+import type { PluginLocalData } from "./pluginLocalData.ts";
+import {
+  showPluginInstallPermissionsModal,
+  showPluginUpdatePermissionsModal,
+} from "./pluginPermissionModals.ts";
+import type { PluginPermissionsManager } from "./pluginPermissionsManager.ts";
+import type { PluginPreferencesManager } from "./pluginPreferencesManager.ts";
+import { parseRepoUrl } from "./repoUrls.ts";
+import type { PluginManifest, SourceProvider } from "./sourceProvider.ts";
+
+export interface UpdateSummary {
+  updated: string[];
+  failed: string[];
+  declined: string[];
+}
+export type UpdateResult = { updated: false } | { updated: true; version: string };
+
+export interface InstallationServices {
+  bridge: PluginBridge;
+  prefManager: PluginPreferencesManager;
+  permissionsManager: PluginPermissionsManager;
+  sourceProvider: SourceProvider;
+  listings: PluginListings;
+  localDataStore: PluginLocalData;
+  binaryCache: PluginBinaryCache;
+  pluginCache: PluginCache;
+}
+
+const isNewer = (version: string, than: string) => compareVersions(version, than) > 0;
+
+/** Installs, updates, enables and removes plugins. What has to be granted is asked before anything is written. */
+export class PluginInstallation {
+  /** Newer versions by plugin; null until they were looked for. */
+  readonly $availableUpdates = new Signal.State<ReadonlyMap<string, string> | null>(null);
+  readonly #services: InstallationServices;
+
+  constructor(services: InstallationServices) {
+    this.#services = services;
+  }
+
+  async installPlugin(pluginId: string): Promise<void> {
+    const repo = await this.#services.listings.requireRepo(pluginId);
+    await this.#refuseInstalled(pluginId);
+    const manifest = await this.#getManifest(() =>
+      this.#services.sourceProvider.getLiveManifest(pluginId, repo),
+    );
+    await this.#install(manifest, { repo, permissions: await this.#askToInstall(manifest) });
+  }
+
+  async installUnregisteredPlugin(address: string): Promise<{ id: string; name: string }> {
+    const repo = parseRepoUrl(address);
+    if (!repo) throw new Error("Invalid repo URL: must be a GitHub or Tangled repo");
+    const manifest = await this.#getManifest(() =>
+      this.#services.sourceProvider.getLiveManifestFromRepo(repo),
+    );
+    const { id, name } = manifest;
+    const permissions = await this.#askToInstall(manifest);
+    if (await this.#services.listings.find(id))
+      throw new Error(`Plugin ${id} is in the registry; install it from there`);
+    await this.#install(manifest, { repo, permissions });
+    return { id, name };
+  }
+
+  async #refuseInstalled(pluginId: string): Promise<void> {
+    if (await this.#services.prefManager.getInstalledPlugin(pluginId))
+      throw new Error(`Plugin ${pluginId} already installed`);
+  }
+
+  async #getManifest(load: () => Promise<PluginManifest>): Promise<PluginManifest> {
+    try {
+      return await load();
+    } catch (error) {
+      console.error("Failed to fetch manifest", error);
+      throw new Error("Failed to fetch manifest", { cause: error });
+    }
+  }
+
+  async #askToInstall(manifest: PluginManifest): Promise<Permissions> {
+    const permissions = this.#services.permissionsManager.getManifestPermissions(manifest);
+    if (
+      !permissions.isEmpty() &&
+      !(await showPluginInstallPermissionsModal({ pluginName: manifest.name, permissions }))
+    )
+      throw new PermissionsDeclinedError();
+    return permissions;
+  }
+
+  async #install(
+    manifest: PluginManifest,
+    { repo, permissions }: { repo: string | null; permissions: Permissions },
+  ): Promise<void> {
+    const { id } = manifest;
+    // Asked again: the consent may have taken its time.
+    await this.#refuseInstalled(id);
+    const entry = createPluginEntry(manifest, { repo, permissions });
+    await this.#services.prefManager.addInstalledPlugin(entry);
+    try {
+      await this.#load(entry);
+    } catch (error) {
+      console.error(`Failed to load plugin ${id}`, error);
+      await this.#services.prefManager.removeInstalledPlugin(id);
+      throw error;
+    }
+  }
+
+  #load({ id, version, repo }: InstalledPlugin): Promise<unknown> {
+    return this.#services.bridge.loadPlugin(id, version, repo);
+  }
+
+  /** Once the plugin has gone from the list nobody can ask again, so every other step is tried. */
+  async uninstallPlugin(pluginId: string): Promise<void> {
+    const { bridge, prefManager, localDataStore, binaryCache } = this.#services;
+    await bridge.unloadPlugin(pluginId);
+    await prefManager.removeInstalledPlugin(pluginId);
+    const failures: unknown[] = [];
+    for (const clear of [
+      () => prefManager.clearSettingsForPlugin(pluginId),
+      () => localDataStore.clear(pluginId),
+      () => binaryCache.clear(pluginId),
+    ]) {
+      try {
+        await clear();
+      } catch (error) {
+        failures.push(error);
+      }
+    }
+    await this.reconcileFileCache().catch((error: unknown) =>
+      console.warn("[plugins] could not clean up the file cache", error),
+    );
+    if (failures.length > 0) throw failures[0];
+  }
+
+  /** Keeps the files of all installed plugins, also of disabled ones, and no others. */
+  async reconcileFileCache(): Promise<void> {
+    const { prefManager, sourceProvider, pluginCache } = this.#services;
+    const plugins = await prefManager.getInstalledPlugins();
+    const addresses = await Promise.all(
+      plugins.map(({ id, version, repo }) => sourceProvider.getCacheUrls(id, version, repo)),
+    );
+    await pluginCache.reconcile(addresses.flat());
+  }
+
+  async enablePlugin(pluginId: string): Promise<void> {
+    const { prefManager } = this.#services;
+    await prefManager.setPluginEnabled(pluginId);
+    const entry = await prefManager.getInstalledPlugin(pluginId);
+    if (!entry) return;
+    try {
+      await this.#load(entry);
+    } catch (error) {
+      await prefManager.setPluginDisabled(pluginId);
+      throw error;
+    }
+  }
+
+  async disablePlugin(pluginId: string): Promise<void> {
+    await this.#services.bridge.unloadPlugin(pluginId);
+    await this.#services.prefManager.setPluginDisabled(pluginId);
+  }
+
+  async checkForUpdates(): Promise<ReadonlyMap<string, string>> {
+    const { listings, prefManager, sourceProvider } = this.#services;
+    // A plugin may have moved to another repository.
+    await listings.load();
+    const plugins = await prefManager.getInstalledPlugins();
+    const versions = await Promise.all(
+      plugins.map(async ({ id, repo }) => {
+        const manifest = await sourceProvider.getLiveManifest(id, repo).catch(() => null);
+        return [id, manifest?.version] as const;
+      }),
+    );
+    // Compared with what is installed by now: a plugin may have been updated meanwhile.
+    const installed = new Map(
+      (await prefManager.getInstalledPlugins()).map(({ id, version }) => [id, version]),
+    );
+    const updates = new Map<string, string>();
+    for (const [id, version] of versions) {
+      const current = installed.get(id);
+      if (version !== undefined && current !== undefined && isNewer(version, current))
+        updates.set(id, version);
+    }
+    this.$availableUpdates.set(updates);
+    return updates;
+  }
+
+  #forgetUpdate(pluginId: string): void {
+    const updates = new Map(untrack(() => this.$availableUpdates.get()));
+    if (updates.delete(pluginId)) this.$availableUpdates.set(updates);
+  }
+
+  /** Null when the plugin isn't installed. */
+  async updatePlugin(pluginId: string): Promise<UpdateResult | null> {
+    const { prefManager, sourceProvider, permissionsManager, bridge } = this.#services;
+    const entry = await prefManager.getInstalledPlugin(pluginId);
+    if (!entry) return null;
+    const manifest = await sourceProvider.getLiveManifest(pluginId, entry.repo);
+    const { name, version } = manifest;
+    if (!isNewer(version, entry.version)) {
+      this.#forgetUpdate(pluginId);
+      return { updated: false };
+    }
+    const { permissions, permissionsDiff } = permissionsManager.getPermissionsUpdate(pluginId, manifest);
+    if (
+      permissionsDiff &&
+      !(await showPluginUpdatePermissionsModal({ pluginName: name, pluginVersion: version, permissionsDiff }))
+    )
+      throw new PermissionsDeclinedError();
+    await prefManager.updateInstalledPlugin(pluginId, (current) => {
+      const { author, description, userGrantedFetchOrigins, ...kept } = current;
+      const updated = { ...kept, ...describePlugin(manifest, permissions) };
+      // A later version that asks for them again starts with none.
+      return permissions.allowsUserFetch() && userGrantedFetchOrigins
+        ? { ...updated, userGrantedFetchOrigins }
+        : updated;
+    });
+    const updated = await prefManager.getInstalledPlugin(pluginId);
+    if (updated?.enabled) await bridge.reloadPlugin(pluginId, version, updated.repo);
+    this.#forgetUpdate(pluginId);
+    return { updated: true, version };
+  }
+
+  /** One after another, so that the user is asked one question at a time. */
+  async updateAllPlugins(): Promise<UpdateSummary> {
+    const summary: UpdateSummary = { updated: [], failed: [], declined: [] };
+    for (const pluginId of [...(untrack(() => this.$availableUpdates.get())?.keys() ?? [])]) {
+      try {
+        const result = await this.updatePlugin(pluginId);
+        if (result?.updated) summary.updated.push(pluginId);
+      } catch (error) {
+        if (error instanceof PermissionsDeclinedError) {
+          summary.declined.push(pluginId);
+          continue;
+        }
+        console.error(`Failed to update plugin ${pluginId}`, error);
+        summary.failed.push(pluginId);
+      }
+    }
+    return summary;
+  }
+
+  /** A plugin that can't be started again is switched off. */
+  async reloadPlugins(): Promise<void> {
+    const { bridge, prefManager } = this.#services;
+    const plugins = (await prefManager.getInstalledPlugins()).filter(({ enabled }) => enabled === true);
+    const results = await Promise.allSettled(
+      plugins.map(async ({ id, version, repo }) => {
+        try {
+          await bridge.reloadPlugin(id, version, repo);
+        } catch (error) {
+          await prefManager.setPluginDisabled(id);
+          throw error;
+        }
+      }),
+    );
+    const failure = results.find((result) => result.status === "rejected");
+    if (failure) throw failure.reason;
+  }
+}
+
+function describePlugin({ name, version, author, description }: PluginManifest, permissions: Permissions) {
+  return {
+    name,
+    version,
+    ...(author === undefined ? {} : { author }),
+    ...(description === undefined ? {} : { description }),
+    permissions: permissions.toJSON(),
+  };
+}
+
+export function createPluginEntry(
+  manifest: PluginManifest,
+  { repo, permissions }: { repo: string | null; permissions: Permissions },
+): InstalledPlugin {
+  return { id: manifest.id, ...describePlugin(manifest, permissions), repo, enabled: true };
+}

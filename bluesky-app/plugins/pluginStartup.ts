@@ -1,0 +1,53 @@
+import { showToast } from "../toasts.ts";
+import { groupBy } from "../utils.ts";
+import type { PluginHost } from "./pluginHost.ts";
+import { createPluginEntry } from "./pluginInstallation.ts";
+import { isLocalPlugin } from "./pluginNames.ts";
+
+const showError = (message: string) => showToast(message, { style: "error", timeout: 5000 });
+
+/** Runs a plugin for a visitor without an account; one that needs the user's consent for anything is not shown. */
+async function installPreview(host: PluginHost, pluginId: string): Promise<void> {
+  const { listings, sourceProvider, permissionsManager, prefManager } = host;
+  const listing = await listings.findForPreview(pluginId);
+  if (!listing) {
+    showError(`Plugin "${pluginId}" not found`);
+    return;
+  }
+  const repo = listing.repo ?? null;
+  try {
+    const manifest = await sourceProvider.getLiveManifest(pluginId, repo);
+    const permissions = permissionsManager.getManifestPermissions(manifest);
+    if (!permissions.isEmpty()) {
+      showError(`"${manifest.name}" can't be previewed because it requires user permissions.`);
+      return;
+    }
+    await prefManager.addInstalledPlugin(createPluginEntry(manifest, { repo, permissions }));
+  } catch (error) {
+    console.error("Failed to fetch manifest for preview", error);
+    showError(`Failed to load plugin "${pluginId}"`);
+  }
+}
+
+/** One after another, in the order of the address. */
+export async function installPreviews(host: PluginHost, pluginIds: readonly string[]): Promise<void> {
+  for (const pluginId of pluginIds) await installPreview(host, pluginId);
+}
+
+/** Starts the plugins that are switched on, all at once. What can't be started is told in one toast a reason. */
+export async function startEnabledPlugins(host: PluginHost): Promise<void> {
+  const plugins = (await host.prefManager.getEnabledPlugins()).filter(
+    ({ id }) => host.localPluginsEnabled || !isLocalPlugin(id),
+  );
+  const { erroredPlugins } = await host.pluginBridge.loadPlugins(
+    plugins.map(({ id, version, repo }) => ({ id, version, repo })),
+  );
+  const byMessage = groupBy(erroredPlugins, ({ error }) =>
+    error instanceof Error && error.message ? error.message : "Unknown error",
+  );
+  for (const [message, failures] of byMessage) {
+    showError(
+      `Failed to load plugin(s): ${failures.map(({ pluginId }) => pluginId).join(", ")} - ${message}`,
+    );
+  }
+}
