@@ -6,20 +6,24 @@ import { settings as publicSettings } from "../bluesky-app/settings.ts";
 import { startDatabase } from "./bluesky/database.ts";
 import { installGate } from "./bluesky/gate.ts";
 import { choosePorts, type Ports, requireFreePorts } from "./bluesky/ports.ts";
-import { type PracticeAccount, seedNetwork } from "./bluesky/seed.ts";
+import { type PracticeAccount, type SeededNetwork, seedNetwork } from "./bluesky/seed.ts";
 import { type ReferenceServers, startReferenceServers } from "./bluesky/servers.ts";
+import { getServicesDid, startServices } from "./bluesky/services.ts";
 
 export type { PracticeAccount } from "./bluesky/seed.ts";
 export { PracticeControl } from "./control.ts";
 
 /** Changes whenever the seed does, so that an older network is filled anew. */
-const SEED_VERSION = "1";
+const SEED_VERSION = "2";
+const NETWORK_HANDLE = "commons.test";
 const DEFAULT_FOLDER = join(dirname(fileURLToPath(import.meta.url)), "..", ".practice", "bluesky");
 
 export interface PracticeNetwork {
   /** What the client is built with to talk to this network. */
   settings: ServiceSettings;
   accounts: PracticeAccount[];
+  /** Addresses of the posts that have a name in the seed. */
+  posts: Record<string, string>;
   dataServerUrl: string;
   appViewUrl: string;
   /** Waits until everything written so far shows in the app view. */
@@ -27,7 +31,12 @@ export interface PracticeNetwork {
   stop(): Promise<void>;
 }
 
-function createSettings(ports: Ports, servers: ReferenceServers): ServiceSettings {
+function createSettings(
+  ports: Ports,
+  servers: ReferenceServers,
+  accounts: PracticeAccount[],
+): ServiceSettings {
+  const networkAccount = accounts.find(({ handle }) => handle === NETWORK_HANDLE);
   const appView = `http://localhost:${ports.appView}`;
   const services = `http://localhost:${ports.services}`;
   return {
@@ -35,11 +44,13 @@ function createSettings(ports: Ports, servers: ReferenceServers): ServiceSetting
     // Over plain HTTP no authorization server can be asked: the client signs in by password, as in the host app.
     hostAppHostName: "localhost",
     defaultHandleDomain: "test",
+    networkAccountDid: networkAccount?.did ?? "",
+    networkAccountHandle: NETWORK_HANDLE,
     labelerDid: servers.identities.labelerDid,
     appViewDid: servers.identities.appViewDid,
     alternativeAppViewDid: servers.identities.appViewDid,
-    chatDid: `did:web:localhost%3A${ports.services}`,
-    videoServiceDid: `did:web:localhost%3A${ports.services}`,
+    chatDid: getServicesDid(ports),
+    videoServiceDid: getServicesDid(ports),
     publicAppViewUrl: appView,
     plcDirectoryUrl: servers.directoryUrl,
     linkCardUrl: services,
@@ -55,10 +66,10 @@ function createSettings(ports: Ports, servers: ReferenceServers): ServiceSetting
   };
 }
 
-async function readAccounts(path: string): Promise<PracticeAccount[] | null> {
+async function readSeeded(path: string): Promise<SeededNetwork | null> {
   try {
-    const stored: { seed: string; accounts: PracticeAccount[] } = JSON.parse(await readFile(path, "utf8"));
-    return stored.seed === SEED_VERSION ? stored.accounts : null;
+    const stored: SeededNetwork & { seed: string } = JSON.parse(await readFile(path, "utf8"));
+    return stored.seed === SEED_VERSION ? stored : null;
   } catch {
     return null;
   }
@@ -72,26 +83,29 @@ export async function startPractice({
 } = {}): Promise<PracticeNetwork> {
   const ports = choosePorts();
   await requireFreePorts(ports);
-  const accountsPath = join(folder, "accounts.json");
-  let accounts = await readAccounts(accountsPath);
+  const seededPath = join(folder, "seeded.json");
+  let seeded = await readSeeded(seededPath);
   // A network that was never filled to the end is started anew.
-  if (!accounts) await rm(folder, { recursive: true, force: true });
+  if (!seeded) await rm(folder, { recursive: true, force: true });
   await mkdir(folder, { recursive: true });
   const database = await startDatabase(folder, ports.database);
   const servers = await startReferenceServers(folder, database.url, ports);
-  if (!accounts) {
-    accounts = await seedNetwork(servers);
-    await writeFile(accountsPath, JSON.stringify({ seed: SEED_VERSION, accounts }, null, 2));
+  const services = await startServices(servers, ports);
+  if (!seeded) {
+    seeded = await seedNetwork(servers, getServicesDid(ports));
+    await writeFile(seededPath, JSON.stringify({ seed: SEED_VERSION, ...seeded }, null, 2));
   }
   if (servers.dataServer.server.server) installGate(servers.dataServer.server.server);
   if (servers.appView.server) installGate(servers.appView.server);
   return {
-    settings: createSettings(ports, servers),
-    accounts,
+    settings: createSettings(ports, servers, seeded.accounts),
+    accounts: seeded.accounts,
+    posts: seeded.posts,
     dataServerUrl: servers.dataServer.url,
     appViewUrl: `http://localhost:${ports.appView}`,
     processAll: servers.processAll,
     async stop() {
+      await services.stop();
       await servers.stop();
       await database.stop();
     },

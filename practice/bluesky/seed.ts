@@ -1,4 +1,8 @@
-import { AtpAgent } from "@atproto/api";
+import { backdate, writeEditorial, writeLabels, writeVerifications } from "./seed/appView.ts";
+import { writeCollections, writeFollows, writePrivateState, writeProfiles } from "./seed/network.ts";
+import { people } from "./seed/people.ts";
+import { type WrittenPost, writePosts, writeReactions } from "./seed/posts.ts";
+import { Seeder } from "./seed/writer.ts";
 import type { ReferenceServers } from "./servers.ts";
 
 export interface PracticeAccount {
@@ -8,48 +12,68 @@ export interface PracticeAccount {
   displayName: string;
 }
 
+export interface SeededNetwork {
+  accounts: PracticeAccount[];
+  /** Addresses of the posts that have a name in the seed. */
+  posts: Record<string, string>;
+}
+
 const PASSWORD = "practice";
-const PEOPLE = [
-  ["marta", "Marta Ilves"],
-  ["jonas", "Jonas Lindqvist"],
-  ["aiko", "Aiko 相子"],
-  ["reem", "ريم الحسن"],
-  ["hana", "Hana"],
-  ["kettle", "Kettle Club"],
+const BLOCKS = [
+  ["marta", "megadeals"],
+  ["aiko", "megadeals"],
+  ["nadia", "marta"],
 ] as const;
 
-/** Fills an empty network with people and posts; the same at every start. */
-export async function seedNetwork(servers: ReferenceServers): Promise<PracticeAccount[]> {
-  const accounts: PracticeAccount[] = [];
-  const agents: AtpAgent[] = [];
-  for (const [name, displayName] of PEOPLE) {
-    const agent = new AtpAgent({ service: servers.dataServer.url });
-    const handle = `${name}.test`;
-    const { data } = await agent.createAccount({
-      handle,
-      email: `${name}@practice.test`,
-      password: PASSWORD,
+/** Blocks and deletions come last: they happen to what was there before. */
+async function writeConflicts(seeder: Seeder, posts: WrittenPost[]): Promise<void> {
+  for (const [by, blocked] of BLOCKS) {
+    const value = { subject: seeder.get(blocked).did, createdAt: seeder.time(3000) };
+    seeder.get(by).add("app.bsky.graph.block", seeder.createKey(), value);
+  }
+  for (const { seed, recordKey } of posts) {
+    if (!seed.isDeleted) continue;
+    const { agent, did } = seeder.get(seed.by);
+    await agent.com.atproto.repo.deleteRecord({
+      repo: did,
+      collection: "app.bsky.feed.post",
+      rkey: recordKey,
     });
-    await agent.upsertProfile((profile) => ({
-      ...profile,
-      displayName,
-      description: `${displayName}, practising.`,
-    }));
-    accounts.push({ did: data.did, handle, password: PASSWORD, displayName });
-    agents.push(agent);
   }
-  for (const agent of agents) {
-    for (const { did } of accounts) if (did !== agent.did) await agent.follow(did);
-  }
-  for (let turn = 0; turn < 12; turn++) {
-    for (const [position, agent] of agents.entries()) {
-      const createdAt = new Date(Date.now() - (turn * 6 + position) * 1_800_000).toISOString();
-      await agent.post({
-        text: `Notes from day ${turn + 1}: the harbour is quiet and the coffee is warm.`,
-        createdAt,
-      });
-    }
-  }
-  await servers.processAll();
-  return accounts;
+  await seeder.flush();
+}
+
+async function pinPost(seeder: Seeder, name: string, id: string, posts: WrittenPost[]): Promise<void> {
+  const pinnedPost = posts.find(({ seed }) => seed.id === id)?.ref;
+  await seeder.get(name).agent.upsertProfile((profile) => ({ ...profile, pinnedPost }));
+}
+
+/** Fills an empty network with people and posts; the same at every start. */
+export async function seedNetwork(
+  servers: ReferenceServers,
+  feedGeneratorDid: string,
+): Promise<SeededNetwork> {
+  const seeder = new Seeder(servers);
+  await Promise.all(people.map(({ name }) => seeder.createAccount(name, PASSWORD)));
+  const records = await writeCollections(seeder, feedGeneratorDid);
+  await writeProfiles(seeder, records);
+  writeFollows(seeder);
+  await seeder.flush();
+  const posts = await writePosts(seeder, records);
+  await writeReactions(seeder, posts);
+  await pinPost(seeder, "marta", "pinned", posts);
+  await pinPost(seeder, "aiko", "bowl", posts);
+  await writeVerifications(seeder, servers);
+  await writeConflicts(seeder, posts);
+  await writeLabels(seeder, posts, servers);
+  await backdate(servers);
+  await writeEditorial(seeder, posts, records, servers);
+  await writePrivateState(seeder, posts, records);
+  return {
+    accounts: people.map(({ name, displayName = "" }) => {
+      const { did, handle } = seeder.get(name);
+      return { did, handle, password: PASSWORD, displayName };
+    }),
+    posts: Object.fromEntries(posts.flatMap(({ seed, ref }) => (seed.id ? [[seed.id, ref.uri]] : []))),
+  };
 }

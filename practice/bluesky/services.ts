@@ -1,0 +1,52 @@
+import { installGate } from "./gate.ts";
+import type { Ports } from "./ports.ts";
+import type { ReferenceServers } from "./servers.ts";
+import { createFeedRoutes } from "./services/feeds.ts";
+import { createRecordRoutes } from "./services/records.ts";
+import { type Routes, serveRoutes } from "./services/router.ts";
+import { createSearchRoutes } from "./services/search.ts";
+
+export interface PracticeServices {
+  stop(): Promise<void>;
+}
+
+export const getServicesDid = ({ services }: Ports) => `did:web:localhost%3A${services}`;
+
+function createIdentityRoutes(did: string, endpoint: string): Routes {
+  const roles = [
+    ["#bsky_fg", "BskyFeedGenerator"],
+    ["#bsky_chat", "BskyChatService"],
+    ["#bsky_notif", "BskyNotificationService"],
+  ];
+  return {
+    "/.well-known/did.json": () => ({
+      "@context": ["https://www.w3.org/ns/did/v1"],
+      id: did,
+      service: roles.map(([id, type]) => ({ id, type, serviceEndpoint: endpoint })),
+    }),
+  };
+}
+
+/** The services that the network has beside its reference servers, all behind one port. */
+export async function startServices(servers: ReferenceServers, ports: Ports): Promise<PracticeServices> {
+  const did = getServicesDid(ports);
+  const endpoint = `http://localhost:${ports.services}`;
+  const { pool } = servers.appViewDatabase;
+  const server = await serveRoutes(
+    {
+      ...createIdentityRoutes(did, endpoint),
+      ...createFeedRoutes(pool, did),
+      ...createSearchRoutes(pool),
+      ...createRecordRoutes(servers),
+    },
+    ports.services,
+  );
+  installGate(server);
+  return {
+    stop: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}
