@@ -56,7 +56,9 @@ test("from a handle through consent to the page that asked for the sign-in", asy
 
 test("a page with an expired token renews it once, however much it asks for", async () => {
   const { page } = await openApp("/login");
+  const timeline = page.waitForResponse((answer) => answer.url().includes("getTimeline") && answer.ok());
   await signIn(page);
+  await timeline;
   await newPost(page).waitFor();
   const key = `oauth_session:${network.account.did}`;
   const readToken = () =>
