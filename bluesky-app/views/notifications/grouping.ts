@@ -1,0 +1,81 @@
+import { getTimestampFromRkey } from "../../atproto.ts";
+import { NOTIFICATIONS_PAGE_SIZE } from "../../config.ts";
+import { getRKey, isEmptyPost } from "../../dataHelpers.ts";
+import type { HydratedNotification } from "../../dataLayer/derived.ts";
+import { batch } from "../../utils.ts";
+import type { Post } from "../../wire.ts";
+
+export interface NotificationGroup {
+  /** The reason that the network gives, or "follow-back". */
+  type: string;
+  subject: HydratedNotification["reasonSubject"];
+  /** The newest first; never empty. */
+  notifications: [HydratedNotification, ...HydratedNotification[]];
+}
+
+const GROUPED_TYPES = new Set([
+  "like",
+  "follow",
+  "repost",
+  "like-via-repost",
+  "repost-via-repost",
+  "feedgen-like",
+  "starterpack-joined",
+  "verified",
+  "unverified",
+]);
+
+/** The author followed the reader after the reader had followed them. */
+export function isFollowBackNotification({ reason, author, record }: HydratedNotification): boolean {
+  const ownFollowUri = author.viewer?.following;
+  if (reason !== "follow" || !ownFollowUri) return false;
+  const followedAt = getTimestampFromRkey(getRKey({ uri: ownFollowUri }));
+  const { createdAt } = (record ?? {}) as { createdAt?: string };
+  return followedAt !== null && createdAt !== undefined && Date.parse(createdAt) * 1000 > followedAt;
+}
+
+function groupNotificationsForBatch(notifications: readonly HydratedNotification[]): NotificationGroup[] {
+  const groups: NotificationGroup[] = [];
+  for (const notification of notifications) {
+    const type = isFollowBackNotification(notification) ? "follow-back" : notification.reason;
+    const subject = notification.reasonSubject;
+    const group = GROUPED_TYPES.has(type)
+      ? groups.find((other) => other.type === type && other.subject === subject)
+      : undefined;
+    if (group) group.notifications.push(notification);
+    else groups.push({ type, subject, notifications: [notification] });
+  }
+  return groups;
+}
+
+const isMissing = (post: Post | string | null | undefined) =>
+  !post || typeof post === "string" || isEmptyPost(post);
+
+/** Nothing is left to show of a reaction to a post that is gone, or of an answer that is. */
+function shouldHideNotificationGroup({ type, subject, notifications: [first] }: NotificationGroup): boolean {
+  switch (type) {
+    case "like":
+    case "repost":
+    case "like-via-repost":
+    case "repost-via-repost":
+      return isMissing(first.subject);
+    case "reply":
+    case "mention":
+    case "quote":
+      return isMissing(first.post);
+    case "subscribed-post":
+      return isMissing(subject);
+    default:
+      return false;
+  }
+}
+
+/** One row for everybody who did the same with the same thing, page by page; null while nothing is loaded. */
+export function groupNotificationsByType(
+  notifications: readonly HydratedNotification[] | null,
+): NotificationGroup[] | null {
+  if (!notifications) return null;
+  return batch(notifications, NOTIFICATIONS_PAGE_SIZE)
+    .flatMap(groupNotificationsForBatch)
+    .filter((group) => !shouldHideNotificationGroup(group));
+}

@@ -1,0 +1,45 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { cdnImageUrl, getImagesFromPost, getVideoFromPost, isEmptyPost } from "../../dataHelpers.ts";
+import { isGifUrl } from "../../templates/gifUrls.ts";
+import { playIconTemplate } from "../../templates/icons.ts";
+import type { Post, PostView } from "../../wire.ts";
+
+const MAX_IMAGES = 4;
+
+function thumbnailTemplate(
+  src: string | undefined,
+  { alt = "", isVideo = false, isGif = false }: { alt?: string; isVideo?: boolean; isGif?: boolean } = {},
+): TemplateResult {
+  return html`<div class="notification-thumbnail">
+    ${src ? html`<img src=${cdnImageUrl(src)} alt=${alt} loading="lazy" decoding="async" />` : nothing}
+    ${isVideo ? playIconTemplate() : nothing} ${isGif ? html`<span class="image-badge">GIF</span>` : nothing}
+  </div>`;
+}
+
+function getGifLink({ embed }: PostView) {
+  const media = embed?.$type === "app.bsky.embed.recordWithMedia#view" ? embed.media : embed;
+  const link = media?.$type === "app.bsky.embed.external#view" ? media.external : null;
+  return link && isGifUrl(link.uri) ? link : null;
+}
+
+/** Reminds of the post that somebody reacted to. */
+export function postPreviewTemplate(post: Post | null | undefined): TemplateResult | typeof nothing {
+  if (!post) return nothing;
+  if (isEmptyPost(post)) return html`<div class="notification-preview">Post unavailable</div>`;
+  const text = post.record?.text;
+  const video = getVideoFromPost(post);
+  const gifLink = getGifLink(post);
+  const thumbnails = getImagesFromPost(post)
+    .slice(0, MAX_IMAGES)
+    .map(({ thumb, alt }) => thumbnailTemplate(thumb, { alt }));
+  if (video) {
+    const isGif = video.presentation === "gif";
+    thumbnails.push(thumbnailTemplate(video.thumbnail, { alt: video.alt ?? "", isVideo: true, isGif }));
+  }
+  if (gifLink) thumbnails.push(thumbnailTemplate(gifLink.thumb, { isGif: true }));
+  if (!text && thumbnails.length === 0) return nothing;
+  return html`<div class="notification-preview">
+    ${text ? html`<div class="notification-preview-text" dir="auto">${text}</div>` : nothing}
+    ${thumbnails.length > 0 ? html`<div class="notification-thumbnails">${thumbnails}</div>` : nothing}
+  </div>`;
+}

@@ -1,0 +1,249 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import "../../components/container-link.ts";
+import { getDisplayName, isEmptyPost, parseUri } from "../../dataHelpers.ts";
+import type { HydratedNotification } from "../../dataLayer/derived.ts";
+import { profileListModal } from "../../modals/profileListModal.ts";
+import { linkToPost, linkToProfile, linkToProfileByDid } from "../../navigation.ts";
+import { avatarTemplate } from "../../templates/avatar.ts";
+import { automatedAccountBadgeTemplate, verificationBadgeTemplate } from "../../templates/badges.ts";
+import type { ProfileActions } from "../../templates/collaborators.ts";
+import {
+  contactsIconTemplate,
+  heartIconTemplate,
+  notificationsIconTemplate,
+  repostIconTemplate,
+  userIconTemplate,
+  userPlusIconTemplate,
+  verifiedCheckIconTemplate,
+} from "../../templates/icons.ts";
+import { type PostSurroundings, smallPostTemplate } from "../../templates/postCard.ts";
+import { classnames, displayRelativeTime, formatFullTimestamp } from "../../utils.ts";
+import type { Post, Profile } from "../../wire.ts";
+import type { NotificationGroup } from "./grouping.ts";
+import { postPreviewTemplate } from "./postPreview.ts";
+
+const MAX_AVATARS = 5;
+
+export interface RowOptions extends PostSurroundings {
+  profileInteractionHandler: ProfileActions;
+}
+
+interface GroupedRow {
+  icon: () => TemplateResult;
+  /** Sets the icon's colour. */
+  look: string;
+  /** What the people did, after their names. */
+  sentence: (memberCount: number) => string;
+  sheetTitle: string;
+  /** Where the row leads; without it the row opens nothing. */
+  getHref?: (group: NotificationGroup) => string | null;
+  hasPreview?: boolean;
+}
+
+const filledHeart = () => heartIconTemplate({ filled: true });
+const filledUserPlus = () => userPlusIconTemplate({ filled: true });
+
+const getPostHref = (post: Post | null | undefined) => (post && !isEmptyPost(post) ? linkToPost(post) : null);
+const getSubjectPostHref = ({ notifications: [first] }: NotificationGroup) => getPostHref(first.subject);
+/** Below the profile of the record's owner. */
+const getSubjectRecordHref =
+  (folder: string) =>
+  ({ subject }: NotificationGroup) => {
+    if (typeof subject !== "string") return null;
+    const { repo = "", rkey = "" } = parseUri(subject);
+    return `${linkToProfileByDid(repo)}/${folder}/${encodeURIComponent(rkey)}`;
+  };
+
+const onPost = { getHref: getSubjectPostHref, hasPreview: true };
+const liked = { icon: filledHeart, look: "like" };
+const reposted = { icon: repostIconTemplate, look: "repost" };
+const followed = { icon: filledUserPlus, look: "follow", sheetTitle: "Followed you" };
+
+const GROUPED_ROWS: Readonly<Record<string, GroupedRow>> = {
+  follow: { ...followed, sentence: () => "followed you" },
+  "follow-back": { ...followed, sentence: () => "followed you back" },
+  like: { ...liked, ...onPost, sentence: () => "liked your post", sheetTitle: "Liked your post" },
+  "like-via-repost": {
+    ...liked,
+    ...onPost,
+    sentence: () => "liked your repost",
+    sheetTitle: "Liked your repost",
+  },
+  repost: { ...reposted, ...onPost, sentence: () => "reposted your post", sheetTitle: "Reposted your post" },
+  "repost-via-repost": {
+    ...reposted,
+    ...onPost,
+    sentence: () => "reposted your repost",
+    sheetTitle: "Reposted your repost",
+  },
+  "feedgen-like": {
+    ...liked,
+    sentence: () => "liked your custom feed",
+    sheetTitle: "Liked your custom feed",
+    getHref: getSubjectRecordHref("feed"),
+  },
+  "starterpack-joined": {
+    icon: () => userIconTemplate({ filled: true }),
+    look: "follow",
+    sentence: () => "signed up with your starter pack",
+    sheetTitle: "Joined via your starter pack",
+    getHref: getSubjectRecordHref("starter-pack"),
+  },
+  verified: {
+    icon: verifiedCheckIconTemplate,
+    look: "follow",
+    sentence: () => "verified you",
+    sheetTitle: "Verified you",
+  },
+  unverified: {
+    icon: verifiedCheckIconTemplate,
+    look: "removed",
+    sentence: (count) => `removed their ${count > 1 ? "verifications" : "verification"} from your account`,
+    sheetTitle: "Removed verification",
+  },
+};
+
+function nameTemplate(profile: Profile): TemplateResult {
+  return html`<a class="notification-name" href=${linkToProfile(profile)} data-hover-did=${profile.did}
+      ><bdi>${getDisplayName(profile)}</bdi></a
+    >${verificationBadgeTemplate({ profile })}${automatedAccountBadgeTemplate({ profile })}`;
+}
+
+function timeTemplate({ indexedAt }: HydratedNotification): TemplateResult {
+  return html`<time class="post-time" datetime=${indexedAt} title=${formatFullTimestamp(indexedAt)}
+    >· ${displayRelativeTime(indexedAt)}</time
+  >`;
+}
+
+function avatarsTemplate(notifications: readonly HydratedNotification[]): TemplateResult {
+  const moreCount = notifications.length - MAX_AVATARS;
+  return html`<div class="notification-avatars">
+    ${notifications.slice(0, MAX_AVATARS).map(({ author }) => avatarTemplate({ author, lazyLoad: true }))}
+    ${moreCount > 0 ? html`<span class="notification-more-avatars">+${moreCount}</span>` : nothing}
+  </div>`;
+}
+
+function othersTemplate(group: NotificationGroup, sheetTitle: string, options: RowOptions): unknown {
+  const otherCount = group.notifications.length - 1;
+  if (otherCount === 0) return nothing;
+  const { isAuthenticated = false, currentUser, profileInteractionHandler, pluginService } = options;
+  const showEverybody = (event: Event) => {
+    event.stopPropagation();
+    const profiles = group.notifications.map(({ author }) => author);
+    void profileListModal(profiles, {
+      title: sheetTitle,
+      isAuthenticated,
+      currentUserDid: currentUser?.did,
+      profileInteractionHandler,
+      pluginService,
+    });
+  };
+  return html` and
+    <button type="button" class="notification-others" @click=${showEverybody}
+      >${otherCount} ${otherCount === 1 ? "other" : "others"}</button
+    >`;
+}
+
+function rowTemplate({
+  notification,
+  icon,
+  look,
+  href,
+  children,
+}: {
+  notification: HydratedNotification;
+  icon: TemplateResult;
+  look: string;
+  href: string | null | undefined;
+  children: unknown;
+}): TemplateResult {
+  const className = classnames("notification", { unread: notification.isRead === false });
+  const content = html`<div class=${`notification-icon notification-icon-${look}`} aria-hidden="true">${icon}</div>
+    <div class="notification-content">${children}</div>`;
+  return href
+    ? html`<container-link class=${className} href=${href}>${content}</container-link>`
+    : html`<div class=${className}>${content}</div>`;
+}
+
+function groupedRowTemplate(group: NotificationGroup, row: GroupedRow, options: RowOptions): TemplateResult {
+  const { notifications } = group;
+  const [first] = notifications;
+  return rowTemplate({
+    notification: first,
+    icon: row.icon(),
+    look: row.look,
+    href: row.getHref?.(group),
+    children: html`${avatarsTemplate(notifications)}
+      <p>
+        ${nameTemplate(first.author)}${othersTemplate(group, row.sheetTitle, options)}
+        ${row.sentence(notifications.length)} ${timeTemplate(first)}
+      </p>
+      ${row.hasPreview ? postPreviewTemplate(first.subject) : nothing}`,
+  });
+}
+
+function subscribedPostTemplate({ subject, notifications: [first] }: NotificationGroup): TemplateResult {
+  const post = typeof subject === "object" ? subject : null;
+  const author = post && !isEmptyPost(post) ? post.author : first.author;
+  return rowTemplate({
+    notification: first,
+    icon: notificationsIconTemplate({ filled: true }),
+    look: "follow",
+    href: getPostHref(post),
+    children: html`${avatarsTemplate([first])}
+      <p>New post from ${nameTemplate(author)} ${timeTemplate(first)}</p>
+      ${postPreviewTemplate(post)}`,
+  });
+}
+
+function contactMatchTemplate({ notifications: [first] }: NotificationGroup): TemplateResult {
+  return rowTemplate({
+    notification: first,
+    icon: contactsIconTemplate(),
+    look: "follow",
+    href: linkToProfile(first.author),
+    children: html`${avatarsTemplate([first])}
+      <p>Your contact ${nameTemplate(first.author)} is on Bluesky ${timeTemplate(first)}</p>`,
+  });
+}
+
+/** Somebody's words: the post itself, with all that can be done with it. */
+function postRowTemplate({ notifications: [first] }: NotificationGroup, options: RowOptions): unknown {
+  const { post, parentPost } = first;
+  if (!post) return nothing;
+  const { currentUser, isAuthenticated = false, postInteractionHandler, pluginService } = options;
+  const replyToAuthor =
+    parentPost && "author" in parentPost && !isEmptyPost(parentPost) ? parentPost.author : null;
+  return html`<div class=${classnames("notification-post", { unread: first.isRead === false })}>
+    ${smallPostTemplate({
+      post,
+      currentUser,
+      isAuthenticated,
+      isUserPost: !isEmptyPost(post) && post.author.did === currentUser?.did,
+      ignoreContentWarning: true,
+      ignoreMuteWarning: true,
+      showReplyToLabel: replyToAuthor !== null,
+      replyToAuthor,
+      postInteractionHandler,
+      pluginService,
+    })}
+  </div>`;
+}
+
+export function notificationTemplate(group: NotificationGroup, options: RowOptions): unknown {
+  const { type } = group;
+  const row = Object.hasOwn(GROUPED_ROWS, type) ? GROUPED_ROWS[type] : undefined;
+  if (row) return groupedRowTemplate(group, row, options);
+  switch (type) {
+    case "reply":
+    case "mention":
+    case "quote":
+      return postRowTemplate(group, options);
+    case "subscribed-post":
+      return subscribedPostTemplate(group);
+    case "contact-match":
+      return contactMatchTemplate(group);
+    default:
+      return html`<div class="notification notification-unknown">Unknown notification type: ${type}</div>`;
+  }
+}
