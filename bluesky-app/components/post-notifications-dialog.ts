@@ -56,7 +56,7 @@ export class PostNotificationsDialog extends SheetElement {
         >
           ${closeIconTemplate()}
         </button>
-        <h2 id="post-notifications-title" class="sheet-title">Keep me posted</h2>
+        <h2 id="post-notifications-title" tabindex="-1" autofocus>Keep me posted</h2>
         <p class="sheet-subtitle">Get notified of this account's activity</p>
         <div class="post-notifications-switches">
           ${this.#switchTemplate("Posts", post, (isOn) => ({ post: isOn, reply: isOn && reply }))}

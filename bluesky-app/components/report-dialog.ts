@@ -114,7 +114,7 @@ export class ReportDialog extends SheetElement {
     const state = index < active ? "completed" : index === active ? "active" : "pending";
     return html`<li class="report-step" data-state=${state} aria-current=${state === "active" ? "step" : nothing}>
       <span class="report-step-indicator">${state === "completed" ? checkIconTemplate() : index + 1}</span>
-      <h2 class="report-step-title" tabindex="-1">${title}</h2>
+      <h2 class="report-step-title" tabindex="-1" ?autofocus=${state === "active"}>${title}</h2>
       ${
         state === "completed"
           ? html`<div class="report-step-content report-step-choice">

@@ -1,0 +1,202 @@
+import "../styles/base.css";
+import "../styles/buttons.css";
+import "../styles/bottom-sheet.css";
+import "../styles/menus-modals.css";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import { InteractionHandlers } from "../interactionHandlers.ts";
+import type { PostComposerService } from "../postComposerService.ts";
+import type { ReportService } from "../reportService.ts";
+import { scrollLocks } from "../scrollLocks.ts";
+import { trashCanIconTemplate } from "../templates/icons.ts";
+import type { ListView, PostView, Profile } from "../wire.ts";
+
+const { haptic, showToast } = vi.hoisted(() => ({ haptic: vi.fn(), showToast: vi.fn() }));
+vi.mock("../toasts.ts", () => ({ showToast }));
+vi.mock("../nativeBridge.ts", async (original) => ({
+  ...(await original<object>()),
+  playHapticImpact: haptic,
+}));
+
+const post = { uri: "at://did:plc:ann/app.bsky.feed.post/1", cid: "cid" } as PostView;
+const profile: Profile = { did: "did:plc:ann", handle: "ann.example", displayName: "Ann" };
+const list = { uri: "at://did:plc:ann/app.bsky.graph.list/1", name: "Painters" } as ListView;
+
+/** Every write succeeds unless the test says otherwise. */
+function setUp(writes: Record<string, () => Promise<unknown>> = {}, currentUser: Profile | null = profile) {
+  const mutations = new Proxy(writes, {
+    get: (target, name: string) => {
+      target[name] ??= vi.fn(async () => {});
+      return target[name];
+    },
+  });
+  const composePost = vi.fn(async () => {});
+  const handlers = new InteractionHandlers({
+    session: {},
+    dataLayer: { mutations, derived: { $currentUser: { get: () => currentUser } } } as unknown as DataLayer,
+    postComposerService: { composePost } as unknown as PostComposerService,
+    reportService: {} as ReportService,
+  });
+  return { ...handlers, writes, composePost };
+}
+const refuse = () => vi.fn(async () => Promise.reject(new Error("refused")));
+const ERROR = { style: "error" };
+const SUCCESS = { style: "success" };
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+beforeEach(async () => {
+  await page.viewport(1280, 800);
+  scrollLocks.setContainerProvider(() => document.body);
+  vi.spyOn(console, "error").mockReturnValue();
+  vi.spyOn(console, "warn").mockReturnValue();
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  haptic.mockClear();
+  showToast.mockClear();
+  for (const dialog of document.querySelectorAll("dialog")) dialog.close();
+});
+
+test("an action is felt, its undoing is not; a refused one is told and does not reach the caller", async () => {
+  const { postInteractionHandler, writes } = setUp({ removeLike: refuse() });
+  await postInteractionHandler.handleLike(post, true);
+  expect(writes.addLike).toHaveBeenCalledWith(post);
+  expect(haptic).toHaveBeenCalledExactlyOnceWith("medium");
+  expect(showToast).not.toHaveBeenCalled();
+  await postInteractionHandler.handleLike(post, false);
+  expect(haptic).toHaveBeenCalledOnce();
+  expect(showToast).toHaveBeenCalledExactlyOnceWith("Failed to unlike post", ERROR);
+});
+
+test("a removed bookmark is told of with the bin as its icon", async () => {
+  const { postInteractionHandler } = setUp();
+  await postInteractionHandler.handleBookmark(post, false);
+  const bin = { iconTemplate: trashCanIconTemplate };
+  expect(showToast).toHaveBeenCalledExactlyOnceWith("Removed from saved posts", bin);
+});
+
+describe("questions", () => {
+  test("a declined deletion writes nothing; a refused one is no deletion; only a written one is true", async () => {
+    const { postInteractionHandler, writes } = setUp({
+      deletePost: refuse(),
+    });
+    const declined = postInteractionHandler.handleDeletePost(post);
+    await userEvent.click(button("Cancel"));
+    expect(await declined).toBe(false);
+    expect(writes.deletePost).not.toHaveBeenCalled();
+    expect(showToast).not.toHaveBeenCalled();
+
+    const refused = postInteractionHandler.handleDeletePost(post);
+    await userEvent.click(button("Delete"));
+    expect(await refused).toBe(false);
+    expect(showToast).toHaveBeenLastCalledWith("Failed to delete post", ERROR);
+
+    writes.deletePost = vi.fn(async () => {});
+    const deleted = postInteractionHandler.handleDeletePost(post);
+    await userEvent.click(button("Delete"));
+    expect(await deleted).toBe(true);
+  });
+
+  test("blocking asks first and is felt after the yes; unblocking does not ask", async () => {
+    const { profileInteractionHandler, postInteractionHandler, writes } = setUp();
+    const blocked = profileInteractionHandler.handleBlock(profile, true);
+    expect(haptic).not.toHaveBeenCalled();
+    await userEvent.click(button("Block"));
+    await blocked;
+    expect(haptic).toHaveBeenCalledOnce();
+    expect(writes.blockProfile).toHaveBeenCalledWith(profile);
+    expect(await postInteractionHandler.handleBlockAuthor(profile, false)).toBe(true);
+  });
+
+  test("a list's question stays while it is deleted and after a failure", async () => {
+    const { listInteractionHandler } = setUp({ deleteList: refuse() });
+    const answer = listInteractionHandler.handleDeleteList(list);
+    await userEvent.click(button("Delete"));
+    await vi.waitFor(() => expect(showToast).toHaveBeenCalledWith("Failed to delete list", ERROR));
+    await userEvent.click(button("Cancel"));
+    expect(await answer).toBe(false);
+  });
+});
+
+test("a refused change of a list's members reaches the sheet that asked for it", async () => {
+  const { profileInteractionHandler } = setUp({ addProfileToList: refuse() });
+  await expect(profileInteractionHandler.handleAddToList(profile, list)).rejects.toThrow("refused");
+  expect(showToast).toHaveBeenLastCalledWith("Failed to add to list", ERROR);
+});
+
+test("quoting without a loaded account opens nothing", async () => {
+  const { postInteractionHandler, composePost } = setUp({}, null);
+  await postInteractionHandler.handleQuotePost(post);
+  expect(composePost).not.toHaveBeenCalled();
+  expect(console.warn).toHaveBeenCalledWith("No current user");
+});
+
+test("signed out, every member of every handler says where it was asked for", () => {
+  const { postInteractionHandler, listInteractionHandler } = new InteractionHandlers({
+    session: null,
+    dataLayer: {} as DataLayer,
+    postComposerService: null,
+    reportService: null,
+  });
+  expect(() => postInteractionHandler.handleLike).toThrow(
+    "postInteractionHandler.handleLike called while logged out",
+  );
+  expect(() => Reflect.get(listInteractionHandler, Symbol("x"))).toThrow(
+    "listInteractionHandler.Symbol(x) called while logged out",
+  );
+});
+
+describe("post notifications", () => {
+  const switchOf = (name: string) => page.getByRole("switch", { name });
+
+  test("the switches keep replies with posts, and only a change can be saved", async () => {
+    const { profileInteractionHandler, writes } = setUp();
+    const closed = profileInteractionHandler.handlePostNotificationSubscription(profile);
+    await profileInteractionHandler.handlePostNotificationSubscription(profile);
+    expect(document.querySelectorAll("post-notifications-dialog")).toHaveLength(1);
+    await expect.element(button("Save changes")).toBeDisabled();
+    await userEvent.click(switchOf("Replies"));
+    await expect.element(switchOf("Posts")).toBeChecked();
+    await userEvent.click(switchOf("Posts"));
+    await expect.element(switchOf("Replies")).not.toBeChecked();
+    await expect.element(button("Save changes")).toBeDisabled();
+    await userEvent.click(switchOf("Posts"));
+    await userEvent.click(button("Save changes"));
+    await closed;
+    expect(writes.updatePostNotificationSubscription).toHaveBeenCalledWith(profile, {
+      post: true,
+      reply: false,
+    });
+    expect(showToast).toHaveBeenLastCalledWith(
+      "You'll start receiving notifications for @ann.example!",
+      SUCCESS,
+    );
+    await vi.waitFor(() => expect(document.querySelector("post-notifications-dialog")).toBeNull());
+  });
+
+  test("nothing reacts while saving, and a failure keeps the choice for another try", async () => {
+    const { promise, reject } = Promise.withResolvers<void>();
+    const { profileInteractionHandler, writes } = setUp({
+      updatePostNotificationSubscription: () => promise,
+    });
+    const subscribed = { ...profile, viewer: { activitySubscription: { post: true, reply: true } } };
+    const closed = profileInteractionHandler.handlePostNotificationSubscription(subscribed);
+    await userEvent.click(switchOf("Posts"));
+    await userEvent.click(button("Save changes"));
+    await expect.element(button("Saving...")).toBeDisabled();
+    await expect.element(switchOf("Posts")).toHaveAttribute("aria-disabled", "true");
+    reject(new Error(""));
+    await expect
+      .element(page.getByText("Could not save changes: An unexpected error occurred."))
+      .toBeVisible();
+
+    writes.updatePostNotificationSubscription = vi.fn(async () => {});
+    await userEvent.click(button("Save changes"));
+    await closed;
+    expect(showToast).toHaveBeenLastCalledWith(
+      "You will no longer receive notifications for @ann.example",
+      SUCCESS,
+    );
+  });
+});
