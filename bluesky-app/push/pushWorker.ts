@@ -1,4 +1,5 @@
 /** The push worker: turns push messages into notifications, also while no page of the client is open. */
+export {};
 
 interface Client {
   readonly url: string;
