@@ -105,7 +105,7 @@ test("a forced sign-out leaves the rest of the address alone", async () => {
   const provider = createFakeProvider([account("did:1")]);
   expect(await run(new Auth(provider).handleForceLogoutParam())).toBe("left the page");
   expect(provider.logout).toHaveBeenCalledOnce();
-  expect(page.replaced).toEqual(["/search?q=cats#top"]);
+  expect(page.replaced).toEqual(["https://app.example.com/search?q=cats#top"]);
   expect(window.location.href).toMatch(/^\/login/);
 });
 

@@ -125,13 +125,12 @@ export class Auth {
   }
 
   async handleForceLogoutParam(): Promise<void> {
-    const { pathname, search, hash } = window.location;
-    const query = new URLSearchParams(search);
-    if (!query.has("force-logout")) return;
+    const address = new URL(window.location.href);
+    if (!address.searchParams.has("force-logout")) return;
     await this.#logoutAnyway();
     // Taken out first, or the sign-in screen would send the user back into a sign-out.
-    query.delete("force-logout");
-    window.history.replaceState(null, "", pathname + (query.size > 0 ? `?${query}` : "") + hash);
+    address.searchParams.delete("force-logout");
+    window.history.replaceState(null, "", address.href);
     await leaveTo(linkToLogin());
   }
 

@@ -51,7 +51,7 @@ function takeErrorMessageFromAddress(): string | null {
   const message = url.searchParams.get("error_message");
   if (message === null) return null;
   url.searchParams.delete("error_message");
-  window.history.replaceState(window.history.state, "", url.pathname + url.search + url.hash);
+  window.history.replaceState(window.history.state, "", url.href);
   return message;
 }
 
