@@ -23,6 +23,7 @@ import type { ComposerStart, ComposerText } from "./pluginEvents.ts";
 import type { PluginHost } from "./pluginHost.ts";
 import type { UpdateResult, UpdateSummary } from "./pluginInstallation.ts";
 import { isLocalPlugin, sortByName } from "./pluginNames.ts";
+import type { PluginPermissionsManager } from "./pluginPermissionsManager.ts";
 import type { PluginRenderer } from "./pluginRenderer.ts";
 import type { PluginManifest } from "./sourceProvider.ts";
 import { replaceVerdicts } from "./verdicts.ts";
@@ -312,6 +313,11 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
 
   getSlotRegistrations(name: string): SlotRegistration[] {
     return untrack(() => this.$host.get())?.slotDispatcher.getRegistrations(name) ?? [];
+  }
+
+  /** What the user has granted; null until a plugin runs. */
+  get permissionsManager(): PluginPermissionsManager | null {
+    return this.$host.get()?.permissionsManager ?? null;
   }
 
   getRenderer(pluginId: string): PluginRenderer | null {

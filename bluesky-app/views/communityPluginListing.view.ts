@@ -1,0 +1,178 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import "../components/rendered-markdown.ts";
+import { getPermalinkForCommunityPlugin, linkToLogin } from "../navigation.ts";
+import type { CommunityPlugin } from "../plugins/pluginListings.ts";
+import { PermissionsDeclinedError, type PluginService } from "../plugins/pluginService.ts";
+import { getRepoWebUrl } from "../plugins/repoUrls.ts";
+import { bindPageTitle, onPageShow, pageEffect } from "../router.ts";
+import { ReactiveStore, Signal, untrack } from "../signals.ts";
+import { headerTemplate } from "../templates/header.ts";
+import { moreMenuIconTemplate } from "../templates/icons.ts";
+import { copyToClipboard, getMenuPosition, menuGroupTemplate, openContextMenu } from "../templates/menus.ts";
+import { showToast } from "../toasts.ts";
+import type { ScreenCall } from "../viewContext.ts";
+import {
+  authorTemplate,
+  confirmUninstall,
+  localBadgeTemplate,
+  messageTemplate,
+  spinnerTemplate,
+} from "./plugins/pluginParts.ts";
+import { loadErrorTemplate } from "./shared/loadError.ts";
+
+type Action = "install" | "uninstall";
+
+class ListingState extends ReactiveStore {
+  $loadError = new Signal.State<string | null>(null);
+  $version = new Signal.State<string | null>(null);
+  $readme = new Signal.State<string | null>(null);
+  $loading = new Signal.State(true);
+  $pendingAction = new Signal.State<Action | null>(null);
+  readonly $listing: Signal.Computed<CommunityPlugin | null>;
+  readonly #pluginService: PluginService;
+
+  constructor(pluginService: PluginService, pluginId: string) {
+    super("communityPluginListingView");
+    this.#pluginService = pluginService;
+    this.$listing = new Signal.Computed(
+      () => pluginService.$registryListings.get()?.find(({ id }) => id === pluginId) ?? null,
+    );
+  }
+
+  async load(): Promise<void> {
+    this.$loadError.set(null);
+    try {
+      await this.#pluginService.loadRegistryListings();
+    } catch (error) {
+      console.error("Failed to load plugin", error);
+      this.$loadError.set(error instanceof Error ? error.message : String(error));
+    }
+    await this.#loadDetails();
+    this.$loading.set(false);
+  }
+
+  /** What stands in the plugin's repository now, which is what an installation gets. */
+  async #loadDetails(): Promise<void> {
+    const listing = untrack(() => this.$listing.get());
+    if (!listing) return;
+    const { id, repo = null } = listing;
+    await Promise.all([
+      this.#pluginService.getLiveManifest(id, repo).then(
+        ({ version }) => this.$version.set(version),
+        (error: unknown) => console.warn("Failed to load plugin manifest", error),
+      ),
+      this.#pluginService.getReadme(id, repo).then(
+        (readme) => this.$readme.set(readme),
+        (error: unknown) => console.warn("Failed to load plugin README", error),
+      ),
+    ]);
+  }
+
+  async toggleInstall({ id, name, installed }: CommunityPlugin): Promise<void> {
+    if (installed && !(await confirmUninstall(name))) return;
+    this.$pendingAction.set(installed ? "uninstall" : "install");
+    try {
+      if (installed) {
+        await this.#pluginService.uninstallPlugin(id);
+        showToast(`Uninstalled ${name}`);
+      } else {
+        await this.#pluginService.installPlugin(id);
+        showToast(`Installed ${name}`, { style: "success" });
+      }
+    } catch (error) {
+      if (error instanceof PermissionsDeclinedError) return;
+      const message = `Failed to ${installed ? "uninstall" : "install"} ${name}`;
+      console.error(message, error);
+      showToast(message, { style: "error" });
+    } finally {
+      this.$pendingAction.set(null);
+    }
+  }
+}
+
+function installButtonTemplate(state: ListingState, listing: CommunityPlugin): TemplateResult {
+  const pendingAction = state.$pendingAction.get();
+  const label = listing.installed ? "Uninstall" : "Install";
+  const pendingLabel = pendingAction === "install" ? "Installing" : "Uninstalling";
+  return html`<button
+    type="button"
+    class="rounded-button ${listing.installed ? "" : "primary-button"} ${pendingAction ? "is-pending" : ""}"
+    ?disabled=${pendingAction !== null}
+    @click=${() => state.toggleInstall(listing)}
+  >
+    ${pendingAction ? html`${pendingLabel} <span class="spinner"></span>` : label}
+  </button>`;
+}
+
+function repositoryTemplate(repo: string | null | undefined): unknown {
+  const address = repo ? getRepoWebUrl(repo) : null;
+  if (!address) return nothing;
+  return html`<p class="plugin-repository">
+    Repository: <a href=${address} target="_blank" rel="noopener noreferrer" data-external="true">${address}</a>
+  </p>`;
+}
+
+/** One community plugin: what it is, who made it, and the button that installs it. */
+export function communityPluginListingView({ root, params, context }: ScreenCall): void {
+  const { isAuthenticated, pluginService } = context;
+  const { pluginId = "" } = params;
+  const state = new ListingState(pluginService, pluginId);
+
+  const openMenu = (event: Event) => {
+    const copyLink = () =>
+      copyToClipboard(getPermalinkForCommunityPlugin(pluginId), "Link copied to clipboard");
+    openContextMenu(
+      getMenuPosition(event),
+      menuGroupTemplate({ icon: "link-line", label: "Copy link to plugin", onClick: copyLink }),
+    );
+  };
+
+  function contentTemplate(listing: CommunityPlugin | null): TemplateResult {
+    if (state.$loadError.get() !== null)
+      return loadErrorTemplate(html`<strong>Failed to load plugin</strong>`);
+    if (state.$loading.get()) return spinnerTemplate();
+    if (!listing) return messageTemplate("Plugin not found.");
+    const { name, author, repo, description } = listing;
+    const version = state.$version.get();
+    const readme = state.$readme.get();
+    return html`<article class="plugin-listing">
+      <div class="plugin-listing-top">
+        <h2 class="plugin-name"><span class="plugin-name-text" dir="auto">${name}</span>${localBadgeTemplate(pluginId)}</h2>
+        <p class="plugin-facts">
+          ${version ? html`<span>Version: ${version}</span>` : nothing}${authorTemplate(author)}
+        </p>
+        ${repositoryTemplate(repo)} ${description ? html`<p dir="auto">${description}</p>` : nothing}
+        ${
+          isAuthenticated
+            ? installButtonTemplate(state, listing)
+            : html`<a class="rounded-button primary-button" href=${linkToLogin()}>Sign in to install</a>`
+        }
+      </div>
+      ${readme ? html`<rendered-markdown class="plugin-readme" dir="auto" content=${readme}></rendered-markdown>` : nothing}
+    </article>`;
+  }
+
+  bindPageTitle(root, () => state.$listing.get()?.name);
+  onPageShow(root, ({ action }) => {
+    if (action !== "restore") void state.load();
+  });
+  pageEffect(root, () => {
+    const listing = state.$listing.get();
+    const header = headerTemplate({
+      title: "Community plugins",
+      backButtonFallbackRoute: "/plugins/community",
+      rightItemTemplate: listing
+        ? () => html`<button
+            type="button"
+            class="icon-button"
+            aria-label="More"
+            aria-haspopup="menu"
+            @click=${openMenu}
+          >
+            ${moreMenuIconTemplate()}
+          </button>`
+        : null,
+    });
+    render(html`${header}<main class="plugins-screen">${contentTemplate(listing)}</main>`, root);
+  });
+}

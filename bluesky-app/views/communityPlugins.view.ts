@@ -1,0 +1,88 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { linkToCommunityPlugin, linkToLogin } from "../navigation.ts";
+import type { CommunityPlugin } from "../plugins/pluginListings.ts";
+import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
+import { ReactiveStore, Signal } from "../signals.ts";
+import { headerTemplate } from "../templates/header.ts";
+import { chevronRightIconTemplate, globeIconTemplate } from "../templates/icons.ts";
+import type { ScreenCall } from "../viewContext.ts";
+import {
+  authorTemplate,
+  localBadgeTemplate,
+  messageTemplate,
+  spinnerTemplate,
+} from "./plugins/pluginParts.ts";
+
+class CommunityPluginsState extends ReactiveStore {
+  $error = new Signal.State<string | null>(null);
+}
+
+const introductionTemplate = () => html`<section class="plugins-introduction">
+  ${globeIconTemplate()}
+  <h2>Extend this client with plugins</h2>
+  <p>
+    Community plugins are built by other people using this client. They can add new themes, display options, and
+    functionality to the app.
+  </p>
+  <a class="rounded-button primary-button" href=${linkToLogin()}>Sign in to install</a>
+</section>`;
+
+function listingRowTemplate({ id, name, description, author, installed }: CommunityPlugin): TemplateResult {
+  return html`<li class="plugin-row" data-plugin-id=${id}>
+    <a class="plugin-info" href=${linkToCommunityPlugin(id)}>
+      <span class="plugin-name"
+        ><span class="plugin-name-text" dir="auto">${name}</span>${localBadgeTemplate(id)}${
+          installed ? html`<span class="plugin-badge installed">Installed</span>` : nothing
+        }</span
+      >
+      ${description ? html`<span class="plugin-description" dir="auto">${description}</span>` : nothing}
+      <span class="plugin-facts">${authorTemplate(author)}</span>
+    </a>
+    ${chevronRightIconTemplate()}
+  </li>`;
+}
+
+/** What other people have built, to look at and install. */
+export function communityPluginsView({ root, layout, context }: ScreenCall): void {
+  const { isAuthenticated, pluginService } = context;
+  const state = new CommunityPluginsState("communityPluginsView");
+
+  async function loadListings(): Promise<void> {
+    state.$error.set(null);
+    try {
+      await pluginService.loadRegistryListings();
+    } catch (error) {
+      console.error("Failed to load plugins", error);
+      state.$error.set(error instanceof Error ? error.message : String(error));
+    }
+  }
+
+  function listTemplate(): TemplateResult {
+    if (state.$error.get() !== null) {
+      return html`<div class="empty-state" role="alert">
+        <strong>Failed to load plugins</strong>
+        <button type="button" class="rounded-button" @click=${loadListings}>Try again</button>
+      </div>`;
+    }
+    const listings = pluginService.$registryListings.get();
+    if (!listings) return spinnerTemplate();
+    if (listings.length === 0)
+      return messageTemplate("No community plugins to show", "The registry is empty right now.");
+    return html`<ul class="plugin-list">
+      ${listings.map(listingRowTemplate)}
+    </ul>`;
+  }
+
+  bindPageTitle(root, () => "Community plugins");
+  bindToPage(root, layout, "active-nav-click", () => void loadListings());
+  onPageShow(root, ({ action }) => {
+    if (action !== "restore") void loadListings();
+  });
+  pageEffect(root, () => {
+    render(
+      html`${headerTemplate({ title: "Community plugins" })}
+        <main class="plugins-screen">${isAuthenticated ? nothing : introductionTemplate()} ${listTemplate()}</main>`,
+      root,
+    );
+  });
+}

@@ -1,0 +1,39 @@
+import { html, render } from "lit-html";
+import { bindPageTitle, pageEffect } from "../router.ts";
+import { headerTemplate } from "../templates/header.ts";
+import type { ScreenCall } from "../viewContext.ts";
+import {
+  customContentTemplate,
+  getPluginName,
+  messageTemplate,
+  pluginProblemTemplate,
+  spinnerTemplate,
+} from "./plugins/pluginParts.ts";
+
+/** A page that a plugin draws. */
+export async function pluginPageView({ root, params, context }: ScreenCall): Promise<void> {
+  const { auth, pluginService } = context;
+  await auth.requireAuth();
+  const { pluginId = "", pageId = "" } = params;
+  const getPage = () => pluginService.getPage(pluginId, pageId);
+  const getTitle = () => getPage()?.title || getPluginName(pluginService, pluginId);
+
+  const contentTemplate = () => {
+    const problem = pluginProblemTemplate(pluginService, pluginId);
+    if (problem) return problem;
+    const page = getPage();
+    if (page) return customContentTemplate(pluginService, page.customContent);
+    return pluginService.getPluginLoadStatus(pluginId).loading
+      ? spinnerTemplate()
+      : messageTemplate("Page not found.");
+  };
+
+  bindPageTitle(root, getTitle);
+  pageEffect(root, () => {
+    const header = headerTemplate({
+      title: getTitle() || pluginId,
+      backButtonFallbackRoute: "/plugins/installed",
+    });
+    render(html`${header}<main class="plugin-page">${contentTemplate()}</main>`, root);
+  });
+}

@@ -1,0 +1,50 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import "../../components/plugin-custom-content.ts";
+import { confirmModal } from "../../modals/confirmModal.ts";
+import type { CustomContent } from "../../plugins/customContent.ts";
+import { isLocalPlugin } from "../../plugins/pluginNames.ts";
+import type { PluginService } from "../../plugins/pluginService.ts";
+
+export const spinnerTemplate = (): TemplateResult =>
+  html`<div class="loading"><div class="spinner" role="status" aria-label="Loading"></div></div>`;
+
+export const messageTemplate = (title: unknown, text?: unknown): TemplateResult =>
+  html`<div class="empty-state"><strong>${title}</strong>${text ? html`<p>${text}</p>` : nothing}</div>`;
+
+export const localBadgeTemplate = (pluginId: string): unknown =>
+  isLocalPlugin(pluginId) ? html`<span class="plugin-badge">local</span>` : nothing;
+
+export const authorTemplate = (author: string | null | undefined): unknown =>
+  author ? html`<span dir="auto">By ${author}</span>` : nothing;
+
+/** Asks before a plugin goes with everything that it has kept. */
+export function confirmUninstall(name: string): Promise<boolean> {
+  return confirmModal(`"${name}" will be uninstalled and its settings will be deleted.`, {
+    title: "Uninstall plugin?",
+    confirmButtonText: "Uninstall",
+    confirmButtonStyle: "danger",
+  });
+}
+
+/** Why a plugin has nothing to show on a screen of its own; null when it runs, or may still start. */
+export function pluginProblemTemplate(pluginService: PluginService, pluginId: string): TemplateResult | null {
+  const plugin = pluginService.$installedPlugins.get().find(({ id }) => id === pluginId);
+  if (!plugin) return messageTemplate("Plugin not found.");
+  if (!plugin.enabled) return messageTemplate("This plugin is not enabled.");
+  const { error } = pluginService.getPluginLoadStatus(pluginId);
+  if (!error) return null;
+  return messageTemplate((error instanceof Error && error.message) || "This plugin failed to load.");
+}
+
+export const getPluginName = (pluginService: PluginService, pluginId: string): string | null =>
+  pluginService.$installedPlugins.get().find(({ id }) => id === pluginId)?.name ?? null;
+
+export function customContentTemplate(
+  pluginService: PluginService,
+  customContent: CustomContent,
+): TemplateResult {
+  return html`<plugin-custom-content
+    .pluginService=${pluginService}
+    .customContent=${customContent}
+  ></plugin-custom-content>`;
+}
