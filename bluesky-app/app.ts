@@ -72,10 +72,13 @@ function preloadNotifications(context: ViewContext, router: Router): void {
     if (!notificationService.$numNotifications.get()) return;
     if (router.currentPath === "/notifications" || router.getScrollYForPath("/notifications") > 0) return;
     const { requests } = dataLayer;
-    if (untrack(() => requests.statusStore.$statuses.get("loadNotifications"))?.loading) return;
-    requests
-      .loadNotifications({ limit: NOTIFICATIONS_PAGE_SIZE, reload: true })
-      .catch((error: unknown) => console.warn("Error preloading notifications:", error));
+    // Only the count may call for another load, not what the loading itself changes.
+    untrack(() => {
+      if (requests.statusStore.$statuses.get("loadNotifications").loading) return;
+      requests
+        .loadNotifications({ limit: NOTIFICATIONS_PAGE_SIZE, reload: true })
+        .catch((error: unknown) => console.warn("Error preloading notifications:", error));
+    });
   });
 }
 

@@ -83,7 +83,7 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
   /** An account that has pinned nothing still reads the people whom it follows. */
   const $items = new Signal.Computed(() => {
     const pinned = derived.$hydratedPinnedItems.get();
-    return pinned?.length === 0 ? [TIMELINE] : pinned;
+    return pinned?.length === 0 && isAuthenticated ? [TIMELINE] : pinned;
   });
   const $selectedItem = new Signal.Computed(() => {
     const items = $items.get() ?? [];
@@ -243,7 +243,8 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
       state.$isReloadingFeed.get() &&
       requests.statusStore.$statuses.get(`loadNextFeedPage-${selectedUri}`).loading &&
       derived.$hydratedFeeds.get(selectedUri) !== null;
-    const hasFailed = items === null && state.$havePinnedItemsFailed.get();
+    // Visitors have one feed, and it may be gone.
+    const hasFailed = items === null ? state.$havePinnedItemsFailed.get() : items.length === 0;
     // The timeline is read while the other tabs are still on their way.
     const feeds = items ?? (selectedUri === FOLLOWING_FEED_URI && !hasFailed ? [TIMELINE] : []);
     render(
@@ -253,7 +254,7 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
           onClickMenuButton: () => layout?.openSidebar(),
           showLoadingSpinner: isReloading,
           rightItemTemplate: () =>
-            html`<a class="icon-button" href="/feeds" aria-label="Feeds">${hashtagIconTemplate()}</a>`,
+            html`<a class="header-icon-link" href="/feeds" aria-label="Feeds">${hashtagIconTemplate()}</a>`,
           bottomItemTemplate: () => html`<tab-bar
             .tabs=${(items ?? []).map(({ uri, displayName }) => ({ value: uri, label: displayName }))}
             active-tab=${selectedUri}
