@@ -14,7 +14,7 @@ export type { PracticeAccount } from "./bluesky/seed.ts";
 export { PracticeControl } from "./control.ts";
 
 /** Changes whenever the seed does, so that an older network is filled anew. */
-const SEED_VERSION = "2";
+const SEED_VERSION = "3";
 const NETWORK_HANDLE = "commons.test";
 const DEFAULT_FOLDER = join(dirname(fileURLToPath(import.meta.url)), "..", ".practice", "bluesky");
 
@@ -60,6 +60,8 @@ function createSettings(
     constellationUrl: services,
     slingshotUrl: services,
     videoServiceUrl: services,
+    pluginRegistryUrl: `${services}/plugins/registry.json`,
+    pluginRawFileUrl: `${services}/plugins/files`,
     gifServiceUrl: services,
     tenorGifProxyUrl: services,
     klipyGifProxyHostName: `localhost:${ports.services}`,
@@ -90,9 +92,9 @@ export async function startPractice({
   await mkdir(folder, { recursive: true });
   const database = await startDatabase(folder, ports.database);
   const servers = await startReferenceServers(folder, database.url, ports);
-  const services = await startServices(servers, ports);
+  const services = await startServices(folder, servers, ports);
   if (!seeded) {
-    seeded = await seedNetwork(servers, getServicesDid(ports));
+    seeded = await seedNetwork(servers, getServicesDid(ports), services.chats);
     await writeFile(seededPath, JSON.stringify({ seed: SEED_VERSION, ...seeded }, null, 2));
   }
   if (servers.dataServer.server.server) installGate(servers.dataServer.server.server);

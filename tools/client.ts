@@ -3,6 +3,7 @@ import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
 import type { Server } from "node:http";
 import { dirname, resolve } from "node:path";
 import type { PracticeAccount, PracticeNetwork } from "../practice/index.ts";
+import { writeLocalPlugins } from "./build/localPlugins.ts";
 import type { SiteFiles } from "./build/site.ts";
 import { buildSite } from "./build.ts";
 import { serveSite } from "./serve.ts";
@@ -62,6 +63,7 @@ export async function serveClient(port: number): Promise<ServedClient> {
       const getFiles = keepBuilt(async () => {
         const { files, problems } = await buildSite({ settings, hostName: host });
         for (const problem of problems) console.error(problem);
+        await writeLocalPlugins(files);
         return files;
       }, server);
       await getFiles();

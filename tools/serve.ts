@@ -20,7 +20,7 @@ const TYPES: Record<string, string> = {
 const COMPRESSED_TYPES = /^(text|application\/json|image\/svg)/;
 
 /** Paths below these hold files only; every other unknown path is a page of the client. */
-const FILE_FOLDERS = /^\/(js|lib|styles|img|plugin-sdk|emoji-data)\//;
+const FILE_FOLDERS = /^\/(js|lib|styles|img|plugin-sdk|plugins-local|emoji-data)\//;
 
 const compressors = {
   br: (content: Buffer) =>

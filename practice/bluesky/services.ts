@@ -1,12 +1,17 @@
+import { join } from "node:path";
 import { installGate } from "./gate.ts";
 import type { Ports } from "./ports.ts";
 import type { ReferenceServers } from "./servers.ts";
+import { ChatStore } from "./services/chat/store.ts";
+import { createChatRoutes } from "./services/chat.ts";
 import { createFeedRoutes } from "./services/feeds.ts";
+import { createPluginRoutes } from "./services/plugins.ts";
 import { createRecordRoutes } from "./services/records.ts";
 import { type Routes, serveRoutes } from "./services/router.ts";
 import { createSearchRoutes } from "./services/search.ts";
 
 export interface PracticeServices {
+  chats: ChatStore;
   stop(): Promise<void>;
 }
 
@@ -28,23 +33,32 @@ function createIdentityRoutes(did: string, endpoint: string): Routes {
 }
 
 /** The services that the network has beside its reference servers, all behind one port. */
-export async function startServices(servers: ReferenceServers, ports: Ports): Promise<PracticeServices> {
+export async function startServices(
+  folder: string,
+  servers: ReferenceServers,
+  ports: Ports,
+): Promise<PracticeServices> {
   const did = getServicesDid(ports);
   const endpoint = `http://localhost:${ports.services}`;
+  const chats = new ChatStore(join(folder, "chats.json"));
   const { pool } = servers.appViewDatabase;
   const server = await serveRoutes(
     {
       ...createIdentityRoutes(did, endpoint),
       ...createFeedRoutes(pool, did),
+      ...createPluginRoutes(),
       ...createSearchRoutes(pool),
       ...createRecordRoutes(servers),
+      ...createChatRoutes(servers, did, chats),
     },
     ports.services,
   );
   installGate(server);
   return {
+    chats,
     stop: () =>
       new Promise((resolve) => {
+        chats.flush();
         server.close(() => resolve());
         server.closeAllConnections();
       }),
