@@ -1,0 +1,146 @@
+import { html, nothing } from "lit-html";
+import type { IdentityResolver } from "./atproto.ts";
+import type { PostComposer, SendPostDetail } from "./components/post-composer.ts";
+import { createEmbedFromPost } from "./dataHelpers.ts";
+import type { DataLayer } from "./dataLayer/dataLayer.ts";
+import { linkToPostFromUri } from "./navigation.ts";
+import type { PluginService } from "./plugins/pluginService.ts";
+import { showToast } from "./toasts.ts";
+import { hapticsImpactLight } from "./utils.ts";
+import type { PostView, Profile } from "./wire.ts";
+
+type SentThread = Awaited<ReturnType<DataLayer["mutations"]["createThread"]>>;
+type ComposerTexts = Pick<PluginService, "getPostComposerInit">;
+
+export interface ComposeOptions {
+  currentUser: Profile | null | undefined;
+  replyTo?: PostView | null;
+  /** The first post of the thread that `replyTo` stands in. */
+  replyRoot?: PostView | null;
+  quotedPost?: PostView | null;
+}
+
+function getSuccessText({ posts, replyTo }: SendPostDetail): string {
+  if (posts.length > 1) return "Your posts were sent";
+  return replyTo ? "Your reply was sent" : "Your post was sent";
+}
+
+/** Opens the composer, one at a time, and sends what is written in it. */
+export class PostComposerService {
+  currentPostComposer: PostComposer | null = null;
+  readonly #dataLayer: DataLayer;
+  readonly #identityResolver: IdentityResolver;
+  readonly #pluginService: ComposerTexts;
+  readonly #draftsEnabled: boolean;
+
+  constructor(
+    dataLayer: DataLayer,
+    identityResolver: IdentityResolver,
+    pluginService: ComposerTexts,
+    { draftsEnabled }: { draftsEnabled: boolean },
+  ) {
+    this.#dataLayer = dataLayer;
+    this.#identityResolver = identityResolver;
+    this.#pluginService = pluginService;
+    this.#draftsEnabled = draftsEnabled;
+  }
+
+  /**
+   * Settles with the first send of the composer that it opens, and never when the user closes that without
+   * sending. Gives nothing when no composer is opened.
+   */
+  composePost({
+    currentUser,
+    replyTo = null,
+    replyRoot = null,
+    quotedPost = null,
+  }: ComposeOptions): Promise<SentThread> | undefined {
+    if (!currentUser) {
+      console.warn("No current user");
+      return undefined;
+    }
+    if (this.currentPostComposer) {
+      console.warn("Post composer already open");
+      return undefined;
+    }
+    hapticsImpactLight();
+    const composer = document.createElement("post-composer") as PostComposer;
+    this.currentPostComposer = composer;
+    composer.dataLayer = this.#dataLayer;
+    composer.identityResolver = this.#identityResolver;
+    composer.pluginService = this.#pluginService;
+    composer.replyTo = replyTo;
+    composer.replyRoot = replyRoot;
+    composer.quotedRecord = quotedPost && createEmbedFromPost(quotedPost);
+    composer.currentUser = currentUser;
+    composer.draftsEnabled = this.#draftsEnabled;
+    const sent = new Promise<SentThread>((resolve, reject) => {
+      composer.addEventListener("send-post", (event) => {
+        const { detail } = event as CustomEvent<SendPostDetail>;
+        void this.#send(detail).then((thread) => thread && resolve(thread), reject);
+      });
+    });
+    // The composer tells the user of a failure; most callers don't wait for the outcome.
+    sent.catch(() => {});
+    composer.addEventListener("post-composer-closed", () => {
+      composer.remove();
+      if (this.currentPostComposer === composer) this.currentPostComposer = null;
+    });
+    document.body.append(composer);
+    // Within the tap that asked for it: later, some phones keep their keyboard down.
+    composer.open();
+    void this.#applyPluginText(composer, { replyTo, replyRoot, quotedPost });
+    return sent;
+  }
+
+  async #applyPluginText(
+    composer: PostComposer,
+    { replyTo, replyRoot, quotedPost }: Record<"replyTo" | "replyRoot" | "quotedPost", PostView | null>,
+  ): Promise<void> {
+    const kind = replyTo ? "reply" : quotedPost ? "quote" : "post";
+    try {
+      const text = await this.#pluginService.getPostComposerInit({ kind, replyTo, replyRoot, quotedPost });
+      if (text && this.currentPostComposer === composer) composer.applyComposerInit(text);
+    } catch (error) {
+      console.error("Failed to get post composer init", error);
+    }
+  }
+
+  /** Gives nothing when the user has cancelled the send. */
+  async #send(detail: SendPostDetail): Promise<SentThread | undefined> {
+    const { posts, replyTo, replyRoot, threadgateAllow, postgateEmbeddingRules, signal } = detail;
+    try {
+      const thread = await this.#dataLayer.mutations.createThread({
+        posts,
+        replyTo,
+        replyRoot,
+        threadgateAllow,
+        postgateEmbeddingRules,
+        signal,
+      });
+      this.#reportSuccess(detail, thread);
+      return thread;
+    } catch (error) {
+      if (error instanceof Error && error.name === "AbortError") return undefined;
+      console.error("Failed to send", error);
+      detail.errorCallback(error);
+      throw error;
+    } finally {
+      detail.settledCallback();
+    }
+  }
+
+  #reportSuccess(detail: SendPostDetail, thread: SentThread): void {
+    const [firstUri] = thread.uris;
+    const link = firstUri ? html`<a href=${linkToPostFromUri(firstUri)}>View</a>` : nothing;
+    showToast(html`<div class="toast-with-link">${getSuccessText(detail)} ${link}</div>`, {
+      style: "success",
+    });
+    if (detail.draft) {
+      this.#dataLayer.mutations
+        .deleteDraft(detail.draft)
+        .catch((error: unknown) => console.error("Failed to clean up published draft", error));
+    }
+    detail.successCallback(thread);
+  }
+}
