@@ -4,7 +4,7 @@ import { fileURLToPath } from "node:url";
 import type { ServiceSettings } from "../bluesky-app/settings.ts";
 import { settings as publicSettings } from "../bluesky-app/settings.ts";
 import { startDatabase } from "./bluesky/database.ts";
-import { installGate } from "./bluesky/gate.ts";
+import { installGate, type Override } from "./bluesky/gate.ts";
 import { choosePorts, type Ports, requireFreePorts } from "./bluesky/ports.ts";
 import { type PracticeAccount, type SeededNetwork, seedNetwork } from "./bluesky/seed.ts";
 import { type ReferenceServers, startReferenceServers } from "./bluesky/servers.ts";
@@ -77,6 +77,12 @@ async function readSeeded(path: string): Promise<SeededNetwork | null> {
   }
 }
 
+/** The network's image service has small avatars, which the reference server knows only at full size. */
+const serveSmallAvatars: Override = (request) => {
+  request.url = (request.url ?? "").replace("/img/avatar_thumbnail/", "/img/avatar/");
+  return false;
+};
+
 /** Starts the practice network for the Bluesky client, filled with people and posts. */
 export async function startPractice({
   folder = DEFAULT_FOLDER,
@@ -98,7 +104,7 @@ export async function startPractice({
     await writeFile(seededPath, JSON.stringify({ seed: SEED_VERSION, ...seeded }, null, 2));
   }
   if (servers.dataServer.server.server) installGate(servers.dataServer.server.server);
-  if (servers.appView.server) installGate(servers.appView.server);
+  if (servers.appView.server) installGate(servers.appView.server, serveSmallAvatars);
   return {
     settings: createSettings(ports, servers, seeded.accounts),
     accounts: seeded.accounts,
