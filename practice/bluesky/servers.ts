@@ -207,6 +207,8 @@ export async function startReferenceServers(
     dataServer = await startDataServer(folder, ports, keys, labelerDid);
   }
   const identities: Identities = { ...keys, labelerDid };
+  // The data server still remembers the document as it was before it named the labeler, and forwards no reports.
+  await dataServer.ctx.idResolver.did.resolve(labelerDid, true);
 
   const appView = await startAppView(databaseUrl, ports, identities);
   mockNetworkUtilities(dataServer, {
