@@ -62,6 +62,7 @@ export class AnimatedSidebar extends Component {
     this.dataset.dialogWrapper = "";
     const dialog = document.createElement("dialog");
     dialog.className = "sidebar";
+    dialog.ariaLabel = "Menu";
     const content = document.createElement("div");
     content.className = "sidebar-content";
     content.append(getChildrenFragment(this));
