@@ -19,6 +19,10 @@ import { PluginFeedFilters } from "./pluginFeedFilters.ts";
 import { PluginInstallation } from "./pluginInstallation.ts";
 import { PluginListings } from "./pluginListings.ts";
 import { PluginLocalDataStore, PluginMemoryDataStore } from "./pluginLocalData.ts";
+import {
+  showPluginInstallPermissionsModal,
+  showPluginUpdatePermissionsModal,
+} from "./pluginPermissionModals.ts";
 import { PluginPermissionsManager } from "./pluginPermissionsManager.ts";
 import { PluginPreferencesManager } from "./pluginPreferencesManager.ts";
 import { LocalPluginRegistry, RemotePluginRegistry } from "./pluginRegistries.ts";
@@ -123,6 +127,8 @@ export class PluginHost {
       localDataStore,
       binaryCache,
       pluginCache,
+      askToInstall: showPluginInstallPermissionsModal,
+      askToUpdate: showPluginUpdatePermissionsModal,
     });
   }
 

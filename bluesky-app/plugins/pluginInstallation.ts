@@ -7,10 +7,7 @@ import type { PluginBridge } from "./pluginBridge.ts";
 import type { PluginBinaryCache, PluginCache } from "./pluginCaches.ts";
 import type { PluginListings } from "./pluginListings.ts";
 import type { PluginLocalData } from "./pluginLocalData.ts";
-import {
-  showPluginInstallPermissionsModal,
-  showPluginUpdatePermissionsModal,
-} from "./pluginPermissionModals.ts";
+import type * as Prompts from "./pluginPermissionModals.ts";
 import type { PluginPermissionsManager } from "./pluginPermissionsManager.ts";
 import type { PluginPreferencesManager } from "./pluginPreferencesManager.ts";
 import { parseRepoUrl } from "./repoUrls.ts";
@@ -32,6 +29,9 @@ export interface InstallationServices {
   localDataStore: PluginLocalData;
   binaryCache: PluginBinaryCache;
   pluginCache: PluginCache;
+  /** Both resolve to true only when the user agrees. */
+  askToInstall: typeof Prompts.showPluginInstallPermissionsModal;
+  askToUpdate: typeof Prompts.showPluginUpdatePermissionsModal;
 }
 
 const isNewer = (version: string, than: string) => compareVersions(version, than) > 0;
@@ -87,7 +87,7 @@ export class PluginInstallation {
     const permissions = this.#services.permissionsManager.getManifestPermissions(manifest);
     if (
       !permissions.isEmpty() &&
-      !(await showPluginInstallPermissionsModal({ pluginName: manifest.name, permissions }))
+      !(await this.#services.askToInstall({ pluginName: manifest.name, permissions }))
     )
       throw new PermissionsDeclinedError();
     return permissions;
@@ -210,7 +210,7 @@ export class PluginInstallation {
     const { permissions, permissionsDiff } = permissionsManager.getPermissionsUpdate(pluginId, manifest);
     if (
       permissionsDiff &&
-      !(await showPluginUpdatePermissionsModal({ pluginName: name, pluginVersion: version, permissionsDiff }))
+      !(await this.#services.askToUpdate({ pluginName: name, pluginVersion: version, permissionsDiff }))
     )
       throw new PermissionsDeclinedError();
     await prefManager.updateInstalledPlugin(pluginId, (current) => {

@@ -1,5 +1,4 @@
 import { settings } from "../settings.ts";
-import { repoWebUrl } from "./sourceProvider.ts";
 
 /** A repository as plugins' entries name it: "owner/name", or "tangled:owner/name". Null for any other address. */
 export function parseRepoUrl(address: unknown): string | null {
@@ -12,13 +11,4 @@ export function parseRepoUrl(address: unknown): string | null {
   if (settings.githubHostNames.includes(hostname)) return `${owner}/${name}`;
   if (settings.tangledHostNames.includes(hostname)) return `tangled:${owner}/${name}`;
   return null;
-}
-
-/** The repository's page on the web; null for a service that this client doesn't know. */
-export function getRepoWebUrl(repo: string): string | null {
-  try {
-    return repoWebUrl(repo);
-  } catch {
-    return null;
-  }
 }

@@ -3,7 +3,7 @@ import "../components/rendered-markdown.ts";
 import { getPermalinkForCommunityPlugin, linkToLogin } from "../navigation.ts";
 import type { CommunityPlugin } from "../plugins/pluginListings.ts";
 import { PermissionsDeclinedError, type PluginService } from "../plugins/pluginService.ts";
-import { getRepoWebUrl } from "../plugins/repoUrls.ts";
+import { repoWebUrl } from "../plugins/sourceProvider.ts";
 import { bindPageTitle, onPageShow, pageEffect } from "../router.ts";
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
@@ -102,6 +102,15 @@ function installButtonTemplate(state: ListingState, listing: CommunityPlugin): T
   >
     ${pendingAction ? html`${pendingLabel} <span class="spinner"></span>` : label}
   </button>`;
+}
+
+/** The repository's page on the web; null for a service that this client doesn't know. */
+function getRepoWebUrl(repo: string): string | null {
+  try {
+    return repoWebUrl(repo);
+  } catch {
+    return null;
+  }
 }
 
 function repositoryTemplate(repo: string | null | undefined): unknown {
