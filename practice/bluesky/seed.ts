@@ -1,9 +1,11 @@
 import { backdate, writeEditorial, writeLabels, writeVerifications } from "./seed/appView.ts";
+import { writeChats } from "./seed/chats.ts";
 import { writeCollections, writeFollows, writePrivateState, writeProfiles } from "./seed/network.ts";
 import { people } from "./seed/people.ts";
 import { type WrittenPost, writePosts, writeReactions } from "./seed/posts.ts";
 import { Seeder } from "./seed/writer.ts";
 import type { ReferenceServers } from "./servers.ts";
+import type { ChatStore } from "./services/chat/store.ts";
 
 export interface PracticeAccount {
   did: string;
@@ -52,6 +54,7 @@ async function pinPost(seeder: Seeder, name: string, id: string, posts: WrittenP
 export async function seedNetwork(
   servers: ReferenceServers,
   feedGeneratorDid: string,
+  chats: ChatStore,
 ): Promise<SeededNetwork> {
   const seeder = new Seeder(servers);
   await Promise.all(people.map(({ name }) => seeder.createAccount(name, PASSWORD)));
@@ -69,6 +72,7 @@ export async function seedNetwork(
   await backdate(servers);
   await writeEditorial(seeder, posts, records, servers);
   await writePrivateState(seeder, posts, records);
+  writeChats(seeder, posts, chats);
   return {
     accounts: people.map(({ name, displayName = "" }) => {
       const { did, handle } = seeder.get(name);

@@ -200,6 +200,15 @@ export const days: SeedPost[] = [
       description: "ALT: a bowl of dough rises slowly and lifts its towel like a hat",
     },
   }),
+  post("jonas", "11h 30m", "There is a group for bread emergencies now. You know who you are.", {
+    id: "emergencies",
+    likes: 8,
+    link: {
+      url: "https://bsky.app/chat/breadsos",
+      title: "Bread emergencies",
+      description: "Join the group chat",
+    },
+  }),
   post("hana", "12h", "me watching the build finish", {
     likes: 9,
     link: {

@@ -1,4 +1,5 @@
 import { AppBskyRichtextFacet, AtpAgent, type BlobRef, RichText } from "@atproto/api";
+import { encodeRecordKey } from "../recordKey.ts";
 import type { ReferenceServers } from "../servers.ts";
 
 export interface RecordRef {
@@ -15,7 +16,6 @@ interface Write {
 
 const WRITES_A_COMMIT = 100;
 const FIRST_KEY_TIME_US = 1_700_000_000_000_000;
-const KEY_LETTERS = "234567abcdefghijklmnopqrstuvwxyz";
 
 /** One person's hands: records are collected and then written together. */
 export class Writer {
@@ -94,13 +94,7 @@ export class Seeder {
 
   /** A record key that is the same in every network filled with the same records. */
   createKey(): string {
-    let value = BigInt(FIRST_KEY_TIME_US + this.#nextKey++ * 1_000_000) << 10n;
-    let key = "";
-    for (let place = 0; place < 13; place++) {
-      key = KEY_LETTERS[Number(value % 32n)] + key;
-      value /= 32n;
-    }
-    return key;
+    return encodeRecordKey(FIRST_KEY_TIME_US + this.#nextKey++ * 1_000_000);
   }
 
   time(minutesAgo: number): string {
