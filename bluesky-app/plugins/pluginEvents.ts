@@ -5,7 +5,7 @@ import type { PluginHandler, RunningPlugin } from "./pluginHandler.ts";
 import { isRecord, readHandlerId, readOptionalText, readText } from "./readers.ts";
 
 /** A menu opens when all plugins have answered. */
-const MENU_LIMIT_MS = 1000;
+const MENU_LIMIT_MS = 2000;
 const COMPOSER_LIMIT_MS = 3000;
 
 /** What the composer is opened for. */

@@ -4,10 +4,11 @@ import type { CommunityPlugin } from "../plugins/pluginListings.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
 import { ReactiveStore, Signal } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
-import { chevronRightIconTemplate, globeIconTemplate } from "../templates/icons.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import {
   authorTemplate,
+  chevronTemplate,
+  globeTemplate,
   localBadgeTemplate,
   messageTemplate,
   spinnerTemplate,
@@ -18,7 +19,7 @@ class CommunityPluginsState extends ReactiveStore {
 }
 
 const introductionTemplate = () => html`<section class="plugins-introduction">
-  ${globeIconTemplate()}
+  ${globeTemplate()}
   <h2>Extend this client with plugins</h2>
   <p>
     Community plugins are built by other people using this client. They can add new themes, display options, and
@@ -38,7 +39,7 @@ function listingRowTemplate({ id, name, description, author, installed }: Commun
       ${description ? html`<span class="plugin-description" dir="auto">${description}</span>` : nothing}
       <span class="plugin-facts">${authorTemplate(author)}</span>
     </a>
-    ${chevronRightIconTemplate()}
+    ${chevronTemplate()}
   </li>`;
 }
 

@@ -6,24 +6,24 @@ import { isLocalPlugin } from "../plugins/pluginNames.ts";
 import type { PluginInfo } from "../plugins/pluginService.ts";
 import { bindPageTitle, pageEffect } from "../router.ts";
 import { headerTemplate } from "../templates/header.ts";
-import {
-  chevronRightIconTemplate,
-  globeIconTemplate,
-  reloadIconTemplate,
-  settingsIconTemplate,
-  trashCanIconTemplate,
-} from "../templates/icons.ts";
+import { reloadIconTemplate, settingsIconTemplate, trashCanIconTemplate } from "../templates/icons.ts";
 import { classnames } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import { InstalledPluginActions } from "./plugins/installedPluginActions.ts";
-import { authorTemplate, localBadgeTemplate, messageTemplate } from "./plugins/pluginParts.ts";
+import {
+  authorTemplate,
+  chevronTemplate,
+  globeTemplate,
+  localBadgeTemplate,
+  messageTemplate,
+} from "./plugins/pluginParts.ts";
 
 const communityLinkTemplate = () => html`<a class="plugin-banner" href="/plugins/community">
-  ${globeIconTemplate()}
+  ${globeTemplate()}
   <span class="plugin-banner-text"
     ><strong>Browse community plugins</strong><span>Discover plugins built by the community</span></span
   >
-  ${chevronRightIconTemplate()}
+  ${chevronTemplate()}
 </a>`;
 
 function pluginInfoTemplate(plugin: PluginInfo): TemplateResult {

@@ -4,12 +4,18 @@ import { confirmModal } from "../../modals/confirmModal.ts";
 import type { CustomContent } from "../../plugins/customContent.ts";
 import { isLocalPlugin } from "../../plugins/pluginNames.ts";
 import type { PluginService } from "../../plugins/pluginService.ts";
+import { chevronRightIconTemplate, globeIconTemplate } from "../../templates/icons.ts";
 
 export const spinnerTemplate = (): TemplateResult =>
   html`<div class="loading"><div class="spinner" role="status" aria-label="Loading"></div></div>`;
 
 export const messageTemplate = (title: unknown, text?: unknown): TemplateResult =>
   html`<div class="empty-state"><strong>${title}</strong>${text ? html`<p>${text}</p>` : nothing}</div>`;
+
+export const globeTemplate = (): TemplateResult =>
+  html`<span class="plugin-glyph">${globeIconTemplate()}</span>`;
+export const chevronTemplate = (): TemplateResult =>
+  html`<span class="plugin-glyph chevron">${chevronRightIconTemplate()}</span>`;
 
 export const localBadgeTemplate = (pluginId: string): unknown =>
   isLocalPlugin(pluginId) ? html`<span class="plugin-badge">local</span>` : nothing;
