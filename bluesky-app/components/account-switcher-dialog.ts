@@ -1,0 +1,249 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
+import { leaveTo } from "../auth/leavePage.ts";
+import { type AccountEntry, type Auth, getLoginErrorAdvice, getLoginErrorMessage } from "../auth.ts";
+import { getDisplayName, hasValidHandle } from "../dataHelpers.ts";
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import type { DragToDismissOptions } from "../dragHelpers.ts";
+import { linkToLogin } from "../navigation.ts";
+import { ReactiveStore, Signal, untrack } from "../signals.ts";
+import { avatarTemplate } from "../templates/avatar.ts";
+import {
+  checkIconTemplate,
+  chevronRightIconTemplate,
+  closeIconTemplate,
+  userPlusIconTemplate,
+} from "../templates/icons.ts";
+import { showToast } from "../toasts.ts";
+import { classnames } from "../utils.ts";
+import type { Profile } from "../wire.ts";
+import { Connection } from "./connection.ts";
+import { SheetElement } from "./sheet-element.ts";
+
+/** Long enough for a message with advice. */
+const ADVICE_TOAST_MS = 7000;
+
+type PendingAction = { type: "switch"; did: string } | { type: "add" };
+
+class AccountSwitcherStore extends ReactiveStore {
+  readonly $currentDid = new Signal.State<string | null>(null);
+  readonly $accounts = new Signal.State<readonly AccountEntry[] | null>(null);
+  readonly $profilesByDid = new Signal.State<ReadonlyMap<string, Profile>>(new Map());
+  readonly $profilesLoading = new Signal.State(true);
+  /** The page is about to be left. */
+  readonly $pendingAction = new Signal.State<PendingAction | null>(null);
+
+  constructor() {
+    super("account-switcher-dialog");
+  }
+}
+
+/** The accounts of this device: one tap goes on as another. */
+export class AccountSwitcherDialog extends SheetElement {
+  dataLayer: DataLayer | null = null;
+  auth: Auth | null = null;
+  protected readonly closingEvent = "dialog-closed";
+  readonly #store = new AccountSwitcherStore();
+  readonly #connection = new Connection();
+  #isLoading = false;
+  #isClosing = false;
+
+  override connectedCallback(): void {
+    super.connectedCallback();
+    if (!this.isConnected) return;
+    this.#connection.listen(window, "pageshow", (event) => {
+      // Back from the sign-in page: what was begun before it no longer concerns the user.
+      if (event instanceof PageTransitionEvent && event.persisted) this.#store.$pendingAction.set(null);
+    });
+    if (this.#isLoading) return;
+    this.#isLoading = true;
+    void this.#load();
+  }
+
+  override disconnectedCallback(): void {
+    super.disconnectedCallback();
+    this.#connection.end();
+  }
+
+  override close(): Promise<void> {
+    this.#isClosing = true;
+    return super.close();
+  }
+
+  get #isPending(): boolean {
+    return untrack(() => this.#store.$pendingAction.get()) !== null;
+  }
+
+  protected override getDragOptions(): Partial<DragToDismissOptions> {
+    return { allowOppositeStretch: true, confirmDismiss: () => !this.#isPending };
+  }
+
+  protected override dismiss(): void {
+    if (!this.#isPending) void this.close();
+  }
+
+  /** The platform closes a dialog at a second Escape, whatever was made of the first. */
+  protected override isReopened(): boolean {
+    if (!this.#isPending || this.#isClosing) return false;
+    this.dialog.showModal();
+    return true;
+  }
+
+  async #load(): Promise<void> {
+    const { $currentDid, $accounts, $profilesByDid, $profilesLoading } = this.#store;
+    try {
+      const session = await this.auth?.getSession();
+      $currentDid.set(session?.did ?? null);
+      const accounts = (await this.auth?.listAccounts()) ?? [];
+      $accounts.set(accounts);
+      const profiles = await this.dataLayer?.declarative.ensureDetailedProfiles(
+        accounts.map(({ did }) => did),
+      );
+      const found = new Map<string, Profile>();
+      for (const profile of profiles ?? []) if (profile) found.set(profile.did, profile);
+      $profilesByDid.set(found);
+    } catch (error) {
+      // The rows show what is stored of the accounts.
+      console.warn("Could not load the accounts of this device", error);
+    }
+    $profilesLoading.set(false);
+  }
+
+  async #selectAccount(account: AccountEntry): Promise<void> {
+    const { $currentDid, $pendingAction } = this.#store;
+    if (this.#isPending) return;
+    if (account.did === untrack(() => $currentDid.get())) {
+      await this.close();
+      return;
+    }
+    const action: PendingAction = { type: "switch", did: account.did };
+    $pendingAction.set(action);
+    try {
+      if (account.needsReauth) await this.#signInAgain(account);
+      else await this.auth?.switchAccount(account.did);
+    } catch (error) {
+      if (untrack(() => $pendingAction.get()) !== action) return;
+      $pendingAction.set(null);
+      if (account.needsReauth) showLoginError(error);
+      else {
+        console.error("Failed to switch account", error);
+        showToast("Failed to switch account", { style: "error" });
+      }
+    }
+  }
+
+  async #signInAgain({ did, handle }: AccountEntry): Promise<void> {
+    const profile = untrack(() => this.#store.$profilesByDid.get()).get(did);
+    const knownHandle = profile && hasValidHandle(profile) ? profile.handle : handle;
+    const { pathname, search } = window.location;
+    await this.auth?.login({ handle: knownHandle || did, returnTo: pathname + search });
+  }
+
+  #addAccount(): void {
+    if (this.#isPending) return;
+    this.#store.$pendingAction.set({ type: "add" });
+    void leaveTo(linkToLogin({ query: { addAccount: 1 } }));
+  }
+
+  protected draw(): void {
+    const { $accounts, $currentDid, $pendingAction } = this.#store;
+    const currentDid = $currentDid.get();
+    const accounts = $accounts.get() ?? [];
+    const current = accounts.filter(({ did }) => did === currentDid);
+    const others = accounts.filter(({ did }) => did !== currentDid);
+    const pending = $pendingAction.get();
+    this.dialog.classList.add("account-switcher-dialog");
+    this.dialog.setAttribute("aria-labelledby", "account-switcher-title");
+    render(
+      html`<button
+          type="button"
+          class="icon-button sheet-close-button"
+          aria-label="Close"
+          ?disabled=${pending !== null}
+          @click=${() => this.dismiss()}
+        >
+          ${closeIconTemplate()}
+        </button>
+        <h2 id="account-switcher-title" tabindex="-1" autofocus>Switch account</h2>
+        <ul class="account-rows">
+          ${repeat(
+            [...current, ...others],
+            ({ did }) => did,
+            (account) => this.#accountTemplate(account, { isCurrent: account.did === currentDid, pending }),
+          )}
+          <li>
+            <button
+              type="button"
+              class="account-row"
+              ?disabled=${pending !== null}
+              aria-busy=${String(pending?.type === "add")}
+              @click=${() => this.#addAccount()}
+            >
+              <span class="account-row-avatar account-row-add">${userPlusIconTemplate()}</span>
+              <span class="account-row-text"><span class="account-row-name">Add account</span></span>
+              ${pending?.type === "add" ? html`<span class="spinner"></span>` : nothing}
+            </button>
+          </li>
+        </ul>`,
+      this.dialog,
+    );
+  }
+
+  #accountTemplate(
+    account: AccountEntry,
+    { isCurrent, pending }: { isCurrent: boolean; pending: PendingAction | null },
+  ): TemplateResult {
+    const { $profilesByDid, $profilesLoading } = this.#store;
+    const profile = $profilesByDid.get().get(account.did);
+    const isSwitching = pending?.type === "switch" && pending.did === account.did;
+    const sign = isCurrent ? checkIconTemplate() : chevronRightIconTemplate();
+    return html`<li>
+      <button
+        type="button"
+        class=${classnames("account-row", { "account-row-reauth": account.needsReauth, current: isCurrent })}
+        data-did=${account.did}
+        aria-current=${isCurrent ? "true" : nothing}
+        aria-busy=${String(isSwitching)}
+        ?disabled=${pending !== null}
+        @click=${() => this.#selectAccount(account)}
+      >
+        ${$profilesLoading.get() && !profile ? skeletonTemplate() : identityTemplate(account, profile)}
+        <span class="account-row-sign">${isSwitching ? html`<span class="spinner"></span>` : sign}</span>
+      </button>
+    </li>`;
+  }
+}
+AccountSwitcherDialog.register();
+
+function showLoginError(error: unknown): void {
+  const message = getLoginErrorMessage(error);
+  const advice = getLoginErrorAdvice(error);
+  if (!advice) {
+    showToast(message, { style: "error" });
+    return;
+  }
+  showToast(html`<div><strong>${message}</strong><br />${advice}</div>`, {
+    style: "error",
+    timeout: ADVICE_TOAST_MS,
+  });
+}
+
+const skeletonTemplate = (): TemplateResult => html`
+  <span class="account-row-avatar skeleton round"></span>
+  <span class="account-row-text"><span class="skeleton"></span><span class="skeleton"></span></span>
+`;
+
+function identityTemplate({ did, handle, needsReauth }: AccountEntry, profile?: Profile): TemplateResult {
+  const shownHandle = profile?.handle || handle;
+  const name = (profile && getDisplayName(profile)) || handle || did;
+  return html`
+    <span class="account-row-avatar">
+      ${profile ? avatarTemplate({ author: profile, clickAction: "none" }) : nothing}
+    </span>
+    <span class="account-row-text">
+      <bdi class="account-row-name">${name}</bdi>
+      ${shownHandle ? html`<span class="account-row-handle">@${shownHandle}</span>` : nothing}
+      ${needsReauth ? html`<span class="account-row-hint">Sign in again</span>` : nothing}
+    </span>
+  `;
+}
