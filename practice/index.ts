@@ -5,16 +5,16 @@ import type { ServiceSettings } from "../bluesky-app/settings.ts";
 import { settings as publicSettings } from "../bluesky-app/settings.ts";
 import { startDatabase } from "./bluesky/database.ts";
 import { installGate, type Override } from "./bluesky/gate.ts";
-import { choosePorts, type Ports, requireFreePorts } from "./bluesky/ports.ts";
+import { choosePorts, getServicesDid, requireFreePorts } from "./bluesky/ports.ts";
 import { type PracticeAccount, type SeededNetwork, seedNetwork } from "./bluesky/seed.ts";
 import { type ReferenceServers, startReferenceServers } from "./bluesky/servers.ts";
-import { getServicesDid, startServices } from "./bluesky/services.ts";
+import { startServices } from "./bluesky/services.ts";
 
 export type { PracticeAccount } from "./bluesky/seed.ts";
 export { PracticeControl } from "./control.ts";
 
 /** Changes whenever the seed does, so that an older network is filled anew. */
-const SEED_VERSION = "3";
+const SEED_VERSION = "4";
 const NETWORK_HANDLE = "commons.test";
 const DEFAULT_FOLDER = join(dirname(fileURLToPath(import.meta.url)), "..", ".practice", "bluesky");
 
@@ -31,11 +31,8 @@ export interface PracticeNetwork {
   stop(): Promise<void>;
 }
 
-function createSettings(
-  ports: Ports,
-  servers: ReferenceServers,
-  accounts: PracticeAccount[],
-): ServiceSettings {
+function createSettings(servers: ReferenceServers, accounts: PracticeAccount[]): ServiceSettings {
+  const { ports } = servers;
   const networkAccount = accounts.find(({ handle }) => handle === NETWORK_HANDLE);
   const appView = `http://localhost:${ports.appView}`;
   const services = `http://localhost:${ports.services}`;
@@ -63,8 +60,11 @@ function createSettings(
     pluginRegistryUrl: `${services}/plugins/registry.json`,
     pluginRawFileUrl: `${services}/plugins/files`,
     gifServiceUrl: services,
-    tenorGifProxyUrl: services,
-    klipyGifProxyHostName: `localhost:${ports.services}`,
+    tenorGifProxyUrl: `${services}/tenor`,
+    // The client exchanges only the host's name, so that both names must answer on the same port.
+    klipyMediaHostName: "klipy.localhost",
+    klipyGifProxyHostName: "localhost",
+    pushService: { id: "practice", displayName: "Practice push", serviceDid: getServicesDid(ports) },
   };
 }
 
@@ -98,15 +98,15 @@ export async function startPractice({
   await mkdir(folder, { recursive: true });
   const database = await startDatabase(folder, ports.database);
   const servers = await startReferenceServers(folder, database.url, ports);
-  const services = await startServices(folder, servers, ports);
+  const services = await startServices(folder, servers);
   if (!seeded) {
-    seeded = await seedNetwork(servers, getServicesDid(ports), services.chats);
+    seeded = await seedNetwork(servers, services.chats);
     await writeFile(seededPath, JSON.stringify({ seed: SEED_VERSION, ...seeded }, null, 2));
   }
   if (servers.dataServer.server.server) installGate(servers.dataServer.server.server);
   if (servers.appView.server) installGate(servers.appView.server, serveSmallAvatars);
   return {
-    settings: createSettings(ports, servers, seeded.accounts),
+    settings: createSettings(servers, seeded.accounts),
     accounts: seeded.accounts,
     posts: seeded.posts,
     dataServerUrl: servers.dataServer.url,

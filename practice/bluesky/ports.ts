@@ -50,3 +50,6 @@ export async function requireFreePorts(ports: Ports): Promise<void> {
     );
   }
 }
+
+/** The name of the services beside the reference servers, as the network's documents write it. */
+export const getServicesDid = ({ services }: Ports) => `did:web:localhost%3A${services}`;

@@ -6,6 +6,7 @@ import { Secp256k1Keypair } from "@atproto/crypto";
 import { mockNetworkUtilities, TestOzone, TestPds, TestPlc } from "@atproto/dev-env";
 import { Client as DirectoryClient } from "@did-plc/lib";
 import * as plc from "@did-plc/server";
+import { keepCursor } from "./cursor.ts";
 import type { Ports } from "./ports.ts";
 
 const ADMIN_PASSWORD = "admin-pass";
@@ -22,6 +23,7 @@ interface Identities {
 }
 
 export interface ReferenceServers {
+  ports: Ports;
   identities: Identities;
   dataServer: TestPds;
   appView: bsky.BskyAppView;
@@ -115,7 +117,7 @@ async function createLabelerAccount(
   return data.did;
 }
 
-async function startAppView(databaseUrl: string, ports: Ports, identities: Identities) {
+async function startAppView(folder: string, databaseUrl: string, ports: Ports, identities: Identities) {
   const schema = "app_view";
   const database = new bsky.Database({ url: databaseUrl, schema, poolSize: 10 });
   const migrations = new bsky.Database({ url: databaseUrl, schema });
@@ -161,12 +163,14 @@ async function startAppView(databaseUrl: string, ports: Ports, identities: Ident
     db: database,
     idResolver: data.idResolver,
   });
+  const saveCursor = keepCursor(subscription, join(folder, "cursor"));
   await server.start();
   const stop = async () => {
     await server.destroy();
     await sync.destroy();
     await data.destroy();
     await subscription.destroy();
+    saveCursor();
     await database.close();
   };
   return { server, database, data, subscription, stop };
@@ -210,7 +214,7 @@ export async function startReferenceServers(
   // The data server still remembers the document as it was before it named the labeler, and forwards no reports.
   await dataServer.ctx.idResolver.did.resolve(labelerDid, true);
 
-  const appView = await startAppView(databaseUrl, ports, identities);
+  const appView = await startAppView(folder, databaseUrl, ports, identities);
   mockNetworkUtilities(dataServer, {
     ctx: appView.server.ctx,
     dataplane: appView.data,
@@ -244,6 +248,7 @@ export async function startReferenceServers(
     }
   };
   return {
+    ports,
     identities,
     dataServer,
     appView: appView.server,

@@ -1,21 +1,23 @@
 import { join } from "node:path";
 import { installGate } from "./gate.ts";
-import type { Ports } from "./ports.ts";
+import { getServicesDid } from "./ports.ts";
 import type { ReferenceServers } from "./servers.ts";
+import { createCardRoutes } from "./services/cards.ts";
 import { ChatStore } from "./services/chat/store.ts";
 import { createChatRoutes } from "./services/chat.ts";
 import { createFeedRoutes } from "./services/feeds.ts";
+import { createGifRoutes } from "./services/gifs.ts";
 import { createPluginRoutes } from "./services/plugins.ts";
+import { createPushRoutes } from "./services/push.ts";
 import { createRecordRoutes } from "./services/records.ts";
 import { type Routes, serveRoutes } from "./services/router.ts";
 import { createSearchRoutes } from "./services/search.ts";
+import { createVideoRoutes } from "./services/video.ts";
 
 export interface PracticeServices {
   chats: ChatStore;
   stop(): Promise<void>;
 }
-
-export const getServicesDid = ({ services }: Ports) => `did:web:localhost%3A${services}`;
 
 function createIdentityRoutes(did: string, endpoint: string): Routes {
   const roles = [
@@ -33,11 +35,8 @@ function createIdentityRoutes(did: string, endpoint: string): Routes {
 }
 
 /** The services that the network has beside its reference servers, all behind one port. */
-export async function startServices(
-  folder: string,
-  servers: ReferenceServers,
-  ports: Ports,
-): Promise<PracticeServices> {
+export async function startServices(folder: string, servers: ReferenceServers): Promise<PracticeServices> {
+  const { ports } = servers;
   const did = getServicesDid(ports);
   const endpoint = `http://localhost:${ports.services}`;
   const chats = new ChatStore(join(folder, "chats.json"));
@@ -50,6 +49,10 @@ export async function startServices(
       ...createSearchRoutes(pool),
       ...createRecordRoutes(servers),
       ...createChatRoutes(servers, did, chats),
+      ...createPushRoutes(servers, did),
+      ...createCardRoutes(endpoint),
+      ...createGifRoutes(ports.services),
+      ...createVideoRoutes(servers, did),
     },
     ports.services,
   );

@@ -212,9 +212,9 @@ export const days: SeedPost[] = [
   post("hana", "12h", "me watching the build finish", {
     likes: 9,
     link: {
-      url: "https://static.klipy.com/ii/4e7bea9f7a3371424e6c16ebc93252fe/aa/01/cat-waiting.gif?hh=270&ww=480",
-      title: "cat waiting at a window",
-      description: "ALT: a cat waits at a rainy window and slowly turns its head",
+      url: "http://klipy.localhost:SERVICES_PORT/ii/moon-sways/moon-sways.gif?hh=400&ww=400",
+      title: "moon sways",
+      description: "Alt: a half moon rocks slowly from side to side, waiting",
     },
   }),
   post(

@@ -221,7 +221,13 @@ export function drawScene(
   return render(width, height, SCENES[scene]({ width, height, random, hue: hue ?? 190 + random() * 60 }));
 }
 
-export function drawAvatar({ hue, shape }: Look, seed: string): Promise<Buffer> {
-  const canvas: Canvas = { width: 400, height: 400, hue, random: createRandom(seed) };
-  return render(400, 400, sky(canvas, [hsl(hue, 55, 64), hsl(hue, 45, 42)]) + AVATARS[shape](canvas));
+/** What an avatar shows, without its background, on a field of 400 by 400. */
+export function drawAvatarShape({ hue, shape }: Look, seed: string): string {
+  return AVATARS[shape]({ width: 400, height: 400, hue, random: createRandom(seed) });
+}
+
+export function drawAvatar(look: Look, seed: string): Promise<Buffer> {
+  const canvas: Canvas = { width: 400, height: 400, hue: look.hue, random: createRandom(seed) };
+  const background = sky(canvas, [hsl(look.hue, 55, 64), hsl(look.hue, 45, 42)]);
+  return render(400, 400, background + drawAvatarShape(look, seed));
 }

@@ -44,6 +44,7 @@ function placeReplies(place: Place, random: () => number): Place[] {
 }
 
 async function createMedia(
+  seeder: Seeder,
   writer: Writer,
   seed: SeedPost,
   recordKey: string,
@@ -75,19 +76,20 @@ async function createMedia(
     const thumb = picture && (await draw({ scene: picture, width: 1200, height: 630 }, recordKey));
     return {
       $type: "app.bsky.embed.external",
-      external: { uri: url, title, description, ...(thumb ? { thumb } : {}) },
+      external: { uri: seeder.completeAddress(url), title, description, ...(thumb ? { thumb } : {}) },
     };
   }
   return undefined;
 }
 
 async function createEmbed(
+  seeder: Seeder,
   writer: Writer,
   seed: SeedPost,
   recordKey: string,
   findRecord: (name: string) => RecordRef,
 ): Promise<Record<string, unknown> | undefined> {
-  const media = await createMedia(writer, seed, recordKey);
+  const media = await createMedia(seeder, writer, seed, recordKey);
   if (!seed.quotes) return media;
   const record = { $type: "app.bsky.embed.record", record: findRecord(seed.quotes) };
   return media ? { $type: "app.bsky.embed.recordWithMedia", media, record } : record;
@@ -119,7 +121,7 @@ export async function writePosts(seeder: Seeder, others: Map<string, RecordRef>)
       keyed.map(async ({ place, recordKey }) => {
         const { seed, parent, root, minutesAgo } = place;
         const writer = seeder.get(seed.by);
-        const embed = await createEmbed(writer, seed, recordKey, findRecord);
+        const embed = await createEmbed(seeder, writer, seed, recordKey, findRecord);
         const facets = seeder.findFacets(seed.text);
         const value = {
           text: seed.text,

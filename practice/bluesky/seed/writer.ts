@@ -92,6 +92,11 @@ export class Seeder {
     return writer;
   }
 
+  /** An address of the seed, with the port that this network has. */
+  completeAddress(address: string): string {
+    return address.replace("SERVICES_PORT", String(this.#servers.ports.services));
+  }
+
   /** A record key that is the same in every network filled with the same records. */
   createKey(): string {
     return encodeRecordKey(FIRST_KEY_TIME_US + this.#nextKey++ * 1_000_000);

@@ -5,7 +5,7 @@ import { type Call, ServiceError } from "./router.ts";
 /** Who calls, according to the token that the data server has signed for this service and this method. */
 export async function readCaller(
   servers: ReferenceServers,
-  serviceDid: string,
+  audiences: string | string[],
   { headers, path }: Call,
 ): Promise<string> {
   const token = headers.authorization?.replace(/^Bearer /, "");
@@ -17,7 +17,7 @@ export async function readCaller(
       const data: { verificationMethods: { atproto: string } } = await response.json();
       return data.verificationMethods.atproto;
     });
-    if (payload.aud.replace(/#.*/, "") !== serviceDid)
+    if (![audiences].flat().includes(payload.aud.replace(/#.*/, "")))
       throw new Error("jwt audience does not match service did");
     return payload.iss.replace(/#.*/, "");
   } catch (error) {
