@@ -56,6 +56,7 @@ export const getPermalinkForFeed = (feed: RecordOfCreator): string => WEB_APP_UR
 export const getPermalinkForList = (list: RecordOfCreator): string => WEB_APP_URL + linkToList(list);
 export const getPermalinkForConvo = (convoId: string): string =>
   `${WEB_APP_URL}/messages/${encodePathSegment(convoId)}`;
+export const linkToConvo = (convoId: string): string => `/messages/${encodePathSegment(convoId)}`;
 export const linkToGroupChatDetails = (convoId: string): string =>
   `/messages/${encodePathSegment(convoId)}/settings`;
 

@@ -1,0 +1,456 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { repeat } from "lit-html/directives/repeat.js";
+import { getDisplayName } from "../dataHelpers.ts";
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import { resetScrollOnBlur } from "../dialogHelpers.ts";
+import type { DragToDismissOptions } from "../dragHelpers.ts";
+import { alertModal } from "../modals/alertModal.ts";
+import { linkToConvo } from "../navigation.ts";
+import { effect, ReactiveStore, Signal, untrack } from "../signals.ts";
+import { avatarTemplate } from "../templates/avatar.ts";
+import {
+  arrowLeftIconTemplate,
+  checkIconTemplate,
+  chevronRightIconTemplate,
+  closeIconTemplate,
+  searchIconTemplate,
+  usersIconTemplate,
+} from "../templates/icons.ts";
+import { type ProfileFeedOptions, profileFeedTemplate } from "../templates/profileFeed.ts";
+import { showToast } from "../toasts.ts";
+import { classnames, graphemeCount } from "../utils.ts";
+import type { Profile } from "../wire.ts";
+import { canBeAddedToGroup, canBeMessaged, partitionRows } from "./new-chat-dialog/eligibility.ts";
+import { createChatErrorToastMessage, createGroupErrorToastMessage } from "./new-chat-dialog/errorToasts.ts";
+import { SheetElement } from "./sheet-element.ts";
+
+const MAX_GROUP_NAME_GRAPHEME_LENGTH = 50;
+const MAX_QUERY_LENGTH = 50;
+const SEARCH_LIMIT = 12;
+const SKELETON_COUNT = 6;
+/** The key that an input method reports while it holds the keyboard, also in browsers that don't say so otherwise. */
+const COMPOSING_KEY_CODE = 229;
+
+type Step = "chat" | "members" | "name";
+type InputChange = InputEvent & { target: HTMLInputElement };
+
+class NewChatState extends ReactiveStore {
+  $step = new Signal.State<Step>("chat");
+  /** The search field's text, which the first two steps share. */
+  $rawQuery = new Signal.State("");
+}
+
+/** Begins a chat: with one person at once, or with several who are gathered and given a name first. */
+export class NewChatDialog extends SheetElement {
+  dataLayer: DataLayer | null = null;
+  groupChatsEnabled = true;
+  protected readonly closingEvent = "dialog-closed";
+  readonly #state = new NewChatState("new-chat-dialog");
+  /** In the order in which they were chosen. */
+  readonly #members = new Map<string, Profile>();
+  #groupName = "";
+  #isCreating = false;
+  #stopDrawing: (() => void) | null = null;
+
+  override connectedCallback(): void {
+    const isFirst = !this.dialog.isConnected;
+    super.connectedCallback();
+    if (!isFirst || !this.isConnected) return;
+    this.#stopDrawing = effect(() => this.draw(), { debugName: "new-chat-dialog" });
+    this.#loadSuggestions().catch((error: unknown) =>
+      console.warn("Failed to load suggested chat recipients", error),
+    );
+    this.#data.requests
+      .loadChatActorStatus()
+      .catch((error: unknown) => console.warn("Failed to load chat actor status", error));
+  }
+
+  override disconnectedCallback(): void {
+    super.disconnectedCallback();
+    if (this.isConnected || !this.#stopDrawing) return;
+    this.#stopDrawing();
+    this.#stopDrawing = null;
+    // Other dialogs search with the same results.
+    this.#search("");
+  }
+
+  override open(): void {
+    const isFirst = !this.dialog.open;
+    super.open();
+    if (!isFirst) return;
+    this.#searchField?.focus({ preventScroll: true });
+    resetScrollOnBlur(this.dialog, this.#results);
+  }
+
+  protected override getDragOptions(): Partial<DragToDismissOptions> {
+    return {
+      scrollContainer: this.#results,
+      ignoreTouchTarget: (touched) => touched.closest("button, input") !== null,
+    };
+  }
+
+  get #data(): DataLayer {
+    if (!this.dataLayer) throw new Error("new-chat-dialog requires a dataLayer property");
+    return this.dataLayer;
+  }
+  get #results(): HTMLElement | null {
+    return this.dialog.querySelector<HTMLElement>(".new-chat-results");
+  }
+  get #searchField(): HTMLElement | null {
+    return this.dialog.querySelector<HTMLElement>(".new-chat-search input");
+  }
+
+  async #loadSuggestions(): Promise<void> {
+    const { declarative } = this.#data;
+    const { did } = await declarative.ensureCurrentUser();
+    await declarative.ensureProfileFollows(did);
+  }
+
+  // Drawing
+
+  protected draw(): void {
+    const step = this.#state.$step.get();
+    const { dialog } = this;
+    dialog.classList.add("bottom-sheet-fullscreen", "new-chat-dialog");
+    dialog.setAttribute("aria-labelledby", "new-chat-title");
+    const titles = { chat: "Start a new chat", members: "New group chat", name: "Group name" };
+    const isFirst = step === "chat";
+    render(
+      html`<header class="form-dialog-header">
+          <button
+            type="button"
+            class="icon-button"
+            aria-label=${isFirst ? "Close" : "Back"}
+            @click=${() => (isFirst ? this.close() : this.#goBack())}
+          >
+            ${isFirst ? closeIconTemplate() : arrowLeftIconTemplate()}
+          </button>
+          <h2 id="new-chat-title">${titles[step]}</h2>
+          <div>${this.#actionTemplate(step)}</div>
+        </header>
+        ${step === "name" ? this.#nameFieldTemplate() : this.#searchFieldTemplate()}
+        ${step === "members" ? this.#chipsTemplate() : nothing}
+        <div class="new-chat-results sheet-scroll-region">
+          ${step === "name" ? this.#chosenTemplate() : this.#peopleTemplate(step)}
+        </div>`,
+      dialog,
+    );
+  }
+
+  #actionTemplate(step: Step): unknown {
+    if (step === "members" && this.#members.size > 0) {
+      return html`<button type="button" class="rounded-button small-button primary-button" @click=${() => this.#goTo("name")}>
+        Next
+      </button>`;
+    }
+    if (step !== "name") return nothing;
+    return html`<button
+      type="button"
+      class="rounded-button small-button primary-button"
+      aria-label="Create"
+      aria-busy=${String(this.#isCreating)}
+      ?disabled=${!this.#canCreate()}
+      @click=${() => this.#createGroup()}
+    >
+      ${this.#isCreating ? html`<span class="spinner"></span>` : "Create"}
+    </button>`;
+  }
+
+  #searchFieldTemplate(): TemplateResult {
+    const query = this.#state.$rawQuery.get();
+    return html`<div class="new-chat-search">
+      ${searchIconTemplate()}
+      <input
+        type="text"
+        inputmode="search"
+        enterkeyhint="search"
+        placeholder="Search for people"
+        aria-label="Search for people"
+        maxlength=${MAX_QUERY_LENGTH}
+        autocomplete="off"
+        autocorrect="off"
+        autocapitalize="off"
+        spellcheck="false"
+        .value=${live(query)}
+        @input=${(event: InputChange) => this.#changeQuery(event.target.value)}
+      />
+      ${
+        query
+          ? html`<button type="button" class="icon-button" aria-label="Clear search" @click=${() => this.#clearQuery()}>
+              ${closeIconTemplate()}
+            </button>`
+          : nothing
+      }
+    </div>`;
+  }
+
+  #chipsTemplate(): TemplateResult | typeof nothing {
+    if (this.#members.size === 0) return nothing;
+    return html`<ul class="new-chat-members" aria-label="Chosen people">
+      ${repeat(
+        this.#members.values(),
+        ({ did }) => did,
+        (member) => html`<li class="new-chat-member">
+          ${avatarTemplate({ author: member, clickAction: "none" })}
+          <span class="new-chat-member-name" dir="auto">${getDisplayName(member)}</span>
+          <button
+            type="button"
+            class="icon-button"
+            aria-label=${`Remove ${getDisplayName(member)} from group chat`}
+            @click=${() => this.#removeMember(member.did)}
+          >
+            ${closeIconTemplate()}
+          </button>
+        </li>`,
+      )}
+    </ul>`;
+  }
+
+  #peopleTemplate(step: "chat" | "members"): TemplateResult {
+    const { derived, requests } = this.#data;
+    const currentUserDid = derived.$currentUser.get()?.did;
+    const passes = step === "chat" ? canBeMessaged : canBeAddedToGroup;
+    if (this.#state.$rawQuery.get().trim()) {
+      if (requests.statusStore.$statuses.get("loadChatRecipientSearch").error) {
+        return html`<p class="empty-state" role="alert">We're having network issues, try again</p>`;
+      }
+      const found = derived.$chatRecipientSearchResults.get();
+      const profiles = found && partitionRows(found, currentUserDid, passes);
+      return this.#listTemplate(step, profiles, "No results");
+    }
+    const suggestions = this.#getSuggestions(currentUserDid, passes);
+    return html`${step === "chat" && this.groupChatsEnabled ? this.#groupEntryTemplate() : nothing}
+    ${suggestions?.length ? html`<h3 class="new-chat-heading">Suggested</h3>` : nothing}
+    ${this.#listTemplate(
+      step,
+      suggestions,
+      step === "chat" ? "Search for someone to message" : "Search for people to add",
+    )}`;
+  }
+
+  /** Whom the reader follows and can reach; null while that is not known. */
+  #getSuggestions(
+    currentUserDid: string | undefined,
+    passes: (profile: Profile) => boolean,
+  ): Profile[] | null {
+    if (!currentUserDid) return null;
+    const { derived, requests } = this.#data;
+    if (requests.statusStore.$statuses.get(`loadProfileFollows-${currentUserDid}`).error) return [];
+    const follows = derived.$profileFollows.get(currentUserDid)?.follows;
+    return follows ? partitionRows(follows.filter(passes), currentUserDid, passes) : null;
+  }
+
+  #listTemplate(step: "chat" | "members", profiles: Profile[] | null, emptyMessage: string): TemplateResult {
+    const rows: Partial<ProfileFeedOptions> =
+      step === "chat" ? this.#getChatRows(profiles) : this.#getMemberRows(profiles);
+    return profileFeedTemplate({
+      profiles,
+      compact: true,
+      skeletonCount: SKELETON_COUNT,
+      emptyMessage,
+      ...rows,
+    });
+  }
+
+  #getChatRows(profiles: Profile[] | null): Partial<ProfileFeedOptions> {
+    return {
+      disabledProfiles: profiles?.filter((profile) => !canBeMessaged(profile)).map(({ did }) => did),
+      rightItemTemplate: (profile) => (canBeMessaged(profile) ? nothing : hintTemplate("Can't be messaged")),
+      clickAction: (profile) => void this.#startChat(profile),
+    };
+  }
+
+  #getMemberRows(profiles: Profile[] | null): Partial<ProfileFeedOptions> {
+    const isFull = this.#isAtCap();
+    const isOpen = (profile: Profile) =>
+      canBeAddedToGroup(profile) && (!isFull || this.#members.has(profile.did));
+    return {
+      disabledProfiles: profiles?.filter((profile) => !isOpen(profile)).map(({ did }) => did),
+      rightItemTemplate: (profile) =>
+        canBeAddedToGroup(profile)
+          ? memberToggleTemplate(this.#members.has(profile.did))
+          : hintTemplate("Can't be added"),
+      clickAction: (profile) => this.#toggleMember(profile),
+    };
+  }
+
+  #groupEntryTemplate(): TemplateResult {
+    const canCreate = this.#data.derived.$chatActorStatus.get()?.canCreateGroups !== false;
+    return html`<button
+      type="button"
+      class=${classnames("new-chat-group-entry", { disabled: !canCreate })}
+      @click=${() => this.#startGroup()}
+    >
+      <span class="new-chat-group-icon">${usersIconTemplate()}</span>
+      <span>New group chat</span>
+      ${chevronRightIconTemplate()}
+    </button>`;
+  }
+
+  #nameFieldTemplate(): TemplateResult {
+    const length = graphemeCount(this.#groupName);
+    const isTooLong = length > MAX_GROUP_NAME_GRAPHEME_LENGTH;
+    return html`<div class="new-chat-name field">
+      <input
+        type="text"
+        class="text-field"
+        placeholder="Group name"
+        aria-label="Group name"
+        aria-describedby="new-chat-name-counter"
+        aria-invalid=${String(isTooLong)}
+        autocomplete="off"
+        autocorrect="off"
+        spellcheck="false"
+        dir="auto"
+        .value=${live(this.#groupName)}
+        @input=${(event: InputChange) => {
+          this.#groupName = event.target.value;
+          this.draw();
+        }}
+        @keydown=${(event: KeyboardEvent) => {
+          // An input method takes Enter for the word that it is composing.
+          if (event.key !== "Enter" || event.isComposing || event.keyCode === COMPOSING_KEY_CODE) return;
+          event.preventDefault();
+          void this.#createGroup();
+        }}
+      />
+      <span id="new-chat-name-counter" class=${classnames("field-counter", { overflow: isTooLong })}
+        >${length}/${MAX_GROUP_NAME_GRAPHEME_LENGTH}</span
+      >
+    </div>`;
+  }
+
+  #chosenTemplate(): TemplateResult {
+    return html`<h3 class="new-chat-heading">New group chat with:</h3>
+      ${profileFeedTemplate({
+        profiles: [...this.#members.values()],
+        compact: true,
+        clickAction: "none",
+        rightItemTemplate: (profile) =>
+          canBeAddedToGroup(profile) ? nothing : hintTemplate("Can't be added"),
+      })}`;
+  }
+
+  // Search
+
+  #changeQuery(text: string): void {
+    this.#state.$rawQuery.set(text);
+    this.#search(text.trim());
+    if (this.#results) this.#results.scrollTop = 0;
+  }
+
+  #search(query: string): void {
+    const { requests } = this.#data;
+    // The failure stays readable in the request's status.
+    requests
+      .loadChatRecipientSearch(query, { limit: SEARCH_LIMIT })
+      .catch((error: unknown) => console.warn("Failed to search for chat recipients", error));
+  }
+
+  #clearQuery(): void {
+    this.#changeQuery("");
+    this.draw();
+    this.#searchField?.focus({ preventScroll: true });
+  }
+
+  // Steps
+
+  #goTo(step: Step): void {
+    this.#state.$step.set(step);
+    this.draw();
+    if (this.#results) this.#results.scrollTop = 0;
+    this.dialog.querySelector("input")?.focus({ preventScroll: true });
+  }
+
+  #goBack(): void {
+    this.#groupName = "";
+    if (untrack(() => this.#state.$step.get()) === "name") {
+      this.#goTo("members");
+      return;
+    }
+    this.#members.clear();
+    if (untrack(() => this.#state.$rawQuery.get())) this.#changeQuery("");
+    this.#goTo("chat");
+  }
+
+  #startGroup(): void {
+    if (this.#data.derived.$chatActorStatus.get()?.canCreateGroups === false) {
+      alertModal("Your account must be at least 7 days old to create a new group chat.", {
+        title: "Your account is too new",
+      });
+      return;
+    }
+    this.#goTo("members");
+  }
+
+  // Members
+
+  /** The creator is a member too. */
+  #isAtCap(): boolean {
+    const limit = this.#data.derived.$chatActorStatus.get()?.groupMemberLimit;
+    return Boolean(limit) && this.#members.size >= Number(limit) - 1;
+  }
+
+  #toggleMember(profile: Profile): void {
+    if (this.#members.has(profile.did)) {
+      this.#removeMember(profile.did);
+      return;
+    }
+    if (this.#isAtCap()) return;
+    this.#members.set(profile.did, profile);
+    if (untrack(() => this.#state.$rawQuery.get())) this.#clearQuery();
+    else this.draw();
+    const chips = this.dialog.querySelector(".new-chat-members");
+    chips?.lastElementChild?.scrollIntoView({ block: "nearest", inline: "end" });
+  }
+
+  #removeMember(did: string): void {
+    this.#members.delete(did);
+    this.draw();
+  }
+
+  // Chats
+
+  async #startChat({ did }: Profile): Promise<void> {
+    void this.close();
+    try {
+      const convo = await this.#data.declarative.ensureConvoForProfile(did);
+      void window.router.go(linkToConvo(convo.id));
+    } catch (error) {
+      console.error("Failed to start chat", error);
+      showToast(createChatErrorToastMessage(error), { style: "error" });
+    }
+  }
+
+  #canCreate(): boolean {
+    const name = this.#groupName.trim();
+    return !this.#isCreating && name !== "" && graphemeCount(name) <= MAX_GROUP_NAME_GRAPHEME_LENGTH;
+  }
+
+  async #createGroup(): Promise<void> {
+    if (!this.#canCreate()) return;
+    this.#isCreating = true;
+    this.draw();
+    try {
+      const memberDids = [...this.#members.keys()];
+      const convo = await this.#data.mutations.createGroupChat(this.#groupName.trim(), memberDids);
+      void this.close();
+      void window.router.go(linkToConvo(convo.id));
+    } catch (error) {
+      console.error("Failed to create group chat", error);
+      showToast(createGroupErrorToastMessage(error), { style: "error" });
+    } finally {
+      this.#isCreating = false;
+      this.draw();
+    }
+  }
+}
+NewChatDialog.register();
+
+const hintTemplate = (text: string): TemplateResult => html`<span class="new-chat-hint">${text}</span>`;
+
+const memberToggleTemplate = (isChosen: boolean): TemplateResult =>
+  html`<span class=${classnames("new-chat-toggle", { chosen: isChosen })}>
+    ${isChosen ? html`${checkIconTemplate()}<span class="visually-hidden">Chosen</span>` : nothing}
+  </span>`;

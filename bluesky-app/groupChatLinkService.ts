@@ -1,0 +1,71 @@
+import { isAvailableJoinLinkPreview } from "./dataHelpers.ts";
+import type { DataLayer } from "./dataLayer/dataLayer.ts";
+import { alertModal } from "./modals/alertModal.ts";
+import { JoinChatModal } from "./modals/joinChatModal.ts";
+import { getPermalinkOrigin, linkToConvo } from "./navigation.ts";
+import type { Router } from "./router.ts";
+import { copyToClipboard } from "./templates/menus.ts";
+import { showToast } from "./toasts.ts";
+import type { JoinLinkPreview } from "./wire.ts";
+
+type Joinable = Extract<JoinLinkPreview, { requireApproval: boolean }>;
+type JoinAnswer = Awaited<ReturnType<DataLayer["mutations"]["requestJoinGroupChat"]>>;
+
+const REQUEST_SENT = "Request sent — the group owner will review your request.";
+const JOINED = "Joined group chat";
+
+/** Does what the button of a group chat's invitation offers. */
+export class GroupChatLinkService {
+  readonly dataLayer: DataLayer;
+  readonly router: Pick<Router, "go">;
+
+  constructor(dataLayer: DataLayer, router: Pick<Router, "go">) {
+    this.dataLayer = dataLayer;
+    this.router = router;
+  }
+
+  handleAction(actionType: string, preview: JoinLinkPreview): void {
+    if (!isAvailableJoinLinkPreview(preview)) return;
+    const publicLink = `${getPermalinkOrigin()}/chat/${preview.code}`;
+    if (actionType === "copy") {
+      void copyToClipboard(publicLink, "Copied to clipboard");
+      return;
+    }
+    if (!this.dataLayer.isAuthenticated) {
+      window.open(publicLink, "_blank", "noopener");
+      return;
+    }
+    switch (actionType) {
+      case "open": {
+        const convoId = preview.convo?.id ?? preview.convoId;
+        if (convoId) void this.router.go(linkToConvo(convoId));
+        break;
+      }
+      case "join":
+      case "request":
+        void JoinChatModal.open({ preview, onSubmit: () => this.handleJoinChatModalSubmit(preview) });
+        break;
+      case "requested":
+        alertModal("The group owner will review your request.", { title: "Request pending" });
+    }
+  }
+
+  async handleJoinChatModalSubmit({
+    code,
+    requireApproval,
+  }: Pick<Joinable, "code" | "requireApproval">): Promise<JoinAnswer> {
+    let answer: JoinAnswer;
+    try {
+      answer = await this.dataLayer.mutations.requestJoinGroupChat(code);
+    } catch (error) {
+      console.error("Failed to join the group chat", error);
+      showToast("Could not send join request. Please try again.", { style: "error" });
+      throw error;
+    }
+    // The owner may have changed who is let in since the invitation was drawn.
+    const { status = requireApproval ? "pending" : "joined", convo } = answer;
+    showToast(status === "joined" ? JOINED : REQUEST_SENT, { style: "success" });
+    if (answer.status === "joined" && convo?.id) void this.router.go(linkToConvo(convo.id));
+    return answer;
+  }
+}
