@@ -6,7 +6,7 @@ import {
   TENOR_GIF_PROXY_URL,
   TENOR_MEDIA_HOSTNAME,
 } from "./config.ts";
-import { createEmbedFromPost, isEmptyPost } from "./dataHelpers.ts";
+import { createEmbedFromPost, isEmptyPost, parseUri } from "./dataHelpers.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
 import type { GifFormat, GifObject, PostView } from "./wire.ts";
 
@@ -59,27 +59,14 @@ async function resolveDid(
   return did;
 }
 
-/** The view of the linked record, in the form in which a post or message quotes it. */
-export async function resolveRecordFromLink(
-  link: string,
-  {
-    identityResolver,
-    dataLayer: { declarative },
-  }: {
-    identityResolver: Pick<IdentityResolver, "resolveHandle">;
-    dataLayer: {
-      declarative: Pick<
-        DataLayer["declarative"],
-        "ensurePost" | "ensureFeedGenerator" | "ensureList" | "ensureStarterPack"
-      >;
-    };
-  },
-) {
-  const recordLink = parseRecordLink(link);
-  if (!recordLink) throw new Error(`Not a record link: ${link}`);
-  const { collection, didOrHandle, rkey } = recordLink;
-  const uri = `at://${await resolveDid(didOrHandle, identityResolver)}/${collection}/${rkey}`;
-  switch (collection) {
+type RecordLoader = Pick<
+  DataLayer["declarative"],
+  "ensurePost" | "ensureFeedGenerator" | "ensureList" | "ensureStarterPack"
+>;
+
+/** The view of a record, in the form in which a post or message quotes it. */
+export async function loadQuotedRecord(uri: string, declarative: RecordLoader) {
+  switch (parseUri(uri).collection) {
     case "app.bsky.feed.generator":
       return {
         ...(await declarative.ensureFeedGenerator(uri)),
@@ -98,6 +85,24 @@ export async function resolveRecordFromLink(
       return createEmbedFromPost(post);
     }
   }
+}
+
+/** The same for what a link to it stands for. */
+export async function resolveRecordFromLink(
+  link: string,
+  {
+    identityResolver,
+    dataLayer,
+  }: {
+    identityResolver: Pick<IdentityResolver, "resolveHandle">;
+    dataLayer: { declarative: RecordLoader };
+  },
+) {
+  const recordLink = parseRecordLink(link);
+  if (!recordLink) throw new Error(`Not a record link: ${link}`);
+  const { collection, didOrHandle, rkey } = recordLink;
+  const did = await resolveDid(didOrHandle, identityResolver);
+  return loadQuotedRecord(`at://${did}/${collection}/${rkey}`, dataLayer.declarative);
 }
 
 const GIF_HOSTNAMES: readonly string[] = [TENOR_MEDIA_HOSTNAME, KLIPY_MEDIA_HOSTNAME];

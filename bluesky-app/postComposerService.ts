@@ -5,12 +5,13 @@ import { createEmbedFromPost } from "./dataHelpers.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
 import { linkToPostFromUri } from "./navigation.ts";
 import type { PluginService } from "./plugins/pluginService.ts";
+import type { PostPlugins } from "./templates/collaborators.ts";
 import { showToast } from "./toasts.ts";
 import { hapticsImpactLight } from "./utils.ts";
 import type { PostView, Profile } from "./wire.ts";
 
 type SentThread = Awaited<ReturnType<DataLayer["mutations"]["createThread"]>>;
-type ComposerTexts = Pick<PluginService, "getPostComposerInit">;
+type ComposerPlugins = PostPlugins & Pick<PluginService, "getPostComposerInit">;
 
 export interface ComposeOptions {
   currentUser: Profile | null | undefined;
@@ -30,13 +31,13 @@ export class PostComposerService {
   currentPostComposer: PostComposer | null = null;
   readonly #dataLayer: DataLayer;
   readonly #identityResolver: IdentityResolver;
-  readonly #pluginService: ComposerTexts;
+  readonly #pluginService: ComposerPlugins;
   readonly #draftsEnabled: boolean;
 
   constructor(
     dataLayer: DataLayer,
     identityResolver: IdentityResolver,
-    pluginService: ComposerTexts,
+    pluginService: ComposerPlugins,
     { draftsEnabled }: { draftsEnabled: boolean },
   ) {
     this.#dataLayer = dataLayer;

@@ -71,7 +71,7 @@ export function readVideoMetadata(file: File): Promise<VideoMetadata> {
 
 export type VideoJobStatus = Wire<AppBskyVideoDefs.JobStatus>;
 /** What the post's video embed refers to. */
-export type VideoBlob = NonNullable<VideoJobStatus["blob"]>;
+export type VideoBlob = Extract<VideoJobStatus["blob"], { $type: "blob" }>;
 
 interface RequestOptions {
   signal?: AbortSignal;
@@ -119,8 +119,9 @@ export class VideoUploader {
       const status = await this.#api.getVideoJobStatus(jobId, { signal });
       onProgress?.(status.state, status.progress ?? 0);
       if (status.state === "JOB_STATE_COMPLETED") {
-        if (!status.blob) throw new Error("Video job completed but returned no blob");
-        return status.blob;
+        const { blob } = status;
+        if (!blob || !("ref" in blob)) throw new Error("Video job completed but returned no blob");
+        return blob;
       }
       if (status.state === "JOB_STATE_FAILED") {
         throw new Error(status.error || status.message || "Video processing failed");

@@ -32,7 +32,7 @@ function getPastedText(data: DataTransfer | null): string {
 
 /** A field for plain text that shows links, tags and mentions in it, and offers accounts for mentions. */
 export class RichTextInput extends Component {
-  static observedAttributes = ["disabled", "autofocus"];
+  static observedAttributes = ["disabled", "autofocus", "placeholder"];
   text = "";
   facets: DetectedFacet[] = [];
   placeholder = "";
@@ -50,7 +50,6 @@ export class RichTextInput extends Component {
   connectedCallback(): void {
     if (!this.isConnected) return;
     if (!this.#editable) {
-      this.placeholder = this.getAttribute("placeholder") ?? "";
       this.typeaheadDirection = this.getAttribute("typeahead-direction") === "up" ? "up" : "down";
       this.#render();
       this.#editable = this.querySelector<HTMLElement>(".rich-text-input-editable");
@@ -63,7 +62,8 @@ export class RichTextInput extends Component {
     this.#typeahead?.reset();
   }
 
-  attributeChangedCallback(): void {
+  attributeChangedCallback(name: string): void {
+    if (name === "placeholder") this.placeholder = this.getAttribute("placeholder") ?? "";
     if (this.#editable) this.#render();
   }
 

@@ -1,17 +1,21 @@
 import { closeWithAnimation } from "../dialogHelpers.ts";
 import { type DragToDismissOptions, enableDragToDismiss } from "../dragHelpers.ts";
+import { trackKeyboardInset } from "../keyboardInset.ts";
 import { type ScrollLockLease, scrollLocks } from "../scrollLocks.ts";
+import { effect } from "../signals.ts";
 import { Component } from "./component.ts";
 
 /**
- * An element around one sheet, used once: it holds the page behind still, goes away in all the usual ways and
- * says so with its closing event. Subclasses draw into `dialog`.
+ * An element around one sheet: it holds the page behind still, goes away in all the usual ways and says so with
+ * its closing event. Subclasses draw into `dialog`, again whenever a signal changes that they read for it.
  */
 export abstract class SheetElement extends Component {
   readonly dialog = document.createElement("dialog");
   #scrollLock: ScrollLockLease | null = null;
   #isBuilt = false;
   #pressBeganInside = false;
+  #stopDrawing: (() => void) | null = null;
+  #stopTracking: (() => void) | null = null;
 
   /** Dispatched when the sheet has finished closing. */
   protected abstract readonly closingEvent: string;
@@ -21,8 +25,22 @@ export abstract class SheetElement extends Component {
     return {};
   }
 
+  /** What Escape, a click beside the sheet and a swipe ask for. */
+  protected dismiss(): void {
+    void this.close();
+  }
+  /** Asked when the dialog has closed; true: it has been shown again. */
+  protected isReopened(): boolean {
+    return false;
+  }
+
   connectedCallback(): void {
-    if (this.#isBuilt || !this.isConnected) return;
+    if (!this.isConnected) return;
+    if (!this.#isBuilt) this.#build();
+    this.#stopDrawing ??= effect(() => this.draw());
+  }
+
+  #build(): void {
     this.#isBuilt = true;
     this.dataset.dialogWrapper = "";
     const { dialog } = this;
@@ -32,25 +50,27 @@ export abstract class SheetElement extends Component {
     });
     dialog.addEventListener("click", (event) => {
       // Text marked up to beyond the edge ends in a click that looks like one beside the sheet.
-      if (event.target === dialog && !this.#pressBeganInside) void this.close();
+      if (event.target === dialog && !this.#pressBeganInside) this.dismiss();
       this.#pressBeganInside = false;
     });
     dialog.addEventListener("cancel", (event) => {
       if (event.target !== dialog) return;
       event.preventDefault();
-      void this.close();
+      this.dismiss();
     });
     dialog.addEventListener("close", (event) => {
-      if (event.target !== dialog) return;
-      this.#releaseScroll();
+      if (event.target !== dialog || this.isReopened()) return;
+      this.#letGo();
       this.dispatchEvent(new CustomEvent(this.closingEvent));
     });
     this.append(dialog);
-    this.draw();
   }
 
   disconnectedCallback(): void {
-    if (!this.isConnected) this.#releaseScroll();
+    if (this.isConnected) return;
+    this.#letGo();
+    this.#stopDrawing?.();
+    this.#stopDrawing = null;
   }
 
   open(): void {
@@ -58,8 +78,9 @@ export abstract class SheetElement extends Component {
     this.#scrollLock ??= scrollLocks.acquire({ target: this });
     if (dialog.open) return;
     dialog.showModal();
+    this.#stopTracking ??= trackKeyboardInset(dialog);
     enableDragToDismiss(dialog, {
-      onDismiss: () => void this.close(),
+      onDismiss: () => this.dismiss(),
       ignoreTouchTarget: (touched) => touched.closest("button") !== null,
       ...this.getDragOptions(),
     });
@@ -69,8 +90,10 @@ export abstract class SheetElement extends Component {
     return closeWithAnimation(this.dialog);
   }
 
-  #releaseScroll(): void {
+  #letGo(): void {
     this.#scrollLock?.release();
     this.#scrollLock = null;
+    this.#stopTracking?.();
+    this.#stopTracking = null;
   }
 }

@@ -1,0 +1,223 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
+import { getImagesFromDraftPost, getLocalRefsFromDraft } from "../dataHelpers.ts";
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import type { HydratedDraftPost, HydratedDraftView } from "../dataLayer/derived/drafts.ts";
+import { getDraftDeviceId } from "../drafts.ts";
+import type { DragToDismissOptions } from "../dragHelpers.ts";
+import { parseGifFromUrl } from "../embedHelpers.ts";
+import { confirmModal } from "../modals/confirmModal.ts";
+import { ReactiveStore, Signal } from "../signals.ts";
+import { arrowLeftIconTemplate, playIconTemplate, trashCanIconTemplate } from "../templates/icons.ts";
+import { showToast } from "../toasts.ts";
+import { classnames, displayRelativeTime, wait } from "../utils.ts";
+import "./infinite-scroll-container.ts";
+import type { LoadMoreDetail } from "./infinite-scroll-container.ts";
+import { SheetElement } from "./sheet-element.ts";
+
+/** After a failed page the next attempt waits this long. */
+const RETRY_AFTER_MS = 5000;
+
+class DraftsState extends ReactiveStore {
+  readonly $loadError = new Signal.State(false);
+  readonly $isLoadingMore = new Signal.State(false);
+
+  constructor() {
+    super("drafts-dialog");
+  }
+}
+
+interface LocalMedia {
+  exists?: boolean;
+  previewUrl?: string | null;
+}
+interface DraftImage extends LocalMedia {
+  alt?: string;
+}
+const getImages = (post: HydratedDraftPost): DraftImage[] => getImagesFromDraftPost(post);
+
+interface DraftSummary {
+  text: string;
+  isFromHere: boolean;
+  isMissingMedia: boolean;
+  hasQuotes: boolean;
+  morePosts: number;
+}
+
+function summarize({ draft, posts }: HydratedDraftView): DraftSummary {
+  return {
+    text: posts[0]?.text ?? "",
+    isFromHere: draft.deviceId === getDraftDeviceId(),
+    isMissingMedia: posts.some((post) =>
+      [...getImages(post), ...(post.embedVideos ?? []).slice(0, 1)].some(({ exists }) => exists === false),
+    ),
+    hasQuotes: posts.some((post) => (post.embedRecords?.length ?? 0) > 0),
+    morePosts: posts.length - 1,
+  };
+}
+
+function draftMediaTemplate(post: HydratedDraftPost): TemplateResult | typeof nothing {
+  const images = getImages(post).filter(({ previewUrl }) => previewUrl);
+  const gif = parseGifFromUrl(post.embedExternals?.[0]?.uri ?? "");
+  const hasVideo = post.embedVideos?.[0]?.exists === true;
+  if (images.length === 0 && !gif && !hasVideo) return nothing;
+  return html`<span class="draft-media">
+    ${images.map(({ previewUrl, alt }) => html`<img src=${previewUrl} alt=${alt ?? ""} loading="lazy" />`)}
+    ${gif ? html`<img src=${gif.url} alt=${gif.alt} loading="lazy" referrerpolicy="no-referrer" />` : nothing}
+    ${hasVideo ? html`<span class="draft-video" role="img" aria-label="Video">${playIconTemplate()}</span>` : nothing}
+  </span>`;
+}
+
+function draftTagsTemplate(summary: DraftSummary): TemplateResult | typeof nothing {
+  const { isFromHere, isMissingMedia, hasQuotes, morePosts } = summary;
+  const tags = [
+    isMissingMedia && !isFromHere && "Media stored on another device",
+    isMissingMedia && isFromHere && "Missing media",
+    hasQuotes && "Quote post",
+    morePosts > 0 && (morePosts === 1 ? "1 more post" : `${morePosts} more posts`),
+  ].filter((tag) => tag !== false);
+  if (tags.length === 0) return nothing;
+  return html`<span class="draft-tags">
+    ${tags.map((tag) => html`<span class=${classnames("draft-tag", { warning: tag === "Missing media" })}>${tag}</span>`)}
+  </span>`;
+}
+
+/** The drafts on the account's server, to go on with or to throw away; used once for each opening. */
+export class DraftsDialog extends SheetElement {
+  declare dataLayer: DataLayer;
+  protected readonly closingEvent = "dialog-closed";
+  readonly #state = new DraftsState();
+  #didAskForDrafts = false;
+
+  override connectedCallback(): void {
+    super.connectedCallback();
+    if (this.#didAskForDrafts || !this.isConnected) return;
+    this.#didAskForDrafts = true;
+    void this._loadInitial();
+  }
+
+  protected override getDragOptions(): Partial<DragToDismissOptions> {
+    return {
+      scrollContainer: this.dialog.querySelector(".drafts-list"),
+      dragHandle: this.dialog.querySelector("header"),
+      disableWhenKeyboardOpen: true,
+    };
+  }
+
+  get #hasFailed(): boolean {
+    return Boolean(this.dataLayer.requests.statusStore.getError("loadDrafts"));
+  }
+
+  async _loadInitial(): Promise<void> {
+    if (this.dataLayer.derived.$hydratedDrafts.get()) return;
+    try {
+      await this.dataLayer.requests.loadDrafts({ reload: true });
+      // The server's own refusals are noted instead of raised.
+      this.#state.$loadError.set(this.#hasFailed);
+    } catch (error) {
+      console.error("Failed to load drafts", error);
+      this.#state.$loadError.set(true);
+    }
+  }
+
+  async _loadMore({ resume }: LoadMoreDetail): Promise<void> {
+    const { $isLoadingMore } = this.#state;
+    if ($isLoadingMore.get()) {
+      resume();
+      return;
+    }
+    $isLoadingMore.set(true);
+    let hasFailed = false;
+    try {
+      await this.dataLayer.requests.loadDrafts();
+      hasFailed = this.#hasFailed;
+    } catch (error) {
+      console.error("Failed to load more drafts", error);
+      hasFailed = true;
+    }
+    $isLoadingMore.set(false);
+    if (hasFailed) await wait(RETRY_AFTER_MS);
+    resume();
+  }
+
+  /** The draft comes back while the sheet slides away. */
+  _onSelect(draftView: HydratedDraftView): void {
+    void this.close();
+    this.dispatchEvent(new CustomEvent("draft-selected", { detail: { draftView } }));
+  }
+
+  async _onDelete({ id, draft }: HydratedDraftView): Promise<void> {
+    const isConfirmed = await confirmModal("This draft will be permanently deleted.", {
+      title: "Discard draft?",
+      confirmButtonText: "Delete",
+      confirmButtonStyle: "danger",
+    });
+    if (!isConfirmed) return;
+    try {
+      await this.dataLayer.mutations.deleteDraft({ draftId: id, localRefs: getLocalRefsFromDraft(draft) });
+      this.dispatchEvent(new CustomEvent("draft-deleted", { detail: { draftId: id } }));
+    } catch (error) {
+      console.error("Failed to delete draft", error);
+      showToast("Failed to delete draft", { style: "error" });
+    }
+  }
+
+  protected draw(): void {
+    this.dialog.classList.add("bottom-sheet-stacked", "no-handle", "drafts-dialog");
+    this.dialog.setAttribute("aria-labelledby", "drafts-title");
+    render(
+      html`<header class="composer-sheet-header">
+          <button type="button" class="icon-button" aria-label="Back" @click=${() => this.close()}>
+            ${arrowLeftIconTemplate()}
+          </button>
+          <h2 id="drafts-title">Drafts</h2>
+        </header>
+        <div class="drafts-list sheet-scroll-region">${this.#listTemplate()}</div>`,
+      this.dialog,
+    );
+  }
+
+  #listTemplate(): TemplateResult {
+    const page = this.dataLayer.derived.$hydratedDrafts.get();
+    if (!page) {
+      return this.#state.$loadError.get()
+        ? html`<p class="empty-state" role="alert">Failed to load drafts</p>`
+        : html`<div class="loading" role="status" aria-label="Loading drafts"><span class="spinner"></span></div>`;
+    }
+    if (page.drafts.length === 0) return html`<p class="empty-state">No drafts yet</p>`;
+    return html`<infinite-scroll-container
+        ?disabled=${!page.cursor}
+        @load-more=${(event: CustomEvent<LoadMoreDetail>) => void this._loadMore(event.detail)}
+      >
+        <ul>
+          ${repeat(
+            page.drafts,
+            ({ id }) => id,
+            (view) => this.draftItemTemplate(view),
+          )}
+        </ul>
+      </infinite-scroll-container>
+      ${this.#state.$isLoadingMore.get() ? html`<div class="loading"><span class="spinner"></span></div>` : nothing}`;
+  }
+
+  draftItemTemplate(view: HydratedDraftView): TemplateResult {
+    const summary = summarize(view);
+    const [first] = view.posts;
+    return html`<li class="draft">
+      <button type="button" class="draft-content" @click=${() => this._onSelect(view)}>
+        <time class="draft-time" datetime=${view.updatedAt}>${displayRelativeTime(view.updatedAt)}</time>
+        ${summary.text ? html`<span class="draft-text" dir="auto">${summary.text}</span>` : nothing}
+        ${first && summary.isFromHere ? draftMediaTemplate(first) : nothing} ${draftTagsTemplate(summary)}
+      </button>
+      <button
+        type="button"
+        class="icon-button draft-delete"
+        aria-label="Delete draft"
+        @click=${() => void this._onDelete(view)}
+      >
+        ${trashCanIconTemplate()}
+      </button>
+    </li>`;
+  }
+}
+DraftsDialog.register();

@@ -1,0 +1,105 @@
+import { html, nothing, render } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import { resetScrollOnBlur } from "../dialogHelpers.ts";
+import type { DragToDismissOptions } from "../dragHelpers.ts";
+import { closeIconTemplate } from "../templates/icons.ts";
+import { classnames, graphemeCount } from "../utils.ts";
+import { SheetElement } from "./sheet-element.ts";
+
+const MAX_ALT_TEXT_GRAPHEMES = 2000;
+
+export interface AltTextSavedDetail {
+  altText: string;
+}
+
+/** Asks for the words that stand for an image, a video or a GIF; used once for each edit. */
+export class ImageAltTextDialog extends SheetElement {
+  imageUrl: string | null = null;
+  protected readonly closingEvent = "alt-text-dialog-closed";
+  #value = "";
+  #placeholder = "";
+
+  get value(): string {
+    return this.#value;
+  }
+  set value(value: string | null | undefined) {
+    this.#value = value ?? "";
+    if (this.isConnected) this.draw();
+  }
+  get placeholder(): string {
+    return this.#placeholder || "Alt text";
+  }
+  set placeholder(placeholder: string | null | undefined) {
+    this.#placeholder = placeholder ?? "";
+    if (this.isConnected) this.draw();
+  }
+
+  get #field(): HTMLTextAreaElement | null {
+    return this.dialog.querySelector("textarea");
+  }
+
+  override open(): void {
+    const wasOpen = this.dialog.open;
+    super.open();
+    if (wasOpen) return;
+    this.#field?.focus({ preventScroll: true });
+    resetScrollOnBlur(this.dialog, this.dialog.querySelector<HTMLElement>(".alt-text-body"));
+  }
+
+  protected override getDragOptions(): Partial<DragToDismissOptions> {
+    return { ignoreTouchTarget: (touched) => touched.closest("button, textarea") !== null };
+  }
+
+  save(): void {
+    const detail: AltTextSavedDetail = { altText: this.value };
+    this.dispatchEvent(new CustomEvent("alt-text-saved", { detail }));
+    void this.close();
+  }
+
+  protected draw(): void {
+    this.dialog.classList.add("bottom-sheet-stacked", "alt-text-editor");
+    this.dialog.setAttribute("aria-labelledby", "alt-text-editor-title");
+    const count = graphemeCount(this.value);
+    const isOver = count > MAX_ALT_TEXT_GRAPHEMES;
+    const share = Math.min(100, Math.round((100 * count) / MAX_ALT_TEXT_GRAPHEMES));
+    render(
+      html`<header class="composer-sheet-header">
+          <h2 id="alt-text-editor-title">Add alt text</h2>
+          <button type="button" class="icon-button" aria-label="Close" @click=${() => this.close()}>
+            ${closeIconTemplate()}
+          </button>
+        </header>
+        <div class="alt-text-body sheet-scroll-region">
+          ${this.imageUrl ? html`<img class="alt-text-image" src=${this.imageUrl} alt="Preview" />` : nothing}
+          <textarea
+            class="text-field"
+            dir="auto"
+            rows="4"
+            maxlength=${MAX_ALT_TEXT_GRAPHEMES}
+            aria-label="Alt text"
+            placeholder=${this.placeholder}
+            .value=${live(this.value)}
+            @input=${(event: { currentTarget: HTMLTextAreaElement }) => {
+              this.value = event.currentTarget.value;
+            }}
+          ></textarea>
+        </div>
+        <footer class="alt-text-footer">
+          <span class=${classnames("composer-counter", { overflow: isOver })}>
+            <span class="composer-counter-number">${MAX_ALT_TEXT_GRAPHEMES - count}</span>
+            <span class="composer-counter-bar"><span style=${`width: ${share}%`}></span></span>
+          </span>
+          <button
+            type="button"
+            class="rounded-button primary-button"
+            ?disabled=${isOver}
+            @click=${() => this.save()}
+          >
+            Save
+          </button>
+        </footer>`,
+      this.dialog,
+    );
+  }
+}
+ImageAltTextDialog.register();

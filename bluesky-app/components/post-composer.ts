@@ -1,0 +1,493 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
+import type { IdentityResolver } from "../atproto.ts";
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import { resetScrollOnBlur } from "../dialogHelpers.ts";
+import { DragAndDropObserver } from "../dragAndDropObserver.ts";
+import type { DragToDismissOptions } from "../dragHelpers.ts";
+import { confirmModal } from "../modals/confirmModal.ts";
+import { avatarTemplate } from "../templates/avatar.ts";
+import type { PostPlugins } from "../templates/collaborators.ts";
+import {
+  alertIconTemplate,
+  closeIconTemplate,
+  emojiIconTemplate,
+  imageIconTemplate,
+  plusIconTemplate,
+} from "../templates/icons.ts";
+import { postHeaderTextTemplate } from "../templates/postHeaderText.ts";
+import { richTextTemplate } from "../templates/richText.ts";
+import { classnames, graphemeCount } from "../utils.ts";
+import type { GifObject, PostView, Profile } from "../wire.ts";
+import "./app-icon.ts";
+import type { EmojiPickerDialog, EmojiSelectDetail } from "./emoji-picker-dialog.ts";
+import "./emoji-picker-dialog.ts";
+import type { GifPickerDialog } from "./gif-picker-dialog.ts";
+import "./gif-picker-dialog.ts";
+import { Closing } from "./post-composer/closing.ts";
+import type { Composer } from "./post-composer/composer.ts";
+import { Composition } from "./post-composer/composition.ts";
+import { DraftRestoring } from "./post-composer/draftRestoring.ts";
+import { DraftSaving } from "./post-composer/draftSaving.ts";
+import { LinkEmbeds } from "./post-composer/linkEmbeds.ts";
+import { ComposerMedia } from "./post-composer/media.ts";
+import {
+  createPostState,
+  MAX_IMAGES,
+  MAX_POST_GRAPHEMES,
+  type PostState,
+  postHasContent,
+  type QuotedView,
+} from "./post-composer/postState.ts";
+import { previewsTemplate } from "./post-composer/previews.ts";
+import { Sending } from "./post-composer/sending.ts";
+import { isComposingKey, type RichTextInput, type RichTextInputDetail } from "./rich-text-input.ts";
+import { SheetElement } from "./sheet-element.ts";
+
+export type { SendPostDetail } from "./post-composer/sending.ts";
+
+/** The sheet in which one post or a thread is written. Used for one composition; its creator sets the members first. */
+export class PostComposer extends SheetElement implements Composer {
+  declare dataLayer: DataLayer;
+  declare identityResolver: IdentityResolver;
+  declare currentUser: Profile;
+  pluginService: PostPlugins | null = null;
+  replyTo: PostView | null = null;
+  replyRoot: PostView | null = null;
+  protected readonly closingEvent = "post-composer-closed";
+
+  readonly composition = new Composition();
+  readonly links = new LinkEmbeds(this);
+  readonly media = new ComposerMedia(this);
+  readonly sending = new Sending(this, this);
+  readonly saving = new DraftSaving(this);
+  readonly restoring = new DraftRestoring(this, this.media, this.links);
+  readonly closing = new Closing(this, this.sending, this.saving, this.restoring);
+  #isClosing = false;
+  #emojiPosition: number | null = null;
+  #listeners = new AbortController();
+  #dropObserver: DragAndDropObserver | null = null;
+
+  get quotedRecord(): QuotedView | null {
+    return this.composition.posts[0]?.quotedRecord ?? null;
+  }
+  set quotedRecord(quotedRecord: QuotedView | null) {
+    const [first] = this.composition.posts;
+    if (first) this.composition.patchPost(first.id, { quotedRecord });
+  }
+  get draftsEnabled(): boolean {
+    return this.composition.$draftsEnabled.get();
+  }
+  set draftsEnabled(isEnabled: boolean) {
+    this.composition.$draftsEnabled.set(isEnabled);
+  }
+
+  override disconnectedCallback(): void {
+    super.disconnectedCallback();
+    if (this.isConnected) return;
+    this.#stopListening();
+    this.sending.dispose();
+    this.composition.dispose();
+  }
+
+  // Opening and closing
+
+  /** To be called within the tap that asked for it: later, some phones keep their keyboard down. */
+  override open(): void {
+    const wasOpen = this.dialog.open;
+    super.open();
+    if (wasOpen) return;
+    this.#findField(this.composition.posts[0])?.focus({ preventScroll: true });
+    resetScrollOnBlur(this.dialog, this.dialog.querySelector<HTMLElement>(".composer-scroll"));
+    this.#dropObserver = new DragAndDropObserver(window, {
+      onDragStart: () => this.composition.$isDraggingFiles.set(true),
+      onDragEnd: () => this.composition.$isDraggingFiles.set(false),
+      onDrop: (files) => this.#addMediaToActivePost(files),
+    });
+    const { signal } = this.#listeners;
+    // The page itself can be left, too.
+    window.addEventListener(
+      "beforeunload",
+      (event) => {
+        if (this.composition.isDirty && this.composition.hasContent()) event.preventDefault();
+      },
+      { signal },
+    );
+    this.addEventListener(this.closingEvent, () => this.#stopListening(), { signal });
+  }
+
+  override close(): Promise<void> {
+    this.#isClosing = true;
+    return super.close();
+  }
+
+  #stopListening(): void {
+    this.#listeners.abort();
+    this.#dropObserver?.disconnect();
+    this.#dropObserver = null;
+  }
+
+  hasContent(): boolean {
+    return this.composition.hasContent();
+  }
+
+  /** Resolves to true when nothing that is written would be lost, or the user agrees to lose it. */
+  confirmClose(): Promise<boolean> {
+    return this.closing.confirmClose();
+  }
+
+  protected override dismiss(): void {
+    void this.#closeIfConfirmed();
+  }
+
+  async #closeIfConfirmed(): Promise<void> {
+    if (await this.confirmClose()) await this.close();
+  }
+
+  /** Browsers let a page hold back only so many requests to close: the next one closes the dialog unasked. */
+  protected override isReopened(): boolean {
+    if (this.#isClosing || !this.closing.hasSomethingToLose()) return false;
+    this.dialog.showModal();
+    this.focusActivePost();
+    this.dismiss();
+    return true;
+  }
+
+  protected override getDragOptions(): Partial<DragToDismissOptions> {
+    return {
+      confirmDismiss: () => this.confirmClose(),
+      onDismiss: () => void this.close(),
+      scrollContainer: this.dialog.querySelector(".composer-scroll"),
+      dragHandle: this.dialog.querySelector(".composer-top-bar"),
+      ignoreTouchTarget: (touched) =>
+        touched.closest("button, textarea, [contenteditable], gif-picker-dialog") !== null,
+      disableWhenKeyboardOpen: true,
+    };
+  }
+
+  /** What plugins suggest to begin with; too late once there is anything of the user's own. */
+  applyComposerInit({ text, cursor }: { text: string | null; cursor: number | null }): void {
+    const { isDirty, draft, $isSavingDraft } = this.composition;
+    if (isDirty || draft || $isSavingDraft.get() || this.composition.isSendUnsettled()) return;
+    const field = this.#findField(this.composition.activePost);
+    if (text !== null) field?.setText(text);
+    if (cursor !== null) field?.setCursor(cursor);
+  }
+
+  // The thread
+
+  #findField(post: PostState | undefined): RichTextInput | null {
+    return post ? this.dialog.querySelector(`[data-post-id="${post.id}"] rich-text-input`) : null;
+  }
+
+  focusActivePost(): void {
+    this.#findField(this.composition.activePost)?.focus();
+  }
+
+  drawTexts(): void {
+    this.draw();
+    this.composition.isWritingTexts = true;
+    for (const post of this.composition.posts) {
+      const field = this.#findField(post);
+      if (field && field.text !== post.text) field.setText(post.text);
+    }
+    this.composition.isWritingTexts = false;
+  }
+
+  handleActivatePost(postId: string): void {
+    const index = this.composition.posts.findIndex(({ id }) => id === postId);
+    if (index !== -1) this.composition.$activePostIndex.set(index);
+  }
+
+  #canAddPost(): boolean {
+    const { posts, activeIndex } = this.composition;
+    return posts.slice(activeIndex, activeIndex + 2).every(postHasContent);
+  }
+
+  handleAddPost(): void {
+    if (!this.#canAddPost()) return;
+    const { posts, activeIndex } = this.composition;
+    this.composition.markEdited();
+    this.composition.setPosts(posts.toSpliced(activeIndex + 1, 0, createPostState()), activeIndex + 1);
+    this.drawTexts();
+    this.focusActivePost();
+  }
+
+  async handleRemovePost(postId: string): Promise<void> {
+    const post = this.composition.getPost(postId);
+    if (!post || this.composition.posts.length < 2) return;
+    const isConfirmed =
+      !postHasContent(post) ||
+      (await confirmModal("Are you sure you'd like to delete this post from the thread?", {
+        title: "Delete post?",
+        confirmButtonText: "Delete",
+        confirmButtonStyle: "danger-subtle",
+      }));
+    const { posts } = this.composition;
+    const index = posts.findIndex(({ id }) => id === postId);
+    if (!isConfirmed || index === -1 || posts.length < 2) return;
+    this.composition.markEdited();
+    this.composition.setPosts(posts.toSpliced(index, 1), Math.max(0, index - 1));
+    this.drawTexts();
+    this.#findField(this.composition.activePost)?.focus({ preventScroll: true });
+  }
+
+  // Tools, which act on the active post
+
+  #addMediaToActivePost(files: readonly File[]): void {
+    const { activePost } = this.composition;
+    if (activePost && !this.composition.isSendUnsettled())
+      void this.media.addMediaFiles(activePost.id, files);
+  }
+
+  handleMediaButtonClick(): void {
+    this.dialog.querySelector<HTMLInputElement>(".composer-file-input")?.click();
+  }
+
+  handleMediaSelect(input: HTMLInputElement): void {
+    const files = [...(input.files ?? [])];
+    // So that the same file can be chosen again.
+    input.value = "";
+    this.#addMediaToActivePost(files);
+  }
+
+  handlePaste(postId: string, event: ClipboardEvent): void {
+    const files = [...(event.clipboardData?.files ?? [])];
+    if (files.length === 0) return;
+    event.preventDefault();
+    void this.media.addMediaFiles(postId, files);
+  }
+
+  handleGifButtonClick(): void {
+    this.dialog.querySelector<GifPickerDialog>("gif-picker-dialog")?.open();
+  }
+
+  get #emojiPicker(): EmojiPickerDialog | null {
+    return this.dialog.querySelector("emoji-picker-dialog");
+  }
+
+  handleEmojiButtonClick(button: HTMLElement): void {
+    if (this.#emojiPicker?.isOpen) {
+      this.#emojiPicker.close();
+      return;
+    }
+    this.#emojiPosition = this.#findField(this.composition.activePost)?.getCursor() ?? null;
+    this.#emojiPicker?.open(button);
+  }
+
+  /** The picker goes first: while it is open, the field can't take the focus. */
+  handleEmojiSelect(emoji: string): void {
+    this.#emojiPicker?.close();
+    const field = this.#findField(this.composition.activePost);
+    field?.insertText(emoji, this.#emojiPosition ?? undefined);
+    field?.focus();
+    this.#emojiPosition = null;
+  }
+
+  #handleKeydown(event: KeyboardEvent): void {
+    if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey) || isComposingKey(event)) return;
+    event.preventDefault();
+    if (this.hasContent()) void this.sending.send();
+  }
+
+  // Drawing
+
+  protected draw(): void {
+    const { composition, replyTo } = this;
+    const isSending = composition.$isSending.get();
+    this.dialog.classList.add("bottom-sheet-fullscreen", "no-handle", "composer");
+    this.dialog.setAttribute("aria-label", replyTo ? "Write a reply" : "Write a post");
+    render(
+      html`<div class="composer-sheet" @keydown=${(event: KeyboardEvent) => this.#handleKeydown(event)}>
+        ${composition.$isDraggingFiles.get() ? html`<div class="composer-drop-overlay">Drop to add files</div>` : nothing}
+        ${this.#topBarTemplate()} ${this.#errorTemplate()}
+        <div class="composer-scroll" ?inert=${isSending}>
+          ${replyTo ? this.#replyTargetTemplate(replyTo) : nothing}
+          ${repeat(
+            composition.posts,
+            ({ id }) => id,
+            (post, index) => this.#postTemplate(post, index),
+          )}
+        </div>
+        ${this.#toolBarTemplate(isSending)}
+      </div>`,
+      this.dialog,
+    );
+  }
+
+  #topBarTemplate(): TemplateResult {
+    const { composition, closing } = this;
+    const isSending = composition.$isSending.get();
+    const label = composition.posts.length > 1 ? "Post All" : this.replyTo ? "Reply" : "Post";
+    return html`<header class="composer-top-bar">
+      <button type="button" class="rounded-button quiet-button composer-cancel" @click=${() => this.dismiss()}>
+        Cancel
+      </button>
+      ${
+        !this.replyTo && composition.$draftsEnabled.get()
+          ? html`<button
+              type="button"
+              class="rounded-button quiet-button composer-drafts"
+              ?disabled=${closing.isDraftsButtonDisabled()}
+              @click=${() => void closing.handleDraftsButtonClick()}
+            >
+              ${composition.$isSavingDraft.get() ? "Saving..." : "Drafts"}
+            </button>`
+          : nothing
+      }
+      <button
+        type="button"
+        class=${classnames("rounded-button primary-button composer-submit", { "is-pending": isSending })}
+        ?disabled=${composition.isSendBlocked()}
+        @click=${() => void this.sending.send()}
+      >
+        ${isSending ? html`<span>Sending...</span><span class="spinner"></span>` : label}
+      </button>
+    </header>`;
+  }
+
+  #errorTemplate(): TemplateResult | typeof nothing {
+    const { $errorMessage } = this.composition;
+    const message = $errorMessage.get();
+    if (!message) return nothing;
+    return html`<div class="composer-error inline-error" role="alert">
+      ${alertIconTemplate()}<span>${message}</span>
+      <button
+        type="button"
+        class="icon-button"
+        aria-label="Dismiss error"
+        @click=${() => $errorMessage.set(null)}
+      >
+        ${closeIconTemplate()}
+      </button>
+    </div>`;
+  }
+
+  #replyTargetTemplate({ author, record }: PostView): TemplateResult {
+    return html`<div class="composer-reply-target">
+      ${avatarTemplate({ author, clickAction: "none" })}
+      <div>
+        ${postHeaderTextTemplate({ author, includeHandle: false, includeTime: false })}
+        ${
+          record.text
+            ? html`<div class="composer-reply-text">
+                ${richTextTemplate({ text: record.text, facets: record.facets, truncateUrls: true })}
+              </div>`
+            : nothing
+        }
+      </div>
+    </div>`;
+  }
+
+  #postTemplate(post: PostState, index: number): TemplateResult {
+    const { composition, media, links, pluginService } = this;
+    const { id } = post;
+    const isActive = index === composition.activeIndex;
+    const isThread = composition.posts.length > 1;
+    const placeholder = index > 0 ? "Write another post" : this.replyTo ? "Write your reply" : "What's up?";
+    const activate = () => this.handleActivatePost(id);
+    return html`<div
+      class=${classnames("composer-post", isActive ? "active" : "inactive")}
+      data-post-id=${id}
+      @focusin=${activate}
+      @click=${activate}
+      @paste=${{ handleEvent: (event: ClipboardEvent) => this.handlePaste(id, event), capture: true }}
+    >
+      ${avatarTemplate({ author: this.currentUser, clickAction: "none" })}
+      <div class="composer-post-content">
+        <rich-text-input
+          placeholder=${placeholder}
+          @input=${({ detail }: CustomEvent<RichTextInputDetail>) => links.handleInput(id, detail)}
+        ></rich-text-input>
+        ${previewsTemplate(post, { media, links, pluginService })}
+      </div>
+      ${
+        isActive && isThread
+          ? html`<button
+              type="button"
+              class="icon-button composer-remove-post"
+              aria-label="Remove post from thread"
+              @click=${() => void this.handleRemovePost(id)}
+            >
+              ${closeIconTemplate()}
+            </button>`
+          : nothing
+      }
+    </div>`;
+  }
+
+  #toolBarTemplate(isSending: boolean): TemplateResult {
+    const post = this.composition.activePost;
+    const hasImages = (post?.images.length ?? 0) > 0;
+    const hasOtherMedia = Boolean(post?.video || post?.gif);
+    const isFull = hasOtherMedia || post?.images.length === MAX_IMAGES;
+    return html`<footer class="composer-tool-bar" ?inert=${isSending}>
+      <input
+        class="composer-file-input"
+        type="file"
+        accept="image/*,video/*"
+        multiple
+        hidden
+        @change=${(event: { currentTarget: HTMLInputElement }) => this.handleMediaSelect(event.currentTarget)}
+        @cancel=${(event: Event) => event.stopPropagation()}
+      />
+      <button
+        type="button"
+        class="icon-button"
+        aria-label="Add images or a video"
+        ?disabled=${isFull}
+        @click=${() => this.handleMediaButtonClick()}
+      >
+        ${imageIconTemplate()}
+      </button>
+      <button
+        type="button"
+        class="icon-button"
+        aria-label="Select GIF"
+        ?disabled=${hasOtherMedia || hasImages || Boolean(post?.external)}
+        @click=${() => this.handleGifButtonClick()}
+      >
+        <app-icon icon="gif-square-line"></app-icon>
+      </button>
+      <gif-picker-dialog
+        .dataLayer=${this.dataLayer}
+        @gif-selected=${(event: CustomEvent<{ gif: GifObject }>) => this.media.handleGifSelected(event.detail.gif)}
+      ></gif-picker-dialog>
+      <button
+        type="button"
+        class="icon-button"
+        aria-label="Open emoji picker"
+        @click=${(event: { currentTarget: HTMLElement }) => this.handleEmojiButtonClick(event.currentTarget)}
+      >
+        ${emojiIconTemplate()}
+      </button>
+      <emoji-picker-dialog
+        @select=${(event: CustomEvent<EmojiSelectDetail>) => this.handleEmojiSelect(event.detail.emoji)}
+      ></emoji-picker-dialog>
+      <span class="composer-tool-bar-end">
+        ${this.#counterTemplate(graphemeCount(post?.text ?? ""))}
+        ${
+          this.#canAddPost()
+            ? html`<button
+                type="button"
+                class="icon-button composer-add-post"
+                aria-label="Add another post"
+                @click=${() => this.handleAddPost()}
+              >
+                ${plusIconTemplate()}
+              </button>`
+            : nothing
+        }
+      </span>
+    </footer>`;
+  }
+
+  #counterTemplate(count: number): TemplateResult {
+    const share = Math.min(100, Math.round((100 * count) / MAX_POST_GRAPHEMES));
+    return html`<span class=${classnames("composer-counter", { overflow: count > MAX_POST_GRAPHEMES })}>
+      <span class="composer-counter-number">${MAX_POST_GRAPHEMES - count}</span>
+      <span class="composer-counter-bar"><span style=${`width: ${share}%`}></span></span>
+    </span>`;
+  }
+}
+PostComposer.register();

@@ -1,0 +1,135 @@
+import { type Choice, choiceModal } from "../../modals/choiceModal.ts";
+import { confirmModal } from "../../modals/confirmModal.ts";
+import type { DraftView } from "../../wire.ts";
+import { DraftsDialog } from "../drafts-dialog.ts";
+import type { Composer } from "./composer.ts";
+import type { DraftRestoring } from "./draftRestoring.ts";
+import type { DraftSaving } from "./draftSaving.ts";
+import type { Sending } from "./sending.ts";
+
+type SaveChoice = "save" | "discard" | "keep";
+
+const confirmDiscard = (message: string, title: string): Promise<boolean> =>
+  confirmModal(message, { title, confirmButtonText: "Discard", confirmButtonStyle: "danger-subtle" });
+
+const confirmDiscardTooLong = (): Promise<boolean> =>
+  confirmDiscard(
+    "You can only save drafts up to 1000 characters. Your post will be discarded.",
+    "Discard post?",
+  );
+
+/** Asks before anything that is written goes away, be it for the list of drafts or for good. */
+export class Closing {
+  readonly #composer: Composer;
+  readonly #sending: Sending;
+  readonly #saving: DraftSaving;
+  readonly #restoring: DraftRestoring;
+  #question: Promise<boolean> | null = null;
+
+  constructor(composer: Composer, sending: Sending, saving: DraftSaving, restoring: DraftRestoring) {
+    this.#composer = composer;
+    this.#sending = sending;
+    this.#saving = saving;
+    this.#restoring = restoring;
+  }
+
+  get #composition() {
+    return this.#composer.composition;
+  }
+
+  hasSomethingToLose(): boolean {
+    return this.#composition.hasContent() || this.#composition.$filesBeingRead.get().size > 0;
+  }
+
+  #isSafeInDraft(): boolean {
+    return this.#composition.draft !== null && !this.#composition.isDirty;
+  }
+
+  /** One question at a time: whoever asks while it is open gets its answer too. */
+  confirmClose(): Promise<boolean> {
+    this.#sending._cancelSend();
+    this.#question ??= this.#confirmClose().finally(() => {
+      this.#question = null;
+    });
+    return this.#question;
+  }
+
+  async #confirmClose(): Promise<boolean> {
+    // Until it is known whether a running save succeeds, the draft only looks clean.
+    await this.#saving.whenSettled();
+    if (!this.hasSomethingToLose()) return true;
+    if (this.#composer.replyTo) {
+      return confirmDiscard("Are you sure you'd like to discard this reply?", "Discard reply?");
+    }
+    if (!this.#composition.$draftsEnabled.get()) {
+      return confirmDiscard("Are you sure you'd like to discard this post?", "Discard post?");
+    }
+    if (this.#isSafeInDraft()) return true;
+    if (this.#composition.isTooLongForDraft()) return confirmDiscardTooLong();
+    const choice = await this.promptSaveChoice();
+    return choice === "save" ? this.#saving.saveDraft() : choice === "discard";
+  }
+
+  promptSaveChoice({ forDraftsList = false } = {}): Promise<SaveChoice | null> {
+    const isEditing = this.#composition.draft !== null;
+    const message = forDraftsList
+      ? isEditing
+        ? "You have unsaved changes. Would you like to save them before viewing your drafts?"
+        : "Would you like to save this post as a draft before viewing your drafts?"
+      : isEditing
+        ? "You have unsaved changes to this draft. Would you like to save them?"
+        : "Would you like to save this post as a draft?";
+    const choices: Choice<SaveChoice>[] = [
+      { value: "save", label: isEditing ? "Save changes" : "Save draft", style: "primary" },
+      { value: "discard", label: "Discard", style: "danger-subtle" },
+      { value: "keep", label: "Keep editing", style: "cancel" },
+    ];
+    return choiceModal(message, { title: isEditing ? "Save changes?" : "Save draft?", choices });
+  }
+
+  isDraftsButtonDisabled(): boolean {
+    const composition = this.#composition;
+    return composition.$isSavingDraft.get() || composition.isSendUnsettled() || composition.isBringingMedia();
+  }
+
+  async handleDraftsButtonClick(): Promise<void> {
+    if (!this.#composition.$draftsEnabled.get() || this.isDraftsButtonDisabled()) return;
+    if (!this.#composition.hasContent() || this.#isSafeInDraft()) {
+      this.openDraftsDialog();
+      return;
+    }
+    const isTooLong = this.#composition.isTooLongForDraft();
+    const choice = isTooLong
+      ? (await confirmDiscardTooLong()) && "discard"
+      : await this.promptSaveChoice({ forDraftsList: true });
+    if (choice === "discard") this.#restoring.clearComposer();
+    else if (choice !== "save" || !(await this.#saving.saveDraft())) return;
+    this.openDraftsDialog();
+  }
+
+  openDraftsDialog(): void {
+    const dialog = new DraftsDialog();
+    dialog.dataLayer = this.#composer.dataLayer;
+    dialog.addEventListener("draft-selected", (event) => {
+      void this.#restoring.restoreFromDraft(
+        (event as CustomEvent<{ draftView: DraftView }>).detail.draftView,
+      );
+    });
+    dialog.addEventListener("draft-deleted", (event) => {
+      this.handleDraftDeleted((event as CustomEvent<{ draftId: string }>).detail.draftId);
+    });
+    dialog.addEventListener("dialog-closed", () => {
+      dialog.remove();
+      this.#composer.focusActivePost();
+    });
+    document.body.append(dialog);
+    dialog.open();
+  }
+
+  /** The server takes no changes to a draft that is gone, so what is written counts as never saved. */
+  handleDraftDeleted(draftId: string): void {
+    if (this.#composition.draft?.id !== draftId) return;
+    this.#composition.draft = null;
+    this.#composition.isDirty = true;
+  }
+}

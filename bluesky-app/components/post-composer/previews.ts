@@ -1,0 +1,111 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { buildGifExternal } from "../../embedHelpers.ts";
+import type { PostPlugins } from "../../templates/collaborators.ts";
+import { externalLinkTemplate } from "../../templates/externalLink.ts";
+import { checkIconTemplate, closeIconTemplate, plusIconTemplate } from "../../templates/icons.ts";
+import { gifExternalTemplate, recordEmbedTemplate } from "../../templates/postEmbed.ts";
+import { classnames } from "../../utils.ts";
+import type { LinkEmbeds } from "./linkEmbeds.ts";
+import type { ComposerMedia } from "./media.ts";
+import type { ImageEntry, PostState, VideoEntry } from "./postState.ts";
+
+type Markup = TemplateResult | typeof nothing;
+
+const removeButtonTemplate = (label: string, onClick: () => void): TemplateResult =>
+  html`<button type="button" class="preview-button preview-remove" aria-label=${label} @click=${onClick}>
+    ${closeIconTemplate()}
+  </button>`;
+
+const altButtonTemplate = (alt: string, onClick: () => void): TemplateResult =>
+  html`<button
+    type="button"
+    class="preview-button preview-alt"
+    aria-label=${alt ? "Edit alt text" : "Add alt text"}
+    @click=${onClick}
+  >
+    ${alt ? checkIconTemplate() : plusIconTemplate()}<span>ALT</span>
+  </button>`;
+
+function imagePreviewTemplate(
+  { id }: PostState,
+  { dataUrl, alt = "" }: ImageEntry,
+  index: number,
+  media: ComposerMedia,
+): TemplateResult {
+  const editAltText = () => media.handleEditAltText(id, index);
+  return html`<div class="preview image-preview">
+    <img src=${dataUrl} alt=${alt || "Preview"} @click=${editAltText} />
+    ${removeButtonTemplate("Remove image", () => media.handleRemoveImage(id, index))}
+    ${altButtonTemplate(alt, editAltText)}
+  </div>`;
+}
+
+function getVideoStatusText({ status, progress, error }: VideoEntry): string {
+  if (status === "error") return error || "Upload failed";
+  if (status === "uploading") return "Uploading...";
+  return progress > 0 ? `Processing... ${progress}%` : "Processing...";
+}
+
+function videoPreviewTemplate({ id }: PostState, video: VideoEntry, media: ComposerMedia): TemplateResult {
+  const { previewUrl, aspectRatio, status, alt } = video;
+  const shape = aspectRatio ? `aspect-ratio: ${aspectRatio.width} / ${aspectRatio.height}` : nothing;
+  return html`<div class="preview video-preview">
+    <video src=${previewUrl} style=${shape} controls playsinline preload="metadata"></video>
+    ${
+      status === "done"
+        ? nothing
+        : html`<div class=${classnames("video-preview-status", { failed: status === "error" })} role="status">
+            ${status === "error" ? nothing : html`<span class="spinner"></span>`}
+            <span>${getVideoStatusText(video)}</span>
+          </div>`
+    }
+    ${removeButtonTemplate("Remove video", () => media.handleRemoveVideo(id))}
+    ${altButtonTemplate(alt, () => media.handleEditVideoAltText(id))}
+  </div>`;
+}
+
+function gifPreviewTemplate({ id, gif }: PostState, media: ComposerMedia): Markup {
+  if (!gif) return nothing;
+  const external = buildGifExternal(gif);
+  return html`<div class="preview gif-preview">
+    ${external ? gifExternalTemplate({ uri: external.url }) : nothing}
+    ${removeButtonTemplate("Remove GIF", () => media.handleRemoveGif(id))}
+    ${altButtonTemplate(gif.alt.trim(), () => media.handleEditGifAltText(id))}
+  </div>`;
+}
+
+/** Everything that a post will carry besides its text. */
+export function previewsTemplate(
+  post: PostState,
+  {
+    media,
+    links,
+    pluginService,
+  }: { media: ComposerMedia; links: LinkEmbeds; pluginService: PostPlugins | null },
+): TemplateResult {
+  const { id, external, images, video, quotedRecord } = post;
+  return html`${
+    external
+      ? html`<div class="preview link-preview">
+          ${externalLinkTemplate({ ...external, disableNavigation: true })}
+          ${removeButtonTemplate("Remove link card", () => links.handleExternalLinkEmbedPreviewClose(id))}
+        </div>`
+      : nothing
+  }
+  ${
+    images.length > 0
+      ? html`<div class="image-previews" data-count=${images.length}>
+          ${images.map((image, index) => imagePreviewTemplate(post, image, index, media))}
+        </div>`
+      : nothing
+  }
+  ${video ? videoPreviewTemplate(post, video, media) : nothing} ${gifPreviewTemplate(post, media)}
+  ${
+    quotedRecord
+      ? html`<div class="preview quote-preview">
+          <div inert>${recordEmbedTemplate({ record: quotedRecord, isAuthenticated: true, pluginService })}</div>
+          ${removeButtonTemplate("Remove quote", () => links.handleQuotedEmbedPreviewClose(id))}
+        </div>`
+      : nothing
+  }`;
+}

@@ -1,0 +1,159 @@
+import { ApiError } from "../../api.ts";
+import { buildGifExternal } from "../../embedHelpers.ts";
+import { confirmModal } from "../../modals/confirmModal.ts";
+import type { NewThread, ThreadPostInput } from "../../postCreator.ts";
+import type { PostView } from "../../wire.ts";
+import type { Composer } from "./composer.ts";
+import type { ThreadGates } from "./composition.ts";
+import { type PostState, postHasContent } from "./postState.ts";
+
+export interface SendPostDetail extends ThreadGates {
+  posts: NewThread["posts"];
+  replyTo: PostView | null;
+  replyRoot: PostView | null;
+  /** The draft that the sent thread makes superfluous. */
+  draft: { draftId: string; localRefs: string[] } | null;
+  signal: AbortSignal;
+  successCallback: (result?: unknown) => void;
+  /** Not called when the send was aborted. */
+  errorCallback: (error: unknown) => void;
+  /** Called last, whatever the outcome. */
+  settledCallback: () => void;
+}
+
+export function getSendErrorMessage(error: unknown): string {
+  if (error instanceof ApiError) {
+    if (error.status >= 500) {
+      return "The server appears to be experiencing issues. Please try again in a few moments.";
+    }
+    const message = error.data?.message;
+    if (message?.includes("not locate record")) return "The post you are replying to has been deleted.";
+    if (message) return message;
+  }
+  if (error instanceof TypeError) {
+    return "Unable to connect. Please check your internet connection and try again.";
+  }
+  return "Failed to send post. Please try again.";
+}
+
+function toThreadPostInput(post: PostState): ThreadPostInput {
+  const { text, images, video, gif, external, quotedRecord, labels } = post;
+  return {
+    postText: text,
+    images,
+    video,
+    external: gif ? buildGifExternal(gif) : external,
+    quotedRecord,
+    labels,
+  };
+}
+
+interface Attempt {
+  controller: AbortController;
+  /** What had been edited when it began. */
+  editCount: number;
+  /** The thread is written and the composer on its way out, still saying that it sends. */
+  isClosing: boolean;
+}
+
+/** Hands the finished thread over, and follows what becomes of it. */
+export class Sending {
+  readonly #composer: Composer;
+  readonly #host: EventTarget;
+  /** The attempt that has not settled yet. */
+  #attempt: Attempt | null = null;
+
+  constructor(composer: Composer, host: EventTarget) {
+    this.#composer = composer;
+    this.#host = host;
+  }
+
+  get #composition() {
+    return this.#composer.composition;
+  }
+
+  /** Empty posts at the end are dropped unasked; null when the user wants to keep one in between. */
+  async _buildPostsForSend(): Promise<readonly PostState[] | null> {
+    const { posts } = this.#composition;
+    const taken = posts.slice(0, posts.findLastIndex(postHasContent) + 1);
+    if (taken.length === 0) return posts.slice(0, 1);
+    if (taken.every(postHasContent)) return taken;
+    const isConfirmed = await confirmModal(
+      "Some posts in your thread are empty. Would you like to skip them and post the rest?",
+      { title: "Skip empty posts?", confirmButtonText: "Skip and post" },
+    );
+    return isConfirmed ? this.#composition.posts.filter(postHasContent) : null;
+  }
+
+  async send(): Promise<void> {
+    const composition = this.#composition;
+    if (composition.isSendBlocked()) return;
+    const posts = await this._buildPostsForSend();
+    if (!posts || composition.isSendBlocked()) return;
+    const attempt: Attempt = {
+      controller: new AbortController(),
+      editCount: composition.editCount,
+      isClosing: false,
+    };
+    this.#attempt = attempt;
+    composition.$errorMessage.set(null);
+    composition.$isSending.set(true);
+    const { replyTo, replyRoot } = this.#composer;
+    const detail: SendPostDetail = {
+      posts: posts.map(toThreadPostInput),
+      replyTo,
+      replyRoot,
+      ...composition.gates,
+      draft: this.#getPublishedDraft(),
+      signal: attempt.controller.signal,
+      successCallback: () => this.#onSuccess(attempt),
+      errorCallback: (error) => this.#onError(attempt, error),
+      settledCallback: () => this.#onSettled(attempt),
+    };
+    this.#host.dispatchEvent(new CustomEvent("send-post", { detail }));
+  }
+
+  /** A draft that names media which aren't here is the only thing that still knows of them. */
+  #getPublishedDraft(): SendPostDetail["draft"] {
+    const { draft, posts } = this.#composition;
+    if (!draft || posts.some((post) => post.unrestoredImages || post.unrestoredVideo)) return null;
+    return { draftId: draft.id, localRefs: [...draft.localRefs] };
+  }
+
+  #onSuccess(attempt: Attempt): void {
+    if (this.#composition.editCount !== attempt.editCount) {
+      // The user had cancelled, too late, and has written on since: that is not part of what was sent.
+      this.#composition.draft = null;
+      return;
+    }
+    attempt.isClosing = true;
+    void this.#composer.close();
+  }
+
+  #onError(attempt: Attempt, error: unknown): void {
+    if (this.#attempt !== attempt || this.#composition.$isCancellingSend.get()) return;
+    this.#composition.$isSending.set(false);
+    this.#composition.$errorMessage.set(getSendErrorMessage(error));
+    this.#composer.focusActivePost();
+  }
+
+  #onSettled(attempt: Attempt): void {
+    if (this.#attempt !== attempt) return;
+    this.#attempt = null;
+    this.#composition.$isCancellingSend.set(false);
+    if (!attempt.isClosing) this.#composition.$isSending.set(false);
+  }
+
+  /** Once the thread is being written, it can no longer be stopped. */
+  _cancelSend(): void {
+    if (!this.#attempt) return;
+    this.#attempt.controller.abort();
+    this.#composition.$isSending.set(false);
+    this.#composition.$isCancellingSend.set(true);
+  }
+
+  /** Without a composer nobody waits for the thread. */
+  dispose(): void {
+    this.#attempt?.controller.abort();
+  }
+}
