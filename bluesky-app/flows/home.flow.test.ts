@@ -1,0 +1,108 @@
+import type { Page, Route } from "playwright-core";
+import { expect, test } from "vitest";
+import { openClient } from "../../tools/flow.ts";
+import { openPostInView } from "./posts.ts";
+
+const tab = (page: Page, name: string) => page.getByRole("tab", { name, exact: true });
+const posts = (page: Page) => page.locator(".page-visible .feed-container:not([hidden]) .feed-item");
+const scrollY = (page: Page) => page.evaluate(() => window.scrollY);
+
+async function scrollTo(page: Page, top: number): Promise<void> {
+  await page.evaluate((offset) => window.scrollTo(0, offset), top);
+  await expect.poll(() => scrollY(page)).toBe(top);
+}
+
+test("every tab and the page itself stay where the reader left them", async () => {
+  const page = await openClient({ account: "marta" });
+  await posts(page).nth(8).waitFor({ state: "attached" });
+  await scrollTo(page, 1000);
+  await tab(page, "What's Hot").click();
+  await posts(page).first().waitFor();
+  await expect.poll(() => scrollY(page)).toBe(0);
+  await scrollTo(page, 500);
+  await tab(page, "Following").click();
+  await expect.poll(() => scrollY(page)).toBe(1000);
+
+  await openPostInView(page);
+  await page.goBack();
+  await expect.poll(() => scrollY(page)).toBe(1000);
+
+  // Chosen beside another page, a feed shows at its own place.
+  await page.getByRole("link", { name: "Search" }).click();
+  await page.locator("pinned-feeds-pane").getByText("What's Hot").click();
+  await tab(page, "What's Hot").and(page.locator("[aria-selected=true]")).waitFor();
+  await expect.poll(() => scrollY(page)).toBe(500);
+  await page.reload();
+  await tab(page, "What's Hot").and(page.locator("[aria-selected=true]")).waitFor();
+});
+
+test("the timeline goes on to its end", async () => {
+  const page = await openClient({ account: "marta" });
+  await posts(page).first().waitFor();
+  const end = page.getByText("End of feed").first();
+  await expect
+    .poll(
+      async () => {
+        await page.evaluate(() => window.scrollTo(0, document.documentElement.scrollHeight));
+        return end.isVisible();
+      },
+      { timeout: 30_000 },
+    )
+    .toBe(true);
+  expect(await posts(page).count()).toBeGreaterThan(80);
+});
+
+test("a feed that fails says so, and leaves the others alone", async () => {
+  const page = await openClient({ account: "marta", path: "/version.json" });
+  const fail = (route: Route) => route.fulfill({ status: 502, json: { error: "UpstreamFailure" } });
+  await page.route("**/app.bsky.feed.getFeed?*", fail);
+  // Nor does the timeline need the reader's own profile.
+  await page.route("**/app.bsky.actor.getProfile?*", fail);
+  await page.goto("/");
+  await posts(page).first().waitFor();
+  await tab(page, "What's Hot").click();
+  await page.getByText("An issue occurred when contacting the feed server.").first().waitFor();
+  await tab(page, "Following").click();
+  await posts(page).first().waitFor();
+});
+
+test("without the tabs the page says so", async () => {
+  const page = await openClient({ account: "marta", path: "/version.json" });
+  await page.route("**/app.bsky.actor.getPreferences", (route) => route.abort());
+  await page.goto("/");
+  await page.getByText("Error loading feeds").waitFor();
+  await page.unroute("**/app.bsky.actor.getPreferences");
+  await page.getByRole("button", { name: "Try again" }).first().click();
+  await posts(page).first().waitFor();
+});
+
+test("a like shows at once, lasts, and can be taken back as fast as it was given", async () => {
+  const page = await openClient({ account: "ines" });
+  const post = posts(page).filter({ hasText: "Found: one stick." }).locator(".post").last();
+  const button = (name: string) => post.getByRole("button", { name, exact: true });
+  await post.waitFor();
+  const wasLiked = await button("Unlike").isVisible();
+  const [first, second] = wasLiked ? ["Unlike", "Like"] : ["Like", "Unlike"];
+  await button(first as string).click();
+  await button(second as string).click();
+  await button(first as string).click();
+  await button(second as string).waitFor();
+  await expect
+    .poll(async () => {
+      await page.reload();
+      await post.waitFor();
+      return button(second as string).isVisible();
+    })
+    .toBe(true);
+});
+
+test("visitors read the network's popular posts, and are greeted once", async () => {
+  const page = await openClient();
+  await page.getByRole("button", { name: "Explore" }).click();
+  await posts(page).first().waitFor();
+  expect(await page.getByRole("tab").count()).toBe(1);
+  expect(await page.getByRole("button", { name: "New post" }).count()).toBe(0);
+  await page.reload();
+  await posts(page).first().waitFor();
+  expect(await page.locator("dialog[open]").count()).toBe(0);
+});
