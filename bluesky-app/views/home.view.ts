@@ -298,7 +298,7 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
   }
 
   bindPageTitle(root, () => $selectedItem.get()?.displayName);
-  pageEffect(root, draw, { debugName: "homeView" });
+  pageEffect(root, draw);
   bindToPage<Event>(root, layout, "active-nav-click", (event) => {
     event.preventDefault();
     scrollAndReloadFeed().catch(logFailure);

@@ -180,7 +180,7 @@ export async function notificationsView({ root, layout, context }: ScreenCall): 
   }
 
   bindPageTitle(root, () => "Notifications");
-  pageEffect(root, draw, { debugName: "notificationsView" });
+  pageEffect(root, draw);
   bindToPage<Event>(root, layout, "active-nav-click", (event) => {
     event.preventDefault();
     scrollAndReloadNotifications().catch(logFailure);

@@ -130,7 +130,7 @@ export async function postThreadView({ root, router, params, context }: ScreenCa
       userHasScrolled = true;
     });
   }
-  pageEffect(root, draw, { debugName: "postThreadView" });
+  pageEffect(root, draw);
   onPageShow(root, ({ action, scrollY }) => {
     if (action === "restore") window.scrollTo({ top: scrollY, behavior: "instant" });
     else pin();

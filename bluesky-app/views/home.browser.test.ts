@@ -1,0 +1,84 @@
+import { afterEach, expect, it, vi } from "vitest";
+import { ApiError } from "../api.ts";
+import { frames, makeAccount } from "../templates/testKit.ts";
+import type { FeedGeneratorView, PreferenceRecord } from "../wire.ts";
+import { homeView } from "./home.view.ts";
+import { openScreen, type ShownScreen } from "./shared/screenTestKit.ts";
+
+const feedUri = (name: string) => `at://did:plc:maker/app.bsky.feed.generator/${name}`;
+const makeFeed = (uri: string, members: Partial<FeedGeneratorView> = {}): FeedGeneratorView => ({
+  uri,
+  cid: "cid",
+  did: "did:web:feeds.example",
+  creator: makeAccount("maker") as FeedGeneratorView["creator"],
+  displayName: uri.slice(uri.lastIndexOf("/") + 1),
+  indexedAt: "2026-01-01T00:00:00.000Z",
+  ...members,
+});
+const pinning = (...names: string[]): PreferenceRecord[] => [
+  {
+    $type: "app.bsky.actor.defs#savedFeedsPrefV2",
+    items: ["following", ...names].map((name) =>
+      name === "following"
+        ? { id: name, type: "timeline", value: name, pinned: true }
+        : { id: name, type: "feed", value: feedUri(name), pinned: true },
+    ),
+  },
+];
+let screen: ShownScreen | undefined;
+afterEach(() => {
+  screen?.hide();
+  document.body.replaceChildren();
+});
+
+it("loads the timeline first and at most five other feeds after it, one by one", async () => {
+  const asked: string[] = [];
+  let running = 0;
+  const answer = async (name: string) => {
+    asked.push(name);
+    if (name !== "following") expect(++running).toBe(1);
+    await frames(1);
+    if (name !== "following") running--;
+    return { feed: [], cursor: null };
+  };
+  screen = await openScreen(homeView, {
+    preferences: pinning("f2", "f3", "f4", "f5", "f6", "f7", "f8"),
+    api: {
+      getFeedGenerators: async (uris: string[]) => uris.map((uri) => makeFeed(uri)),
+      getFollowingFeed: () => answer("following"),
+      getFeed: (uri: string) => answer(uri.slice(-2)),
+      getProfile: async () => {
+        throw new Error("The own profile cannot be read");
+      },
+    },
+  });
+  await vi.waitFor(() => expect(asked).toHaveLength(6));
+  await frames(4);
+  expect(asked).toEqual(["following", "f2", "f3", "f4", "f5", "f6"]);
+});
+
+it("shows the people whom somebody follows when nothing is pinned", async () => {
+  screen = await openScreen(homeView, {
+    api: { getFollowingFeed: async () => ({ feed: [], cursor: null }) },
+  });
+  await vi.waitFor(() => expect(screen?.root.textContent).toContain("This feed is empty."));
+  expect(screen.root.querySelector("[role=tab]")?.textContent).toBe("Following");
+});
+
+it("offers a look at the maker of a feed that fails", async () => {
+  const response = { status: 502, statusText: "", data: {}, headers: new Headers(), url: "" };
+  screen = await openScreen(homeView, {
+    preferences: pinning("broken").map((record) => ({
+      ...record,
+      items: "items" in record && Array.isArray(record.items) ? record.items.slice(1) : [],
+    })) as PreferenceRecord[],
+    api: {
+      getFeedGenerators: async (uris: string[]) => uris.map((uri) => makeFeed(uri)),
+      getFollowingFeed: async () => ({ feed: [], cursor: null }),
+      getFeed: async () => {
+        throw new ApiError(response as unknown as ConstructorParameters<typeof ApiError>[0]);
+      },
+    },
+  });
+  await vi.waitFor(() => expect(screen?.root.querySelector("main a")?.textContent).toBe("View profile"));
+});

@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { ApiError } from "../api.ts";
+import { Signal } from "../signals.ts";
+import { frames, makeAccount } from "../templates/testKit.ts";
+import { notificationsView } from "./notifications.view.ts";
+import { openScreen, type ShownScreen } from "./shared/screenTestKit.ts";
+
+const follow = (name: string) => ({
+  uri: `at://did:plc:${name}/app.bsky.graph.follow/1`,
+  cid: "cid",
+  author: makeAccount(name),
+  reason: "follow",
+  record: {},
+  isRead: false,
+  indexedAt: "2026-01-01T00:00:00.000Z",
+});
+const $numNotifications = new Signal.State(0);
+const markNotificationsAsRead = vi.fn(async () => $numNotifications.set(0));
+const getNotifications = vi.fn();
+let screen: ShownScreen;
+
+async function open(): Promise<ShownScreen> {
+  screen = await openScreen(notificationsView, {
+    api: { getNotifications },
+    context: { notificationService: { $numNotifications, markNotificationsAsRead } },
+  });
+  return screen;
+}
+const pagesAsked = () =>
+  getNotifications.mock.calls.map(([{ cursor, reasons }]) => `${reasons ? "mentions" : "all"} ${cursor}`);
+const settle = () => vi.waitFor(() => expect(screen.root.querySelector(".notification")).not.toBeNull());
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  $numNotifications.set(3);
+  getNotifications.mockImplementation(async ({ cursor }) =>
+    cursor ? { notifications: [follow("b")] } : { notifications: [follow("a")], cursor: "next" },
+  );
+});
+afterEach(() => {
+  screen.hide();
+  document.body.replaceChildren();
+});
+
+it("counts everything as seen with the first page, but not what comes while the reader goes on", async () => {
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  getNotifications.mockImplementation(async ({ cursor }) => {
+    if (!cursor) return { notifications: [follow("a")], cursor: "next" };
+    await released;
+    return { notifications: [follow("b")] };
+  });
+  await open();
+  await vi.waitFor(() => expect(pagesAsked()).toEqual(["all ", "all next"]));
+  expect(markNotificationsAsRead).toHaveBeenCalledTimes(1);
+  $numNotifications.set(1);
+  release();
+  await vi.waitFor(() => expect(screen.root.textContent).toContain("No more notifications"));
+  expect(markNotificationsAsRead).toHaveBeenCalledTimes(1);
+  expect($numNotifications.get()).toBe(1);
+});
+
+it("keeps the unread marks when the list cannot be loaded", async () => {
+  const response = { status: 500, statusText: "", data: {}, headers: new Headers(), url: "" };
+  getNotifications.mockRejectedValue(
+    new ApiError(response as unknown as ConstructorParameters<typeof ApiError>[0]),
+  );
+  await open();
+  await vi.waitFor(() =>
+    expect(screen.root.textContent).toContain("There was an error loading notifications."),
+  );
+  expect(markNotificationsAsRead).not.toHaveBeenCalled();
+});
+
+it("loads again for a reader near the top, and leaves one further down alone", async () => {
+  await open();
+  await settle();
+  screen.root.style.height = "5000px";
+  for (const [offset, requests] of [
+    [500, 0],
+    [150, 1],
+  ] as const) {
+    screen.hide();
+    getNotifications.mockClear();
+    window.scrollTo(0, offset);
+    screen.show("restore");
+    await frames();
+    expect(getNotifications).toHaveBeenCalledTimes(requests);
+    expect(window.scrollY).toBe(requests ? 0 : offset);
+  }
+});
+
+it("loads mentions when they are first looked at, and again with everything else", async () => {
+  await open();
+  await settle();
+  const tab = (name: string) =>
+    [...screen.root.querySelectorAll<HTMLElement>("[role=tab]")].find(
+      ({ textContent }) => textContent === name,
+    );
+  getNotifications.mockClear();
+  tab("Mentions")?.click();
+  await vi.waitFor(() => expect(pagesAsked()[0]).toBe("mentions "));
+  await frames();
+  tab("All")?.click();
+  await frames();
+  tab("Mentions")?.click();
+  await frames();
+  expect(pagesAsked().filter((page) => page === "mentions ")).toHaveLength(1);
+  screen.hide();
+  getNotifications.mockClear();
+  screen.show("restore");
+  await vi.waitFor(() => expect(pagesAsked().slice(0, 2).sort()).toEqual(["all ", "mentions "]));
+});
