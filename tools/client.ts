@@ -4,7 +4,7 @@ import type { Server } from "node:http";
 import { dirname, resolve } from "node:path";
 import type { PracticeAccount, PracticeNetwork } from "../practice/index.ts";
 import { writeLocalPlugins } from "./build/localPlugins.ts";
-import type { SiteFiles } from "./build/site.ts";
+import { isImmutable, type SiteFiles } from "./build/site.ts";
 import { buildSite } from "./build.ts";
 import { serveSite } from "./serve.ts";
 
@@ -26,6 +26,20 @@ export interface ServedClient {
   connect(practice: PracticeNetwork): Promise<void>;
 }
 
+async function rebuild(build: () => Promise<SiteFiles>, current: Promise<SiteFiles>): Promise<SiteFiles> {
+  const previous = await current;
+  try {
+    const files = await build();
+    // A page that is just loading still asks for the modules it was built with.
+    for (const [path, content] of previous)
+      if (isImmutable(path) && !files.has(path)) files.set(path, content);
+    return files;
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : error);
+    return previous;
+  }
+}
+
 /** Builds again when a page is asked for after a change of the client's source. */
 function keepBuilt(build: () => Promise<SiteFiles>, server: Server): () => Promise<SiteFiles> {
   let current = build();
@@ -37,11 +51,7 @@ function keepBuilt(build: () => Promise<SiteFiles>, server: Server): () => Promi
   return () => {
     if (isOutdated) {
       isOutdated = false;
-      const previous = current;
-      current = build().catch((error: unknown) => {
-        console.error(error instanceof Error ? error.message : error);
-        return previous;
-      });
+      current = rebuild(build, current);
     }
     return current;
   };
