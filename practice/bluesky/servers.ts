@@ -106,6 +106,15 @@ async function createLabelerAccount(
 ): Promise<string> {
   const agent = new AtpAgent({ service: dataServer.url });
   const { data } = await agent.createAccount(LABELER);
+  const createdAt = new Date().toISOString();
+  const writeOwn = (collection: string, record: Record<string, unknown>) =>
+    agent.com.atproto.repo.putRecord({ repo: data.did, collection, rkey: "self", record });
+  await writeOwn("app.bsky.actor.profile", { displayName: "Practice Moderation", createdAt });
+  // Without it the account is no labeler to the app view, and nobody could send it a report.
+  await writeOwn("app.bsky.labeler.service", {
+    policies: { labelValues: ["!hide", "!warn", "porn", "sexual", "nudity", "graphic-media"] },
+    createdAt,
+  });
   await directory.updateData(data.did, dataServer.ctx.plcRotationKey, (document) => ({
     ...document,
     verificationMethods: { ...document.verificationMethods, atproto_label: labelKey.did() },
@@ -259,6 +268,8 @@ export async function startReferenceServers(
     processAll,
     async stop() {
       await labeler.close();
+      // The first time it may still set a timer, which would keep the process for minutes.
+      await labeler.daemon.ctx.strikeExpiryProcessor.destroy();
       await appView.stop();
       await dataServer.close();
       await directoryServer.close();
