@@ -1,0 +1,105 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { openClient } from "../../tools/flow.ts";
+import type {} from "../router.ts";
+import { findPost } from "./posts.ts";
+
+interface Address {
+  path: string;
+  /** The navigation item that is marked; in capitals when this is the item's own page. */
+  item?: string;
+  needsSignIn?: boolean;
+}
+
+const needsSignIn = true;
+const addresses: Address[] = [
+  { path: "/", item: "HOME" },
+  { path: "/notifications", item: "NOTIFICATIONS", needsSignIn },
+  { path: "/messages/inbox", item: "Chat", needsSignIn },
+  { path: "/messages/unknown/settings", item: "Chat", needsSignIn },
+  { path: "/messages/unknown", item: "Chat", needsSignIn },
+  { path: "/messages", item: "CHAT", needsSignIn },
+  { path: "/feeds", item: "FEEDS", needsSignIn },
+  { path: "/lists", item: "LISTS", needsSignIn },
+  { path: "/bookmarks", item: "SAVED", needsSignIn },
+  { path: "/search", item: "SEARCH" },
+  { path: "/hashtag/birds", needsSignIn },
+  { path: "/profile/commons.test/feed/whats-hot", needsSignIn },
+  { path: "/profile/marta.test/lists/makers", needsSignIn },
+  { path: "POST/likes" },
+  { path: "POST/quotes" },
+  { path: "POST/reposts" },
+  { path: "POST" },
+  { path: "/profile/jonas.test/known-followers", needsSignIn },
+  { path: "/profile/jonas.test/followers", needsSignIn },
+  { path: "/profile/jonas.test/following", needsSignIn },
+  { path: "/profile/jonas.test" },
+  { path: "/settings", item: "SETTINGS", needsSignIn },
+  { path: "/settings/appearance", item: "Settings", needsSignIn },
+  { path: "/settings/notifications", item: "Settings", needsSignIn },
+  { path: "/settings/muted-words", item: "Settings", needsSignIn },
+  { path: "/settings/muted-accounts", item: "Settings", needsSignIn },
+  { path: "/settings/blocked-accounts", item: "Settings", needsSignIn },
+  { path: "/settings/advanced", item: "Settings", needsSignIn },
+  { path: "/plugins/installed", item: "PLUGINS", needsSignIn },
+  { path: "/plugin/unknown/settings", item: "Plugins", needsSignIn },
+  { path: "/plugin/unknown/pages/1", item: "Plugins", needsSignIn },
+  { path: "/plugins/community/unknown", item: "Plugins" },
+  { path: "/nothing/here" },
+];
+
+const findPostPath = () => findPost("ferry", "We know, Jonas.");
+const currentPath = (page: Page) => page.evaluate(() => window.location.pathname);
+const hasContent = (page: Page) =>
+  page.evaluate(() => {
+    const shown = document.querySelector(".page-visible:not([data-page-failed])");
+    return Boolean(shown?.textContent?.trim()) && document.querySelectorAll(".page-visible").length === 1;
+  });
+/** In capitals on the item's own page. */
+const markedItem = (page: Page) =>
+  page.evaluate(() => {
+    const item = document.querySelector<HTMLElement>(".sidebar-item[aria-current]");
+    return item?.ariaCurrent === "page" ? item.title.toUpperCase() : item?.title;
+  });
+
+test("every address shows its screen to somebody who is signed in", async () => {
+  const postPath = await findPostPath();
+  const page = await openClient({ account: "marta" });
+  await expect.poll(() => hasContent(page)).toBe(true);
+  for (const { path, item } of addresses) {
+    const address = path.replace("POST", postPath);
+    await page.evaluate((target) => window.router.go(target), address);
+    await expect.poll(() => hasContent(page), { message: address }).toBe(true);
+    await expect.poll(() => markedItem(page), { message: address }).toBe(item);
+    expect(await currentPath(page)).toBe(address);
+  }
+});
+
+test("the own profile is marked whichever way it is named", async () => {
+  const page = await openClient({ account: "marta", path: "/profile" });
+  await expect.poll(() => markedItem(page)).toBe("PROFILE");
+  await page.evaluate(() => window.router.go("/profile/marta.test"));
+  await expect.poll(() => markedItem(page)).toBe("PROFILE");
+});
+
+test("visitors read what is public, and are asked to sign in for the rest", async () => {
+  const postPath = await findPostPath();
+  const page = await openClient({ path: "/search" });
+  for (const { path, needsSignIn: isClosed = false } of addresses) {
+    const address = path.replace("POST", postPath);
+    await page.goto(address);
+    await expect.poll(() => hasContent(page), { message: address }).toBe(true);
+    await expect.poll(() => currentPath(page), { message: address }).toBe(isClosed ? "/login" : address);
+  }
+});
+
+test.for([
+  ["/settings/plugins/community", "/plugins/community"],
+  ["/settings/plugins/community/a%2Fb", "/plugins/community/a%2Fb"],
+  ["/settings/plugins", "/plugins/installed"],
+  ["/settings/plugins/some-plugin", "/plugin/some-plugin/settings"],
+])("%s leads to %s", async ([from, to]) => {
+  const page = await openClient({ account: "marta", path: from });
+  await expect.poll(() => currentPath(page)).toBe(to);
+  await expect.poll(() => hasContent(page)).toBe(true);
+});
