@@ -123,9 +123,7 @@ export class MainLayout extends Layout {
       accountSwitcherService && auth.supportsMultipleAccounts()
         ? () => accountSwitcherService.openAccountSwitcherDialog()
         : null;
-    this.#stopDrawing = effect(() => render(this.#template(onLongPressProfile), container), {
-      debugName: "mainLayout",
-    });
+    this.#stopDrawing = effect(() => render(this.#template(onLongPressProfile), container));
   }
 
   /** The drawer of narrow windows. */
