@@ -14,7 +14,7 @@ export type { PracticeAccount } from "./bluesky/seed.ts";
 export { PracticeControl } from "./control.ts";
 
 /** Changes whenever the seed does, so that an older network is filled anew. */
-const SEED_VERSION = "4";
+const SEED_VERSION = "5";
 const NETWORK_HANDLE = "commons.test";
 const DEFAULT_FOLDER = join(dirname(fileURLToPath(import.meta.url)), "..", ".practice", "bluesky");
 
