@@ -10,7 +10,7 @@ export const LAYERS: [name: string, ...patterns: RegExp[]][] = [
   ["screens", /^views\//, /^mainLayout\.ts$/],
   [
     "dialogs, services, handlers and plugins",
-    /^components\/(post-composer|chat-input|rich-text-input|image-cropper|plugin-(?!slot|rich-text)[a-z-]+)\b/,
+    /^components\/(post-composer|chat-input|rich-text-input|image-cropper|(list-)?form-sheet|plugin-(?!slot|rich-text)[a-z-]+)\b/,
     /^components\/(?!lightbox)[a-z-]+-dialog\b/,
     /^(plugins|interactionHandlers|push)\//,
     /^(postSeenObserver|interactionHandlers)\.ts$/,

@@ -1,0 +1,181 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
+import { cdnImageUrl, isModerationList } from "../dataHelpers.ts";
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import type { DragToDismissOptions } from "../dragHelpers.ts";
+import type { ProfileInteractionHandler } from "../interactionHandlers.ts";
+import { ReactiveStore, Signal, SignalSet, untrack } from "../signals.ts";
+import { closeIconTemplate } from "../templates/icons.ts";
+import { membershipButtonTemplate } from "../templates/membershipButton.ts";
+import type { ListView, ListWithMembership, Profile } from "../wire.ts";
+import "./infinite-scroll-container.ts";
+import type { LoadMoreDetail } from "./infinite-scroll-container.ts";
+import { SheetElement } from "./sheet-element.ts";
+
+const RETRY_AFTER_MS = 5000;
+const FALLBACK_AVATAR = "/img/list-avatar-fallback.svg";
+
+class AddToListsStore extends ReactiveStore {
+  /** Lists whose change is under way. */
+  readonly $pendingByListUri = new SignalSet<string>();
+  readonly $loadError = new Signal.State<string | null>(null);
+}
+
+/** Every list of the user, with whether an account is on it. */
+export class AddToListsDialog extends SheetElement {
+  profile: Profile | null = null;
+  dataLayer: DataLayer | null = null;
+  profileInteractionHandler: Pick<
+    ProfileInteractionHandler,
+    "handleAddToList" | "handleRemoveFromList"
+  > | null = null;
+  protected readonly closingEvent = "dialog-closed";
+  readonly #store = new AddToListsStore("add-to-lists-dialog");
+  #hasBegun = false;
+
+  override connectedCallback(): void {
+    super.connectedCallback();
+    if (this.#hasBegun || !this.isConnected) return;
+    this.#hasBegun = true;
+    void this._load();
+  }
+
+  protected override getDragOptions(): Partial<DragToDismissOptions> {
+    return { allowOppositeStretch: true, scrollContainer: this.dialog.querySelector(".add-to-lists-rows") };
+  }
+
+  async #loadPage(options: { reload?: boolean } = {}): Promise<void> {
+    if (this.profile) {
+      await this.dataLayer?.requests.loadListsWithMembershipForActor(this.profile.did, options);
+    }
+  }
+
+  async _load(): Promise<void> {
+    const { $loadError } = this.#store;
+    $loadError.set(null);
+    try {
+      await this.#loadPage({ reload: true });
+    } catch (error) {
+      console.error("Failed to load the user's lists", error);
+      $loadError.set((error instanceof Error && error.message) || "Could not load your lists.");
+    }
+  }
+
+  async _loadMore({ detail }: CustomEvent<LoadMoreDetail>): Promise<void> {
+    if (!untrack(() => this.#getLists()?.cursor)) return;
+    try {
+      await this.#loadPage();
+      detail.resume();
+    } catch (error) {
+      console.error("Failed to load more lists", error);
+      // The end of the list stays in sight, and would ask again without a pause.
+      setTimeout(detail.resume, RETRY_AFTER_MS);
+    }
+  }
+
+  async _onToggle({ list, listItem }: ListWithMembership): Promise<void> {
+    const { $pendingByListUri } = this.#store;
+    const { profile, profileInteractionHandler: handler } = this;
+    if (!profile || untrack(() => $pendingByListUri.has(list.uri))) return;
+    $pendingByListUri.add(list.uri);
+    try {
+      if (listItem) await handler?.handleRemoveFromList(profile, list, listItem.uri);
+      else await handler?.handleAddToList(profile, list);
+    } catch {
+      // The handler has told the user.
+    } finally {
+      $pendingByListUri.delete(list.uri);
+    }
+  }
+
+  #getLists() {
+    return this.profile && this.dataLayer?.derived.$listsWithMembershipByActor.get(this.profile.did);
+  }
+
+  protected draw(): void {
+    this.dialog.classList.add("add-to-lists-dialog");
+    this.dialog.setAttribute("aria-labelledby", "add-to-lists-title");
+    render(
+      html`<button
+          type="button"
+          class="icon-button sheet-close-button"
+          aria-label="Close"
+          @click=${() => this.close()}
+        >
+          ${closeIconTemplate()}
+        </button>
+        <h2 id="add-to-lists-title" tabindex="-1" autofocus>Add to Lists</h2>
+        <p class="sheet-subtitle">@${this.profile?.handle}</p>
+        <div class="add-to-lists-rows sheet-scroll-region">${this.#contentTemplate()}</div>`,
+      this.dialog,
+    );
+  }
+
+  #contentTemplate(): TemplateResult {
+    const loadError = this.#store.$loadError.get();
+    if (loadError !== null) {
+      return html`<div class="inline-error" role="alert">
+        <span>${loadError}</span>
+        <button type="button" class="rounded-button small-button" @click=${() => this._load()}>Try again</button>
+      </div>`;
+    }
+    const lists = this.#getLists();
+    if (!lists)
+      return html`<div class="loading"><span class="spinner" role="status" aria-label="Loading"></span></div>`;
+    const entries = lists.listsWithMembership;
+    if (entries.length === 0) return html`<p class="empty-state">You haven't created any lists yet.</p>`;
+    const userDid = this.dataLayer?.derived.$currentUser.get()?.did;
+    return html`<infinite-scroll-container
+        lookahead="400px"
+        ?disabled=${!lists.cursor}
+        @load-more=${(event: CustomEvent<LoadMoreDetail>) => this._loadMore(event)}
+        >${repeat(
+          entries,
+          ({ list }) => list.uri,
+          (entry) => this.#rowTemplate(entry, userDid),
+        )}</infinite-scroll-container
+      >${
+        lists.cursor
+          ? html`<div class="loading"><span class="spinner" role="status" aria-label="Loading"></span></div>`
+          : nothing
+      }`;
+  }
+
+  #rowTemplate(entry: ListWithMembership, userDid: string | undefined): TemplateResult {
+    const { list, listItem } = entry;
+    return html`<div
+      class="feeds-list-item"
+      data-list-uri=${list.uri}
+      data-list-purpose=${isModerationList(list) ? "mod" : "curate"}
+    >
+      <img
+        class="feeds-list-item-avatar"
+        src=${list.avatar ? cdnImageUrl(list.avatar) : FALLBACK_AVATAR}
+        alt=${list.name}
+        loading="lazy"
+        @error=${showFallbackAvatar}
+      />
+      <div class="feeds-list-item-text">
+        <div class="feeds-list-item-title" dir="auto">${list.name}</div>
+        <div class="feeds-list-item-creator">${describeCreator(list, userDid)}</div>
+      </div>
+      ${membershipButtonTemplate({
+        isMember: Boolean(listItem),
+        isPending: this.#store.$pendingByListUri.has(list.uri),
+        subject: list.name,
+        onToggle: () => this._onToggle(entry),
+      })}
+    </div>`;
+  }
+}
+AddToListsDialog.register();
+
+function describeCreator(list: ListView, userDid: string | undefined): string {
+  const kind = isModerationList(list) ? "Moderation list" : "User list";
+  return `${kind} by ${list.creator?.did === userDid ? "you" : `@${list.creator?.handle ?? ""}`}`;
+}
+
+function showFallbackAvatar({ target }: Event): void {
+  if (target instanceof HTMLImageElement && !target.src.endsWith(FALLBACK_AVATAR))
+    target.src = FALLBACK_AVATAR;
+}
