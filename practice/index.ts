@@ -4,7 +4,7 @@ import { fileURLToPath } from "node:url";
 import type { ServiceSettings } from "../bluesky-app/settings.ts";
 import { settings as publicSettings } from "../bluesky-app/settings.ts";
 import { startDatabase } from "./bluesky/database.ts";
-import { installGate, type Override } from "./bluesky/gate.ts";
+import { installGate } from "./bluesky/gate.ts";
 import { choosePorts, getServicesDid, requireFreePorts } from "./bluesky/ports.ts";
 import { type PracticeAccount, type SeededNetwork, seedNetwork } from "./bluesky/seed.ts";
 import { type ReferenceServers, startReferenceServers } from "./bluesky/servers.ts";
@@ -52,8 +52,8 @@ function createSettings(servers: ReferenceServers, accounts: PracticeAccount[]):
     plcDirectoryUrl: servers.directoryUrl,
     linkCardUrl: services,
     ogCardUrl: services,
-    cdnUrl: appView,
-    networkCdnUrl: appView,
+    cdnUrl: services,
+    networkCdnUrl: services,
     constellationUrl: services,
     slingshotUrl: services,
     videoServiceUrl: services,
@@ -77,12 +77,6 @@ async function readSeeded(path: string): Promise<SeededNetwork | null> {
   }
 }
 
-/** The network's image service has small avatars, which the reference server knows only at full size. */
-const serveSmallAvatars: Override = (request) => {
-  request.url = (request.url ?? "").replace("/img/avatar_thumbnail/", "/img/avatar/");
-  return false;
-};
-
 /** Starts the practice network for the Bluesky client, filled with people and posts. */
 export async function startPractice({
   folder = DEFAULT_FOLDER,
@@ -104,7 +98,7 @@ export async function startPractice({
     await writeFile(seededPath, JSON.stringify({ seed: SEED_VERSION, ...seeded }, null, 2));
   }
   if (servers.dataServer.server.server) installGate(servers.dataServer.server.server);
-  if (servers.appView.server) installGate(servers.appView.server, serveSmallAvatars);
+  if (servers.appView.server) installGate(servers.appView.server);
   return {
     settings: createSettings(servers, seeded.accounts),
     accounts: seeded.accounts,

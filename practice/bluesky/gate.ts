@@ -3,13 +3,6 @@ import type { ControlRule, HeldRequest, SeenRequest } from "../control.ts";
 
 const MAX_SEEN = 5000;
 
-/** Answers a request in the server's place; false leaves it to the server. */
-export type Override = (
-  request: IncomingMessage,
-  response: ServerResponse,
-  url: URL,
-) => boolean | Promise<boolean>;
-
 export function sendJson(response: ServerResponse, status: number, body: unknown): void {
   response.writeHead(status, { "content-type": "application/json", "access-control-allow-origin": "*" });
   response.end(JSON.stringify(body ?? {}));
@@ -22,7 +15,7 @@ export async function readBody(request: IncomingMessage): Promise<string> {
 }
 
 /** Stands between a running server and its port, so that tests can decide what becomes of its requests. */
-export function installGate(server: Server, override: Override = () => false): void {
+export function installGate(server: Server): void {
   const listeners = server.listeners("request") as RequestListener[];
   server.removeAllListeners("request");
   let rules: ControlRule[] = [];
@@ -88,7 +81,6 @@ export function installGate(server: Server, override: Override = () => false): v
           return;
         }
       }
-      if (await override(request, response, new URL(address, "http://localhost"))) return;
     }
     for (const listener of listeners) listener(request, response);
   }

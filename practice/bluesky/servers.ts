@@ -148,6 +148,7 @@ async function startAppView(folder: string, databaseUrl: string, ports: Ports, i
     bsyncHttpVersion: "1.1",
     searchUrl: `http://localhost:${ports.services}`,
     topicsUrl: `http://localhost:${ports.services}`,
+    cdnUrl: `http://localhost:${ports.services}/img`,
     videoPlaylistUrlPattern: `http://localhost:${ports.services}/watch/%s/%s/playlist.m3u8`,
     videoThumbnailUrlPattern: `http://localhost:${ports.services}/watch/%s/%s/thumbnail.jpg`,
     modServiceDid: identities.labelerDid,

@@ -7,6 +7,7 @@ import { ChatStore } from "./services/chat/store.ts";
 import { createChatRoutes } from "./services/chat.ts";
 import { createFeedRoutes } from "./services/feeds.ts";
 import { createGifRoutes } from "./services/gifs.ts";
+import { createImageRoutes } from "./services/images.ts";
 import { createPluginRoutes } from "./services/plugins.ts";
 import { createPushRoutes } from "./services/push.ts";
 import { createRecordRoutes } from "./services/records.ts";
@@ -52,6 +53,7 @@ export async function startServices(folder: string, servers: ReferenceServers): 
       ...createPushRoutes(servers, did),
       ...createCardRoutes(endpoint),
       ...createGifRoutes(ports.services),
+      ...createImageRoutes(servers),
       ...createVideoRoutes(servers, did),
     },
     ports.services,
