@@ -1,6 +1,7 @@
 import type { Page, Route } from "playwright-core";
 import { expect, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
+import type {} from "../router.ts";
 import { openPostInView } from "./posts.ts";
 
 const tab = (page: Page, name: string) => page.getByRole("tab", { name, exact: true });
@@ -105,4 +106,39 @@ test("visitors read the network's popular posts, and are greeted once", async ()
   await page.reload();
   await posts(page).first().waitFor();
   expect(await page.locator("dialog[open]").count()).toBe(0);
+});
+
+test("an address asks for a new post, and leaving asks before the text is lost", async () => {
+  const page = await openClient({ account: "hana", path: "/search" });
+  await page.goto("/intent/compose");
+  const field = page.locator("post-composer [contenteditable]").first();
+  await field.fill("a lighthouse that holds grudges");
+  expect(new URL(page.url()).pathname).toBe("/");
+  await page.evaluate(() => window.router.go("/feeds"));
+  await page
+    .getByText(/discard|save/i)
+    .first()
+    .waitFor();
+  await page.keyboard.press("Escape");
+  await expect.poll(() => field.textContent()).toBe("a lighthouse that holds grudges");
+});
+
+test("leaving from a menu or the drawer keeps the reader's place", async () => {
+  const viewport = { width: 390, height: 844 };
+  const page = await openClient({ account: "hana", viewport });
+  await posts(page).nth(8).waitFor({ state: "attached" });
+  await scrollTo(page, 1000);
+  await page.evaluate(() => {
+    const buttons = document.querySelectorAll<HTMLElement>(".page-visible .more-button");
+    [...buttons].find((button) => button.getBoundingClientRect().top > 100)?.click();
+  });
+  await page.locator("dialog[open]").waitFor();
+  await page.evaluate(() => window.router.go("/feeds"));
+  await page.goBack();
+  await expect.poll(() => scrollY(page)).toBe(1000);
+  await page.getByRole("button", { name: "Menu", exact: true }).click();
+  await page.locator("dialog[open]").getByRole("link", { name: "Settings" }).click();
+  await page.waitForURL("**/settings");
+  await page.goBack();
+  await expect.poll(() => scrollY(page)).toBe(1000);
 });

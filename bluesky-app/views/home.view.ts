@@ -22,7 +22,7 @@ import { postFeedTemplate } from "../templates/postFeed.ts";
 import { showToast } from "../toasts.ts";
 import { raf } from "../utils.ts";
 import type { ScreenCall, ViewContext } from "../viewContext.ts";
-import type { PostView } from "../wire.ts";
+import type { FeedGeneratorView, PostView } from "../wire.ts";
 import { whenIdle } from "./home/idle.ts";
 import { acceptsFeedback, getProxyOf, SeenPostObservers } from "./home/seenPosts.ts";
 import { loadErrorTemplate } from "./shared/loadError.ts";
@@ -44,6 +44,9 @@ class HomeState extends ReactiveStore {
   $materializedFeedUris = new SignalSet<string>();
   $havePinnedItemsFailed = new Signal.State(false);
 }
+
+/** Of the timeline and of lists, which have no maker's server, posts read nothing but the address. */
+const asFeedGenerator = (item: HydratedPinnedItem) => item as FeedGeneratorView;
 
 function greetVisitor({ isAuthenticated, pluginService }: ViewContext): void {
   if (isAuthenticated || pluginService.isPreviewMode || sessionStorage.getItem(WELCOME_SEEN_KEY)) return;
@@ -188,9 +191,9 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
     await raf();
     const selector = `.feed-item[data-feed-generator-uri="${CSS.escape(item.uri)}"] .feed-feedback-message[data-post-uri="${CSS.escape(post.uri)}"]`;
     const message = root.querySelector(selector);
-    const rect = message?.getBoundingClientRect();
-    if (rect && rect.top <= window.innerHeight && rect.bottom >= 0)
-      message?.scrollIntoView({ block: "nearest" });
+    if (!message) return;
+    const { top, bottom } = message.getBoundingClientRect();
+    if (top >= window.innerHeight || bottom <= 0) message.scrollIntoView({ block: "center" });
   }
   function handleShowMore(post: PostView, feedContext: string | null, item: HydratedPinnedItem): void {
     mutations
@@ -211,7 +214,7 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
         feed,
         currentUser,
         isAuthenticated,
-        feedGenerator: item as never,
+        feedGenerator: asFeedGenerator(item),
         hiddenPostUris: showLessInteractions.flatMap((interaction) => interaction.item ?? []),
         postInteractionHandler: interactionHandlers.postInteractionHandler,
         enableFeedFeedback: acceptsFeedback(item),
