@@ -34,7 +34,7 @@ export default defineConfig({
         test: {
           name: "flow",
           environment: "node",
-          include: ["bluesky-app/flows/**/*.flow.test.ts"],
+          include: ["{bluesky-app/flows,practice}/**/*.flow.test.ts"],
           exclude,
           globalSetup: "tools/flowSetup.ts",
           testTimeout: 60_000,

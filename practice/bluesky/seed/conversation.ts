@@ -28,7 +28,7 @@ export function createLongConversation(): SeedPost {
     const script = SCRIPTS.find(([pattern]) => pattern.test(text));
     const others = readers.filter((name) => name !== previous.by);
     const by = script?.[2] ?? others[Math.floor(random() * others.length)] ?? "marta";
-    const answer = reply(by, text, { langs: [script?.[1] ?? "en"], likes: Math.floor(random() ** 3 * 8) });
+    const answer = reply(by, text, { langs: [script?.[1] ?? "en"], likes: Math.floor(random() ** 4 * 6) });
     (text === line ? question : previous).replies.push(answer);
     previous = answer;
   }

@@ -8,7 +8,7 @@ export const threads: SeedPost[] = [
     "Forty-one razorbills on the morning crossing, and one very confused pigeon who came along for the ride and back.",
     {
       id: "razorbills",
-      likes: 17,
+      likes: 9,
       repostedBy: "aiko ngozi wren",
       pictures: [
         {
@@ -28,14 +28,14 @@ export const threads: SeedPost[] = [
         reply(
           "ferry",
           "We can confirm: the pigeon had a valid ticket and better manners than row 14.",
-          { likes: 15 },
+          { likes: 8 },
           reply(
             "jonas",
             "I was in row 14.",
             reply(
               "ferry",
               "We know, Jonas.",
-              { likes: 16 },
+              { likes: 9 },
               reply(
                 "otto",
                 "I was also in row 14. No comment.",
@@ -68,11 +68,11 @@ export const threads: SeedPost[] = [
     "kettle",
     "1d 1h",
     "This month we read The Summer Book. First meeting on Thursday at seven: bring a cup, we bring the water. #KettleClub",
-    { id: "summerBook", likes: 12, repostedBy: "marta ines" },
+    { id: "summerBook", likes: 7, repostedBy: "marta ines" },
     reply(
       "devika",
       "Can I join from Pune? It will be half past ten at night and I will be wearing pyjamas.",
-      reply("kettle", "Pyjamas are the dress code.", { likes: 9 }),
+      reply("kettle", "Pyjamas are the dress code.", { likes: 5 }),
     ),
     reply("jonas", "I'll be there until nine, then the sourdough needs me."),
     reply(
@@ -85,11 +85,11 @@ export const threads: SeedPost[] = [
     "hana",
     "5h",
     "the weather in my game now has opinions. it rained on a player because he was rude to a lighthouse",
-    { id: "weatherGame", likes: 18, repostedBy: "marta mei wren pavel" },
+    { id: "weatherGame", likes: 10, repostedBy: "marta mei wren pavel" },
     reply(
       "bayweather",
       "Wind 6 m/s from SW. No opinion.",
-      { likes: 14 },
+      { likes: 8 },
       reply("hana", "this is the best reply I have ever had from a roof"),
     ),
     reply(
@@ -119,7 +119,7 @@ export const threads: SeedPost[] = [
     "ngozi",
     "8h",
     "I asked 312 market traders in Lagos what they would change first. Not taxes, not roads: shade. 61% said shade. A short thread on what a tree is worth. 🧵",
-    { id: "shade", likes: 16, repostedBy: "marta reem devika kettle tomas" },
+    { id: "shade", likes: 9, repostedBy: "marta reem devika kettle tomas" },
     reply(
       "ngozi",
       "1/ Under a tree, a stall sells for two hours longer a day. That is not a feeling, I sat there with a notebook and a very patient woman who sells peppers.",
@@ -135,7 +135,7 @@ export const threads: SeedPost[] = [
             reply(
               "ngozi",
               "5/ They do. I brought her two mangoes. That's the thread.",
-              { likes: 18 },
+              { likes: 10 },
               reply("marta", "I wasn't ready for number four."),
               reply("reem", "نقطة مهمة جدًا. الظل بنية تحتية.", { langs: ["ar"] }),
             ),
@@ -148,7 +148,7 @@ export const threads: SeedPost[] = [
     "tomas",
     "2d 3h",
     "Unpopular opinion: the best seat on a night train is the folding one in the corridor.",
-    { id: "corridor", likes: 8 },
+    { id: "corridor", likes: 4 },
     reply(
       "samir",
       "worst take of the week and I follow football",
@@ -168,12 +168,12 @@ export const threads: SeedPost[] = [
     "pavel",
     "3d 2h",
     "A question that I can't answer for my daughter: if the moon pulls the sea, why doesn't it pull the soup?",
-    { id: "soup", likes: 15, repostedBy: "devika hana" },
+    { id: "soup", likes: 8, repostedBy: "devika hana" },
     reply(
       "devika",
       "It does! But the soup is small, so both ends of the plate are pulled almost equally. A tide needs an ocean's width.",
-      { likes: 11 },
-      reply("pavel", "She says: then we need a wider plate.", { likes: 13 }, reply("devika", "Hire her.")),
+      { likes: 6 },
+      reply("pavel", "She says: then we need a wider plate.", { likes: 7 }, reply("devika", "Hire her.")),
     ),
     reply("ines", "Mine is thick enough to withstand it."),
     reply("quiet", "I have thought about this all day."),
@@ -202,7 +202,7 @@ export const threads: SeedPost[] = [
     reply(
       "wren",
       "black guillemot! they do sound like hinges",
-      { likes: 6 },
+      { likes: 3 },
       reply("marta", "That's it! Thank you, Wren. I owe you a fish."),
     ),
     reply("nadia", "An E, slightly flat."),
