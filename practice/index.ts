@@ -1,6 +1,6 @@
-import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
-import { fileURLToPath } from "node:url";
+import { createHash } from "node:crypto";
+import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import type { ServiceSettings } from "../bluesky-app/settings.ts";
 import { settings as publicSettings } from "../bluesky-app/settings.ts";
 import { startDatabase } from "./bluesky/database.ts";
@@ -13,10 +13,8 @@ import { startServices } from "./bluesky/services.ts";
 export type { PracticeAccount } from "./bluesky/seed.ts";
 export { PracticeControl } from "./control.ts";
 
-/** Changes whenever the seed does, so that an older network is filled anew. */
-const SEED_VERSION = "5";
 const NETWORK_HANDLE = "commons.test";
-const DEFAULT_FOLDER = join(dirname(fileURLToPath(import.meta.url)), "..", ".practice", "bluesky");
+const DEFAULT_FOLDER = join(import.meta.dirname, "..", ".practice", "bluesky");
 
 export interface PracticeNetwork {
   /** What the client is built with to talk to this network. */
@@ -68,10 +66,19 @@ function createSettings(servers: ReferenceServers, accounts: PracticeAccount[]):
   };
 }
 
-async function readSeeded(path: string): Promise<SeededNetwork | null> {
+/** Changes whenever the seed does, so that an older network is filled anew. */
+async function createSeedVersion(): Promise<string> {
+  const folder = join(import.meta.dirname, "bluesky");
+  const names = (await readdir(join(folder, "seed"))).sort().map((name) => join("seed", name));
+  const hash = createHash("sha1");
+  for (const name of ["servers.ts", "seed.ts", ...names]) hash.update(await readFile(join(folder, name)));
+  return hash.digest("hex");
+}
+
+async function readSeeded(path: string, seedVersion: string): Promise<SeededNetwork | null> {
   try {
     const stored: SeededNetwork & { seed: string } = JSON.parse(await readFile(path, "utf8"));
-    return stored.seed === SEED_VERSION ? stored : null;
+    return stored.seed === seedVersion ? stored : null;
   } catch {
     return null;
   }
@@ -86,7 +93,8 @@ export async function startPractice({
   const ports = choosePorts();
   await requireFreePorts(ports);
   const seededPath = join(folder, "seeded.json");
-  let seeded = await readSeeded(seededPath);
+  const seedVersion = await createSeedVersion();
+  let seeded = await readSeeded(seededPath, seedVersion);
   // A network that was never filled to the end is started anew.
   if (!seeded) await rm(folder, { recursive: true, force: true });
   await mkdir(folder, { recursive: true });
@@ -95,7 +103,7 @@ export async function startPractice({
   const services = await startServices(folder, servers);
   if (!seeded) {
     seeded = await seedNetwork(servers, services.chats);
-    await writeFile(seededPath, JSON.stringify({ seed: SEED_VERSION, ...seeded }, null, 2));
+    await writeFile(seededPath, JSON.stringify({ seed: seedVersion, ...seeded }, null, 2));
   }
   if (servers.dataServer.server.server) installGate(servers.dataServer.server.server);
   if (servers.appView.server) installGate(servers.appView.server);

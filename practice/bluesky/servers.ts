@@ -112,7 +112,18 @@ async function createLabelerAccount(
   await writeOwn("app.bsky.actor.profile", { displayName: "Practice Moderation", createdAt });
   // Without it the account is no labeler to the app view, and nobody could send it a report.
   await writeOwn("app.bsky.labeler.service", {
-    policies: { labelValues: ["!hide", "!warn", "porn", "sexual", "nudity", "graphic-media"] },
+    policies: {
+      labelValues: ["!hide", "!warn", "porn", "sexual", "nudity", "graphic-media", "spam"],
+      labelValueDefinitions: [
+        {
+          identifier: "spam",
+          severity: "inform",
+          blurs: "content",
+          defaultSetting: "hide",
+          locales: [{ lang: "en", name: "Spam", description: "Unwanted, repeated or unrelated posts." }],
+        },
+      ],
+    },
     createdAt,
   });
   await directory.updateData(data.did, dataServer.ctx.plcRotationKey, (document) => ({
