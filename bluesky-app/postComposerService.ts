@@ -13,13 +13,19 @@ import type { PostView, Profile } from "./wire.ts";
 type SentThread = Awaited<ReturnType<DataLayer["mutations"]["createThread"]>>;
 type ComposerPlugins = PostPlugins & Pick<PluginService, "getPostComposerInit">;
 
-export interface ComposeOptions {
-  currentUser: Profile | null | undefined;
+interface Subject {
   replyTo?: PostView | null;
   /** The first post of the thread that `replyTo` stands in. */
   replyRoot?: PostView | null;
   quotedPost?: PostView | null;
 }
+export interface ComposeOptions extends Subject {
+  currentUser: Profile | null | undefined;
+}
+
+/** After the page's first rush, so that the composer doesn't hold up what the page shows first. */
+const PRELOAD_AFTER_MS = 1500;
+const loadComposer = () => import("./components/post-composer.ts");
 
 function getSuccessText({ posts, replyTo }: SendPostDetail): string {
   if (posts.length > 1) return "Your posts were sent";
@@ -33,6 +39,7 @@ export class PostComposerService {
   readonly #identityResolver: IdentityResolver;
   readonly #pluginService: ComposerPlugins;
   readonly #draftsEnabled: boolean;
+  #isLoading = false;
 
   constructor(
     dataLayer: DataLayer,
@@ -44,27 +51,49 @@ export class PostComposerService {
     this.#identityResolver = identityResolver;
     this.#pluginService = pluginService;
     this.#draftsEnabled = draftsEnabled;
+    // A failure shows when the composer is wanted.
+    setTimeout(() => void loadComposer().catch(() => {}), PRELOAD_AFTER_MS);
   }
 
   /**
    * Settles with the first send of the composer that it opens, and never when the user closes that without
    * sending. Gives nothing when no composer is opened.
    */
-  composePost({
-    currentUser,
-    replyTo = null,
-    replyRoot = null,
-    quotedPost = null,
-  }: ComposeOptions): Promise<SentThread> | undefined {
+  composePost({ currentUser, ...subject }: ComposeOptions): Promise<SentThread> | undefined {
     if (!currentUser) {
       console.warn("No current user");
       return undefined;
     }
-    if (this.currentPostComposer) {
+    if (this.currentPostComposer || this.#isLoading) {
       console.warn("Post composer already open");
       return undefined;
     }
     hapticsImpactLight();
+    const sent = customElements.get("post-composer")
+      ? this.#open(currentUser, subject)
+      : this.#loadAndOpen(currentUser, subject);
+    // The composer tells the user of a failure; most callers don't wait for the outcome.
+    sent.catch(() => {});
+    return sent;
+  }
+
+  async #loadAndOpen(currentUser: Profile, subject: Subject): Promise<SentThread> {
+    this.#isLoading = true;
+    try {
+      await loadComposer();
+    } catch (error) {
+      showToast("Could not open the composer. Check your connection and try again.", { style: "error" });
+      throw error;
+    } finally {
+      this.#isLoading = false;
+    }
+    return this.#open(currentUser, subject);
+  }
+
+  #open(
+    currentUser: Profile,
+    { replyTo = null, replyRoot = null, quotedPost = null }: Subject,
+  ): Promise<SentThread> {
     const composer = document.createElement("post-composer") as PostComposer;
     this.currentPostComposer = composer;
     composer.dataLayer = this.#dataLayer;
@@ -81,8 +110,6 @@ export class PostComposerService {
         void this.#send(detail).then((thread) => thread && resolve(thread), reject);
       });
     });
-    // The composer tells the user of a failure; most callers don't wait for the outcome.
-    sent.catch(() => {});
     composer.addEventListener("post-composer-closed", () => {
       composer.remove();
       if (this.currentPostComposer === composer) this.currentPostComposer = null;
