@@ -147,7 +147,10 @@ export abstract class FormSheet extends SheetElement {
       confirmButtonStyle: "danger",
       confirmButtonText: "Discard",
     }).finally(() => {
-      this.#question = null;
+      // One Escape can close the question and the sheet below it: that is one answer, not a reason to ask again.
+      setTimeout(() => {
+        this.#question = null;
+      });
     });
     return this.#question;
   }

@@ -54,7 +54,8 @@ export abstract class SheetElement extends Component {
       this.#pressBeganInside = false;
     });
     dialog.addEventListener("cancel", (event) => {
-      if (event.target !== dialog) return;
+      // When the platform takes no objection it closes the dialog at once; a question asked here would end up below it.
+      if (event.target !== dialog || !event.cancelable) return;
       event.preventDefault();
       this.dismiss();
     });
