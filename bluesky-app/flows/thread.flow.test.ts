@@ -9,9 +9,9 @@ const chains = (page: Page) => page.locator(".page-visible .post-thread-reply-ch
 const scrollY = (page: Page) => page.evaluate(() => window.scrollY);
 const topBelowHeader = (page: Page) =>
   page.evaluate(() => {
-    const top = (selector: string) =>
+    const find = (selector: string) =>
       document.querySelector(`.page-visible ${selector}`)?.getBoundingClientRect();
-    return Math.round((top(".large-post")?.top ?? 0) - (top(".header")?.bottom ?? 0));
+    return Math.abs(Math.round((find(".large-post")?.top ?? 0) - (find(".header")?.bottom ?? 0)));
   });
 
 test("two hundred replies: back from one of them stands where the reader was", async () => {
@@ -81,7 +81,9 @@ test("visitors read threads, but nobody who wants to be read by signed-in people
   expect(await page.getByText("Write your reply").count()).toBe(0);
   expect(await page.getByText("Somebody quiet").count()).toBe(0);
   await page.goto(await findPost("quiet", ""));
-  await page.getByText("only to people who are signed in").first().waitFor();
+  await mainPost(page).getByText("only to people who are signed in").waitFor();
+  // Hardly anything stands below it, and still its parents make room.
+  await expect.poll(() => topBelowHeader(page)).toBe(0);
 });
 
 test("whoever goes on while a post is being deleted is not called back", async () => {

@@ -9,10 +9,14 @@ function getPinOffset(largePost: HTMLElement, header: HTMLElement): number {
 function ensureScrollRunway(root: HTMLElement, pinOffset: number): void {
   const section = root.querySelector<HTMLElement>(".post-thread-main-section");
   if (!section) return;
+  const { innerHeight } = window;
+  const wantedHeight = window.scrollY + pinOffset + innerHeight;
   section.style.minHeight = "";
-  const target = window.scrollY + pinOffset;
-  const shortfall = target + window.innerHeight - document.documentElement.scrollHeight;
-  if (shortfall > -1) section.style.minHeight = `${Math.ceil(section.offsetHeight + shortfall) + 1}px`;
+  const ownHeight = section.offsetHeight;
+  // A document is never lower than the window. Only one that certainly scrolls tells how high its content is.
+  section.style.minHeight = `${ownHeight + innerHeight}px`;
+  const shortfall = wantedHeight - (document.documentElement.scrollHeight - innerHeight);
+  section.style.minHeight = shortfall > -1 ? `${Math.ceil(ownHeight + shortfall) + 1}px` : "";
 }
 
 /**
