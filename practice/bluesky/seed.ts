@@ -66,7 +66,7 @@ export async function seedNetwork(servers: ReferenceServers, chats: ChatStore): 
   await writeVerifications(seeder, servers);
   await writeConflicts(seeder, posts);
   await writeLabels(seeder, posts, servers);
-  await backdate(servers);
+  await backdate(seeder, servers);
   await writeEditorial(seeder, posts, records, servers);
   await writePrivateState(seeder, posts, records);
   writeChats(seeder, posts, chats);

@@ -72,8 +72,18 @@ export async function writeLabels(
   }
 }
 
+/** Notifications that carry the time at which the app view wrote them, with an age in minutes instead. */
+const NOTIFICATION_AGES = { unverified: 1500, "starterpack-joined": 2900 };
+
 /** The app view found everything a moment ago; it has to look as if it had been there all the time. */
-export async function backdate({ appViewDatabase: { pool } }: ReferenceServers): Promise<void> {
+export async function backdate(
+  seeder: Seeder,
+  { appViewDatabase: { pool } }: ReferenceServers,
+): Promise<void> {
+  for (const [reason, minutesAgo] of Object.entries(NOTIFICATION_AGES)) {
+    const values = [seeder.time(minutesAgo), reason];
+    await pool.query(`update ${SCHEMA}.notification set "sortAt" = $1 where reason = $2`, values);
+  }
   const { rows } = await pool.query<{ table_name: string }>(
     `select table_name from information_schema.columns
      where table_schema = $1 and column_name in ('createdAt', 'indexedAt') and is_generated = 'NEVER'

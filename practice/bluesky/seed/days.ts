@@ -9,7 +9,7 @@ export const days: SeedPost[] = [
     id: "kiln",
     langs: ["ja"],
     likes: 9,
-    repostedBy: "marta wren",
+    repostedBy: "wren",
     pictures: [
       { scene: "pots", width: 1200, height: 1500, alt: "棚に並んだ焼きたての器。青と灰色の釉薬" },
       { scene: "pots", width: 1200, height: 1200, alt: "手のひらに乗る小さな湯呑み" },
@@ -42,7 +42,7 @@ export const days: SeedPost[] = [
       id: "stairs",
       langs: ["ar"],
       likes: 8,
-      repostedBy: "marta",
+      repostedBy: "tomas",
       pictures: [
         { scene: "town", width: 1000, height: 2000, alt: "درج حجري طويل وضيق بين بيوت قديمة" },
         { scene: "tiles", width: 1400, height: 1400, alt: "بلاط أرضي قديم بنقوش هندسية زرقاء وصفراء" },
@@ -175,7 +175,7 @@ export const days: SeedPost[] = [
   post("otto", "7h 30m", "Found: one stick. Lost: one stick. Found: same stick.", {
     id: "stick",
     likes: 19,
-    repostedBy: "marta hana aiko mei",
+    repostedBy: "hana aiko mei",
   }),
   post(
     "ngozi",
@@ -226,7 +226,7 @@ export const days: SeedPost[] = [
     "aiko",
     "13h",
     "A cup I made in 2016 came back for repair today. Its owner has had tea from it every morning since. I don't think I'll ever be paid better than that.",
-    { id: "cup", likes: 20, repostedBy: "marta jonas ines kettle wren reem" },
+    { id: "cup", likes: 20, repostedBy: "jonas ines kettle wren reem" },
   ),
   post(
     "ferry",
@@ -244,7 +244,7 @@ export const days: SeedPost[] = [
     "devika",
     "16h",
     "Marking 90 lab reports. Favourite sentence so far: “The result was as expected, which worried us.”",
-    { id: "reports", likes: 9, repostedBy: "pavel ngozi marta" },
+    { id: "reports", likes: 9, repostedBy: "pavel ngozi" },
   ),
   post("tomas", "17h", "Quoting the ferry people because everyone should follow the ferry people.", {
     quotes: "lost",
