@@ -1,0 +1,112 @@
+import { html, render } from "lit-html";
+import { live } from "lit-html/directives/live.js";
+import "../../components/toggle-switch.ts";
+import { displayPreferences } from "../../displayPreferences.ts";
+import { bindPageTitle, pageEffect } from "../../router.ts";
+import { headerTemplate } from "../../templates/header.ts";
+import { type ColorScheme, getDefaultHighlightColor, getDefaultLikeColor, theme } from "../../theme.ts";
+import type { ScreenCall } from "../../viewContext.ts";
+
+const COLOR_SCHEMES: readonly { value: ColorScheme; label: string }[] = [
+  { value: "system", label: "System" },
+  { value: "light", label: "Light" },
+  { value: "dark", label: "Dark" },
+];
+
+function rowTemplate(name: string, description: string, control: unknown) {
+  return html`<div class="settings-row">
+    <div class="settings-row-text">
+      <div class="settings-row-name">${name}</div>
+      <div class="settings-row-description">${description}</div>
+    </div>
+    <div class="settings-row-control">${control}</div>
+  </div>`;
+}
+
+/** "change" comes once the picker is done; every colour on the way there would come with "input". */
+function colorControlTemplate(
+  name: string,
+  color: string,
+  defaultColor: string,
+  update: (color: string) => void,
+) {
+  return html`<input
+      type="color"
+      aria-label=${name}
+      .value=${live(color)}
+      @change=${(event: Event) => {
+        if (event.target instanceof HTMLInputElement) update(event.target.value);
+      }}
+    />
+    <button
+      type="button"
+      class="rounded-button small-button"
+      aria-label=${`Reset ${name.toLowerCase()}`}
+      ?disabled=${color === defaultColor}
+      @click=${() => update(defaultColor)}
+    >Reset</button>`;
+}
+
+export async function settingsAppearanceView({ root, context }: ScreenCall): Promise<void> {
+  await context.auth.requireAuth();
+  bindPageTitle(root, () => "Appearance");
+  pageEffect(root, () => {
+    const scheme = theme.$colorScheme.get();
+    const isTrendingShown = !displayPreferences.$trendingHidden.get();
+    render(
+      html`<div id="settings-appearance-view">
+        ${headerTemplate({ title: "Appearance", backButtonFallbackRoute: "/settings" })}
+        <main class="settings-rows">
+          ${rowTemplate(
+            "Color scheme",
+            "Choose between light and dark mode.",
+            html`<select
+              class="select-field"
+              aria-label="Color scheme"
+              .value=${live(scheme)}
+              @change=${(event: Event) => {
+                const chosen = COLOR_SCHEMES.find(
+                  ({ value }) => event.target instanceof HTMLSelectElement && value === event.target.value,
+                );
+                if (chosen) theme.updateColorScheme(chosen.value);
+              }}
+            >
+              ${COLOR_SCHEMES.map(
+                ({ value, label }) =>
+                  html`<option value=${value} ?selected=${value === scheme}>${label}</option>`,
+              )}
+            </select>`,
+          )}
+          ${rowTemplate(
+            "Highlight color",
+            "Choose the highlight color for buttons and links.",
+            colorControlTemplate(
+              "Highlight color",
+              theme.$highlightColor.get(),
+              getDefaultHighlightColor(),
+              (color) => theme.updateHighlightColor(color),
+            ),
+          )}
+          ${rowTemplate(
+            "Like color",
+            "Choose the color for liked posts.",
+            colorControlTemplate("Like color", theme.$likeColor.get(), getDefaultLikeColor(), (color) =>
+              theme.updateLikeColor(color),
+            ),
+          )}
+          ${rowTemplate(
+            "Show trending topics",
+            "Show trending topics in the sidebar.",
+            html`<toggle-switch
+              label="Show trending topics"
+              ?checked=${isTrendingShown}
+              @change=${(event: CustomEvent<{ checked: boolean }>) =>
+                displayPreferences.$trendingHidden.set(!event.detail.checked)}
+            ></toggle-switch>`,
+          )}
+        </main>
+      </div>`,
+      root,
+    );
+  });
+}

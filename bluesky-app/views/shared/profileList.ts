@@ -1,0 +1,14 @@
+import { type ProfileFeedOptions, profileFeedTemplate } from "../../templates/profileFeed.ts";
+import type { ViewContext } from "../../viewContext.ts";
+
+/** Accounts with their follow buttons, as every list of people shows them. */
+export function profileListTemplate(context: ViewContext, options: ProfileFeedOptions): unknown {
+  const { dataLayer, isAuthenticated, interactionHandlers, pluginService } = context;
+  return profileFeedTemplate({
+    isAuthenticated,
+    currentUserDid: dataLayer.derived.$currentUser.get()?.did,
+    profileInteractionHandler: interactionHandlers.profileInteractionHandler,
+    pluginService,
+    ...options,
+  });
+}
