@@ -1,0 +1,150 @@
+import { ApiError } from "../../api.ts";
+import type { IdentityResolver } from "../../atproto.ts";
+import type { ChatInput, ChatInputChangeDetail, ChatInputSendDetail } from "../../components/chat-input.ts";
+import type { DataLayer } from "../../dataLayer/dataLayer.ts";
+import { parseRecordLink, resolveRecordFromLink } from "../../embedHelpers.ts";
+import { getFacetsFromText, getLinkUrlsFromText, stripLeadingOrTrailingLink } from "../../facetHelpers.ts";
+import { untrack } from "../../signals.ts";
+import { showToast } from "../../toasts.ts";
+import { raf } from "../../utils.ts";
+import type { MessageView } from "../../wire.ts";
+import type { ChatDetailState, StagedRecord, StagedRecordEmbed } from "./state.ts";
+
+interface Options {
+  root: HTMLElement;
+  convoId: string;
+  dataLayer: DataLayer;
+  identityResolver: IdentityResolver;
+  state: ChatDetailState;
+  onSent: () => unknown;
+}
+
+function getSendFailureText(error: unknown): string {
+  const own = error instanceof Error ? error.message : "";
+  const message = error instanceof ApiError ? (error.data?.message ?? own) : own;
+  return /block between recipient and sender/i.test(message)
+    ? "Can't send: block between you and recipient"
+    : "Failed to send message";
+}
+
+/** The next message: what it answers, the card that it carries, and its sending. */
+export class MessageComposer {
+  /** Links whose card the user took away; they stay plain for as long as they stand in the text. */
+  readonly rejectedRecordLinks = new Set<string>();
+  readonly #options: Options;
+
+  constructor(options: Options) {
+    this.#options = options;
+  }
+
+  focusChatInput(): void {
+    this.#options.root.querySelector<ChatInput>("chat-input")?.focus();
+  }
+
+  async setReply(message: MessageView | null): Promise<void> {
+    if (!message) return;
+    this.#options.state.$stagedReply.set(message);
+    await raf();
+    this.focusChatInput();
+  }
+
+  clearReply(): void {
+    this.#options.state.$stagedReply.set(null);
+  }
+
+  #getStagedEmbed(): StagedRecordEmbed | null {
+    return untrack(() => this.#options.state.$stagedRecordEmbed.get());
+  }
+
+  handleComposerInput({ text, inputType }: ChatInputChangeDetail): void {
+    const links = getLinkUrlsFromText(text);
+    for (const link of this.rejectedRecordLinks) {
+      if (!links.includes(link)) this.rejectedRecordLinks.delete(link);
+    }
+    // A link that is still being typed may stand for something else in a moment.
+    const isCommitted = text.endsWith(" ") || text.endsWith("\n") || inputType === "insertFromPaste";
+    if (!isCommitted || this.#getStagedEmbed()) return;
+    const url = links.find((link) => !this.rejectedRecordLinks.has(link) && parseRecordLink(link));
+    if (!url) return;
+    this.#options.state.$stagedRecordEmbed.set({ url, record: null, status: "loading" });
+    void this.loadStagedRecordEmbed(url);
+  }
+
+  async loadStagedRecordEmbed(url: string): Promise<void> {
+    const { $stagedRecordEmbed } = this.#options.state;
+    let loaded: StagedRecordEmbed;
+    try {
+      loaded = { url, record: await resolveRecordFromLink(url, this.#options), status: "ready" };
+    } catch (error) {
+      console.warn("Error loading record embed from link: ", error);
+      loaded = { url, record: null, status: "error" };
+    }
+    if (this.#getStagedEmbed()?.url === url) $stagedRecordEmbed.set(loaded);
+  }
+
+  clearStagedRecordEmbed(): void {
+    const staged = this.#getStagedEmbed();
+    if (staged) this.rejectedRecordLinks.add(staged.url);
+    this.#options.state.$stagedRecordEmbed.set(null);
+  }
+
+  /** Nothing can be sent to a locked group, so nothing is kept for it. */
+  clearStaged(): void {
+    this.clearReply();
+    this.#options.state.$stagedRecordEmbed.set(null);
+  }
+
+  async handleSendMessage({ message, onSuccess }: ChatInputSendDetail): Promise<void> {
+    const { $isSendingMessage, $stagedReply, $stagedRecordEmbed } = this.#options.state;
+    // The field learns of it a frame later, and a second Enter can be faster.
+    if (untrack(() => $isSendingMessage.get())) return;
+    $isSendingMessage.set(true);
+    const reply = untrack(() => $stagedReply.get());
+    try {
+      if (!(await this.#send(message, reply))) return;
+      // By now the user may be answering another message.
+      if (untrack(() => $stagedReply.get()) === reply) $stagedReply.set(null);
+      $stagedRecordEmbed.set(null);
+      this.rejectedRecordLinks.clear();
+      onSuccess();
+      void this.#options.onSent();
+    } catch (error) {
+      console.error("Failed to send message", error);
+      showToast(getSendFailureText(error), { style: "error" });
+    } finally {
+      $isSendingMessage.set(false);
+      void raf().then(() => this.focusChatInput());
+    }
+  }
+
+  /** False when there was nothing to send. */
+  async #send(typed: string, reply: MessageView | null): Promise<boolean> {
+    const { convoId, dataLayer, identityResolver } = this.#options;
+    const staged = this.#getStagedEmbed();
+    const record = staged && (staged.record ?? (await this.#resolveAgain(staged.url)));
+    if (staged && !record && !typed.trim()) {
+      showToast("Couldn't load embed", { style: "error" });
+      return false;
+    }
+    const text = staged && record ? stripLeadingOrTrailingLink(typed, staged.url) : typed;
+    await dataLayer.mutations.createMessage(convoId, {
+      text,
+      facets: await getFacetsFromText(text, identityResolver),
+      replyTo: reply && { messageId: reply.id },
+      embed: record && {
+        $type: "app.bsky.embed.record",
+        record: { uri: record.uri, cid: record.cid },
+      },
+    });
+    return true;
+  }
+
+  async #resolveAgain(url: string): Promise<StagedRecord | null> {
+    try {
+      return await resolveRecordFromLink(url, this.#options);
+    } catch (error) {
+      console.warn("Error resolving record embed at send: ", error);
+      return null;
+    }
+  }
+}

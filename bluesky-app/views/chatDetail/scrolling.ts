@@ -1,0 +1,120 @@
+import type { LoadMoreDetail } from "../../components/infinite-scroll-container.ts";
+import { pinScrollPosition, raf, wait } from "../../utils.ts";
+
+/** So near to its end the list counts as being there. */
+const END_DISTANCE_PX = 60;
+const PIN_DURATION_MS = 1000;
+/** Otherwise the offset that was just put back would ask for the next page at once. */
+const RESUME_AFTER_MS = 100;
+const RETRY_AFTER_MS = 5000;
+
+/** Keeps the newest message in view for a reader who stands at it, and the same messages for one who does not. */
+export class MessageScrolling {
+  wasAtBottom = true;
+  readonly #root: HTMLElement;
+  #boundScroller: HTMLElement | null = null;
+  #stopPinning: (() => void) | null = null;
+  #left: { scrollTop: number; wasAtBottom: boolean } | null = null;
+  readonly #onScroll = () => {
+    // A hidden page says that it stands at its end.
+    if (this.getMessageScroller()?.clientHeight) this.wasAtBottom = this.isScrolledToBottom();
+  };
+  readonly #inputObserver = new ResizeObserver(([entry]) => {
+    const heightPx = entry?.borderBoxSize[0]?.blockSize;
+    if (heightPx) this.handleInputHeightChange(heightPx);
+  });
+
+  constructor(root: HTMLElement) {
+    this.#root = root;
+  }
+
+  getMessageScroller(): HTMLElement | null {
+    return this.#root.querySelector<HTMLElement>("main infinite-scroll-container");
+  }
+
+  isScrolledToBottom(): boolean {
+    const scroller = this.getMessageScroller();
+    if (!scroller) return true;
+    return scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight <= END_DISTANCE_PX;
+  }
+
+  scrollToBottom(): void {
+    const scroller = this.getMessageScroller();
+    if (scroller && scroller.scrollHeight > scroller.clientHeight) scroller.scrollTop = scroller.scrollHeight;
+  }
+
+  /** Pictures and cards still grow for a moment after the list was drawn. */
+  pinScrollToBottom({ durationMs = PIN_DURATION_MS }: { durationMs?: number } = {}): void {
+    const scroller = this.getMessageScroller();
+    if (!scroller) return;
+    this.#stopPinning?.();
+    this.#stopPinning = pinScrollPosition({
+      scroller,
+      durationMs,
+      targetY: () => scroller.scrollHeight - scroller.clientHeight,
+      shouldStop: (currentY, lastPinnedY) => lastPinnedY !== undefined && currentY < lastPinnedY - 1,
+    });
+  }
+
+  attachScrollListener(): void {
+    const scroller = this.getMessageScroller();
+    if (scroller === this.#boundScroller) return;
+    this.#boundScroller?.removeEventListener("scroll", this.#onScroll);
+    scroller?.addEventListener("scroll", this.#onScroll, { passive: true });
+    this.#boundScroller = scroller;
+    // Without a frame in which the oldest messages show.
+    this.scrollToBottom();
+  }
+
+  /** Draws, and leaves what the reader sees in its place when older messages have come above it. */
+  keepInView(draw: () => void, hasOlderMessages: boolean): void {
+    const scroller = hasOlderMessages ? this.getMessageScroller() : null;
+    const belowTopPx = scroller ? scroller.scrollHeight - scroller.scrollTop : 0;
+    draw();
+    if (scroller) scroller.scrollTop = scroller.scrollHeight - belowTopPx;
+  }
+
+  /** From then on messages out of sight aren't drawn, yet keep the height that they have been drawn with. */
+  async settle(): Promise<void> {
+    await raf();
+    await raf();
+    for (const child of this.getMessageScroller()?.firstElementChild?.children ?? []) {
+      if (child.className === "message-chunk") child.setAttribute("data-settled", "");
+    }
+  }
+
+  /** `load` tells whether it has succeeded. */
+  async handleLoadMore({ detail }: CustomEvent<LoadMoreDetail>, load: () => Promise<boolean>): Promise<void> {
+    const isAtEnd = this.isScrolledToBottom();
+    const hasLoaded = await load();
+    await raf();
+    await raf();
+    if (hasLoaded && isAtEnd) this.pinScrollToBottom();
+    await wait(hasLoaded ? RESUME_AFTER_MS : RETRY_AFTER_MS);
+    detail.resume();
+  }
+
+  /** The bar lies over the end of the list and grows with the text, a reply or a card. */
+  readonly watchInputArea = (inputArea: Element | undefined): void => {
+    this.#inputObserver.disconnect();
+    if (inputArea) this.#inputObserver.observe(inputArea);
+  };
+
+  handleInputHeightChange(heightPx: number): void {
+    const { wasAtBottom } = this;
+    this.#root.style.setProperty("--input-bar-height", `${heightPx}px`);
+    if (wasAtBottom) this.scrollToBottom();
+  }
+
+  /** Some browsers forget the offset of an inner scroller while its page is hidden. */
+  store(): void {
+    const scroller = this.getMessageScroller();
+    this.#left = scroller && { scrollTop: scroller.scrollTop, wasAtBottom: this.wasAtBottom };
+  }
+  restore(): void {
+    const scroller = this.getMessageScroller();
+    if (!scroller || !this.#left) return;
+    scroller.scrollTop = this.#left.scrollTop;
+    this.wasAtBottom = this.#left.wasAtBottom;
+  }
+}

@@ -1,0 +1,25 @@
+import type { resolveRecordFromLink } from "../../embedHelpers.ts";
+import { ReactiveStore, Signal } from "../../signals.ts";
+import type { MessageView } from "../../wire.ts";
+
+export type StagedRecord = Awaited<ReturnType<typeof resolveRecordFromLink>>;
+
+/** A link that the next message carries as a card. */
+export interface StagedRecordEmbed {
+  url: string;
+  record: StagedRecord | null;
+  status: "loading" | "ready" | "error";
+}
+
+export class ChatDetailState extends ReactiveStore {
+  /** Older messages load only after the list has stood at its end. */
+  $loadingEnabled = new Signal.State(false);
+  $isSendingMessage = new Signal.State(false);
+  $isMuteSaving = new Signal.State(false);
+  /** Its buttons are shown, on a touch screen or because its menu is open. */
+  $activeMessageId = new Signal.State<string | null>(null);
+  $paletteMessageId = new Signal.State<string | null>(null);
+  $reactionsDialogMessageId = new Signal.State<string | null>(null);
+  $stagedReply = new Signal.State<MessageView | null>(null);
+  $stagedRecordEmbed = new Signal.State<StagedRecordEmbed | null>(null);
+}
