@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { type ComposerStart, PluginEvents } from "./pluginEvents.ts";
+import { PluginEvents } from "./pluginEvents.ts";
 import { PluginHandler, type RunningPlugin } from "./pluginHandler.ts";
+import type { ComposerStart } from "./protocol.ts";
 
 type Answer = (...args: unknown[]) => unknown;
 

@@ -1,21 +1,14 @@
 import type { PluginMenuItem } from "../templates/collaborators.ts";
-import type { PostView } from "../wire.ts";
 import { createIconElement, type GetRenderer } from "./contributions.ts";
 import type { PluginHandler, RunningPlugin } from "./pluginHandler.ts";
+import type { ComposerStart } from "./protocol.ts";
 import { isRecord, readHandlerId, readOptionalText, readText } from "./readers.ts";
 
 /** A menu opens when all plugins have answered. */
 const MENU_LIMIT_MS = 2000;
 const COMPOSER_LIMIT_MS = 3000;
 
-/** What the composer is opened for. */
-export interface ComposerStart {
-  kind: "post" | "reply" | "quote";
-  replyTo: PostView | null;
-  replyRoot: PostView | null;
-  quotedPost: PostView | null;
-}
-/** The text that it starts with. */
+/** The text that the composer starts with. */
 export interface ComposerText {
   text: string;
   cursor: number | null;

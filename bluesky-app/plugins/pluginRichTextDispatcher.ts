@@ -7,13 +7,10 @@ import {
 import { Signal, untrack } from "../signals.ts";
 import type { RichTextContext, SlotRenderRoot } from "../templates/collaborators.ts";
 import { AsyncValueCache, batchPerTick } from "../utils.ts";
+import type { TransformRequest } from "./protocol.ts";
 
 const MAX_CACHED_POSTS = 500;
 
-interface TransformRequest {
-  tokens: readonly RichTextToken[];
-  context: RichTextContext;
-}
 export interface RichTextTransform {
   pluginId: string;
   handlesFacetTypes: unknown;

@@ -19,12 +19,13 @@ import { isDev, noop, unique, withTimeout } from "../utils.ts";
 import type { PluginRenderContext } from "../viewContext.ts";
 import type { FeedViewPost, InstalledPlugin, PostView, Profile } from "../wire.ts";
 import type { PluginPage, SettingTab } from "./contributions.ts";
-import type { ComposerStart, ComposerText } from "./pluginEvents.ts";
+import type { ComposerText } from "./pluginEvents.ts";
 import type { PluginHost } from "./pluginHost.ts";
 import type { UpdateResult, UpdateSummary } from "./pluginInstallation.ts";
 import { isLocalPlugin, sortByName } from "./pluginNames.ts";
 import type { PluginPermissionsManager } from "./pluginPermissionsManager.ts";
 import type { PluginRenderer } from "./pluginRenderer.ts";
+import type { ComposerStart } from "./protocol.ts";
 import type { PluginManifest } from "./sourceProvider.ts";
 import { replaceVerdicts } from "./verdicts.ts";
 

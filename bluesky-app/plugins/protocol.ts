@@ -6,7 +6,7 @@
 
 import type { Backlink } from "../constellation.ts";
 import type { RichTextToken } from "../richTextHelpers.ts";
-import type { RichTextContext, SlotContext } from "../templates/collaborators.ts";
+import type { PostMenuContext, RichTextContext, SlotContext } from "../templates/collaborators.ts";
 import type {
   FeedGeneratorView,
   FeedViewPost,
@@ -89,17 +89,11 @@ export interface TransformRequest {
 
 /** What listeners are called with, and what they answer. */
 export interface PluginEvents {
-  "post-context-menu": { args: [post: PostView, origin?: FeedOrigin]; answer: SerializedMenuItem[] };
+  "post-context-menu": { args: [post: PostView, context?: PostMenuContext]; answer: SerializedMenuItem[] };
   "profile-context-menu": { args: [profile: Profile]; answer: SerializedMenuItem[] };
   "post-composer-open": { args: [start: ComposerStart]; answer: ComposerAnswer };
 }
 
-/** The feed that a post is shown in; null for what there is none of. */
-export interface FeedOrigin {
-  feedGenerator: FeedGeneratorView | null;
-  feedContext: string | null;
-  feedProxyUrl: string | null;
-}
 /** Its handler is called with the post or profile of the menu. */
 export interface SerializedMenuItem {
   title: string;
