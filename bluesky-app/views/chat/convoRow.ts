@@ -1,0 +1,75 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import {
+  getConvoPreviewText,
+  getDisplayName,
+  getGroupConvoDetails,
+  getInteractionTimestamp,
+  MISSING_HANDLE,
+} from "../../dataHelpers.ts";
+import { avatarGroupTemplate, avatarTemplate } from "../../templates/avatar.ts";
+import type { ConvoProfile } from "../../templates/messages.ts";
+import { displayRelativeTime } from "../../utils.ts";
+import type { ChatInteraction, ChatProfile, ConvoView, Profile } from "../../wire.ts";
+
+export interface ConvoRowOptions {
+  convo: ConvoView;
+  currentUser: Profile;
+  profiles: readonly ConvoProfile[];
+}
+
+export const getOtherMembers = (convo: ConvoView, currentUser: Profile): ChatProfile[] =>
+  convo.members.filter(({ did }) => did !== currentUser.did);
+
+export function convoPictureTemplate({ convo, currentUser }: ConvoRowOptions): TemplateResult {
+  const others = getOtherMembers(convo, currentUser);
+  const [other] = others;
+  if (getGroupConvoDetails(convo) || !other) return avatarGroupTemplate({ authors: other ? others : [] });
+  return avatarTemplate({ author: other, clickAction: "none", lazyLoad: true });
+}
+
+/** Who it is with, when something last happened, and what that was. */
+export function convoSummaryTemplate({
+  convo,
+  currentUser,
+  profiles,
+  interaction,
+  marks = nothing,
+}: ConvoRowOptions & { interaction: ChatInteraction | null; marks?: unknown }): TemplateResult {
+  const group = getGroupConvoDetails(convo);
+  const other = group ? undefined : getOtherMembers(convo, currentUser)[0];
+  const name = group ? group.name : other ? getDisplayName(other) : "Deleted Account";
+  const hasHandle = other?.handle && other.handle !== MISSING_HANDLE;
+  const timestamp = interaction && getInteractionTimestamp(interaction);
+  const preview = interaction
+    ? getConvoPreviewText(interaction, { currentUser, convo, profiles })
+    : "No messages yet";
+  return html`<div class="convo-row-top">
+      <span class="convo-row-name" dir="auto">${name}</span>${marks}
+      ${timestamp ? html`<time datetime=${timestamp}>${displayRelativeTime(timestamp)}</time>` : nothing}
+    </div>
+    ${hasHandle ? html`<div class="convo-row-handle">@${other.handle}</div>` : nothing}
+    <div class="convo-row-preview" dir="auto">${preview}</div>`;
+}
+
+export function convoSkeletonTemplate({ withButtons = false } = {}): TemplateResult {
+  return html`<div class="convo-row convo-row-skeleton" aria-hidden="true">
+    <div class="convo-row-picture"><div class="skeleton skeleton-avatar"></div></div>
+    <div class="convo-row-text">
+      <div class="skeleton skeleton-line short"></div>
+      <div class="skeleton skeleton-line"></div>
+      ${
+        withButtons
+          ? html`<div class="chat-request-buttons">
+              <div class="skeleton"></div>
+              <div class="skeleton"></div>
+            </div>`
+          : html`<div class="skeleton skeleton-line"></div>`
+      }
+    </div>
+  </div>`;
+}
+
+export const convoSkeletonsTemplate = (
+  count: number,
+  options?: { withButtons?: boolean },
+): TemplateResult[] => Array.from({ length: count }, () => convoSkeletonTemplate(options));

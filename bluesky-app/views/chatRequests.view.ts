@@ -1,0 +1,148 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
+import "../components/container-link.ts";
+import "../components/infinite-scroll-container.ts";
+import { getDisplayName, getGroupConvoDetails, getGroupConvoOwner } from "../dataHelpers.ts";
+import { linkToConvo } from "../navigation.ts";
+import { bindPageTitle, onPageShow, pageEffect } from "../router.ts";
+import { SignalSet } from "../signals.ts";
+import { headerTemplate } from "../templates/header.ts";
+import { knownFollowersSummaryTemplate } from "../templates/knownFollowers.ts";
+import { loadMoreHandler } from "../templates/paging.ts";
+import { showToast } from "../toasts.ts";
+import type { ScreenCall } from "../viewContext.ts";
+import type { ConvoView } from "../wire.ts";
+import {
+  type ConvoRowOptions,
+  convoPictureTemplate,
+  convoSkeletonsTemplate,
+  convoSummaryTemplate,
+  getOtherMembers,
+} from "./chat/convoRow.ts";
+import { convoErrorTemplate } from "./chat/requestError.ts";
+
+const SKELETON_COUNT = 3;
+
+/** How the reader may know who is asking. */
+function relationTemplate({ convo, currentUser }: ConvoRowOptions): TemplateResult | typeof nothing {
+  if (getGroupConvoDetails(convo)) {
+    const owner = getGroupConvoOwner(convo);
+    return owner
+      ? html`<div class="known-followers"><span><bdi>${getDisplayName(owner)}</bdi> added you</span></div>`
+      : nothing;
+  }
+  const profile = getOtherMembers(convo, currentUser)[0] ?? { did: "", handle: "" };
+  return knownFollowersSummaryTemplate({ profile, showPlaceholder: true });
+}
+
+function requestItemTemplate({
+  isBusy,
+  onAccept,
+  onReject,
+  ...options
+}: ConvoRowOptions & { isBusy: boolean; onAccept: () => unknown; onReject: () => unknown }): TemplateResult {
+  const { convo } = options;
+  const group = getGroupConvoDetails(convo);
+  const canAccept = !group || group.lockStatus === "unlocked";
+  return html`<div class="chat-request">
+    <container-link class="convo-row" href=${linkToConvo(convo.id)}>
+      <div class="convo-row-picture">${convoPictureTemplate(options)}</div>
+      <div class="convo-row-text">
+        ${convoSummaryTemplate({ ...options, interaction: convo.lastMessage ?? null })} ${relationTemplate(options)}
+      </div>
+    </container-link>
+    <div class="chat-request-buttons">
+      ${
+        canAccept
+          ? html`<button type="button" class="rounded-button primary-button" ?disabled=${isBusy} @click=${onAccept}>
+              Accept
+            </button>`
+          : nothing
+      }
+      <button type="button" class="rounded-button" ?disabled=${isBusy} @click=${onReject}>Reject</button>
+    </div>
+  </div>`;
+}
+
+/** Conversations that others began and the user has not let in yet. */
+export async function chatRequestsView({ root, router, context }: ScreenCall): Promise<void> {
+  const { auth, dataLayer } = context;
+  await auth.requireAuth();
+  const { derived, requests, mutations } = dataLayer;
+  /** Requests whose answer is on its way. */
+  const $busyIds = new SignalSet<string>();
+
+  async function answer(convo: ConvoView, act: () => Promise<unknown>, failure: string): Promise<boolean> {
+    if ($busyIds.has(convo.id)) return false;
+    $busyIds.add(convo.id);
+    try {
+      await act();
+      return true;
+    } catch (error) {
+      console.error(failure, error);
+      showToast(failure, { style: "error" });
+      return false;
+    } finally {
+      $busyIds.delete(convo.id);
+    }
+  }
+  async function handleAccept(convo: ConvoView): Promise<void> {
+    const accept = () => mutations.acceptConvo(convo);
+    if (await answer(convo, accept, "Failed to accept chat request")) void router.go(linkToConvo(convo.id));
+  }
+  const handleReject = (convo: ConvoView) =>
+    answer(convo, () => mutations.rejectConvo(convo), "Failed to reject chat request");
+
+  function bodyTemplate(): unknown {
+    const { error } = requests.statusStore.$statuses.get("loadConvoRequestList");
+    if (error) return convoErrorTemplate(error, "There was an error loading chat requests.");
+    const convos = derived.$convoRequestList.get();
+    const currentUser = derived.$currentUser.get();
+    if (!convos || !currentUser) return convoSkeletonsTemplate(SKELETON_COUNT, { withButtons: true });
+    const cursor = derived.$convoRequestListCursor.get();
+    if (convos.length === 0 && !cursor) return html`<div class="empty-state">No chat requests</div>`;
+    return html`<infinite-scroll-container
+      ?disabled=${!cursor}
+      @load-more=${loadMoreHandler(cursor, () => requests.loadConvoRequestList())}
+    >
+      ${repeat(
+        convos,
+        ({ id }) => id,
+        (convo) =>
+          requestItemTemplate({
+            convo,
+            currentUser,
+            profiles: derived.$convoProfiles.get(convo.id),
+            isBusy: $busyIds.has(convo.id),
+            onAccept: () => handleAccept(convo),
+            onReject: () => handleReject(convo),
+          }),
+      )}
+      ${cursor ? convoSkeletonsTemplate(SKELETON_COUNT, { withButtons: true }) : nothing}
+    </infinite-scroll-container>`;
+  }
+
+  function draw(): void {
+    const isLoading = requests.statusStore.$statuses.get("loadConvoRequestList").loading;
+    render(
+      html`<div id="chat-requests-view">
+        ${headerTemplate({
+          title: "Chat requests",
+          backButtonFallbackRoute: "/messages",
+          showLoadingSpinner: isLoading && derived.$convoRequestList.get() !== null,
+        })}
+        <main>${bodyTemplate()}</main>
+      </div>`,
+      root,
+    );
+  }
+
+  bindPageTitle(root, () => "Chat request inbox");
+  pageEffect(root, draw, { debugName: "chatRequestsView" });
+  onPageShow(root, ({ action }) => {
+    if (action === "restore") return;
+    requests
+      .loadConvoRequestList({ reload: true })
+      .catch((error: unknown) => console.error("Error loading chat requests:", error));
+  });
+}

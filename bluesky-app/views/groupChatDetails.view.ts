@@ -1,0 +1,231 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import "../components/app-icon.ts";
+import { ApiError } from "../api.ts";
+import { getDisplayName, getGroupConvoDetails, getGroupConvoOwner } from "../dataHelpers.ts";
+import { confirmModal } from "../modals/confirmModal.ts";
+import { linkToConvo } from "../navigation.ts";
+import { bindPageTitle, onPageShow, pageEffect } from "../router.ts";
+import { Signal } from "../signals.ts";
+import { avatarGroupTemplate } from "../templates/avatar.ts";
+import { headerTemplate } from "../templates/header.ts";
+import { profileFeedTemplate } from "../templates/profileFeed.ts";
+import { showToast } from "../toasts.ts";
+import { formatFullDate, sortBy } from "../utils.ts";
+import type { ScreenCall } from "../viewContext.ts";
+import type { ChatProfile, ConvoView } from "../wire.ts";
+import { convoErrorTemplate } from "./chat/requestError.ts";
+
+const SKELETON_COUNT = 10;
+const GROUP_MEMBER = "chat.bsky.actor.defs#groupConvoMember";
+
+type GroupDetails = NonNullable<ReturnType<typeof getGroupConvoDetails>>;
+
+/** The owner, then the reader, then the others as the service lists them. Deleted accounts have no kind. */
+export function sortMembers({
+  members,
+  ownerDid,
+  currentUserDid,
+}: {
+  members: readonly ChatProfile[];
+  ownerDid: string | null | undefined;
+  currentUserDid: string | null | undefined;
+}): ChatProfile[] {
+  const shown = members.filter(({ kind }) => !kind || kind.$type === GROUP_MEMBER);
+  return sortBy(shown, ({ did }) => (did === ownerDid ? 0 : did === currentUserDid ? 1 : 2));
+}
+
+export function memberTrailingTemplate({
+  member,
+  ownerDid,
+}: {
+  member: ChatProfile;
+  ownerDid: string | null | undefined;
+}): TemplateResult | typeof nothing {
+  if (member.did === ownerDid) return html`<span class="admin-badge">Admin</span>`;
+  const { kind } = member;
+  if (kind?.$type !== GROUP_MEMBER) return nothing;
+  const text = kind.addedBy ? `Added by ${getDisplayName(kind.addedBy)}` : "Added by invite link";
+  return html`<span class="member-origin" dir="auto">${text}</span>`;
+}
+
+function groupHeaderCardTemplate({
+  convo,
+  groupDetails,
+  currentUserDid,
+  isMuteSaving,
+  onToggleMute,
+  onLeave,
+}: {
+  convo: ConvoView;
+  groupDetails: GroupDetails;
+  currentUserDid: string | null;
+  isMuteSaving: boolean;
+  onToggleMute: (convo: ConvoView, muted: boolean) => unknown;
+  onLeave: (convo: ConvoView, groupDetails: GroupDetails) => unknown;
+}): TemplateResult {
+  const { muted } = convo;
+  const { name, createdAt } = groupDetails;
+  return html`<section class="group-card">
+    ${avatarGroupTemplate({ authors: convo.members.filter(({ did }) => did !== currentUserDid) })}
+    ${name ? html`<h2 dir="auto">${name}</h2>` : nothing}
+    ${createdAt ? html`<p>Created ${formatFullDate(createdAt)}</p>` : nothing}
+    <div class="group-card-buttons">
+      <button
+        type="button"
+        class="rounded-button"
+        aria-label=${muted ? "Unmute this group chat" : "Mute this group chat"}
+        ?disabled=${isMuteSaving}
+        @click=${() => onToggleMute(convo, !muted)}
+      >
+        <app-icon icon=${muted ? "bell-off-line" : "bell-line"}></app-icon>${muted ? "Muted" : "Mute"}
+      </button>
+      <button
+        type="button"
+        class="rounded-button danger-subtle-button"
+        aria-label="Leave this group chat"
+        @click=${() => onLeave(convo, groupDetails)}
+      >
+        <app-icon icon="door-exit-line"></app-icon>Leave
+      </button>
+    </div>
+  </section>`;
+}
+
+const groupHeaderCardSkeletonTemplate = () => html`<section class="group-card" aria-hidden="true">
+  <div class="skeleton group-card-picture"></div>
+  <div class="skeleton skeleton-line"></div>
+  <div class="skeleton skeleton-line short"></div>
+  <div class="group-card-buttons">
+    <div class="skeleton"></div>
+    <div class="skeleton"></div>
+  </div>
+</section>`;
+
+function membersHeadingTemplate({ groupDetails }: { groupDetails: GroupDetails | null }): TemplateResult {
+  return html`<h2 class="members-heading">
+    Members
+    ${groupDetails ? html`<span>${groupDetails.memberCount}/${groupDetails.memberLimit}</span>` : nothing}
+  </h2>`;
+}
+
+const LEAVE_FAILURES: Readonly<Record<string, string>> = {
+  OwnerCannotLeave: "Owner must lock the group before leaving.",
+  InvalidConvo: "Conversation not found.",
+};
+
+/** The settings of a group: who is in it, and whether the reader wants to hear of it. */
+export async function groupChatDetailsView({ root, router, params, context }: ScreenCall): Promise<void> {
+  const { auth, dataLayer, isAuthenticated, pluginService } = context;
+  await auth.requireAuth();
+  const { derived, requests, mutations } = dataLayer;
+  const convoId = params.convoId ?? "";
+  const $isMuteSaving = new Signal.State(false);
+  const $requestError = new Signal.Computed(() => {
+    const getError = (name: string) => requests.statusStore.$statuses.get(`${name}-${convoId}`).error;
+    return getError("loadConvo") ?? getError("loadConvoMembers") ?? null;
+  });
+
+  const loadMoreMembers = () => requests.loadConvoMembers(convoId);
+  function loadPageData(): void {
+    requests.loadConvo(convoId).catch((error: unknown) => console.error("Failed to load convo", error));
+    requests
+      .loadConvoMembers(convoId, { reload: true })
+      .catch((error: unknown) => console.error("Failed to load convo members", error));
+  }
+
+  async function handleToggleMute(convo: ConvoView, muted: boolean): Promise<void> {
+    $isMuteSaving.set(true);
+    try {
+      await mutations.setConvoMuted(convo, muted);
+      showToast(muted ? "Group chat muted" : "Group chat unmuted");
+    } catch (error) {
+      console.error("Failed to change the muting of a group chat", error);
+      showToast("Failed to mute group chat", { style: "error" });
+    } finally {
+      $isMuteSaving.set(false);
+    }
+  }
+
+  async function leave(convo: ConvoView): Promise<void> {
+    try {
+      await mutations.leaveConvo(convo);
+    } catch (error) {
+      const name = error instanceof ApiError ? (error.data?.error ?? "") : "";
+      const known = Object.hasOwn(LEAVE_FAILURES, name) ? LEAVE_FAILURES[name] : undefined;
+      if (!known) console.error("Could not leave chat", error);
+      showToast(known ?? "Could not leave chat", { style: "error" });
+      throw error;
+    }
+  }
+  async function handleLeave(convo: ConvoView, { name }: GroupDetails): Promise<void> {
+    const hasLeft = await confirmModal(
+      `Are you sure you want to leave "${name || "this group chat"}"? You won't be able to rejoin unless you're invited.`,
+      {
+        title: "Leave group chat",
+        confirmButtonText: "Leave group chat",
+        confirmButtonStyle: "danger",
+        pendingText: "Leaving",
+        onConfirm: () => leave(convo),
+      },
+    );
+    if (!hasLeft) return;
+    void router.go("/messages");
+    showToast("Left group chat");
+  }
+
+  function bodyTemplate(): unknown {
+    const convo = derived.$convos.get(convoId);
+    const groupDetails = convo && getGroupConvoDetails(convo);
+    if (convo && !groupDetails) {
+      return html`<div class="empty-state">This screen is only available for group conversations.</div>`;
+    }
+    const memberList = derived.$groupConvoMemberList.get(convoId);
+    const error = $requestError.get();
+    if (error && (!convo || !memberList)) {
+      return convoErrorTemplate(error, "There was an error loading the group chat.");
+    }
+    const currentUserDid = derived.$currentUser.get()?.did ?? null;
+    const ownerDid = convo && getGroupConvoOwner(convo)?.did;
+    const members = memberList && sortMembers({ members: memberList.members, ownerDid, currentUserDid });
+    return html`${
+      convo && groupDetails
+        ? groupHeaderCardTemplate({
+            convo,
+            groupDetails,
+            currentUserDid,
+            isMuteSaving: $isMuteSaving.get(),
+            onToggleMute: handleToggleMute,
+            onLeave: handleLeave,
+          })
+        : groupHeaderCardSkeletonTemplate()
+    }
+    ${membersHeadingTemplate({ groupDetails })}
+    ${profileFeedTemplate({
+      profiles: members,
+      hasMore: Boolean(memberList?.cursor),
+      onLoadMore: loadMoreMembers,
+      skeletonCount: SKELETON_COUNT,
+      compact: true,
+      isAuthenticated,
+      currentUserDid,
+      pluginService,
+      rightItemTemplate: (member) => memberTrailingTemplate({ member: member as ChatProfile, ownerDid }),
+    })}`;
+  }
+
+  function draw(): void {
+    render(
+      html`<div id="group-chat-details-view">
+        ${headerTemplate({ title: "Group chat settings", backButtonFallbackRoute: linkToConvo(convoId) })}
+        <main>${bodyTemplate()}</main>
+      </div>`,
+      root,
+    );
+  }
+
+  bindPageTitle(root, () => "Group chat settings");
+  pageEffect(root, draw, { debugName: "groupChatDetailsView" });
+  onPageShow(root, ({ action }) => {
+    if (action !== "restore") loadPageData();
+  });
+}
