@@ -1,0 +1,76 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { getClient } from "../../tools/flow.ts";
+import { APP_URL, DATA_SERVER_URL, type OauthNetwork, startOauthNetwork } from "./oauthNetwork.ts";
+
+let network: OauthNetwork;
+beforeAll(async () => {
+  network = await startOauthNetwork(getClient().clientUrl);
+});
+afterAll(() => network?.stop());
+
+async function createAccount(page: Page, handle: string): Promise<void> {
+  const status = await page.evaluate(
+    async ([url, body]) => {
+      const headers = { "content-type": "application/json" };
+      return (await fetch(`${url}/xrpc/com.atproto.server.createAccount`, { method: "POST", headers, body }))
+        .status;
+    },
+    [
+      DATA_SERVER_URL,
+      JSON.stringify({ handle, email: `${handle}@practice.test`, password: "practice" }),
+    ] as const,
+  );
+  expect(status).toBe(200);
+}
+
+async function signIn(page: Page, handle: string): Promise<void> {
+  await page.getByLabel("Username or email").fill(handle);
+  await page.getByRole("button", { name: "Next" }).click();
+  await page.waitForURL(`${DATA_SERVER_URL}/oauth/authorize**`);
+  await page.locator("input[type=password]").fill("practice");
+  await page.getByRole("button", { name: "Sign in" }).click();
+  await page.getByRole("button", { name: "Authorize" }).click();
+  await page.waitForURL(`${APP_URL}/**`);
+  await page.getByRole("button", { name: "New Post" }).waitFor();
+}
+
+/** Names the accounts from the top, as the sheet lists them. */
+async function openSwitcher(page: Page): Promise<string[]> {
+  await page.locator(".sidebar-avatar").hover();
+  await page.mouse.down();
+  const sheet = page.getByRole("dialog", { name: "Switch account" });
+  await sheet.waitFor();
+  await page.mouse.up();
+  // The first click right after a long press counts as its end.
+  await sheet.getByRole("heading").click();
+  await expect.poll(() => sheet.locator(".account-row-handle").count()).toBeGreaterThan(0);
+  return sheet.locator(".account-row-handle").allInnerTexts();
+}
+
+test("two accounts share a browser, and a press leads from one to the other", async () => {
+  const context = await network.browser.newContext({
+    ignoreHTTPSErrors: true,
+    viewport: { width: 1280, height: 800 },
+  });
+  context.setDefaultTimeout(10_000);
+  onTestFinished(() => context.close());
+  const page = await context.newPage();
+  await page.goto(`${APP_URL}/login`);
+  await createAccount(page, "pia.test");
+  await signIn(page, network.account.handle);
+  await page.goto(`${APP_URL}/notifications`);
+
+  expect(await openSwitcher(page)).toEqual(["@olga.test"]);
+  await page.getByRole("button", { name: "Add account" }).click();
+  await page.waitForURL(`${APP_URL}/login?addAccount=1&returnTo=%2Fnotifications`);
+  await signIn(page, "pia.test");
+  expect(page.url()).toBe(`${APP_URL}/notifications`);
+
+  expect(await openSwitcher(page)).toEqual(["@pia.test", "@olga.test"]);
+  const reloaded = page.waitForEvent("load");
+  await page.getByRole("button", { name: "@olga.test" }).click();
+  await reloaded;
+  await page.getByRole("button", { name: "New Post" }).waitFor();
+  expect(await openSwitcher(page)).toEqual(["@olga.test", "@pia.test"]);
+});
