@@ -142,6 +142,7 @@ export class PostComposer extends SheetElement implements Composer {
 
   async #closeIfConfirmed(): Promise<void> {
     if (await this.confirmClose()) await this.close();
+    else this.focusActivePost();
   }
 
   /** Browsers let a page hold back only so many requests to close: the next one closes the dialog unasked. */
@@ -181,7 +182,18 @@ export class PostComposer extends SheetElement implements Composer {
   }
 
   focusActivePost(): void {
-    this.#findField(this.composition.activePost)?.focus();
+    // What has just been enabled again takes the keyboard only once it is drawn so.
+    this.draw();
+    this.#focusField(this.composition.activePost);
+  }
+
+  /** The caret stays where it was in this field, or begins at the end of the text. */
+  #focusField(post: PostState | undefined, options?: FocusOptions): void {
+    const field = this.#findField(post);
+    if (!field) return;
+    const hadCaret = field.contains(document.getSelection()?.anchorNode ?? null);
+    field.focus(options);
+    if (!hadCaret && field.text) field.setCursor(field.text.length);
   }
 
   drawTexts(): void {
@@ -229,7 +241,7 @@ export class PostComposer extends SheetElement implements Composer {
     this.composition.markEdited();
     this.composition.setPosts(posts.toSpliced(index, 1), Math.max(0, index - 1));
     this.drawTexts();
-    this.#findField(this.composition.activePost)?.focus({ preventScroll: true });
+    this.#focusField(this.composition.activePost, { preventScroll: true });
   }
 
   // Tools, which act on the active post
@@ -380,7 +392,7 @@ export class PostComposer extends SheetElement implements Composer {
   }
 
   #postTemplate(post: PostState, index: number): TemplateResult {
-    const { composition, media, links, pluginService } = this;
+    const { composition, links } = this;
     const { id } = post;
     const isActive = index === composition.activeIndex;
     const isThread = composition.posts.length > 1;
@@ -399,7 +411,7 @@ export class PostComposer extends SheetElement implements Composer {
           placeholder=${placeholder}
           @input=${({ detail }: CustomEvent<RichTextInputDetail>) => links.handleInput(id, detail)}
         ></rich-text-input>
-        ${previewsTemplate(post, { media, links, pluginService })}
+        ${previewsTemplate(post, this)}
       </div>
       ${
         isActive && isThread

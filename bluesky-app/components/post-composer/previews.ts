@@ -11,10 +11,30 @@ import type { ImageEntry, PostState, VideoEntry } from "./postState.ts";
 
 type Markup = TemplateResult | typeof nothing;
 
-const removeButtonTemplate = (label: string, onClick: () => void): TemplateResult =>
-  html`<button type="button" class="preview-button preview-remove" aria-label=${label} @click=${onClick}>
+interface PreviewHost {
+  media: ComposerMedia;
+  links: LinkEmbeds;
+  pluginService: PostPlugins | null;
+  focusActivePost(): void;
+}
+
+/** The text field keeps the keyboard; from a button that had it and goes, it returns there. */
+function removeButtonTemplate(label: string, host: PreviewHost, remove: () => void): TemplateResult {
+  const onClick = ({ currentTarget }: Event) => {
+    const hadFocus = currentTarget === document.activeElement;
+    remove();
+    if (hadFocus) host.focusActivePost();
+  };
+  return html`<button
+    type="button"
+    class="preview-button preview-remove"
+    aria-label=${label}
+    @mousedown=${(event: Event) => event.preventDefault()}
+    @click=${onClick}
+  >
     ${closeIconTemplate()}
   </button>`;
+}
 
 const altButtonTemplate = (alt: string, onClick: () => void): TemplateResult =>
   html`<button
@@ -30,12 +50,13 @@ function imagePreviewTemplate(
   { id }: PostState,
   { dataUrl, alt = "" }: ImageEntry,
   index: number,
-  media: ComposerMedia,
+  host: PreviewHost,
 ): TemplateResult {
+  const { media } = host;
   const editAltText = () => media.handleEditAltText(id, index);
   return html`<div class="preview image-preview">
     <img src=${dataUrl} alt=${alt || "Preview"} @click=${editAltText} />
-    ${removeButtonTemplate("Remove image", () => media.handleRemoveImage(id, index))}
+    ${removeButtonTemplate("Remove image", host, () => media.handleRemoveImage(id, index))}
     ${altButtonTemplate(alt, editAltText)}
   </div>`;
 }
@@ -46,7 +67,8 @@ function getVideoStatusText({ status, progress, error }: VideoEntry): string {
   return progress > 0 ? `Processing... ${progress}%` : "Processing...";
 }
 
-function videoPreviewTemplate({ id }: PostState, video: VideoEntry, media: ComposerMedia): TemplateResult {
+function videoPreviewTemplate({ id }: PostState, video: VideoEntry, host: PreviewHost): TemplateResult {
+  const { media } = host;
   const { previewUrl, aspectRatio, status, alt } = video;
   const shape = aspectRatio ? `aspect-ratio: ${aspectRatio.width} / ${aspectRatio.height}` : nothing;
   return html`<div class="preview video-preview">
@@ -59,52 +81,47 @@ function videoPreviewTemplate({ id }: PostState, video: VideoEntry, media: Compo
             <span>${getVideoStatusText(video)}</span>
           </div>`
     }
-    ${removeButtonTemplate("Remove video", () => media.handleRemoveVideo(id))}
+    ${removeButtonTemplate("Remove video", host, () => media.handleRemoveVideo(id))}
     ${altButtonTemplate(alt, () => media.handleEditVideoAltText(id))}
   </div>`;
 }
 
-function gifPreviewTemplate({ id, gif }: PostState, media: ComposerMedia): Markup {
+function gifPreviewTemplate({ id, gif }: PostState, host: PreviewHost): Markup {
+  const { media } = host;
   if (!gif) return nothing;
   const external = buildGifExternal(gif);
   return html`<div class="preview gif-preview">
     ${external ? gifExternalTemplate({ uri: external.url }) : nothing}
-    ${removeButtonTemplate("Remove GIF", () => media.handleRemoveGif(id))}
+    ${removeButtonTemplate("Remove GIF", host, () => media.handleRemoveGif(id))}
     ${altButtonTemplate(gif.alt.trim(), () => media.handleEditGifAltText(id))}
   </div>`;
 }
 
 /** Everything that a post will carry besides its text. */
-export function previewsTemplate(
-  post: PostState,
-  {
-    media,
-    links,
-    pluginService,
-  }: { media: ComposerMedia; links: LinkEmbeds; pluginService: PostPlugins | null },
-): TemplateResult {
+export function previewsTemplate(post: PostState, host: PreviewHost): TemplateResult {
+  const { links, pluginService } = host;
   const { id, external, images, video, quotedRecord } = post;
   return html`${
     external
       ? html`<div class="preview link-preview">
           ${externalLinkTemplate({ ...external, disableNavigation: true })}
-          ${removeButtonTemplate("Remove link card", () => links.handleExternalLinkEmbedPreviewClose(id))}
+          ${removeButtonTemplate("Remove link card", host, () => links.handleExternalLinkEmbedPreviewClose(id))}
         </div>`
       : nothing
   }
   ${
     images.length > 0
       ? html`<div class="image-previews" data-count=${images.length}>
-          ${images.map((image, index) => imagePreviewTemplate(post, image, index, media))}
+          ${images.map((image, index) => imagePreviewTemplate(post, image, index, host))}
         </div>`
       : nothing
   }
-  ${video ? videoPreviewTemplate(post, video, media) : nothing} ${gifPreviewTemplate(post, media)}
+  ${video ? videoPreviewTemplate(post, video, host) : nothing} ${gifPreviewTemplate(post, host)}
   ${
     quotedRecord
       ? html`<div class="preview quote-preview">
           <div inert>${recordEmbedTemplate({ record: quotedRecord, isAuthenticated: true, pluginService })}</div>
-          ${removeButtonTemplate("Remove quote", () => links.handleQuotedEmbedPreviewClose(id))}
+          ${removeButtonTemplate("Remove quote", host, () => links.handleQuotedEmbedPreviewClose(id))}
         </div>`
       : nothing
   }`;

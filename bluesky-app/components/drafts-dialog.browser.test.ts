@@ -1,0 +1,120 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { ApiError } from "../api.ts";
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import { getDraftDeviceId } from "../drafts.ts";
+import { scrollLocks } from "../scrollLocks.ts";
+import { makeDataLayer } from "../templates/testKit.ts";
+import type { DraftPost, DraftView } from "../wire.ts";
+import { DraftsDialog } from "./drafts-dialog.ts";
+
+const image = (path: string) => ({ $type: "app.bsky.draft.defs#draftEmbedImage", localRef: { path } });
+const makeDraft = (id: string, posts: object[], deviceId = getDraftDeviceId()): DraftView => ({
+  id,
+  draft: { deviceId, posts: posts as DraftPost[] },
+  createdAt: "2026-01-01T00:00:00Z",
+  updatedAt: "2026-01-01T00:00:00Z",
+});
+
+let dialog: DraftsDialog;
+function open(dataLayer: DataLayer): void {
+  dialog = Object.assign(new DraftsDialog(), { dataLayer });
+  document.body.append(dialog);
+  dialog.open();
+}
+const tags = () =>
+  [...dialog.querySelectorAll(".draft")].map((draft) =>
+    [...draft.querySelectorAll(".draft-tag")].map((tag) => tag.textContent),
+  );
+
+beforeEach(() => {
+  scrollLocks.setContainerProvider(() => document.body);
+  vi.spyOn(console, "error").mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  for (const element of document.querySelectorAll("drafts-dialog, dialog")) element.remove();
+});
+
+test("each draft says what belongs to it and what isn't here", async () => {
+  const withImage = { text: "Words", embedGallery: { items: [image("image:1")] } };
+  const quote = { embedRecords: [{ record: { uri: "at://a/b/c", cid: "c" } }] };
+  const drafts = [
+    makeDraft("1", [withImage], "other device"),
+    makeDraft("2", [withImage, quote, {}]),
+    makeDraft("3", [{}, {}]),
+    makeDraft("4", []),
+  ];
+  open(makeDataLayer({ getDrafts: async () => ({ drafts }) }));
+  await expect.element(page.getByText("1 more post")).toBeVisible();
+  expect(tags()).toEqual([
+    ["Media stored on another device"],
+    ["Missing media", "Quote post", "2 more posts"],
+    ["1 more post"],
+    [],
+  ]);
+  expect(dialog.querySelector(".draft-media")).toBeNull();
+});
+
+test("a page that fails is asked for again only after five seconds", async () => {
+  const refusal = new ApiError({
+    status: 500,
+    statusText: "",
+    data: {},
+    headers: new Headers(),
+    url: "",
+  } as never);
+  const getDrafts = vi.fn(async ({ cursor }: { cursor?: string }) => {
+    if (cursor) throw refusal;
+    return { drafts: [makeDraft("1", [{ text: "One" }])], cursor: "2" };
+  });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  open(makeDataLayer({ getDrafts }));
+  const frames = async () => {
+    for (let frame = 0; frame < 10; frame++) await new Promise((resolve) => requestAnimationFrame(resolve));
+  };
+  await frames();
+  expect(getDrafts).toHaveBeenCalledTimes(2);
+  await vi.advanceTimersByTimeAsync(4900);
+  await frames();
+  expect(getDrafts).toHaveBeenCalledTimes(2);
+  await vi.advanceTimersByTimeAsync(200);
+  await frames();
+  expect(getDrafts).toHaveBeenCalledTimes(3);
+});
+
+test("a list that can't be loaded says so; one that is there is shown without a request", async () => {
+  const getDrafts = vi.fn(async () => ({ drafts: [] }));
+  const dataLayer = makeDataLayer({ getDrafts });
+  getDrafts.mockRejectedValueOnce(new TypeError("Failed to fetch"));
+  open(dataLayer);
+  await expect.element(page.getByText("Failed to load drafts")).toBeVisible();
+  dialog.remove();
+  open(dataLayer);
+  await expect.element(page.getByText("No drafts yet")).toBeVisible();
+  dialog.remove();
+  open(dataLayer);
+  await expect.element(page.getByText("No drafts yet")).toBeVisible();
+  expect(getDrafts).toHaveBeenCalledTimes(2);
+});
+
+test("a draft that the server keeps stays in the list", async () => {
+  const deleteDraft = vi.fn().mockRejectedValueOnce(new Error("no")).mockResolvedValue(undefined);
+  open(
+    makeDataLayer({ getDrafts: async () => ({ drafts: [makeDraft("1", [{ text: "One" }])] }), deleteDraft }),
+  );
+  const deleted = vi.fn();
+  dialog.addEventListener("draft-deleted", deleted);
+  dialog.addEventListener("draft-selected", () => expect.fail("deleting restored the draft"));
+  for (const stays of [true, false]) {
+    await userEvent.click(page.getByRole("button", { name: "Delete draft" }));
+    await userEvent.click(page.getByRole("button", { name: "Delete", exact: true }));
+    await vi.waitFor(() => expect(document.querySelector(".confirm-modal")).toBeNull());
+    await vi.waitFor(() =>
+      expect([dialog.querySelectorAll(".draft").length, deleted.mock.calls.length]).toEqual(
+        stays ? [1, 0] : [0, 1],
+      ),
+    );
+  }
+});

@@ -1,0 +1,137 @@
+import { render } from "lit-html";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { IdentityResolver } from "./atproto.ts";
+import type { PostComposer, SendPostDetail } from "./components/post-composer.ts";
+import "./components/post-composer.ts";
+import type { PluginService } from "./plugins/pluginService.ts";
+import { PostComposerService } from "./postComposerService.ts";
+import { scrollLocks } from "./scrollLocks.ts";
+import { makeAccount, makeDataLayer, makePluginService } from "./templates/testKit.ts";
+import type { PostView } from "./wire.ts";
+
+const showToast = vi.hoisted(() => vi.fn());
+vi.mock("./toasts.ts", () => ({ showToast }));
+
+const currentUser = makeAccount("me");
+const post = {
+  uri: "at://did:plc:ana/app.bsky.feed.post/1",
+  cid: "c",
+  author: makeAccount("ana"),
+  record: { text: "Hi" },
+};
+const replyTo = post as PostView;
+const sent = { uris: ["at://did:plc:me/app.bsky.feed.post/new"], posts: null };
+
+function setUp({
+  createThread = vi.fn(async (): Promise<unknown> => sent),
+  getPostComposerInit = vi.fn(),
+} = {}) {
+  const dataLayer = makeDataLayer();
+  const deleteDraft = vi.fn(async () => {});
+  Object.assign(dataLayer.mutations, { createThread, deleteDraft });
+  const pluginService = { ...makePluginService(), getPostComposerInit } as unknown as PluginService;
+  const service = new PostComposerService(dataLayer, {} as IdentityResolver, pluginService, {
+    draftsEnabled: true,
+  });
+  return { service, createThread, deleteDraft, getPostComposerInit };
+}
+
+function send(composer: PostComposer | null, members: Partial<SendPostDetail> = {}) {
+  const outcomes: string[] = [];
+  const settled = new Promise<string[]>((resolve) => {
+    const detail = {
+      posts: [{}],
+      replyTo: null,
+      draft: null,
+      successCallback: () => outcomes.push("success"),
+      errorCallback: () => outcomes.push("error"),
+      settledCallback: () => resolve([...outcomes, "settled"]),
+      ...members,
+    };
+    composer?.dispatchEvent(new CustomEvent("send-post", { detail }));
+  });
+  return settled;
+}
+function toastText() {
+  const element = document.createElement("div");
+  render(showToast.mock.lastCall?.[0], element);
+  return [element.textContent?.replace(/\s+/g, " ").trim(), element.querySelector("a")?.getAttribute("href")];
+}
+
+beforeEach(() => {
+  scrollLocks.setContainerProvider(() => document.body);
+  for (const method of ["warn", "error"] as const) vi.spyOn(console, method).mockReturnValue();
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  showToast.mockClear();
+  document.body.replaceChildren();
+});
+
+test("one composer at a time, open and ready for typing within the same tap", async () => {
+  const { service } = setUp();
+  expect(service.composePost({ currentUser: null })).toBeUndefined();
+  void service.composePost({ currentUser });
+  expect(document.activeElement?.classList).toContain("rich-text-input-editable");
+  expect(service.composePost({ currentUser })).toBeUndefined();
+  expect(document.querySelectorAll("post-composer")).toHaveLength(1);
+  await service.currentPostComposer?.close();
+  await vi.waitFor(() =>
+    expect([service.currentPostComposer, document.querySelector("post-composer")]).toEqual([null, null]),
+  );
+});
+
+test("plugins hear what is written, and their text reaches only the composer that asked", async () => {
+  let answer = (_text: object) => {};
+  const getPostComposerInit = vi.fn(() => new Promise((resolve) => (answer = resolve)));
+  const { service } = setUp({ getPostComposerInit });
+  void service.composePost({ currentUser, quotedPost: replyTo });
+  expect(getPostComposerInit).toHaveBeenLastCalledWith({
+    kind: "quote",
+    replyTo: null,
+    replyRoot: null,
+    quotedPost: post,
+  });
+  expect(service.currentPostComposer?.quotedRecord).toMatchObject({
+    $type: "app.bsky.embed.record#viewRecord",
+    uri: post.uri,
+  });
+  const late = answer;
+  await service.currentPostComposer?.close();
+  await vi.waitFor(() => expect(service.currentPostComposer).toBeNull());
+  void service.composePost({ currentUser, replyTo, replyRoot: replyTo, quotedPost: replyTo });
+  expect(getPostComposerInit).toHaveBeenLastCalledWith(expect.objectContaining({ kind: "reply" }));
+  late({ text: "late", cursor: null });
+  await Promise.resolve();
+  expect(service.currentPostComposer?.composition.posts[0]?.text).toBe("");
+  answer({ text: "in time", cursor: null });
+  await vi.waitFor(() => expect(service.currentPostComposer?.composition.posts[0]?.text).toBe("in time"));
+});
+
+test.each([
+  [{}, "Your post was sent View"],
+  [{ replyTo }, "Your reply was sent View"],
+  [{ replyTo, posts: [{}, {}] as unknown as SendPostDetail["posts"] }, "Your posts were sent View"],
+])("success is told with a way to the post", async (members, text) => {
+  const { service, deleteDraft } = setUp();
+  deleteDraft.mockRejectedValue(new Error("no"));
+  const result = service.composePost({ currentUser });
+  const draft = { draftId: "1", localRefs: ["image:1"] };
+  expect(await send(service.currentPostComposer, { ...members, draft })).toEqual(["success", "settled"]);
+  expect(await result).toBe(sent);
+  expect(toastText()).toEqual([text, "/profile/did:plc:me/post/new"]);
+  expect(deleteDraft).toHaveBeenCalledExactlyOnceWith(draft);
+});
+
+test("a failure goes to the composer and to who waits; a cancelled send reports nothing", async () => {
+  const failure = new Error("no");
+  const createThread = vi.fn(async (): Promise<unknown> => sent);
+  createThread.mockRejectedValueOnce(new DOMException("", "AbortError")).mockRejectedValueOnce(failure);
+  const { service, deleteDraft } = setUp({ createThread });
+  const result = service.composePost({ currentUser });
+  expect(await send(service.currentPostComposer)).toEqual(["settled"]);
+  const draft = { draftId: "1", localRefs: [] };
+  expect(await send(service.currentPostComposer, { draft })).toEqual(["error", "settled"]);
+  await expect(result).rejects.toBe(failure);
+  expect([showToast.mock.calls, deleteDraft.mock.calls]).toEqual([[], []]);
+});
