@@ -5,6 +5,7 @@ import { isBlockedPost, isEmptyPost, isPostView } from "../dataHelpers.ts";
 import { linkToPost } from "../navigation.ts";
 import { classnames } from "../utils.ts";
 import type { FeedGeneratorView, FeedViewPost, Post, PostView } from "../wire.ts";
+import { drawWhenChanged } from "./drawWhenChanged.ts";
 import { heartIconTemplate, replyIconTemplate, repostIconTemplate } from "./icons.ts";
 import { mutedParentToggleTemplate } from "./moderationWarning.ts";
 import { loadMoreHandler } from "./paging.ts";
@@ -173,26 +174,45 @@ export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
     pluginService,
   };
   try {
-    const items = repeat(
-      keyItems(feed.feed),
-      ({ key }) => key,
-      ({ item, position }) => html`<div
-        class="feed-item"
-        data-post-uri=${item.post.uri}
-        data-feed-generator-uri=${feedGenerator?.uri ?? ""}
-      >${feedItemTemplate(item, feedGenerator, {
-        ...surroundings,
-        hiddenPostUris,
-        lazyLoadImages: position >= EAGER_IMAGE_ITEM_COUNT,
-      })}</div>`,
-    );
+    const around = [
+      currentUser,
+      isAuthenticated,
+      enableFeedFeedback,
+      feedGenerator,
+      hiddenPostUris.join(" "),
+    ];
+    const items = keyItems(feed.feed).map(({ key, item, position }) => {
+      const { post, reply, reason, feedContext } = item;
+      const shown = [
+        post,
+        reply?.root,
+        reply?.parent,
+        reply?.grandparentAuthor,
+        reason,
+        feedContext,
+        ...around,
+      ];
+      const lazyLoadImages = position >= EAGER_IMAGE_ITEM_COUNT;
+      const content = drawWhenChanged(item, shown, () =>
+        feedItemTemplate(item, feedGenerator, { ...surroundings, hiddenPostUris, lazyLoadImages }),
+      );
+      return { key, uri: post.uri, content };
+    });
     return html`<div class="feed">
       <infinite-scroll-container
         lookahead="2500px"
         ?disabled=${!canLoadMore}
         @load-more=${loadMoreHandler(feed.cursor, onLoadMore)}
       >
-        ${items}
+        ${repeat(
+          items,
+          ({ key }) => key,
+          ({ uri, content }) => html`<div
+            class="feed-item"
+            data-post-uri=${uri}
+            data-feed-generator-uri=${feedGenerator?.uri ?? ""}
+          >${content}</div>`,
+        )}
         <div class=${classnames("feed-end", { loading: Boolean(feed.cursor) })}>
           ${feed.cursor ? html`<div class="spinner" role="status" aria-label="Loading"></div>` : nothing}
           ${!feed.cursor && showEndMessage ? html`<div class="feed-end-message">End of feed</div>` : nothing}

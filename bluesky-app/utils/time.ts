@@ -28,24 +28,33 @@ if (typeof window !== "undefined") {
   });
 }
 
+/** Changes when the ages on the page may read differently. */
+export const getRelativeTimeBase = (): number => relativeTimeBase;
+
 export function displayRelativeTime(timestamp: DateInput): string {
   const ageMs = relativeTimeBase - new Date(timestamp).getTime();
   const unit = UNITS.find(([ms]) => ageMs >= ms);
   return unit ? `${Math.floor(ageMs / unit[0])}${unit[1]}` : "1m";
 }
 
-export function formatFullDate(timestamp: DateInput): string {
-  return new Date(timestamp).toLocaleDateString("en-US", { month: "long", day: "numeric", year: "numeric" });
-}
+const DATE_FORMAT = { month: "long", day: "numeric", year: "numeric" } as const;
+// Made once: building a formatter takes longer than drawing the post whose time it tells.
+const dateFormatter = new Intl.DateTimeFormat("en-US", DATE_FORMAT);
+const timestampFormatter = new Intl.DateTimeFormat("en-US", {
+  ...DATE_FORMAT,
+  hour: "numeric",
+  minute: "2-digit",
+});
 
+function format(formatter: Intl.DateTimeFormat, timestamp: DateInput): string {
+  const date = new Date(timestamp);
+  return Number.isNaN(date.getTime()) ? String(date) : formatter.format(date);
+}
+export function formatFullDate(timestamp: DateInput): string {
+  return format(dateFormatter, timestamp);
+}
 export function formatFullTimestamp(timestamp: DateInput): string {
-  return new Date(timestamp).toLocaleString("en-US", {
-    month: "long",
-    day: "numeric",
-    year: "numeric",
-    hour: "numeric",
-    minute: "2-digit",
-  });
+  return format(timestampFormatter, timestamp);
 }
 
 const differenceMs = (a: DateInput, b: DateInput) => new Date(a).getTime() - new Date(b).getTime();

@@ -6,6 +6,7 @@ import "../components/tab-bar.ts";
 import { NOTIFICATIONS_PAGE_SIZE } from "../config.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
+import { drawWhenChanged } from "../templates/drawWhenChanged.ts";
 import { floatingComposeButtonTemplate } from "../templates/floatingComposeButton.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { loadMoreHandler } from "../templates/paging.ts";
@@ -37,17 +38,30 @@ const errorTemplate = () => loadErrorTemplate("There was an error loading notifi
 /** By its oldest member: a row stays the same one while more people join it. */
 const getKey = ({ type, notifications }: NotificationGroup) => `${type} ${notifications.at(-1)?.uri}`;
 
+/** What a row shows; the notifications themselves are new objects whenever anything around them changes. */
+function getShown({ type, notifications }: NotificationGroup): unknown[] {
+  const [{ isRead, subject, reasonSubject, post, parentPost }] = notifications;
+  const authors = notifications.map(({ author }) => author);
+  return [type, isRead, subject, reasonSubject, post, parentPost, ...authors];
+}
+
 function listTemplate(
   groups: readonly NotificationGroup[],
   { cursor, onLoadMore, ...row }: RowOptions & { cursor: string | null; onLoadMore: () => Promise<unknown> },
 ): TemplateResult {
   if (groups.length === 0 && !cursor) return html`<div class="empty-state">No notifications yet!</div>`;
   try {
+    const rows = groups.map((group) => ({
+      key: getKey(group),
+      content: drawWhenChanged(group, [...getShown(group), row.currentUser], () =>
+        notificationTemplate(group, row),
+      ),
+    }));
     return html`<infinite-scroll-container ?disabled=${!cursor} @load-more=${loadMoreHandler(cursor, onLoadMore)}>
       ${repeat(
-        groups.map((group) => ({ key: getKey(group), content: notificationTemplate(group, row) })),
+        rows,
         ({ key }) => key,
-        ({ content }) => content,
+        ({ content }) => html`${content}`,
       )}
       ${cursor ? skeletonsTemplate() : html`<div class="feed-end-message">No more notifications</div>`}
     </infinite-scroll-container>`;

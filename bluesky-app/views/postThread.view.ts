@@ -6,6 +6,7 @@ import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts"
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
 import type { ScreenCall } from "../viewContext.ts";
+import type { PostView } from "../wire.ts";
 import { pinFocusedPost } from "./postThread/pinFocusedPost.ts";
 import { type ThreadOptions, threadSkeletonTemplate, threadTemplate } from "./postThread/threadTemplates.ts";
 import { loadErrorTemplate } from "./shared/loadError.ts";
@@ -67,11 +68,11 @@ export async function postThreadView({ root, router, params, context }: ScreenCa
     const currentUser = untrack(() => derived.$currentUser.get());
     const replyTo = untrack(getMainPost);
     if (!currentUser || !replyTo) return;
-    await postComposerService?.composePost({
-      currentUser,
-      replyTo,
-      replyRoot: getReplyRootFromPost(replyTo),
-    });
+    const reference = getReplyRootFromPost(replyTo);
+    const root = untrack(() => derived.$hydratedPosts.get(reference.uri));
+    // Of a root that is not to be read, a reply still needs the reference, and nothing else.
+    const replyRoot = isPostView(root) ? root : (reference as PostView);
+    await postComposerService?.composePost({ currentUser, replyTo, replyRoot });
   }
 
   function contentTemplate(): unknown {

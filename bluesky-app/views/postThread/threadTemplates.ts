@@ -11,6 +11,7 @@ import {
 import type { HydratedThread } from "../../dataLayer/derived.ts";
 import { linkToPostFromUri } from "../../navigation.ts";
 import { avatarTemplate } from "../../templates/avatar.ts";
+import { drawWhenChanged } from "../../templates/drawWhenChanged.ts";
 import { lockIconTemplate } from "../../templates/icons.ts";
 import { largePostTemplate } from "../../templates/largePost.ts";
 import { mutedParentToggleTemplate } from "../../templates/moderationWarning.ts";
@@ -124,18 +125,22 @@ function repliesTemplate(
   const hiddenReplies = getHiddenReplies(replies);
   const chains = buildReplyChains(replies, { mainPost, isAuthenticated });
   const hasReplies = chains.length > 0 || hiddenReplies.length > 0;
+  const drawnChains = chains.map((posts, position) => ({
+    key: posts[0]?.uri,
+    content: drawWhenChanged(posts[0] ?? posts, [...posts, options.currentUser], () =>
+      posts.map((post, index) =>
+        postTemplate(post, options, {
+          replyContext: getReplyContext(index, posts.length),
+          lazyLoadImages: position >= EAGER_CHAIN_COUNT,
+        }),
+      ),
+    ),
+  }));
   return html`${hasReplies ? slotTemplate("replies-header", options) : slotTemplate("replies-empty", options)}
     ${repeat(
-      chains.map((posts, position) => ({ posts, position })),
-      ({ posts }) => posts[0]?.uri,
-      ({ posts, position }) => html`<div class="post-thread-reply-chain">
-        ${posts.map((post, index) =>
-          postTemplate(post, options, {
-            replyContext: getReplyContext(index, posts.length),
-            lazyLoadImages: position >= EAGER_CHAIN_COUNT,
-          }),
-        )}
-      </div>`,
+      drawnChains,
+      ({ key }) => key,
+      ({ content }) => html`<div class="post-thread-reply-chain">${content}</div>`,
     )}
     ${
       hiddenReplies.length > 0
