@@ -169,6 +169,29 @@ test.each([
   expect(deleteListItemRecord).toHaveBeenCalledExactlyOnceWith(itemUri("jonas"));
 });
 
+test("people are put once on a list so new that the app view does not know it", async () => {
+  const notFound = async () => {
+    throw new Error("List not found");
+  };
+  const createListItemRecord = vi.fn(async () => ({ uri: itemUri("new") }));
+  const dataLayer = makeDataLayer({
+    createListRecord: async () => ({ uri: MAKERS.uri, cid: "cid1" }),
+    getList: notFound,
+    getListsWithMembership: async () => ({ listsWithMembership: [] }),
+    getFollows: async () => ({ subject: ME, follows: [makeAccount("jonas")] }),
+    createListItemRecord,
+  });
+  dataLayer.dataStore.$currentUser.set(ME);
+  const dialog = new ManageListMembersDialog();
+  dialog.dataLayer = dataLayer;
+  dialog.list = await dataLayer.mutations.createList({ ...MAKERS, currentUser: ME });
+  document.body.append(dialog);
+  dialog.open();
+  await userEvent.click(button("Add jonas"));
+  await expect.element(button("Remove jonas")).toBeVisible();
+  expect(createListItemRecord).toHaveBeenCalledOnce();
+});
+
 test("a search finds people, says when it fails, and leaves nothing for the next one", async () => {
   const searchProfilesTypeahead = vi.fn(async (_query: string) => ({ actors: [makeAccount("wren")] }));
   const { dialog } = openMembers({ members: [], searchProfilesTypeahead });

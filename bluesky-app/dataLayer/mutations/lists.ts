@@ -125,6 +125,8 @@ export function createListMutations(deps: MutationDeps) {
         viewer: {},
       };
       $lists.set(uri, list);
+      // The app view may not know the list yet, and people can be put on it at once.
+      $listMembers.set(uri, { items: [], cursor: null });
       changeEntry($actorLists, currentUser.did, (collection) => ({
         ...collection,
         lists: [list, ...collection.lists],
