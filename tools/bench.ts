@@ -172,6 +172,7 @@ async function measureLongFeed(browser: Browser, client: RunningClient): Promise
   await fillTimeline(page);
   await page.addInitScript(
     ([selector, count]) => {
+      performance.setResourceTimingBufferSize(5000);
       const look = () => {
         const answer = performance
           .getEntriesByType("resource")

@@ -39,6 +39,8 @@ const STYLE_SHEETS = [
 /** Stands in the page itself: it says that something is wrong when no module arrives. */
 const ARM_WATCHDOG = 'import { armWatchdog } from "./startup/watchdog.ts"; armWatchdog();';
 
+const FIRST_SCREEN = "views/home.view.ts";
+
 /** Pages and the module whose imports each preloads. */
 const PAGES = { index: "app.ts", callback: "callback.ts", tos: undefined, privacy: undefined } as const;
 
@@ -113,15 +115,25 @@ async function writeStyleSheets(files: SiteFiles): Promise<string> {
   return links.join("\n");
 }
 
-/** Modules that a screen loads later are fetched too, but stand back behind what the first screen needs. */
-function writeModulePreloads(entry: string, graph: ModuleGraph, addresses: Map<string, string>): string {
-  const first = listNeeded(graph, entry);
-  const later = listNeeded(graph, entry, { withLazy: true }).filter((module) => !first.includes(module));
+/**
+ * The page's own entry comes first, then what the first paint, the client and the most likely screen need. Modules of other
+ * screens are fetched too, but stand back behind those.
+ */
+function writeModulePreloads(
+  entry: string,
+  scripts: string[],
+  graph: ModuleGraph,
+  addresses: Map<string, string>,
+): string {
+  const startUp = scripts.flatMap((module) => listNeeded(graph, module));
+  const first = new Set([entry, ...startUp, ...listNeeded(graph, entry)]);
+  const all = listNeeded(graph, entry, { withLazy: true });
+  if (all.includes(FIRST_SCREEN)) for (const module of listNeeded(graph, FIRST_SCREEN)) first.add(module);
   const link = (module: string, more = "") =>
     `<link rel="modulepreload" href="${addresses.get(toSpecifier(module, graph))}"${more}>`;
   return [
-    ...first.map((module) => link(module)),
-    ...later.map((module) => link(module, ' fetchpriority="low"')),
+    ...[...first].map((module) => link(module)),
+    ...all.filter((module) => !first.has(module)).map((module) => link(module, ' fetchpriority="low"')),
   ].join("\n");
 }
 
@@ -141,6 +153,11 @@ function describeOauthClient(hostName: string): object {
     application_type: "web",
     dpop_bound_access_tokens: true,
   };
+}
+
+/** The modules that the scripts of a page import. */
+function findScripts(shell: string): string[] {
+  return shell.match(/(?<="\/js\/)[^"]+(?=")/g) ?? [];
 }
 
 async function copyFile(files: SiteFiles, address: string, path: string): Promise<void> {
@@ -199,7 +216,9 @@ export async function buildSite({ settings: given, hostName: host }: SiteOptions
       ...(name === "index" && pluginSdkFileName
         ? [`<link rel="preload" href="/plugin-sdk/${pluginSdkFileName}" as="fetch" crossorigin="anonymous">`]
         : []),
-      ...(entry && graph.imports.has(entry) ? [writeModulePreloads(entry, graph, addresses)] : []),
+      ...(entry && graph.imports.has(entry)
+        ? [writeModulePreloads(entry, findScripts(shell), graph, addresses)]
+        : []),
     ];
     // The sign-in page hands a sign-in begun on a developer's machine back to it, in a released build too.
     const environment = name === "callback" ? "development" : "production";

@@ -72,17 +72,21 @@ async function answer(files: SiteFiles, request: IncomingMessage, response: Serv
   }
   const { content, etag, compressed } = prepare(found.content);
   const type = TYPES[found.path.split(".").pop() ?? ""] ?? "application/octet-stream";
-  // Plugins start in a frame of this one page; nothing else of the client may stand in a frame.
-  const ancestors = found.path === "/plugin-sandbox.html" ? "'self'" : "'none'";
-  const headers: Record<string, string | number> = {
-    "content-type": type,
-    "cache-control": isImmutable(found.path) ? "public, max-age=31536000, immutable" : "no-cache",
-    "content-security-policy": `frame-ancestors ${ancestors}`,
-    "referrer-policy": "strict-origin-when-cross-origin",
-    "x-content-type-options": "nosniff",
-    vary: "accept-encoding",
-    etag,
-  };
+  const headers: Record<string, string | number> = { "content-type": type, vary: "accept-encoding" };
+  if (isImmutable(found.path)) {
+    // There are hundreds of these, so every header counts.
+    headers["cache-control"] = "max-age=31536000, immutable";
+  } else {
+    headers["cache-control"] = "no-cache";
+    headers.etag = etag;
+    headers["x-content-type-options"] = "nosniff";
+  }
+  if (type.startsWith("text/html")) {
+    // Plugins start in a frame of this one page; nothing else of the client may stand in a frame.
+    const ancestors = found.path === "/plugin-sandbox.html" ? "'self'" : "'none'";
+    headers["content-security-policy"] = `frame-ancestors ${ancestors}`;
+    headers["referrer-policy"] = "strict-origin-when-cross-origin";
+  }
   if (request.headers["if-none-match"] === etag) {
     response.writeHead(304, headers).end();
     return;

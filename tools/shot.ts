@@ -41,6 +41,9 @@ try {
   page.on("console", (message) => {
     if (message.type() === "error" || message.type() === "warning") console.error(`[page] ${message.text()}`);
   });
+  page.on("response", async (response) => {
+    if (response.status() >= 400) console.error(`[page] ${response.status()} ${response.url()}`);
+  });
   page.on("pageerror", (error) => console.error(`[page] ${error.stack ?? error.message}`));
   await page.goto(path);
   // Pages that keep asking for news never fall silent.
