@@ -39,6 +39,8 @@ export default defineConfig({
           globalSetup: "tools/flowSetup.ts",
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          // A page may take its time while many run side by side.
+          expect: { poll: { timeout: 10_000 } },
           maxWorkers: 4,
         },
       },
