@@ -8,7 +8,6 @@ import { linkToConvo } from "../navigation.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { inboxIconTemplate, messagePlusIconTemplate } from "../templates/icons.ts";
-import { loadMoreHandler } from "../templates/paging.ts";
 import { classnames } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import {
@@ -17,6 +16,7 @@ import {
   convoSkeletonsTemplate,
   convoSummaryTemplate,
 } from "./chat/convoRow.ts";
+import { loadMoreWith } from "./chat/loadMore.ts";
 import { convoErrorTemplate } from "./chat/requestError.ts";
 
 const PAGE_SIZE = 30;
@@ -73,7 +73,7 @@ export async function chatView({ root, layout, context }: ScreenCall): Promise<v
         <button type="button" class="rounded-button primary-button" @click=${openNewChat}>New chat</button>
       </div>`;
     }
-    return html`<infinite-scroll-container ?disabled=${!cursor} @load-more=${loadMoreHandler(cursor, () => load())}>
+    return html`<infinite-scroll-container ?disabled=${!cursor} @load-more=${loadMoreWith(() => load())}>
       ${repeat(
         accepted,
         ({ id }) => id,

@@ -8,7 +8,6 @@ import { bindPageTitle, onPageShow, pageEffect } from "../router.ts";
 import { SignalSet } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { knownFollowersSummaryTemplate } from "../templates/knownFollowers.ts";
-import { loadMoreHandler } from "../templates/paging.ts";
 import { showToast } from "../toasts.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import type { ConvoView } from "../wire.ts";
@@ -19,6 +18,7 @@ import {
   convoSummaryTemplate,
   getOtherMembers,
 } from "./chat/convoRow.ts";
+import { loadMoreWith } from "./chat/loadMore.ts";
 import { convoErrorTemplate } from "./chat/requestError.ts";
 
 const SKELETON_COUNT = 3;
@@ -103,7 +103,7 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
     if (convos.length === 0 && !cursor) return html`<div class="empty-state">No chat requests</div>`;
     return html`<infinite-scroll-container
       ?disabled=${!cursor}
-      @load-more=${loadMoreHandler(cursor, () => requests.loadConvoRequestList())}
+      @load-more=${loadMoreWith(() => requests.loadConvoRequestList())}
     >
       ${repeat(
         convos,

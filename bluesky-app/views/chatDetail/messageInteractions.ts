@@ -8,7 +8,7 @@ import {
   hasReachedReactionLimit,
 } from "../../templates/reactionBubbles.ts";
 import { showToast } from "../../toasts.ts";
-import { canHover, isMobileViewport } from "../../utils.ts";
+import { canHover, isMobileViewport, raf } from "../../utils.ts";
 import type { MessageView } from "../../wire.ts";
 import type { ChatDetailState } from "./state.ts";
 
@@ -59,14 +59,19 @@ export class MessageInteractions implements MessageActions {
     const { $activeMessageId } = this.#options.state;
     const previousId = untrack(() => $activeMessageId.get());
     $activeMessageId.set(message.id);
+    let isReplyWanted = false;
     const reply = menuItemTemplate({
       icon: "corner-down-right-line",
       label: "Reply",
-      onClick: () => this.#options.setReply(message),
+      onClick: () => {
+        isReplyWanted = true;
+      },
     });
     const menu = openContextMenu(getMenuPosition(event), reply);
     menu.querySelector("dialog")?.addEventListener("close", () => {
       if (untrack(() => $activeMessageId.get()) === message.id) $activeMessageId.set(previousId);
+      // Only now can the text field take the focus.
+      if (isReplyWanted) this.#options.setReply(message);
     });
   }
 
@@ -92,11 +97,15 @@ export class MessageInteractions implements MessageActions {
 
   // Reactions
 
-  handleEmojiTriggerClick(messageId: string): void {
-    const { $activeMessageId, $paletteMessageId } = this.#options.state;
-    $activeMessageId.set(messageId);
-    const isOpen = untrack(() => $paletteMessageId.get()) === messageId;
-    $paletteMessageId.set(isOpen ? null : messageId);
+  async handleEmojiTriggerClick(messageId: string): Promise<void> {
+    const { root, state } = this.#options;
+    state.$activeMessageId.set(messageId);
+    const isOpen = untrack(() => state.$paletteMessageId.get()) === messageId;
+    state.$paletteMessageId.set(isOpen ? null : messageId);
+    await raf();
+    await raf();
+    // Below the newest message it would lie under the text field.
+    root.querySelector(".reaction-palette")?.scrollIntoView({ block: "nearest" });
   }
 
   openReactions(messageId: string): void {

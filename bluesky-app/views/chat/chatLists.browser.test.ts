@@ -1,0 +1,158 @@
+import "../../styles/base.css";
+import "../../styles/buttons.css";
+import "../../styles/chat.css";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { HeldAnswers } from "../../dataLayer/requests/fixture.ts";
+import { scrollLocks } from "../../scrollLocks.ts";
+import { frames } from "../../templates/testKit.ts";
+import type { ConvoView } from "../../wire.ts";
+import { chatView } from "../chat.view.ts";
+import { chatRequestsView } from "../chatRequests.view.ts";
+import { groupChatDetailsView } from "../groupChatDetails.view.ts";
+import {
+  ana,
+  bo,
+  makeConvo,
+  makeGroup,
+  makeMessage,
+  me,
+  refuse,
+  type ShownScreen,
+  showScreen,
+} from "./testKit.ts";
+
+const showToast = vi.hoisted(() => vi.fn());
+vi.mock("../../toasts.ts", () => ({ showToast }));
+
+let screen: ShownScreen | null = null;
+const open = async (...args: Parameters<typeof showScreen>) => {
+  screen = await showScreen(...args);
+  return screen;
+};
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const names = () => [...document.querySelectorAll(".convo-row-name")].map(({ textContent }) => textContent);
+const rowTexts = () =>
+  [...document.querySelectorAll(".convo-row-text")].map((row) =>
+    row.textContent?.replace(/\s+/g, " ").trim(),
+  );
+
+beforeEach(async () => {
+  await page.viewport(1280, 800);
+  scrollLocks.setContainerProvider(() => document.body);
+  for (const method of ["error", "warn", "debug"] as const) vi.spyOn(console, method).mockReturnValue();
+});
+afterEach(async () => {
+  screen?.leave();
+  for (const dialog of document.querySelectorAll("dialog")) dialog.close();
+  await frames();
+  document.body.replaceChildren();
+  showToast.mockClear();
+  vi.restoreAllMocks();
+});
+
+test("a row tells who, what and whether it was read", async () => {
+  const gone = { did: "did:plc:gone", handle: "missing.invalid" };
+  const convos = [
+    makeConvo({ id: "1", unreadCount: 2, lastMessage: makeMessage(3, { sentAt: new Date().toISOString() }) }),
+    makeGroup({}, { id: "2", muted: true, lastMessage: makeMessage(2) }),
+    makeConvo({ id: "3", members: [me, gone] }),
+    makeConvo({ id: "4", members: [me] }),
+  ];
+  await open(chatView, { listConvos: async () => ({ convos }) });
+  await vi.waitFor(() => expect(names()).toHaveLength(4));
+  const texts = rowTexts();
+  expect(texts[0]).toMatch(/^Ana Unread \S+ @ana.example Message 3$/);
+  expect(texts[1]).toMatch(/^Friends .* You: Message 2$/);
+  expect(texts.slice(2)).toEqual(["Deleted Account No messages yet", "Deleted Account No messages yet"]);
+  expect(document.querySelectorAll(".convo-row.unread")).toHaveLength(1);
+  expect(document.querySelectorAll('[aria-label="Muted"]')).toHaveLength(1);
+});
+
+test("conversations behind a page of requests are reached, and again after a reload", async () => {
+  const pages: Record<string, { convos: ConvoView[]; cursor?: string }> = {
+    "": { convos: [makeConvo({ id: "r", status: "request" })], cursor: "2" },
+    "2": { convos: [makeConvo({ id: "a" })] },
+  };
+  const listConvos = vi.fn(async ({ cursor = "" }: { cursor?: string }) => pages[cursor]);
+  const { showAgain } = await open(chatView, { listConvos });
+  await vi.waitFor(() => expect(names()).toEqual(["Ana"]));
+  expect(document.querySelector(".convo-row-skeleton")).toBeNull();
+  await showAgain();
+  await vi.waitFor(() => expect(listConvos).toHaveBeenCalledTimes(4));
+  await vi.waitFor(() => expect(names()).toEqual(["Ana"]));
+});
+
+test("a request is answered once, however often its button is pressed", async () => {
+  const accepted = new HeldAnswers<object>();
+  const acceptConvo = vi.fn(accepted.ask);
+  const convos = [
+    makeConvo({ id: "d", status: "request", lastMessage: makeMessage(1) }),
+    makeGroup({ lockStatus: "locked" }, { id: "g", status: "request" }),
+  ];
+  const leaveConvo = vi.fn().mockRejectedValueOnce(new TypeError("offline")).mockResolvedValue({});
+  const { go } = await open(chatRequestsView, {
+    listConvos: async () => ({ convos }),
+    acceptConvo,
+    leaveConvo,
+  });
+  await vi.waitFor(() => expect(names()).toHaveLength(2));
+  expect(rowTexts()[0]).toContain("Not followed by anyone you're following");
+  expect(button("Accept").elements()).toHaveLength(1);
+  await userEvent.dblClick(button("Accept"));
+  accepted.release(0, {});
+  await vi.waitFor(() => expect(go).toHaveBeenCalledExactlyOnceWith("/messages/d"));
+  expect(acceptConvo).toHaveBeenCalledOnce();
+  await userEvent.click(button("Reject").last());
+  await vi.waitFor(() =>
+    expect(showToast).toHaveBeenCalledWith("Failed to reject chat request", { style: "error" }),
+  );
+  await userEvent.click(button("Reject").last());
+  await vi.waitFor(() => expect(names()).not.toContain("Friends"));
+});
+
+const member = (profile: object, members: object) => ({
+  ...profile,
+  kind: { $type: "chat.bsky.actor.defs#groupConvoMember", role: "standard", ...members },
+});
+
+test("a group's settings name its owner, and who brought whom", async () => {
+  const members = [
+    member(bo, {}),
+    { did: "did:plc:gone", handle: "missing.invalid" },
+    member(me, { addedBy: ana }),
+    member(ana, { role: "owner" }),
+  ];
+  await open(groupChatDetailsView, {
+    getConvo: async () => ({ convo: makeGroup({}, { members }) }),
+    getConvoMembers: async () => ({ members }),
+    leaveConvo: () => Promise.reject(refuse("OwnerCannotLeave")),
+  });
+  const rows = () =>
+    [...document.querySelectorAll(".profile-row")].map((row) =>
+      [".profile-row-name", ".profile-row-right"].map((part) => row.querySelector(part)?.textContent?.trim()),
+    );
+  await vi.waitFor(() =>
+    expect(rows()).toEqual([
+      ["Ana", "Admin"],
+      ["me", "Added by Ana"],
+      ["Bo", "Added by invite link"],
+      ["Deleted Account", ""],
+    ]),
+  );
+  expect(document.querySelector(".members-heading")?.textContent).toMatch(/3\/50/);
+  await userEvent.click(button("Leave this group chat"));
+  await userEvent.click(button("Leave group chat"));
+  await vi.waitFor(() =>
+    expect(showToast).toHaveBeenCalledWith("Owner must lock the group before leaving.", { style: "error" }),
+  );
+  expect(document.querySelector("dialog")?.textContent).toContain('leave "Friends"?');
+});
+
+test("a direct conversation has no such settings", async () => {
+  const getConvoMembers = async () => ({ members: [] });
+  await open(groupChatDetailsView, { getConvo: async () => ({ convo: makeConvo() }), getConvoMembers });
+  await expect
+    .element(page.getByText("This screen is only available for group conversations."))
+    .toBeVisible();
+});
