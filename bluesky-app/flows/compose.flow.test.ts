@@ -1,0 +1,159 @@
+import { Buffer } from "node:buffer";
+import { AppBskyFeedPost } from "@atcute/bluesky";
+import { safeParse } from "@atcute/lexicons/validations";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { getClient, openClient } from "../../tools/flow.ts";
+import { findPost } from "./posts.ts";
+
+/** Nobody else writes as her while the flows run. */
+const AUTHOR = "wren";
+const composer = (page: Page) => page.locator("post-composer");
+const field = (page: Page) => composer(page).getByRole("textbox").last();
+
+interface StoredPost {
+  uri: string;
+  cid: string;
+  value: AppBskyFeedPost.Main;
+}
+
+/** Her newest posts, as her data server stores them; each has to be a record that the network takes. */
+async function readPosts(count: number): Promise<StoredPost[]> {
+  const { dataServerUrl } = getClient();
+  const query = new URLSearchParams({
+    repo: `${AUTHOR}.test`,
+    collection: "app.bsky.feed.post",
+    limit: String(count),
+  });
+  const answer = await fetch(`${dataServerUrl}/xrpc/com.atproto.repo.listRecords?${query}`);
+  const { records } = (await answer.json()) as { records: StoredPost[] };
+  for (const { value } of records)
+    expect(safeParse(AppBskyFeedPost.mainSchema, value)).toMatchObject({ ok: true });
+  return records;
+}
+
+async function openComposer(options: Parameters<typeof openClient>[0] = {}): Promise<Page> {
+  const page = await openClient({ account: AUTHOR, ...options });
+  await startWriting(page);
+  return page;
+}
+
+/** The button does nothing until the client knows who is signed in. */
+async function startWriting(page: Page): Promise<void> {
+  const open = async () => {
+    if ((await composer(page).count()) === 0) {
+      await page.getByRole("button", { name: "New Post" }).filter({ visible: true }).first().click();
+    }
+    return composer(page).count();
+  };
+  await expect.poll(open, { timeout: 10_000, interval: 500 }).toBe(1);
+}
+
+test("a reply with a mention and a link", async () => {
+  const path = await findPost("ferry", "We know, Jonas.");
+  const page = await openClient({ account: AUTHOR, path });
+  await page
+    .getByRole("button", { name: /write your reply/i })
+    .first()
+    .click();
+  await page.keyboard.type("Ahoy @jonas.te");
+  await page.getByRole("option", { name: /Jonas/ }).waitFor();
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("⛴️ see example.com/times");
+  await composer(page).getByRole("button", { name: "Reply", exact: true }).click();
+  await page.getByText("Your reply was sent").waitFor();
+  const [reply] = await readPosts(1);
+  expect(reply?.value.text).toBe("Ahoy @jonas.test ⛴️ see example.com/times");
+  expect(reply?.value.reply?.parent.uri).toContain(path.split("/").at(-1));
+  expect(reply?.value.facets?.map(({ features: [feature] }) => feature?.$type.split("#")[1]).sort()).toEqual([
+    "link",
+    "mention",
+  ]);
+});
+
+test("a thread of three posts with four images hangs together by the server's own identifiers", async () => {
+  const page = await openComposer();
+  const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 300, height: 200 } });
+  const files = ["a", "b", "c", "d"].map((name) => ({
+    name: `${name}.png`,
+    mimeType: "image/png",
+    buffer: Buffer.from(picture),
+  }));
+  await page.keyboard.type("One 🧵");
+  await page.locator(".composer-file-input").setInputFiles(files);
+  await composer(page).getByRole("img", { name: "Preview" }).nth(3).waitFor();
+  for (const text of ["Two", "Three"]) {
+    await page.getByRole("button", { name: "Add another post" }).click();
+    await page.keyboard.type(text);
+  }
+  await page.getByRole("button", { name: "Post All" }).click();
+  await page.getByText("Your posts were sent").waitFor();
+  const [third, second, first] = await readPosts(3);
+  expect(first?.value.embed).toMatchObject({ $type: "app.bsky.embed.images", images: [{}, {}, {}, {}] });
+  const reference = (post: StoredPost | undefined) => ({ uri: post?.uri, cid: post?.cid });
+  expect(second?.value.reply).toEqual({ root: reference(first), parent: reference(first) });
+  expect(third?.value.reply).toEqual({ root: reference(first), parent: reference(second) });
+});
+
+test("a draft goes on on another device, and is gone once it is sent", async () => {
+  const words = `Half a thought ${Date.now()}`;
+  const phone = await openComposer({ viewport: { width: 390, height: 844 }, context: { hasTouch: true } });
+  await phone.keyboard.type(words);
+  await phone.getByRole("button", { name: "Cancel" }).click();
+  await phone.getByRole("button", { name: "Save draft" }).click();
+  await expect.poll(() => composer(phone).count()).toBe(0);
+
+  const computer = await openComposer();
+  await computer.getByRole("button", { name: "Drafts" }).click();
+  await computer.getByRole("button", { name: words }).click();
+  await expect.poll(() => field(computer).innerText()).toBe(words);
+  await expect.poll(() => computer.locator("drafts-dialog").count()).toBe(0);
+  await computer.keyboard.type(", and the other half");
+  await composer(computer).getByRole("button", { name: "Post", exact: true }).click();
+  await computer.getByText("Your post was sent").waitFor();
+  expect((await readPosts(1))[0]?.value.text).toBe(`${words}, and the other half`);
+  await expect.poll(() => composer(computer).count()).toBe(0);
+  await startWriting(computer);
+  await computer.getByRole("button", { name: "Drafts" }).click();
+  await computer.locator("drafts-dialog .loading").waitFor({ state: "detached" });
+  expect(await computer.getByRole("button", { name: words }).count()).toBe(0);
+});
+
+test("going back, or loading the page anew, asks before it takes what is written; a failed send keeps it", async () => {
+  const page = await openClient({ account: AUTHOR, path: "/" });
+  await page.getByRole("link", { name: "Feeds", exact: true }).first().click();
+  await startWriting(page);
+  await page.keyboard.type("Not yet");
+  await page.goBack();
+  await page.getByRole("button", { name: "Keep editing" }).click();
+  const asked = page.waitForEvent("dialog");
+  void page.reload().catch(() => {});
+  const dialog = await asked;
+  expect(dialog.type()).toBe("beforeunload");
+  await dialog.dismiss();
+  await page.route("**/com.atproto.repo.applyWrites", (route) => route.abort());
+  await page.keyboard.type(" done");
+  await composer(page).getByRole("button", { name: "Post", exact: true }).click();
+  await page.getByRole("alert").getByText("check your internet connection").waitFor();
+  expect(await field(page).innerText()).toBe("Not yet done");
+});
+
+test("a Japanese word is composed, confirmed and posted whole", async () => {
+  const page = await openComposer();
+  const inputMethod = await page.context().newCDPSession(page);
+  for (const text of ["k", "こ", "こん", "今日は"]) {
+    await inputMethod.send("Input.imeSetComposition", {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  }
+  await inputMethod.send("Input.insertText", { text: "今日は" });
+  await page.keyboard.type(" #朝");
+  await page.keyboard.press("Control+Enter");
+  await page.getByText("Your post was sent").waitFor();
+  expect((await readPosts(1))[0]?.value).toMatchObject({
+    text: "今日は #朝",
+    facets: [{ features: [{ $type: "app.bsky.richtext.facet#tag", tag: "朝" }] }],
+  });
+});
