@@ -1,8 +1,8 @@
 import type { Page, Route } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
 import type {} from "../router.ts";
-import { openPostInView } from "./posts.ts";
+import { deleteNewestRecord, openPostInView } from "./posts.ts";
 
 const tab = (page: Page, name: string) => page.getByRole("tab", { name, exact: true });
 const posts = (page: Page) => page.locator(".page-visible .feed-container:not([hidden]) .feed-item");
@@ -141,4 +141,34 @@ test("leaving from a menu or the drawer keeps the reader's place", async () => {
   await page.waitForURL("**/settings");
   await page.goBack();
   await expect.poll(() => scrollY(page)).toBe(1000);
+});
+
+test("without a connection nothing pretends to have worked, and all works again with one", async () => {
+  const page = await openClient({ account: "devika" });
+  const like = posts(page).locator(".like-button:not(.active)").first();
+  await like.waitFor();
+  await page.context().setOffline(true);
+  await like.click();
+  await page.getByText("Failed to like post").waitFor();
+  await page.getByRole("link", { name: "Home" }).click();
+  await page.getByText("An issue occurred when contacting the feed server.").first().waitFor();
+  await page.context().setOffline(false);
+  await page.getByRole("link", { name: "Home" }).click();
+  await posts(page).first().waitFor();
+});
+
+test("whoever is blocked is gone from the timeline at once", async () => {
+  const page = await openClient({ account: "mei" });
+  const post = posts(page).last();
+  await post.waitFor({ state: "attached" });
+  // Not that of a quoted post.
+  const handles = ".post-right > .post-header-text .post-author-handle";
+  const handle = (await post.locator(handles).last().textContent()) ?? "";
+  const theirs = posts(page).filter({ has: page.locator(handles, { hasText: handle }) });
+  await post.locator(".more-button").last().click();
+  await page.getByText("Block account").click();
+  await page.locator("dialog[open]").getByRole("button", { name: "Block" }).click();
+  await page.getByText("Account blocked").waitFor();
+  onTestFinished(() => deleteNewestRecord("mei", "app.bsky.graph.block"));
+  await expect.poll(() => theirs.allTextContents()).toEqual([]);
 });

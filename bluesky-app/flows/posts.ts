@@ -24,35 +24,55 @@ export async function findPost(author: string, words: string): Promise<string> {
   throw new Error(`${author} has written no post with "${words}"`);
 }
 
-async function call<Answer>(url: string, body: unknown, token?: string): Promise<Answer> {
-  const response = await fetch(url, {
+interface Session {
+  did: string;
+  accessJwt: string;
+}
+async function call<Answer>(method: string, body: object, session?: Session): Promise<Answer> {
+  const response = await fetch(`${getClient().dataServerUrl}/xrpc/${method}`, {
     method: "POST",
-    headers: { "content-type": "application/json", ...(token ? { authorization: `Bearer ${token}` } : {}) },
+    headers: {
+      "content-type": "application/json",
+      ...(session ? { authorization: `Bearer ${session.accessJwt}` } : {}),
+    },
     body: JSON.stringify(body),
   });
-  if (!response.ok) throw new Error(`${url}: ${response.status} ${await response.text()}`);
+  if (!response.ok) throw new Error(`${method}: ${response.status} ${await response.text()}`);
   return response.json() as Promise<Answer>;
 }
+const signIn = (account: string) =>
+  call<Session>("com.atproto.server.createSession", { identifier: `${account}.test`, password: "practice" });
 
+interface StrongReference {
+  uri: string;
+  cid: string;
+}
 /** Writes a post as this account, from outside the client, and waits until it can be read. */
-export async function writePost(author: string, text: string): Promise<{ uri: string }> {
-  const { dataServerUrl, appViewUrl } = getClient();
-  const login = { identifier: `${author}.test`, password: "practice" };
-  const session = await call<{ did: string; accessJwt: string }>(
-    `${dataServerUrl}/xrpc/com.atproto.server.createSession`,
-    login,
-  );
-  const record = { $type: "app.bsky.feed.post", text, createdAt: new Date().toISOString() };
-  const { uri } = await call<{ uri: string }>(
-    `${dataServerUrl}/xrpc/com.atproto.repo.createRecord`,
-    { repo: session.did, collection: "app.bsky.feed.post", record },
-    session.accessJwt,
-  );
+export async function writePost(
+  author: string,
+  text: string,
+  { replyTo }: { replyTo?: StrongReference } = {},
+): Promise<StrongReference> {
+  const session = await signIn(author);
+  const reply = replyTo ? { reply: { root: replyTo, parent: replyTo } } : {};
+  const record = { $type: "app.bsky.feed.post", text, createdAt: new Date().toISOString(), ...reply };
+  const written = { repo: session.did, collection: "app.bsky.feed.post", record };
+  const { uri, cid } = await call<StrongReference>("com.atproto.repo.createRecord", written, session);
   for (;;) {
-    const response = await fetch(`${appViewUrl}/xrpc/app.bsky.feed.getPosts?uris=${encodeURIComponent(uri)}`);
-    const { posts } = (await response.json()) as { posts: unknown[] };
-    if (posts.length > 0) return { uri };
+    const address = `${getClient().appViewUrl}/xrpc/app.bsky.feed.getPosts?uris=${encodeURIComponent(uri)}`;
+    const { posts } = (await (await fetch(address)).json()) as { posts: unknown[] };
+    if (posts.length > 0) return { uri, cid };
   }
+}
+
+/** Takes back the newest record of this kind, so that the next run finds the network as this one did. */
+export async function deleteNewestRecord(author: string, collection: string): Promise<void> {
+  const session = await signIn(author);
+  const query = new URLSearchParams({ repo: session.did, collection, limit: "1" });
+  const response = await fetch(`${getClient().dataServerUrl}/xrpc/com.atproto.repo.listRecords?${query}`);
+  const { records } = (await response.json()) as { records: StrongReference[] };
+  const rkey = records[0]?.uri.split("/").pop();
+  await call("com.atproto.repo.deleteRecord", { repo: session.did, collection, rkey }, session);
 }
 
 /** Opens a post that is in sight, without the scrolling that a pointer's click may do first. */
