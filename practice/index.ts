@@ -1,10 +1,11 @@
 import { createHash } from "node:crypto";
 import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import type { ServiceSettings } from "../bluesky-app/settings.ts";
 import { settings as publicSettings } from "../bluesky-app/settings.ts";
-import { startDatabase } from "./bluesky/database.ts";
+import { findUsableFolder, startDatabase } from "./bluesky/database.ts";
 import { installGate } from "./bluesky/gate.ts";
+import { startOnLoopback } from "./bluesky/loopback.ts";
 import { choosePorts, getServicesDid, requireFreePorts } from "./bluesky/ports.ts";
 import { type PracticeAccount, type SeededNetwork, seedNetwork } from "./bluesky/seed.ts";
 import { type ReferenceServers, startReferenceServers } from "./bluesky/servers.ts";
@@ -85,13 +86,12 @@ async function readSeeded(path: string, seedVersion: string): Promise<SeededNetw
 }
 
 /** Starts the practice network for the Bluesky client, filled with people and posts. */
-export async function startPractice({
-  folder = DEFAULT_FOLDER,
-}: {
-  folder?: string;
-} = {}): Promise<PracticeNetwork> {
+export async function startPractice(options: { folder?: string } = {}): Promise<PracticeNetwork> {
+  // The reference servers use what their packages call outdated; nobody here can act on it.
+  process.noDeprecation = true;
   const ports = choosePorts();
   await requireFreePorts(ports);
+  const folder = await findUsableFolder(resolve(options.folder ?? DEFAULT_FOLDER));
   const seededPath = join(folder, "seeded.json");
   const seedVersion = await createSeedVersion();
   let seeded = await readSeeded(seededPath, seedVersion);
@@ -99,8 +99,8 @@ export async function startPractice({
   if (!seeded) await rm(folder, { recursive: true, force: true });
   await mkdir(folder, { recursive: true });
   const database = await startDatabase(folder, ports.database);
-  const servers = await startReferenceServers(folder, database.url, ports);
-  const services = await startServices(folder, servers);
+  const servers = await startOnLoopback(() => startReferenceServers(folder, database.url, ports));
+  const services = await startOnLoopback(() => startServices(folder, servers));
   if (!seeded) {
     seeded = await seedNetwork(servers, services.chats);
     await writeFile(seededPath, JSON.stringify({ seed: seedVersion, ...seeded }, null, 2));

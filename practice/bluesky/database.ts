@@ -1,6 +1,6 @@
 import { type ChildProcess, execFile, spawn } from "node:child_process";
 import { createHash } from "node:crypto";
-import { access, cp, mkdir, rm, stat } from "node:fs/promises";
+import { access, cp, mkdir, rename, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
@@ -54,11 +54,12 @@ async function findPrograms(user: User): Promise<Programs> {
     await hydrateSymlinks();
   }
   if (!user.uid || (await isReachable(programs.postgres))) return programs;
-  const copy = join(
-    tmpdir(),
-    `practice-postgres-${createHash("sha1").update(native).digest("hex").slice(0, 8)}`,
-  );
-  if (!(await exists(copy))) await cp(native, copy, { recursive: true, verbatimSymlinks: true });
+  const copy = join(tmpdir(), `practice-postgres-${createHashOf(native)}`);
+  if (!(await exists(copy))) {
+    const unfinished = `${copy}-${process.pid}`;
+    await cp(native, unfinished, { recursive: true, verbatimSymlinks: true });
+    await rename(unfinished, copy);
+  }
   return { postgres: join(copy, "bin", "postgres"), initdb: join(copy, "bin", "initdb") };
 }
 
@@ -107,15 +108,21 @@ async function createDatabase(port: number): Promise<void> {
   await client.end();
 }
 
+const getUser = (): User => (process.getuid?.() === 0 ? UNPRIVILEGED : {});
+const createHashOf = (text: string) => createHash("sha1").update(text).digest("hex").slice(0, 8);
+
+/** The folder itself, or, when the database's user can't get there, one in its stead that stays the same. */
+export async function findUsableFolder(folder: string): Promise<string> {
+  await mkdir(folder, { recursive: true });
+  const isUsable = !getUser().uid || (await isReachable(join(folder, "postgres")));
+  return isUsable ? folder : join(tmpdir(), `practice-${createHashOf(folder)}`);
+}
+
 /** PostgreSQL from the packages, on a port of its own, with its files below `folder`. */
 export async function startDatabase(folder: string, port: number): Promise<PracticeDatabase> {
-  const user = process.getuid?.() === 0 ? UNPRIVILEGED : {};
+  const user = getUser();
   const programs = await findPrograms(user);
-  let data = join(folder, "postgres");
-  if (user.uid && !(await isReachable(data))) {
-    data = join(tmpdir(), `practice-data-${createHash("sha1").update(folder).digest("hex").slice(0, 8)}`);
-    if (!(await exists(join(folder, "identities.json")))) await rm(data, { recursive: true, force: true });
-  }
+  const data = join(folder, "postgres");
   const isNew = !(await exists(join(data, "PG_VERSION")));
   await mkdir(data, { recursive: true });
   if (user.uid) await run("chown", ["-R", `${user.uid}:${user.gid}`, data]);

@@ -256,6 +256,8 @@ export async function startReferenceServers(
     adminDids: [labelerDid],
   } as unknown as Parameters<typeof TestOzone.create>[0]);
   await writeFile(identitiesPath, JSON.stringify(identities, null, 2));
+  // Otherwise they report every page that is closed before its pictures have come.
+  for (const { app } of [dataServer.server, appView.server]) app.set("env", "test");
 
   const processAll = async () => {
     await dataServer.processAll();
