@@ -2,6 +2,7 @@ import type { Page, Route } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
 import type {} from "../router.ts";
+import type {} from "../startup/pageState.ts";
 import { deleteNewestRecord, openPostInView } from "./posts.ts";
 
 const tab = (page: Page, name: string) => page.getByRole("tab", { name, exact: true });
@@ -171,4 +172,29 @@ test("whoever is blocked is gone from the timeline at once", async () => {
   await page.getByText("Account blocked").waitFor();
   onTestFinished(() => deleteNewestRecord("mei", "app.bsky.graph.block"));
   await expect.poll(() => theirs.allTextContents()).toEqual([]);
+});
+
+test("a client opened in a hidden tab shows its posts once it is looked at", async () => {
+  const page = await openClient({ account: "reem", path: "/version.json" });
+  // What a browser does with a tab behind others: no frames, and a hidden document.
+  await page.addInitScript(() => {
+    const waiting: FrameRequestCallback[] = [];
+    const request = window.requestAnimationFrame.bind(window);
+    let isHidden = true;
+    window.requestAnimationFrame = (callback) => (isHidden ? waiting.push(callback) : request(callback));
+    Object.defineProperty(document, "hidden", { get: () => isHidden, configurable: true });
+    Object.defineProperty(document, "visibilityState", { get: () => (isHidden ? "hidden" : "visible") });
+    window.addEventListener("look-at-tab", () => {
+      isHidden = false;
+      document.dispatchEvent(new Event("visibilitychange"));
+      for (const callback of waiting.splice(0)) request(callback);
+    });
+  });
+  const timeline = page.waitForResponse("**/app.bsky.feed.getTimeline?*");
+  await page.goto("/");
+  await timeline;
+  await page.waitForFunction(() => globalThis.hasLoaded === true);
+  expect(await page.getByText("There was an error loading the app.").count()).toBe(0);
+  await page.evaluate(() => window.dispatchEvent(new Event("look-at-tab")));
+  await posts(page).first().waitFor();
 });

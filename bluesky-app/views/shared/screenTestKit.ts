@@ -38,5 +38,9 @@ export async function openScreen(
     root.dispatchEvent(new CustomEvent("page-show", { detail: { scrollY: window.scrollY, action } }));
   };
   show();
-  return { root, show, hide: () => root.dispatchEvent(new CustomEvent("page-hide")) };
+  const hide = () => {
+    window.dispatchEvent(new Event("page-transition"));
+    root.dispatchEvent(new CustomEvent("page-hide"));
+  };
+  return { root, show, hide };
 }

@@ -1,0 +1,86 @@
+import { afterEach, expect, it, vi } from "vitest";
+import { makePost } from "../dataLayer/requests/fixture.ts";
+import { Signal } from "../signals.ts";
+import { frames } from "../templates/testKit.ts";
+import type { Screen } from "../viewContext.ts";
+import { homeView } from "./home.view.ts";
+import { notificationsView } from "./notifications.view.ts";
+import { postThreadView } from "./postThread.view.ts";
+import { openScreen } from "./shared/screenTestKit.ts";
+
+const VISITS = 50;
+const post = makePost("a/1");
+const api = {
+  getFollowingFeed: async () => ({ feed: [{ post }], cursor: null }),
+  getNotifications: async () => ({ notifications: [] }),
+  getPostThread: async () => ({ $type: "app.bsky.feed.defs#threadViewPost", post, replies: [] }),
+  getPostThreadOther: async () => [],
+  getPosts: async () => [],
+};
+
+/** Listeners of the window and the document, and repeating timers: what outlives a page element. */
+function countWhatRuns(): () => number {
+  const running = new Set<unknown>();
+  for (const target of [window, document]) {
+    const add = target.addEventListener.bind(target);
+    const remove = target.removeEventListener.bind(target);
+    vi.spyOn(target, "addEventListener").mockImplementation(
+      (type: string, listener: unknown, options?: unknown) => {
+        running.add(listener);
+        (options as AddEventListenerOptions | undefined)?.signal?.addEventListener("abort", () =>
+          running.delete(listener),
+        );
+        add(type, listener as EventListener, options as AddEventListenerOptions);
+      },
+    );
+    vi.spyOn(target, "removeEventListener").mockImplementation((type: string, listener: unknown) => {
+      running.delete(listener);
+      remove(type, listener as EventListener);
+    });
+  }
+  const start = window.setInterval.bind(window);
+  const stop = window.clearInterval.bind(window);
+  vi.spyOn(window, "setInterval").mockImplementation(((...args: Parameters<typeof start>) => {
+    const timer = start(...args);
+    running.add(timer);
+    return timer;
+  }) as typeof setInterval);
+  vi.spyOn(window, "clearInterval").mockImplementation((timer) => {
+    running.delete(timer);
+    stop(timer);
+  });
+  return () => running.size;
+}
+afterEach(() => {
+  vi.restoreAllMocks();
+  document.body.replaceChildren();
+});
+
+it.each<[string, Screen]>([
+  ["home", homeView],
+  ["thread", postThreadView],
+  ["notifications", notificationsView],
+])("%s leaves nothing running behind, however often it is opened", async (_name, screen) => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const countRunning = countWhatRuns();
+  const $count = new Signal.State(0);
+  const notificationService = { $numNotifications: $count, markNotificationsAsRead: async () => {} };
+  const counts: number[] = [];
+  for (let visit = 0; visit < VISITS; visit++) {
+    const { hide, root } = await openScreen(screen, {
+      api,
+      context: { notificationService, identityResolver: { resolveHandle: async () => "did:plc:a" } },
+    });
+    await frames(1);
+    hide();
+    counts.push(countRunning());
+    if (visit < VISITS - 1) continue;
+    // No effect draws any more either.
+    const changes = new MutationObserver(() => {});
+    await frames(3);
+    changes.observe(root, { childList: true, subtree: true });
+    await frames(3);
+    expect(changes.takeRecords()).toEqual([]);
+  }
+  expect(counts.at(-1)).toBe(counts[1]);
+});
