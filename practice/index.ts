@@ -10,6 +10,7 @@ import { choosePorts, getServicesDid, requireFreePorts } from "./bluesky/ports.t
 import { type PracticeAccount, type SeededNetwork, seedNetwork } from "./bluesky/seed.ts";
 import { type ReferenceServers, startReferenceServers } from "./bluesky/servers.ts";
 import { startServices } from "./bluesky/services.ts";
+import { ignoreStrayErrors } from "./bluesky/strayErrors.ts";
 
 export type { PracticeAccount } from "./bluesky/seed.ts";
 export { PracticeControl } from "./control.ts";
@@ -89,6 +90,7 @@ async function readSeeded(path: string, seedVersion: string): Promise<SeededNetw
 export async function startPractice(options: { folder?: string } = {}): Promise<PracticeNetwork> {
   // The reference servers use what their packages call outdated; nobody here can act on it.
   process.noDeprecation = true;
+  ignoreStrayErrors();
   const ports = choosePorts();
   await requireFreePorts(ports);
   const folder = await findUsableFolder(resolve(options.folder ?? DEFAULT_FOLDER));
