@@ -48,6 +48,7 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
     dataLayer,
     identityResolver,
     state,
+    checkForNews: () => fetcher.poll(),
     onSent: async () => {
       await raf();
       await raf();

@@ -7,7 +7,7 @@ import { getFacetsFromText, getLinkUrlsFromText, stripLeadingOrTrailingLink } fr
 import { untrack } from "../../signals.ts";
 import { showToast } from "../../toasts.ts";
 import { raf } from "../../utils.ts";
-import type { MessageView } from "../../wire.ts";
+import type { ChatMessage, MessageView } from "../../wire.ts";
 import type { ChatDetailState, StagedRecord, StagedRecordEmbed } from "./state.ts";
 
 interface Options {
@@ -16,8 +16,19 @@ interface Options {
   dataLayer: DataLayer;
   identityResolver: IdentityResolver;
   state: ChatDetailState;
+  /** Asks at once for what is new in the conversation. */
+  checkForNews: () => Promise<void>;
   onSent: () => unknown;
 }
+
+/** A message that got no answer: it may have arrived all the same. */
+interface Unanswered {
+  text: string;
+  /** The messages that were there before. */
+  knownIds: ReadonlySet<string>;
+}
+
+const isWithoutAnswer = (error: unknown): boolean => !(error instanceof ApiError) || error.status >= 500;
 
 function getSendFailureText(error: unknown): string {
   const own = error instanceof Error ? error.message : "";
@@ -32,6 +43,7 @@ export class MessageComposer {
   /** Links whose card the user took away; they stay plain for as long as they stand in the text. */
   readonly rejectedRecordLinks = new Set<string>();
   readonly #options: Options;
+  #unanswered: Unanswered | null = null;
 
   constructor(options: Options) {
     this.#options = options;
@@ -127,16 +139,45 @@ export class MessageComposer {
       return false;
     }
     const text = staged && record ? stripLeadingOrTrailingLink(typed, staged.url) : typed;
-    await dataLayer.mutations.createMessage(convoId, {
+    if (await this.#hasArrived(text)) return true;
+    const outgoing = {
       text,
       facets: await getFacetsFromText(text, identityResolver),
       replyTo: reply && { messageId: reply.id },
       embed: record && {
-        $type: "app.bsky.embed.record",
+        $type: "app.bsky.embed.record" as const,
         record: { uri: record.uri, cid: record.cid },
       },
-    });
+    };
+    const knownIds = new Set(this.#getMessages().map(({ id }) => id));
+    try {
+      await dataLayer.mutations.createMessage(convoId, outgoing);
+    } catch (error) {
+      if (isWithoutAnswer(error)) this.#unanswered = { text, knownIds };
+      throw error;
+    }
     return true;
+  }
+
+  #getMessages(): readonly ChatMessage[] {
+    const { dataLayer, convoId } = this.#options;
+    return untrack(() => dataLayer.derived.$hydratedConvoMessages.get(convoId)?.messages) ?? [];
+  }
+
+  /** Whether this is another try of a message that has come through after all. */
+  async #hasArrived(text: string): Promise<boolean> {
+    const unanswered = this.#unanswered;
+    if (unanswered?.text !== text) return false;
+    await this.#options.checkForNews();
+    this.#unanswered = null;
+    const ownDid = untrack(() => this.#options.dataLayer.derived.$currentUser.get()?.did);
+    return this.#getMessages().some(
+      (message) =>
+        !unanswered.knownIds.has(message.id) &&
+        "text" in message &&
+        message.text === text &&
+        message.sender.did === ownDid,
+    );
   }
 
   async #resolveAgain(url: string): Promise<StagedRecord | null> {

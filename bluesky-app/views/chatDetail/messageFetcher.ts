@@ -26,14 +26,18 @@ export class MessageFetcher {
     this._isPolling = false;
   }
 
+  async poll(): Promise<void> {
+    const cursor = await this.dataLayer.requests.pollConvoMessages(this.convoId, this._cursor);
+    this._cursor = cursor ?? this._cursor;
+  }
+
   /** A stopped loop that is still waiting goes on when the screen is shown again meanwhile. */
   async runLoop(): Promise<void> {
     if (this.#isLooping) return;
     this.#isLooping = true;
     while (this._isPolling) {
       try {
-        const cursor = await this.dataLayer.requests.pollConvoMessages(this.convoId, this._cursor);
-        this._cursor = cursor ?? this._cursor;
+        await this.poll();
       } catch (error) {
         console.warn("[chat] could not ask for new messages", error);
       }
