@@ -457,6 +457,10 @@ export const days: SeedPost[] = [
       },
     ],
   }),
+  post("otto", "2d 10h 30m", "I know The Colonel. He owes me a sandwich.", {
+    quotes: "gullNames",
+    likes: 12,
+  }),
   post("lars", "2d 11h", "Hello.", { likes: 2 }),
   post(
     "bayweather",
