@@ -143,7 +143,11 @@ export interface PluginToastOptions<Tree> {
   timeout?: number;
 }
 
-const pluginToasts = new Map<string, ToastHandle>();
+interface PluginToast {
+  pluginId: string;
+  toast: ToastHandle;
+}
+const pluginToasts = new Map<string, PluginToast>();
 let holdCount = 0;
 let resumeHeld: (() => void)[] = [];
 
@@ -184,7 +188,7 @@ export function showPluginToast<Tree>(options: PluginToastOptions<Tree>): void {
     onDismiss: () => pluginToasts.delete(key),
     whenAllowed: whenPluginToastsAllowed,
   });
-  pluginToasts.set(key, toast);
+  pluginToasts.set(key, { pluginId, toast });
   // Wide screens have no swipe, and nothing else would rid the user of a toast that stays.
   if (timeout <= 0) element.addEventListener("click", (event) => dismissUnlessUsed(event, toast));
 }
@@ -197,5 +201,12 @@ function dismissUnlessUsed(event: MouseEvent, toast: ToastHandle): void {
 }
 
 export function hidePluginToast({ pluginId, toastId }: { pluginId: string; toastId: string | number }): void {
-  pluginToasts.get(toastKey(pluginId, toastId))?.dismiss();
+  pluginToasts.get(toastKey(pluginId, toastId))?.toast.dismiss();
+}
+
+/** The plugin has ended; nothing could answer a press on its toasts any more. */
+export function hidePluginToasts(endedPluginId: string): void {
+  for (const { pluginId, toast } of [...pluginToasts.values()]) {
+    if (pluginId === endedPluginId) toast.dismiss();
+  }
 }

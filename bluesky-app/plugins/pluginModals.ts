@@ -1,0 +1,149 @@
+import { Modal } from "../modals/modal.ts";
+import type { PluginRenderer, RenderRoot } from "./pluginRenderer.ts";
+import { isRecord } from "./readers.ts";
+
+type SheetRenderer = Pick<PluginRenderer, "createRoot" | "isEmptyNode">;
+interface SheetName {
+  pluginId: string;
+  modalId: string | number;
+}
+export interface SheetContent extends SheetName {
+  pluginRenderer: SheetRenderer;
+  /** Element trees as the plugin sent them. */
+  title: unknown;
+  content: unknown;
+}
+export interface OpenSheetOptions extends SheetContent {
+  /** The user has closed the sheet. */
+  onDismiss?: () => void;
+}
+
+const CLOSED_BY_PLUGIN = Symbol("closed by plugin");
+
+class PluginModal extends Modal<{ pluginId: string; element: Node }, typeof CLOSED_BY_PLUGIN> {
+  override get className(): string {
+    return "bottom-sheet text-modal plugin-modal";
+  }
+  override get attributes(): Record<string, string> {
+    return { "data-plugin-id": this.options.pluginId, autofocus: "" };
+  }
+  override get scrollContainerSelector(): string {
+    return ".plugin-modal-body";
+  }
+  override ignoreTouchTarget(touched: Element): boolean {
+    return touched.closest("button, a, input, textarea, select, toggle-switch") !== null;
+  }
+  override render(): Node {
+    return this.options.element;
+  }
+}
+
+interface Sheet {
+  pluginId: string;
+  modal: PluginModal;
+  root: RenderRoot;
+  /** Asked for while this one was on its way out. */
+  nextOpen: OpenSheetOptions | null;
+}
+
+/** One for each plugin and modal id, until it has gone from the page. */
+const sheets = new Map<string, Sheet>();
+let holdCount = 0;
+const heldSheets = new Map<string, OpenSheetOptions>();
+
+const createKey = ({ pluginId, modalId }: SheetName): string => `${pluginId}:${modalId}`;
+
+const div = (attrs: object, children: unknown[], styles = {}) => ({
+  type: "element",
+  tag: "div",
+  attrs,
+  styles,
+  children,
+});
+
+function listContent(renderer: SheetRenderer, content: unknown): unknown[] {
+  if (isRecord(content) && Array.isArray(content.children) && content.children.length > 0)
+    return content.children;
+  return renderer.isEmptyNode(content) ? [] : [content];
+}
+
+export function buildModalTree(renderer: SheetRenderer, title: unknown, content: unknown): unknown {
+  return div({ class: "modal-dialog-content" }, [
+    renderer.isEmptyNode(title)
+      ? div({}, [], { display: "none" })
+      : div({ class: "modal-dialog-title" }, [title]),
+    div({ class: "plugin-modal-body plugin-content sheet-scroll-region" }, listContent(renderer, content)),
+  ]);
+}
+
+/** One that is open already keeps its content. */
+export function showPluginModal(options: OpenSheetOptions): void {
+  const { pluginRenderer, pluginId, title, content, onDismiss } = options;
+  const key = createKey(options);
+  if (holdCount > 0) {
+    heldSheets.set(key, options);
+    return;
+  }
+  const current = sheets.get(key);
+  if (current) {
+    if (current.modal.closing) current.nextOpen = options;
+    return;
+  }
+  const root = pluginRenderer.createRoot();
+  const element = root.render(buildModalTree(pluginRenderer, title, content));
+  const sheet: Sheet = { pluginId, modal: new PluginModal({ pluginId, element }), root, nextOpen: null };
+  sheets.set(key, sheet);
+  void sheet.modal.open().then((result) => {
+    sheets.delete(key);
+    if (result !== CLOSED_BY_PLUGIN) onDismiss?.();
+    if (sheet.nextOpen) showPluginModal(sheet.nextOpen);
+  });
+}
+
+/** Draws into the sheet's own nodes, so that what is in use stays in use. */
+export function updatePluginModal(update: SheetContent): void {
+  const key = createKey(update);
+  const held = heldSheets.get(key);
+  if (held) heldSheets.set(key, { ...held, ...update });
+  const sheet = sheets.get(key);
+  if (!sheet || sheet.modal.closing) return;
+  sheet.root.render(buildModalTree(update.pluginRenderer, update.title, update.content));
+}
+
+function closeSheet(key: string): void {
+  heldSheets.delete(key);
+  const sheet = sheets.get(key);
+  if (!sheet) return;
+  sheet.nextOpen = null;
+  void sheet.modal.dismiss(CLOSED_BY_PLUGIN);
+}
+
+/** At the plugin's own wish, so it isn't told. */
+export function hidePluginModal(sheet: SheetName): void {
+  closeSheet(createKey(sheet));
+}
+
+/** The plugin has ended; its sheets would only hold dead buttons. */
+export function hidePluginModals(endedPluginId: string): void {
+  for (const [key, { pluginId }] of [...sheets, ...heldSheets]) {
+    if (pluginId === endedPluginId) closeSheet(key);
+  }
+}
+
+/**
+ * Keeps new sheets back until the function that it returns is called: they would lie above a question that the user is
+ * asked about their plugin.
+ */
+export function holdPluginModals(): () => void {
+  holdCount += 1;
+  let isHeld = true;
+  return () => {
+    if (!isHeld) return;
+    isHeld = false;
+    holdCount -= 1;
+    if (holdCount > 0) return;
+    const waiting = [...heldSheets.values()];
+    heldSheets.clear();
+    for (const options of waiting) showPluginModal(options);
+  };
+}

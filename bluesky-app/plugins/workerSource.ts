@@ -1,0 +1,48 @@
+import { readEnv } from "../env.ts";
+import { fetchWithTimeout } from "../utils.ts";
+import { getErrorMessage } from "./protocol.ts";
+
+const SDK_TIMEOUT_MS = 30_000;
+
+/** The SDK's text could not be had: no plugin can start, whatever its own quality. */
+export class PluginSdkError extends Error {
+  override name = "PluginSdkError";
+}
+
+/** Before everything else, so that plugins share no channel of the browser's own. */
+const REMOVE_SHARED_CHANNELS = `delete self.BroadcastChannel;
+delete self.SharedWorker;`;
+
+const DEFINE_MODULE = `self.module = { exports: {} };
+self.require = (name) => {
+  if (name === "@tavrel/tavrel-plugin") return TavrelPlugin;
+  throw new Error(\`Cannot find module "\${name}"\`);
+};`;
+
+/** Plugins that register themselves leave nothing here. */
+const REGISTER_PLUGIN = `if (module.exports?.default) module.exports.default.register();`;
+
+let sdkSource: Promise<string> | null = null;
+
+async function fetchSdkSource(): Promise<string> {
+  try {
+    const address = `/plugin-sdk/${readEnv().pluginSdkFileName}`;
+    const response = await fetchWithTimeout(address, { timeoutMs: SDK_TIMEOUT_MS });
+    if (!response.ok) throw new Error(`HTTP ${response.status}`);
+    return await response.text();
+  } catch (error) {
+    sdkSource = null;
+    throw new PluginSdkError(`Could not fetch plugin SDK: ${getErrorMessage(error)}`, { cause: error });
+  }
+}
+
+/** One request serves all plugins; a failed one is forgotten. */
+export function getSdkSource(): Promise<string> {
+  sdkSource ??= fetchSdkSource();
+  return sdkSource;
+}
+
+/** All that a plugin's worker runs. A script may end in a comment, so each piece begins a line of its own. */
+export async function wrapWorkerSource(source: string): Promise<string> {
+  return [REMOVE_SHARED_CHANNELS, await getSdkSource(), DEFINE_MODULE, source, REGISTER_PLUGIN].join("\n");
+}
