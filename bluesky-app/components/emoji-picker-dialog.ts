@@ -1,4 +1,5 @@
 import { type ScrollLockLease, scrollLocks } from "../scrollLocks.ts";
+import { hasKeyboardInput } from "../utils.ts";
 import { Component } from "./component.ts";
 
 /** Room between the picker and its button, and between the picker and the edges of the screen. */
@@ -73,6 +74,9 @@ export class EmojiPickerDialog extends Component {
       this._positionPicker();
       this.#placing = new AbortController();
       window.addEventListener("resize", () => this._positionPicker(), { signal: this.#placing.signal });
+      // On a phone this would only bring the keyboard up over the emoji.
+      const search = overlay.querySelector("emoji-picker")?.shadowRoot?.querySelector("input");
+      if (hasKeyboardInput()) search?.focus();
     });
   }
 

@@ -309,7 +309,7 @@ export class GifPickerDialog extends SheetElement {
       aria-label=${`Select GIF "${title}"`}
       @click=${() => void this._onSelectGif(gif)}
     >
-      <img src=${gifProxyUrl(gif.media_formats.tinygif?.url) ?? nothing} alt=${title} loading="lazy" />
+      <img class="gif-tile-image" src=${gifProxyUrl(gif.media_formats.tinygif?.url) ?? nothing} alt=${title} loading="lazy" />
     </button>`;
   }
 }

@@ -3,7 +3,8 @@ import { live } from "lit-html/directives/live.js";
 import { resetScrollOnBlur } from "../dialogHelpers.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { closeIconTemplate } from "../templates/icons.ts";
-import { classnames, graphemeCount } from "../utils.ts";
+import { graphemeCount } from "../utils.ts";
+import { counterTemplate } from "./post-composer/counter.ts";
 import { SheetElement } from "./sheet-element.ts";
 
 const MAX_ALT_TEXT_GRAPHEMES = 2000;
@@ -60,8 +61,6 @@ export class ImageAltTextDialog extends SheetElement {
     this.dialog.classList.add("bottom-sheet-stacked", "alt-text-editor");
     this.dialog.setAttribute("aria-labelledby", "alt-text-editor-title");
     const count = graphemeCount(this.value);
-    const isOver = count > MAX_ALT_TEXT_GRAPHEMES;
-    const share = Math.min(100, Math.round((100 * count) / MAX_ALT_TEXT_GRAPHEMES));
     render(
       html`<header class="composer-sheet-header">
           <h2 id="alt-text-editor-title">Add alt text</h2>
@@ -85,14 +84,11 @@ export class ImageAltTextDialog extends SheetElement {
           ></textarea>
         </div>
         <footer class="alt-text-footer">
-          <span class=${classnames("composer-counter", { overflow: isOver })}>
-            <span class="composer-counter-number">${MAX_ALT_TEXT_GRAPHEMES - count}</span>
-            <span class="composer-counter-bar"><span style=${`width: ${share}%`}></span></span>
-          </span>
+          ${counterTemplate(count, MAX_ALT_TEXT_GRAPHEMES)}
           <button
             type="button"
             class="rounded-button primary-button"
-            ?disabled=${isOver}
+            ?disabled=${count > MAX_ALT_TEXT_GRAPHEMES}
             @click=${() => this.save()}
           >
             Save

@@ -1,26 +1,14 @@
-import { html, nothing, render, type TemplateResult } from "lit-html";
-import { repeat } from "lit-html/directives/repeat.js";
+import { render } from "lit-html";
 import type { IdentityResolver } from "../atproto.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { resetScrollOnBlur } from "../dialogHelpers.ts";
 import { DragAndDropObserver } from "../dragAndDropObserver.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
-import { avatarTemplate } from "../templates/avatar.ts";
 import type { PostPlugins } from "../templates/collaborators.ts";
-import {
-  alertIconTemplate,
-  closeIconTemplate,
-  emojiIconTemplate,
-  imageIconTemplate,
-  plusIconTemplate,
-} from "../templates/icons.ts";
-import { postHeaderTextTemplate } from "../templates/postHeaderText.ts";
-import { richTextTemplate } from "../templates/richText.ts";
-import { classnames, graphemeCount } from "../utils.ts";
-import type { GifObject, PostView, Profile } from "../wire.ts";
+import type { PostView, Profile } from "../wire.ts";
 import "./app-icon.ts";
-import type { EmojiPickerDialog, EmojiSelectDetail } from "./emoji-picker-dialog.ts";
+import type { EmojiPickerDialog } from "./emoji-picker-dialog.ts";
 import "./emoji-picker-dialog.ts";
 import type { GifPickerDialog } from "./gif-picker-dialog.ts";
 import "./gif-picker-dialog.ts";
@@ -29,19 +17,17 @@ import type { Composer } from "./post-composer/composer.ts";
 import { Composition } from "./post-composer/composition.ts";
 import { DraftRestoring } from "./post-composer/draftRestoring.ts";
 import { DraftSaving } from "./post-composer/draftSaving.ts";
+import { composerTemplate } from "./post-composer/layout.ts";
 import { LinkEmbeds } from "./post-composer/linkEmbeds.ts";
 import { ComposerMedia } from "./post-composer/media.ts";
 import {
   createPostState,
-  MAX_IMAGES,
-  MAX_POST_GRAPHEMES,
   type PostState,
   postHasContent,
   type QuotedView,
 } from "./post-composer/postState.ts";
-import { previewsTemplate } from "./post-composer/previews.ts";
 import { Sending } from "./post-composer/sending.ts";
-import { isComposingKey, type RichTextInput, type RichTextInputDetail } from "./rich-text-input.ts";
+import { isComposingKey, type RichTextInput } from "./rich-text-input.ts";
 import { SheetElement } from "./sheet-element.ts";
 
 export type { SendPostDetail } from "./post-composer/sending.ts";
@@ -136,7 +122,7 @@ export class PostComposer extends SheetElement implements Composer {
     return this.closing.confirmClose();
   }
 
-  protected override dismiss(): void {
+  override dismiss(): void {
     void this.#closeIfConfirmed();
   }
 
@@ -211,13 +197,13 @@ export class PostComposer extends SheetElement implements Composer {
     if (index !== -1) this.composition.$activePostIndex.set(index);
   }
 
-  #canAddPost(): boolean {
+  canAddPost(): boolean {
     const { posts, activeIndex } = this.composition;
     return posts.slice(activeIndex, activeIndex + 2).every(postHasContent);
   }
 
   handleAddPost(): void {
-    if (!this.#canAddPost()) return;
+    if (!this.canAddPost()) return;
     const { posts, activeIndex } = this.composition;
     this.composition.markEdited();
     this.composition.setPosts(posts.toSpliced(activeIndex + 1, 0, createPostState()), activeIndex + 1);
@@ -296,210 +282,16 @@ export class PostComposer extends SheetElement implements Composer {
     this.#emojiPosition = null;
   }
 
-  #handleKeydown(event: KeyboardEvent): void {
+  handleKeydown(event: KeyboardEvent): void {
     if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey) || isComposingKey(event)) return;
     event.preventDefault();
     if (this.hasContent()) void this.sending.send();
   }
 
-  // Drawing
-
   protected draw(): void {
-    const { composition, replyTo } = this;
-    const isSending = composition.$isSending.get();
     this.dialog.classList.add("bottom-sheet-fullscreen", "no-handle", "composer");
-    this.dialog.setAttribute("aria-label", replyTo ? "Write a reply" : "Write a post");
-    render(
-      html`<div class="composer-sheet" @keydown=${(event: KeyboardEvent) => this.#handleKeydown(event)}>
-        ${composition.$isDraggingFiles.get() ? html`<div class="composer-drop-overlay">Drop to add files</div>` : nothing}
-        ${this.#topBarTemplate()} ${this.#errorTemplate()}
-        <div class="composer-scroll" ?inert=${isSending}>
-          ${replyTo ? this.#replyTargetTemplate(replyTo) : nothing}
-          ${repeat(
-            composition.posts,
-            ({ id }) => id,
-            (post, index) => this.#postTemplate(post, index),
-          )}
-        </div>
-        ${this.#toolBarTemplate(isSending)}
-      </div>`,
-      this.dialog,
-    );
-  }
-
-  #topBarTemplate(): TemplateResult {
-    const { composition, closing } = this;
-    const isSending = composition.$isSending.get();
-    const label = composition.posts.length > 1 ? "Post All" : this.replyTo ? "Reply" : "Post";
-    return html`<header class="composer-top-bar">
-      <button type="button" class="rounded-button quiet-button composer-cancel" @click=${() => this.dismiss()}>
-        Cancel
-      </button>
-      ${
-        !this.replyTo && composition.$draftsEnabled.get()
-          ? html`<button
-              type="button"
-              class="rounded-button quiet-button composer-drafts"
-              ?disabled=${closing.isDraftsButtonDisabled()}
-              @click=${() => void closing.handleDraftsButtonClick()}
-            >
-              ${composition.$isSavingDraft.get() ? "Saving..." : "Drafts"}
-            </button>`
-          : nothing
-      }
-      <button
-        type="button"
-        class=${classnames("rounded-button primary-button composer-submit", { "is-pending": isSending })}
-        ?disabled=${composition.isSendBlocked()}
-        @click=${() => void this.sending.send()}
-      >
-        ${isSending ? html`<span>Sending...</span><span class="spinner"></span>` : label}
-      </button>
-    </header>`;
-  }
-
-  #errorTemplate(): TemplateResult | typeof nothing {
-    const { $errorMessage } = this.composition;
-    const message = $errorMessage.get();
-    if (!message) return nothing;
-    return html`<div class="composer-error inline-error" role="alert">
-      ${alertIconTemplate()}<span>${message}</span>
-      <button
-        type="button"
-        class="icon-button"
-        aria-label="Dismiss error"
-        @click=${() => $errorMessage.set(null)}
-      >
-        ${closeIconTemplate()}
-      </button>
-    </div>`;
-  }
-
-  #replyTargetTemplate({ author, record }: PostView): TemplateResult {
-    return html`<div class="composer-reply-target">
-      ${avatarTemplate({ author, clickAction: "none" })}
-      <div>
-        ${postHeaderTextTemplate({ author, includeHandle: false, includeTime: false })}
-        ${
-          record.text
-            ? html`<div class="composer-reply-text">
-                ${richTextTemplate({ text: record.text, facets: record.facets, truncateUrls: true })}
-              </div>`
-            : nothing
-        }
-      </div>
-    </div>`;
-  }
-
-  #postTemplate(post: PostState, index: number): TemplateResult {
-    const { composition, links } = this;
-    const { id } = post;
-    const isActive = index === composition.activeIndex;
-    const isThread = composition.posts.length > 1;
-    const placeholder = index > 0 ? "Write another post" : this.replyTo ? "Write your reply" : "What's up?";
-    const activate = () => this.handleActivatePost(id);
-    return html`<div
-      class=${classnames("composer-post", isActive ? "active" : "inactive")}
-      data-post-id=${id}
-      @focusin=${activate}
-      @click=${activate}
-      @paste=${{ handleEvent: (event: ClipboardEvent) => this.handlePaste(id, event), capture: true }}
-    >
-      ${avatarTemplate({ author: this.currentUser, clickAction: "none" })}
-      <div class="composer-post-content">
-        <rich-text-input
-          placeholder=${placeholder}
-          @input=${({ detail }: CustomEvent<RichTextInputDetail>) => links.handleInput(id, detail)}
-        ></rich-text-input>
-        ${previewsTemplate(post, this)}
-      </div>
-      ${
-        isActive && isThread
-          ? html`<button
-              type="button"
-              class="icon-button composer-remove-post"
-              aria-label="Remove post from thread"
-              @click=${() => void this.handleRemovePost(id)}
-            >
-              ${closeIconTemplate()}
-            </button>`
-          : nothing
-      }
-    </div>`;
-  }
-
-  #toolBarTemplate(isSending: boolean): TemplateResult {
-    const post = this.composition.activePost;
-    const hasImages = (post?.images.length ?? 0) > 0;
-    const hasOtherMedia = Boolean(post?.video || post?.gif);
-    const isFull = hasOtherMedia || post?.images.length === MAX_IMAGES;
-    return html`<footer class="composer-tool-bar" ?inert=${isSending}>
-      <input
-        class="composer-file-input"
-        type="file"
-        accept="image/*,video/*"
-        multiple
-        hidden
-        @change=${(event: { currentTarget: HTMLInputElement }) => this.handleMediaSelect(event.currentTarget)}
-        @cancel=${(event: Event) => event.stopPropagation()}
-      />
-      <button
-        type="button"
-        class="icon-button"
-        aria-label="Add images or a video"
-        ?disabled=${isFull}
-        @click=${() => this.handleMediaButtonClick()}
-      >
-        ${imageIconTemplate()}
-      </button>
-      <button
-        type="button"
-        class="icon-button"
-        aria-label="Select GIF"
-        ?disabled=${hasOtherMedia || hasImages || Boolean(post?.external)}
-        @click=${() => this.handleGifButtonClick()}
-      >
-        <app-icon icon="gif-square-line"></app-icon>
-      </button>
-      <gif-picker-dialog
-        .dataLayer=${this.dataLayer}
-        @gif-selected=${(event: CustomEvent<{ gif: GifObject }>) => this.media.handleGifSelected(event.detail.gif)}
-      ></gif-picker-dialog>
-      <button
-        type="button"
-        class="icon-button"
-        aria-label="Open emoji picker"
-        @click=${(event: { currentTarget: HTMLElement }) => this.handleEmojiButtonClick(event.currentTarget)}
-      >
-        ${emojiIconTemplate()}
-      </button>
-      <emoji-picker-dialog
-        @select=${(event: CustomEvent<EmojiSelectDetail>) => this.handleEmojiSelect(event.detail.emoji)}
-      ></emoji-picker-dialog>
-      <span class="composer-tool-bar-end">
-        ${this.#counterTemplate(graphemeCount(post?.text ?? ""))}
-        ${
-          this.#canAddPost()
-            ? html`<button
-                type="button"
-                class="icon-button composer-add-post"
-                aria-label="Add another post"
-                @click=${() => this.handleAddPost()}
-              >
-                ${plusIconTemplate()}
-              </button>`
-            : nothing
-        }
-      </span>
-    </footer>`;
-  }
-
-  #counterTemplate(count: number): TemplateResult {
-    const share = Math.min(100, Math.round((100 * count) / MAX_POST_GRAPHEMES));
-    return html`<span class=${classnames("composer-counter", { overflow: count > MAX_POST_GRAPHEMES })}>
-      <span class="composer-counter-number">${MAX_POST_GRAPHEMES - count}</span>
-      <span class="composer-counter-bar"><span style=${`width: ${share}%`}></span></span>
-    </span>`;
+    this.dialog.setAttribute("aria-label", this.replyTo ? "Write a reply" : "Write a post");
+    render(composerTemplate(this), this.dialog);
   }
 }
 PostComposer.register();
