@@ -65,4 +65,10 @@ describe("asking for something", () => {
     expect(await declarative.ensureCurrentUser()).toBe(partial);
     expect(requests.loadCurrentUser).toHaveBeenCalledTimes(2);
   });
+
+  it("loads the user once for all who ask while the client starts", async () => {
+    const { declarative, requests } = setUp({ me: makeProfile("me") });
+    await Promise.all([declarative.ensureCurrentUser(), declarative.ensureCurrentUser()]);
+    expect(requests.loadCurrentUser).toHaveBeenCalledTimes(1);
+  });
 });

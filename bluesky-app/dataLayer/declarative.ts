@@ -9,10 +9,18 @@ import type { Requests } from "./requests.ts";
 export class Declarative {
   readonly derived: Derived;
   readonly requests: Requests;
+  readonly #running = new Map<string, Promise<unknown>>();
 
   constructor(derived: Derived, requests: Requests) {
     this.derived = derived;
     this.requests = requests;
+  }
+
+  /** For what several parts of the client ask at once when it starts. */
+  #loadOnce(name: string, load: () => Promise<unknown>): Promise<unknown> {
+    const running = this.#running.get(name) ?? load().finally(() => this.#running.delete(name));
+    this.#running.set(name, running);
+    return running;
   }
 
   /** Untracked: the effect that asks must not run again with what it made load. */
@@ -44,7 +52,7 @@ export class Declarative {
   /** A profile that the app view couldn't give in full is asked for again, and given if that doesn't help. */
   async ensureCurrentUser() {
     const read = () => this.derived.$currentUser.get();
-    const load = () => this.requests.loadCurrentUser();
+    const load = () => this.#loadOnce("current user", () => this.requests.loadCurrentUser());
     if (untrack(read)?.isPartial) await untrack(load);
     return this.#ensure(read, load, "Current user not found");
   }
@@ -149,7 +157,7 @@ export class Declarative {
   ensurePinnedItems() {
     return this.#ensure(
       () => this.derived.$hydratedPinnedItems.get(),
-      () => this.requests.loadPinnedItems(),
+      () => this.#loadOnce("pinned items", () => this.requests.loadPinnedItems()),
       "Pinned items not found",
     );
   }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { Api } from "../api.ts";
+import { BSKY_LABELER_DID } from "../config.ts";
 import { showToast } from "../toasts.ts";
 import type { LabelerView, PreferenceRecord } from "../wire.ts";
 import { Preferences } from "./preferences.ts";
@@ -57,6 +58,17 @@ describe("loading", () => {
     await vi.advanceTimersByTimeAsync(1000);
     expect((await outcomes).map((outcome) => outcome.status)).toEqual(["rejected", "rejected"]);
     await expect(provider.requirePreferences()).resolves.toBeInstanceOf(Preferences);
+  });
+
+  it("names the labelers before they have answered, but not when the preferences can't be read", async () => {
+    const { api, provider } = setUp();
+    api.getLabelers.mockReturnValue(new Promise(() => {}));
+    expect(await provider.requireLabelerDids()).toEqual([BSKY_LABELER_DID]);
+    const other = setUp();
+    other.api.getPreferences.mockRejectedValue(new Error("away"));
+    const outcome = Promise.allSettled([other.provider.requireLabelerDids()]);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect((await outcome)[0].status).toBe("rejected");
   });
 
   it("goes on without label definitions and says so", async () => {

@@ -24,6 +24,10 @@ export class PreferencesProvider {
   _preferences: Preferences | null = null;
   _pendingFetch: Promise<void> | null = null;
   readonly #changes = new KeyedQueue();
+  #announceLabelers: (dids: string[]) => void = () => {};
+  readonly #firstLabelers = new Promise<string[]>((resolve) => {
+    this.#announceLabelers = resolve;
+  });
 
   constructor(api: Api) {
     this.api = api;
@@ -45,6 +49,13 @@ export class PreferencesProvider {
     return new Preferences(records, this._preferences?.labelerDefs ?? loaded.labelerDefs);
   }
 
+  /** Known with the account's records; requests need not wait until the labelers have defined their labels. */
+  async requireLabelerDids(): Promise<string[]> {
+    if (this._preferences) return this._preferences.getLabelerDids();
+    const loaded = this.requirePreferences().then((preferences) => preferences.getLabelerDids());
+    return Promise.race([this.#firstLabelers, loaded]);
+  }
+
   /** One load with one retry. Callers want `requirePreferences`. */
   async fetchPreferences(): Promise<void> {
     try {
@@ -62,7 +73,9 @@ export class PreferencesProvider {
       return;
     }
     const records = await this.api.getPreferences();
-    const labelerDefs = await this.#loadLabelers(Preferences.getLabelerDidsFromPreferences(records));
+    const labelerDids = Preferences.getLabelerDidsFromPreferences(records);
+    this.#announceLabelers(labelerDids);
+    const labelerDefs = await this.#loadLabelers(labelerDids);
     this.#publish(new Preferences(records, labelerDefs));
   }
 

@@ -25,6 +25,7 @@ export interface LoaderEvents {
 }
 export interface PreferencesSource {
   requirePreferences(): Promise<Preferences>;
+  requireLabelerDids(): Promise<string[]>;
 }
 export interface DraftMediaLoader {
   load(paths: string[]): Promise<void>;
@@ -125,8 +126,8 @@ export class Requests {
     return untrack(() => this.preferencesProvider.requirePreferences());
   }
   /** The labelers whose labels the account wants to see. */
-  async requireLabelers(): Promise<string[]> {
-    return (await this.requirePreferences()).getLabelerDids();
+  requireLabelers(): Promise<string[]> {
+    return untrack(() => this.preferencesProvider.requireLabelerDids());
   }
 
   // Posts and threads

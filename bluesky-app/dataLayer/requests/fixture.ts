@@ -30,7 +30,7 @@ export function setUpRequests({
   return new Requests(
     { isAuthenticated: true, ...api } as unknown as Api,
     new DataStore(createSessionState(null)),
-    { requirePreferences: async () => value },
+    { requirePreferences: async () => value, requireLabelerDids: async () => value.getLabelerDids() },
     { load: loadDraftMedia },
     { emitAsync: async (_event, data) => onFeedLoaded(data) },
     { getLinks } as unknown as Constellation,
