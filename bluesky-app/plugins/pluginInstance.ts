@@ -10,7 +10,7 @@ import { wrapWorkerSource } from "./workerSource.ts";
 
 const READY_TIMEOUT_MS = 2000;
 /** Far above what a busy plugin sends; one that never stops sending would take the page's time for good. */
-const FLOOD = { windowMs: 1000, limit: 5000 };
+const FLOOD = { windowMs: 5000, limit: 5000 };
 
 export type PluginMessage = Record<string, unknown>;
 /** Takes a registration back. */

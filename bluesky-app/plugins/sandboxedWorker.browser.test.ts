@@ -1,4 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { PluginInstance } from "./pluginInstance.ts";
+import type { MessageToWorker } from "./protocol.ts";
 import { SandboxedWorker } from "./sandboxedWorker.ts";
 
 const sandboxUrl = "/bluesky-app/plugin-sandbox.html";
@@ -16,7 +18,7 @@ function start(source: string) {
 
 afterEach(() => {
   for (const worker of workers.splice(0)) worker.terminate();
-  document.querySelectorAll("iframe").forEach((frame) => frame.remove());
+  for (const frame of document.querySelectorAll("iframe")) frame.remove();
 });
 
 test("messages pass both ways, and errors out, until the worker is ended", async () => {
@@ -27,7 +29,12 @@ test("messages pass both ways, and errors out, until the worker is ended", async
     });
     postMessage("started");`);
   await vi.waitFor(() => expect(messages).toEqual(["started"]));
-  const call = { type: "call", callId: 0, handlerId: 0, args: [new Uint8Array([1, 2]).buffer] } as const;
+  const call: MessageToWorker = {
+    type: "call",
+    callId: 0,
+    handlerId: 0,
+    args: [new Uint8Array([1, 2]).buffer],
+  };
   worker.postMessage(call);
   worker.postMessage({ type: "event", event: "e", data: {} });
   await vi.waitFor(() => expect(errors).toEqual(["Uncaught Error: no events here"]));
@@ -100,3 +107,25 @@ test("the sandbox page starts nothing in a frame that has an origin", async () =
   window.removeEventListener("message", listener);
   expect(answers).toEqual([]);
 });
+
+test("a plugin that sends without end is noticed, and the page goes on drawing meanwhile", async () => {
+  const { worker } = start(`for (;;) postMessage({ type: "hostCall", method: "x", args: [] });`);
+  let frameCount = 0;
+  const countFrame = () => {
+    frameCount++;
+    if (worker.frame.isConnected) requestAnimationFrame(countFrame);
+  };
+  countFrame();
+  await new Promise<void>((resolve) => {
+    const manifest = { id: "p", name: "P", version: "1.0.0" };
+    new PluginInstance("p", manifest, worker, {
+      onRegister: () => null,
+      onHostCall: () => {},
+      onFlood: (plugin) => {
+        plugin.unload();
+        resolve();
+      },
+    });
+  });
+  expect(frameCount).toBeGreaterThan(3);
+}, 20_000);
