@@ -1,0 +1,37 @@
+import { fetchWithTimeout } from "../utils.ts";
+
+/** One host that accepts a connection and never answers must not keep a start or an update check waiting. */
+const ANSWER_LIMIT_MS = 30_000;
+
+/** An answer outside 2xx. */
+export class FileRequestError extends Error {
+  override name = "FileRequestError";
+  readonly status: number;
+  /** The answer's text; null when it couldn't be read. */
+  readonly body: string | null;
+
+  constructor(
+    status: number,
+    { address = "", body = null }: { address?: string; body?: string | null } = {},
+  ) {
+    super(`HTTP ${status} ${address}`.trimEnd());
+    this.status = status;
+    this.body = body;
+  }
+}
+
+/** Only the beginning of the answer has a limit: a large file on a slow line still arrives. */
+export function requestFile(address: string, { cache }: { cache?: RequestCache } = {}): Promise<Response> {
+  return fetchWithTimeout(address, {
+    timeoutMs: ANSWER_LIMIT_MS,
+    label: address,
+    fetchImpl: (url, options) => fetch(url, { ...options, ...(cache ? { cache } : {}) }),
+  });
+}
+
+/** The newest file, past the browser's own cache. */
+export async function fetchOrThrow(address: string): Promise<Response> {
+  const response = await requestFile(address, { cache: "no-store" });
+  if (!response.ok) throw new FileRequestError(response.status);
+  return response;
+}

@@ -1,0 +1,119 @@
+import type { PreferencesProvider } from "../dataLayer/preferencesProvider.ts";
+import { ComputedMap, ReactiveStore, Signal } from "../signals.ts";
+import type { InstalledPlugin } from "../wire.ts";
+import { Permissions } from "./permissions.ts";
+
+type ChangeEntry = (plugin: InstalledPlugin) => InstalledPlugin;
+
+/**
+ * The account's plugins and their synced data, which are part of the account's preferences. Every change is made to
+ * the list as it is when the change's turn comes, so that changes at one time don't undo each other.
+ */
+export class PluginPreferencesManager extends ReactiveStore {
+  /** Empty until the preferences have loaded, like the two below. */
+  readonly $installedPlugins: Signal.Computed<InstalledPlugin[]>;
+  readonly $enabledPlugins: Signal.Computed<InstalledPlugin[]>;
+  readonly $installedPlugin: ComputedMap<string, InstalledPlugin | null>;
+  readonly #preferencesProvider: PreferencesProvider;
+
+  constructor(preferencesProvider: PreferencesProvider) {
+    super("pluginPreferencesManager");
+    this.#preferencesProvider = preferencesProvider;
+    this.$installedPlugins = new Signal.Computed(
+      () => preferencesProvider.$preferences.get()?.getInstalledPlugins() ?? [],
+    );
+    this.$enabledPlugins = new Signal.Computed(() => selectEnabled(this.$installedPlugins.get()));
+    this.$installedPlugin = new ComputedMap((pluginId) => findPlugin(this.$installedPlugins.get(), pluginId));
+  }
+
+  async getInstalledPlugins(): Promise<InstalledPlugin[]> {
+    return (await this.#preferencesProvider.requirePreferences()).getInstalledPlugins();
+  }
+  async getEnabledPlugins(): Promise<InstalledPlugin[]> {
+    return selectEnabled(await this.getInstalledPlugins());
+  }
+  async getInstalledPlugin(pluginId: string): Promise<InstalledPlugin | null> {
+    return findPlugin(await this.getInstalledPlugins(), pluginId);
+  }
+
+  #change(change: (plugins: InstalledPlugin[]) => InstalledPlugin[]): Promise<void> {
+    return this.#preferencesProvider.changePreferences((preferences) =>
+      preferences.setInstalledPlugins(change(preferences.getInstalledPlugins())),
+    );
+  }
+
+  /** Fails, and changes nothing, when one of the plugins isn't installed. */
+  #updateEntries(pluginIds: ReadonlySet<string>, change: ChangeEntry): Promise<void> {
+    return this.#change((plugins) => {
+      for (const pluginId of pluginIds) {
+        if (!findPlugin(plugins, pluginId))
+          throw new Error(`Tried to update preference for uninstalled plugin: ${pluginId}`);
+      }
+      return plugins.map((plugin) => (pluginIds.has(plugin.id) ? change(plugin) : plugin));
+    });
+  }
+
+  setInstalledPlugins(plugins: InstalledPlugin[]): Promise<void> {
+    return this.#change(() => plugins);
+  }
+  addInstalledPlugin(plugin: InstalledPlugin): Promise<void> {
+    return this.#change((plugins) => [...plugins, plugin]);
+  }
+  removeInstalledPlugin(pluginId: string): Promise<void> {
+    return this.#change((plugins) => plugins.filter(({ id }) => id !== pluginId));
+  }
+  updateInstalledPlugin(pluginId: string, change: ChangeEntry): Promise<void> {
+    return this.#updateEntries(new Set([pluginId]), change);
+  }
+  setPluginEnabled(pluginId: string): Promise<void> {
+    return this.updateInstalledPlugin(pluginId, (plugin) => ({ ...plugin, enabled: true }));
+  }
+  setPluginDisabled(pluginId: string): Promise<void> {
+    return this.setPluginsDisabled([pluginId]);
+  }
+  async setPluginsDisabled(pluginIds: readonly string[]): Promise<void> {
+    if (pluginIds.length === 0) return;
+    await this.#updateEntries(new Set(pluginIds), (plugin) => ({ ...plugin, enabled: false }));
+  }
+
+  // Addresses that the user has let a plugin reach
+
+  getUserGrantedFetchOrigins(pluginId: string): string[] {
+    return Permissions.normalizeFetchOrigins(this.$installedPlugin.get(pluginId)?.userGrantedFetchOrigins);
+  }
+  addUserGrantedFetchOrigin(pluginId: string, origin: string): Promise<void> {
+    return this.#changeOrigins(pluginId, (origins) =>
+      origins.includes(origin) ? origins : [...origins, origin],
+    );
+  }
+  removeUserGrantedFetchOrigin(pluginId: string, origin: string): Promise<void> {
+    return this.#changeOrigins(pluginId, (origins) => origins.filter((granted) => granted !== origin));
+  }
+  #changeOrigins(pluginId: string, change: (origins: string[]) => string[]): Promise<void> {
+    return this.updateInstalledPlugin(pluginId, (plugin) => ({
+      ...plugin,
+      userGrantedFetchOrigins: change(Permissions.normalizeFetchOrigins(plugin.userGrantedFetchOrigins)),
+    }));
+  }
+
+  // What plugins store
+
+  /** Null when the plugin has stored nothing. */
+  async readSettingsForPlugin(pluginId: string): Promise<unknown> {
+    return (await this.#preferencesProvider.requirePreferences()).getPluginSettings(pluginId);
+  }
+  writeSettingsForPlugin(pluginId: string, data: unknown): Promise<void> {
+    return this.#preferencesProvider.changePreferences((preferences) =>
+      preferences.setPluginSettings(pluginId, data),
+    );
+  }
+  clearSettingsForPlugin(pluginId: string): Promise<void> {
+    return this.#preferencesProvider.changePreferences((preferences) =>
+      preferences.clearPluginSettings(pluginId),
+    );
+  }
+}
+
+const selectEnabled = (plugins: InstalledPlugin[]) => plugins.filter(({ enabled }) => enabled === true);
+const findPlugin = (plugins: readonly InstalledPlugin[], pluginId: string) =>
+  plugins.find(({ id }) => id === pluginId) ?? null;
