@@ -88,7 +88,7 @@ export class GifPickerDialog extends SheetElement {
     }
     super.open();
     if (wasOpen) return;
-    if (!this.#resetsScroll) resetScrollOnBlur(this.dialog, this.#body);
+    if (!this.#resetsScroll) resetScrollOnBlur(this.dialog, this.dialog);
     this.#resetsScroll = true;
     this._loadForCurrentState();
   }

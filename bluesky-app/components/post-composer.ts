@@ -84,7 +84,8 @@ export class PostComposer extends SheetElement implements Composer {
     super.open();
     if (wasOpen) return;
     this.#findField(this.composition.posts[0])?.focus({ preventScroll: true });
-    resetScrollOnBlur(this.dialog, this.dialog.querySelector<HTMLElement>(".composer-scroll"));
+    // The thread itself stays where it was scrolled to.
+    resetScrollOnBlur(this.dialog, this.dialog);
     this.#dropObserver = new DragAndDropObserver(window, {
       onDragStart: () => this.composition.$isDraggingFiles.set(true),
       onDragEnd: () => this.composition.$isDraggingFiles.set(false),
@@ -128,7 +129,6 @@ export class PostComposer extends SheetElement implements Composer {
 
   async #closeIfConfirmed(): Promise<void> {
     if (await this.confirmClose()) await this.close();
-    else this.focusActivePost();
   }
 
   /** Browsers let a page hold back only so many requests to close: the next one closes the dialog unasked. */

@@ -48,10 +48,17 @@ export class Closing {
   /** One question at a time: whoever asks while it is open gets its answer too. */
   confirmClose(): Promise<boolean> {
     this.#sending._cancelSend();
-    this.#question ??= this.#confirmClose().finally(() => {
+    this.#question ??= this.#askAndReturn().finally(() => {
       this.#question = null;
     });
     return this.#question;
+  }
+
+  /** Who goes on writing can do so at once. */
+  async #askAndReturn(): Promise<boolean> {
+    const mayClose = await this.#confirmClose();
+    if (!mayClose) this.#composer.focusActivePost();
+    return mayClose;
   }
 
   async #confirmClose(): Promise<boolean> {
