@@ -24,26 +24,15 @@ export interface NodeToken {
 }
 export type RichTextToken = TextToken | FacetToken | NodeToken;
 
-interface ByteRange {
-  byteStart: number;
-  byteEnd: number;
-}
-const overlaps = (a: ByteRange, b: ByteRange) => a.byteStart < b.byteEnd && b.byteStart < a.byteEnd;
-
-/** Facets in the order of the text. Of two that overlap the earlier wins; one that ends before it starts is no range. */
-function selectFacets(facets: readonly Facet[], byteLength: number): Facet[] {
-  const kept: Facet[] = [];
-  const clamped = facets
+/** In the order of the text; one that ends before it starts covers nothing. */
+function sortFacets(facets: readonly Facet[], byteLength: number): Facet[] {
+  return facets
     .map((facet) => clampFacetIndex(facet, { byteStart: 0, byteEnd: byteLength }))
     .filter(({ index }) => index.byteEnd >= index.byteStart)
     .sort((a, b) => a.index.byteStart - b.index.byteStart);
-  for (const facet of clamped) {
-    if (!kept.some((other) => overlaps(facet.index, other.index))) kept.push(facet);
-  }
-  return kept;
 }
 
-/** Cuts a text along its facets; everything is counted in UTF-8 bytes. */
+/** Cuts a text along its facets, of which the earlier wins where two overlap. Everything is counted in UTF-8 bytes. */
 export function tokenizeRichText({
   text,
   facets = [],
@@ -57,8 +46,9 @@ export function tokenizeRichText({
   const addText = (end: number) => {
     if (end > cursor) tokens.push({ type: "text", value: sliceByByte(text, cursor, end) });
   };
-  for (const facet of selectFacets(facets ?? [], byteLength)) {
+  for (const facet of sortFacets(facets ?? [], byteLength)) {
     const { byteStart, byteEnd } = facet.index;
+    if (byteStart < cursor) continue;
     addText(byteStart);
     tokens.push({ type: "facet", facet, text: sliceByByte(text, byteStart, byteEnd) });
     cursor = byteEnd;
