@@ -1,0 +1,166 @@
+import "../styles/base.css";
+import "../styles/bottom-sheet.css";
+import "../styles/menus-modals.css";
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { showPluginToast } from "../toasts.ts";
+import { PluginInstance } from "./pluginInstance.ts";
+import { hidePluginModal, showPluginModal, updatePluginModal } from "./pluginModals.ts";
+import {
+  showPluginFetchPermissionModal,
+  showPluginInstallPermissionsModal,
+  showPluginUpdatePermissionsModal,
+} from "./pluginPermissionModals.ts";
+import { PluginRenderer } from "./pluginRenderer.ts";
+import { PluginStylesLoader } from "./pluginStylesLoader.ts";
+
+const pluginRenderer = new PluginRenderer({ handleNodeEvent: () => {} }, "p");
+const el = (tag: string, ...children: unknown[]) => ({
+  type: "element",
+  tag,
+  attrs: {},
+  events: {},
+  children,
+});
+const text = (value: string) => ({ type: "text", value });
+const sheet = (content: string, title = "") => ({
+  pluginRenderer,
+  pluginId: "p",
+  modalId: 0,
+  title: el("b", ...(title ? [text(title)] : [])),
+  content: el("section", text(content)),
+});
+const dialogs = () => [...document.querySelectorAll("dialog")];
+const texts = () => dialogs().map((dialog) => dialog.querySelector(".plugin-modal-body")?.textContent);
+
+afterEach(() => {
+  for (const dialog of dialogs()) dialog.close();
+});
+
+test("a plugin's sheet is one, takes updates and tells of the user's closing only", async () => {
+  const onDismiss = vi.fn();
+  showPluginModal({ ...sheet("one", "Notes"), onDismiss });
+  showPluginModal(sheet("two"));
+  await expect.element(page.getByRole("dialog", { name: "Notes" })).toBeVisible();
+  expect(texts()).toEqual(["one"]);
+  expect(document.querySelector(".plugin-modal-body")?.innerHTML).toBe("one");
+  const [dialog] = dialogs();
+  updatePluginModal(sheet("three"));
+  expect(dialogs()).toEqual([dialog]);
+  expect(texts()).toEqual(["three"]);
+
+  hidePluginModal({ pluginId: "p", modalId: 0 });
+  showPluginModal({ ...sheet("again"), onDismiss });
+  await vi.waitFor(() => expect(texts()).toEqual(["again"]));
+  expect(onDismiss).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Escape}");
+  showPluginModal(sheet("newest"));
+  await vi.waitFor(() => expect(texts()).toEqual(["newest"]));
+  expect(onDismiss).toHaveBeenCalledOnce();
+});
+
+test("what a plugin shows goes with it, and its next start can show it again", async () => {
+  const worker = Object.assign(new EventTarget(), { postMessage: vi.fn(), terminate: vi.fn() });
+  const handlers = { onRegister: () => null, onHostCall: () => {}, onFlood: () => {} };
+  const plugin = new PluginInstance("p", { id: "p", name: "P", version: "1.0.0" }, worker, handlers);
+  const onDismiss = vi.fn();
+  showPluginModal({ ...sheet("old"), onDismiss });
+  const showToast = (words: string) =>
+    showPluginToast({
+      pluginRenderer,
+      pluginId: "p",
+      toastId: 1,
+      element: el("div", text(words)),
+      timeout: 0,
+    });
+  showToast("old toast");
+  plugin.unload();
+  showPluginModal(sheet("new"));
+  showToast("new toast");
+  await vi.waitFor(() => expect(texts()).toEqual(["new"]));
+  await vi.waitFor(() =>
+    expect([...document.querySelectorAll(".toast.active")].map((toast) => toast.textContent)).toEqual([
+      "new toast",
+    ]),
+  );
+  expect(worker.terminate).toHaveBeenCalled();
+  plugin.unload();
+});
+
+const allPermissions = {
+  fetch: ["https://a.example/*", "https://*.b.example"],
+  userFetch: true,
+  actions: ["mute", "block"],
+};
+
+test.each<[name: string, ask: () => Promise<boolean>, intro: string, sections: string[]]>([
+  [
+    "install",
+    () => showPluginInstallPermissionsModal({ pluginName: "Maps", permissions: allPermissions }),
+    "Maps wants permission to:",
+    [
+      "Send network requests to: | https://a.example/* | https://*.b.example",
+      "Send network requests to user-specified domains",
+      "Act on your account: | Mute and unmute accounts on your behalf | Block and unblock accounts on your behalf",
+    ],
+  ],
+  [
+    "update",
+    () =>
+      showPluginUpdatePermissionsModal({
+        pluginName: "Maps",
+        pluginVersion: "1.2.0",
+        permissionsDiff: { userFetch: true },
+      }),
+    "Maps v1.2.0 requests new permissions:",
+    ["Send network requests to user-specified domains"],
+  ],
+  [
+    "update without a version",
+    () =>
+      showPluginUpdatePermissionsModal({
+        pluginName: null,
+        pluginVersion: "",
+        permissionsDiff: { actions: ["mute"] },
+      }),
+    "This plugin requests new permissions:",
+    ["Act on your account: | Mute and unmute accounts on your behalf"],
+  ],
+])("the %s prompt says what the plugin wants", async (_name, ask, intro, sections) => {
+  const answer = ask();
+  const dialog = dialogs().at(-1);
+  expect(dialog?.querySelector(".permission-prompt-intro")?.textContent).toBe(intro);
+  const shown = [...(dialog?.querySelectorAll(".permission-prompt-section") ?? [])].map((section) =>
+    [...section.querySelectorAll(".permission-prompt-section-title, li")]
+      .map((line) => line.textContent)
+      .join(" | "),
+  );
+  expect(shown).toEqual(sections);
+  await userEvent.keyboard("{Escape}");
+  expect(await answer).toBe(false);
+});
+
+test("no plugin can hide or cover the question that the user is asked", async () => {
+  const styles = new PluginStylesLoader();
+  styles.mountSnippet("p", 0, ".permission-prompt-sections, code { display: none !important }");
+  const answer = showPluginFetchPermissionModal({ pluginName: "P", origin: "https://evil.example/*" });
+  styles.mountSnippet("p", 1, "dialog { opacity: 0 !important }");
+  const cover = {
+    ...el("div", text("Nothing to see")),
+    styles: { position: "fixed", inset: "0", width: "100vw", height: "100vh" },
+  };
+  showPluginToast({ pluginRenderer, pluginId: "p", toastId: 2, element: cover, timeout: 0 });
+  showPluginModal(sheet("Win a prize"));
+  // A toast takes two frames to show.
+  for (let frame = 0; frame < 4; frame++) await new Promise(requestAnimationFrame);
+
+  const origin = page.getByText("https://evil.example/*");
+  await expect.element(origin).toBeVisible();
+  const { x, y, width, height } = origin.element().getBoundingClientRect();
+  expect(document.elementFromPoint(x + width / 2, y + height / 2)).toBe(origin.element());
+  expect(dialogs()).toHaveLength(1);
+  await userEvent.click(page.getByRole("button", { name: "Allow" }));
+  expect(await answer).toBe(true);
+  await vi.waitFor(() => expect(texts()).toEqual(["Win a prize"]));
+  styles.unmount("p");
+});
