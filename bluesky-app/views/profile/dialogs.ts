@@ -1,0 +1,47 @@
+import type { ProfileSaveDetail } from "../../components/edit-profile-dialog.ts";
+import { showToast } from "../../toasts.ts";
+import type { ViewContext } from "../../viewContext.ts";
+import type { Profile } from "../../wire.ts";
+
+/** Edits the reader's own profile; the page that it belongs to takes it along when it goes. */
+export async function openProfileEditor(
+  holder: Element,
+  profile: Profile,
+  { dataLayer }: Pick<ViewContext, "dataLayer">,
+): Promise<void> {
+  const { EditProfileDialog } = await import("../../components/edit-profile-dialog.ts");
+  if (!holder.isConnected || holder.querySelector("edit-profile-dialog")) return;
+  const dialog = new EditProfileDialog();
+  const save = async ({ profileUpdates, successCallback, errorCallback }: ProfileSaveDetail) => {
+    try {
+      await dataLayer.mutations.updateProfile(profile, profileUpdates);
+    } catch (error) {
+      errorCallback(error);
+      return;
+    }
+    showToast("Profile updated");
+    successCallback();
+  };
+  dialog.addEventListener("profile-save", (event) => {
+    void save((event as CustomEvent<ProfileSaveDetail>).detail);
+  });
+  dialog.addEventListener("edit-profile-closed", () => dialog.remove());
+  holder.append(dialog);
+  dialog.setProfile(profile);
+  dialog.open();
+}
+
+export async function openAddToLists(
+  profile: Profile,
+  { dataLayer, interactionHandlers }: Pick<ViewContext, "dataLayer" | "interactionHandlers">,
+): Promise<void> {
+  const { AddToListsDialog } = await import("../../components/add-to-lists-dialog.ts");
+  if (document.querySelector("add-to-lists-dialog")) return;
+  const dialog = new AddToListsDialog();
+  dialog.profile = profile;
+  dialog.dataLayer = dataLayer;
+  dialog.profileInteractionHandler = interactionHandlers.profileInteractionHandler;
+  dialog.addEventListener("dialog-closed", () => dialog.remove());
+  document.body.append(dialog);
+  dialog.open();
+}

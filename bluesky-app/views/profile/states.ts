@@ -1,0 +1,51 @@
+import { html, type TemplateResult } from "lit-html";
+import { ApiError } from "../../api.ts";
+import { postFeedTemplate } from "../../templates/postFeed.ts";
+import { loadErrorTemplate } from "../shared/loadError.ts";
+
+/** What the server says of an account that it can't show. */
+export function getNotFoundMessage(body: { error?: string; message?: string } | null): string {
+  if (body?.message === "Error: actor must be a valid did or a handle") return "Invalid handle";
+  if (body?.error === "AccountTakedown") return "Account has been suspended";
+  if (body?.error === "AccountDeactivated") return "Account is deactivated";
+  return "Profile not found";
+}
+
+const notFoundTemplate = (message: string) => loadErrorTemplate(message, { heading: "Not Found" });
+
+/** For a name that nobody has, before any server is asked for its profile. */
+export const unknownHandleTemplate = (): TemplateResult => notFoundTemplate("Invalid handle");
+
+export function profileErrorTemplate(error: unknown): TemplateResult {
+  if (error instanceof ApiError && error.status === 400) {
+    return notFoundTemplate(getNotFoundMessage(error.data));
+  }
+  console.error("[profile] could not show the profile", error);
+  return loadErrorTemplate("There was an error loading the profile.");
+}
+
+export function signInRequiredTemplate({ onGoBack }: { onGoBack: () => unknown }): TemplateResult {
+  return html`<div class="empty-state">
+    <h2>Sign-In Required</h2>
+    <p>This account has requested that users sign in to view their profile.</p>
+    <button type="button" class="rounded-button" @click=${() => onGoBack()}>Go back</button>
+  </div>`;
+}
+
+export function profileSkeletonTemplate(): TemplateResult {
+  return html`<div class="profile-container" aria-busy="true">
+    <div class="profile-card" aria-hidden="true">
+      <div class="profile-banner"></div>
+      <div class="profile-card-body">
+        <div class="profile-top-row"><div class="profile-avatar"><div class="skeleton skeleton-avatar"></div></div></div>
+        <div class="profile-skeleton-lines">
+          <div class="skeleton skeleton-line"></div>
+          <div class="skeleton skeleton-line"></div>
+          <div class="skeleton skeleton-line"></div>
+        </div>
+      </div>
+    </div>
+    <div class="profile-tabs"></div>
+    ${postFeedTemplate({ feed: null })}
+  </div>`;
+}
