@@ -82,7 +82,10 @@ test("the own profile is marked whichever way it is named", async () => {
   await expect.poll(() => markedItem(page)).toBe("PROFILE");
 });
 
-test("visitors read what is public, and are asked to sign in for the rest", async () => {
+// Every address here is a page load of its own.
+test("visitors read what is public, and are asked to sign in for the rest", {
+  timeout: 180_000,
+}, async () => {
   const postPath = await findPostPath();
   const page = await openClient({ path: "/search" });
   for (const { path, needsSignIn: isClosed = false } of addresses) {
