@@ -55,7 +55,7 @@ export class PluginBlobImage extends Component {
     const alt = $alt.get() ?? "";
     const address = this.#findAddress();
     const template = address
-      ? html`<img src=${address} alt=${alt} @error=${() => $failed.set(true)}>`
+      ? html`<img class="blob-image" src=${address} alt=${alt} @error=${() => $failed.set(true)}>`
       : html`<span class="blob-image-fallback">${alt}</span>`;
     render(template, this);
   }

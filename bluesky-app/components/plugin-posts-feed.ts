@@ -21,7 +21,8 @@ export class PluginPostsFeed extends Component {
   renderContext: PluginRenderContext | null = null;
   readonly #state = new PostsFeedState("plugin-posts-feed");
   readonly #connection = new Connection();
-  #request: symbol | null = null;
+  /** What was asked for last. An element that is moved meanwhile doesn't ask again. */
+  #requested: readonly string[] | null = null;
 
   connectedCallback(): void {
     if (!this.isConnected || isNestedTooDeep(this)) return;
@@ -44,14 +45,16 @@ export class PluginPostsFeed extends Component {
   /** Once there was a list it stays, and grows as further posts arrive. */
   async #load(uris: readonly string[], { dataLayer }: PluginRenderContext): Promise<void> {
     const { $error, $loaded } = this.#state;
-    const request = Symbol();
-    this.#request = request;
+    if (this.#requested === uris) return;
+    this.#requested = uris;
     $error.set(null);
     try {
       await dataLayer.declarative.ensurePosts(uris);
-      if (this.#request === request) $loaded.set(true);
+      if (this.#requested === uris) $loaded.set(true);
     } catch (error) {
-      if (this.#request === request) $error.set(getErrorMessage(error));
+      if (this.#requested !== uris) return;
+      this.#requested = null;
+      $error.set(getErrorMessage(error));
     }
   }
 

@@ -20,7 +20,8 @@ export class PluginProfilesList extends Component {
   renderContext: PluginRenderContext | null = null;
   readonly #state = new ProfilesListState("plugin-profiles-list");
   readonly #connection = new Connection();
-  #request: symbol | null = null;
+  /** What was asked for last. An element that is moved meanwhile doesn't ask again. */
+  #requested: readonly string[] | null = null;
 
   connectedCallback(): void {
     if (!this.isConnected || isNestedTooDeep(this)) return;
@@ -42,16 +43,18 @@ export class PluginProfilesList extends Component {
 
   async #load(dids: readonly string[], { dataLayer }: PluginRenderContext): Promise<void> {
     const { $error, $loaded } = this.#state;
-    const request = Symbol();
-    this.#request = request;
+    if (this.#requested === dids) return;
+    this.#requested = dids;
     $error.set(null);
     $loaded.set(dids.length === 0);
     if (dids.length === 0) return;
     try {
       await dataLayer.declarative.ensureProfiles(dids);
-      if (this.#request === request) $loaded.set(true);
+      if (this.#requested === dids) $loaded.set(true);
     } catch (error) {
-      if (this.#request === request) $error.set(getErrorMessage(error));
+      if (this.#requested !== dids) return;
+      this.#requested = null;
+      $error.set(getErrorMessage(error));
     }
   }
 

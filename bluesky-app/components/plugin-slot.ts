@@ -111,17 +111,11 @@ export class PluginSlot extends Component {
       if (!registrations.some((registration) => registration.pluginId === pluginId))
         this.#contents.delete(pluginId);
     }
-    for (const registration of registrations)
-      this.#requestContent(name, registration, context, registrations);
-    this.#showContents(registrations);
+    for (const registration of registrations) this.#requestContent(name, registration, context);
+    this.#showContents(name);
   }
 
-  #requestContent(
-    name: string,
-    registration: SlotRegistration,
-    context: SlotContext,
-    registrations: readonly SlotRegistration[],
-  ): void {
+  #requestContent(name: string, registration: SlotRegistration, context: SlotContext): void {
     const { pluginId } = registration;
     const version = registration.versionFor(context);
     const contextKey = registration.contextKeyFor(context);
@@ -153,7 +147,7 @@ export class PluginSlot extends Component {
         .then((tree) => {
           if (this.#contents.get(pluginId) !== content) return;
           this.#draw(pluginId, content, tree);
-          this.#showContents(registrations);
+          this.#showContents(name);
         });
     } catch (error) {
       logFailure(error);
@@ -170,7 +164,9 @@ export class PluginSlot extends Component {
     content.element = content.root?.render(tree) ?? null;
   }
 
-  #showContents(registrations: readonly SlotRegistration[]): void {
+  /** In the order in which the plugins stand now; some may have come since the answer was asked for. */
+  #showContents(name: string): void {
+    const registrations = this.pluginService?.getSlotRegistrations(name) ?? [];
     const elements = registrations.flatMap(({ pluginId }) => this.#contents.get(pluginId)?.element ?? []);
     updateChildren(this, elements);
   }

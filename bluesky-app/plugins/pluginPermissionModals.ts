@@ -32,7 +32,8 @@ function permissionsSectionTemplate(title: string, items: readonly unknown[] = [
   </span>`;
 }
 
-const addressTemplate = (address: string) => html`<code dir="ltr">${address}</code>`;
+const addressTemplate = (address: string) =>
+  html`<code class="permission-prompt-address" dir="ltr">${address}</code>`;
 
 function permissionsListTemplate({ fetch, userFetch, actions }: AskedPermissions): TemplateResult {
   return html`${fetch ? permissionsSectionTemplate("Send network requests to:", fetch.map(addressTemplate)) : nothing}
