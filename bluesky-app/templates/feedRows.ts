@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
 import "../components/container-link.ts";
 import { cdnImageUrl, parseUri } from "../dataHelpers.ts";
 import { linkToFeed } from "../navigation.ts";
@@ -27,33 +28,50 @@ export const withCreator = ({
   creator: Creator;
 } => ({ uri, creator: creator ?? { did: parseUri(uri).repo ?? "", handle: "" } });
 
-/** The shape that rows of feeds and of lists share. */
-export function feedsListItemTemplate({
-  href,
-  avatar,
-  fallbackAvatar,
-  title,
-  creatorLine,
-}: {
-  href: string;
-  avatar: string | undefined;
-  fallbackAvatar: string;
+export interface FeedsListItem {
+  /** A row without one leads nowhere. */
+  href: string | null;
+  /** Stands in place of the avatar. */
+  icon?: unknown;
+  avatar?: string | undefined;
+  fallbackAvatar?: string;
   title: string;
   creatorLine: string | null;
-}): TemplateResult {
-  return html`<container-link class="feeds-list-item" href=${href}>
-    <img
-      class="feeds-list-item-avatar"
-      src=${avatar ? cdnImageUrl(avatar) : fallbackAvatar}
-      alt=${title}
-      loading="lazy"
-      decoding="async"
-    />
+  description?: string | undefined;
+  rightItem?: unknown;
+  /** Tells the owner of a reordered list what each row stands for. */
+  pinnedValue?: string;
+}
+
+function pictureTemplate({ icon, avatar, fallbackAvatar = "", title }: FeedsListItem): TemplateResult {
+  if (icon) return html`<div class="feeds-list-item-avatar">${icon}</div>`;
+  const showFallback = ({ target }: Event) => {
+    if (target instanceof HTMLImageElement && !target.src.endsWith(fallbackAvatar))
+      target.src = fallbackAvatar;
+  };
+  return html`<img
+    class="feeds-list-item-avatar"
+    src=${avatar ? cdnImageUrl(avatar) : fallbackAvatar}
+    alt=${title}
+    loading="lazy"
+    decoding="async"
+    @error=${showFallback}
+  />`;
+}
+
+/** The shape that rows of feeds and of lists share. */
+export function feedsListItemTemplate(item: FeedsListItem): TemplateResult {
+  const { href, title, creatorLine, description, rightItem, pinnedValue = nothing } = item;
+  const content = html`${pictureTemplate(item)}
     <div class="feeds-list-item-text">
       <div class="feeds-list-item-title" dir="auto">${title}</div>
       ${creatorLine ? html`<div class="feeds-list-item-creator">${creatorLine}</div>` : nothing}
+      ${description ? html`<div class="feeds-list-item-description" dir="auto">${description}</div>` : nothing}
     </div>
-  </container-link>`;
+    ${rightItem ?? nothing}`;
+  return href === null
+    ? html`<div class="feeds-list-item" data-pinned-value=${pinnedValue}>${content}</div>`
+    : html`<container-link class="feeds-list-item" href=${href} data-pinned-value=${pinnedValue}>${content}</container-link>`;
 }
 
 /** One custom feed. */
@@ -89,6 +107,7 @@ export function feedsListItemSkeletonTemplate(): TemplateResult {
 export function feedsFeedTemplate<Item>({
   items,
   renderItem,
+  keyOf,
   emptyMessage,
   hasMore = false,
   onLoadMore,
@@ -97,6 +116,8 @@ export function feedsFeedTemplate<Item>({
   /** Absent while the first page loads. */
   items: readonly Item[] | null | undefined;
   renderItem: (item: Item) => unknown;
+  /** For rows that change places: each keeps its own element. */
+  keyOf?: (item: Item) => unknown;
   emptyMessage?: string | null | undefined;
   hasMore?: boolean;
   onLoadMore?: (() => unknown) | null | undefined;
@@ -108,8 +129,9 @@ export function feedsFeedTemplate<Item>({
   }
   const isStillLoading = hasMore && Boolean(onLoadMore);
   const isKnownEmpty = items.length === 0 && !isStillLoading;
+  const rows = keyOf ? repeat(items, keyOf, renderItem) : items.map((item) => renderItem(item));
   const list = html`<div class="feeds-list" ?data-editing=${isEditing}>
-    ${isKnownEmpty && emptyMessage ? endMessageTemplate(emptyMessage) : items.map((item) => renderItem(item))}
+    ${isKnownEmpty && emptyMessage ? endMessageTemplate(emptyMessage) : rows}
     ${hasMore ? moreToComeTemplate() : nothing}
   </div>`;
   return onLoadMore

@@ -1,11 +1,10 @@
-import { html, nothing, render, type TemplateResult } from "lit-html";
+import { html, nothing, render } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import "../components/tab-bar.ts";
 import { FEED_PAGE_SIZE, FOLLOWING_FEED_URI, LOGGED_OUT_FEED_URI } from "../config.ts";
 import type { HydratedPinnedItem } from "../dataLayer/derived.ts";
 import { WelcomeModal } from "../modals/welcomeModal.ts";
-import { linkToProfile } from "../navigation.ts";
 import {
   bindPageTitle,
   bindToPage,
@@ -25,6 +24,7 @@ import type { ScreenCall, ViewContext } from "../viewContext.ts";
 import type { FeedGeneratorView, PostView } from "../wire.ts";
 import { whenIdle } from "./home/idle.ts";
 import { acceptsFeedback, getProxyOf, SeenPostObservers } from "./home/seenPosts.ts";
+import { feedErrorTemplate } from "./shared/feedError.ts";
 import { loadErrorTemplate } from "./shared/loadError.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
 
@@ -52,18 +52,6 @@ function greetVisitor({ isAuthenticated, pluginService }: ViewContext): void {
   if (isAuthenticated || pluginService.isPreviewMode || sessionStorage.getItem(WELCOME_SEEN_KEY)) return;
   sessionStorage.setItem(WELCOME_SEEN_KEY, "true");
   void WelcomeModal.open();
-}
-
-function feedErrorTemplate(item: HydratedPinnedItem): TemplateResult {
-  const creator = "creator" in item ? item.creator : null;
-  return loadErrorTemplate(
-    html`An issue occurred when contacting the feed server.<br />Please let the feed owner know about this issue.`,
-    {
-      actions: creator
-        ? html`<a class="rounded-button quiet-button" href=${linkToProfile(creator)}>View profile</a>`
-        : nothing,
-    },
-  );
 }
 
 /** The start page: one feed at a time, the pinned others a tab away. */
@@ -205,7 +193,7 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
   function feedContentsTemplate(item: HydratedPinnedItem): unknown {
     const { uri } = item;
     const { error } = requests.statusStore.$statuses.get(`loadNextFeedPage-${uri}`);
-    if (error) return feedErrorTemplate(item);
+    if (error) return feedErrorTemplate("creator" in item ? item.creator : null);
     const feed = derived.$hydratedFeeds.get(uri);
     const currentUser = derived.$currentUser.get();
     const showLessInteractions = derived.$showLessInteractions.get(uri);

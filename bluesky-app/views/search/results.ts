@@ -1,0 +1,132 @@
+import { html, nothing, type TemplateResult } from "lit-html";
+import { ApiError } from "../../api.ts";
+import { linkToFeed } from "../../navigation.ts";
+import { feedsFeedTemplate, feedsListItemTemplate } from "../../templates/feedRows.ts";
+import { pinIconTemplate } from "../../templates/icons.ts";
+import { postFeedTemplate } from "../../templates/postFeed.ts";
+import { classnames } from "../../utils.ts";
+import type { ViewContext } from "../../viewContext.ts";
+import type { FeedGeneratorView, FeedViewPost, Post } from "../../wire.ts";
+import { profileListTemplate } from "../shared/profileList.ts";
+import { getStatusKey, type SearchTab } from "./tabs.ts";
+
+export interface SearchResultsOptions {
+  context: ViewContext;
+  query: string;
+  onLoadMore: () => Promise<unknown>;
+  onRetry: () => unknown;
+}
+
+/** One object for each post, so that the list redraws only the posts that have changed. */
+const feedItems = new WeakMap<Post, FeedViewPost>();
+function toFeedItem(post: Post): FeedViewPost {
+  const item = feedItems.get(post) ?? { post };
+  feedItems.set(post, item);
+  return item;
+}
+
+function describeError(error: unknown): string {
+  const message =
+    (error instanceof ApiError && error.data?.message) || (error instanceof Error && error.message);
+  return message ? ` (${message})` : "";
+}
+
+/** What stands in the place of results that are on their way, that failed, or of which there are none. */
+function stateTemplate(
+  tab: SearchTab,
+  { context, query, onRetry }: SearchResultsOptions,
+  { noun, isLoaded, isEmpty }: { noun: string; isLoaded: boolean; isEmpty: boolean },
+): TemplateResult | null {
+  const { loading, error } = context.dataLayer.requests.statusStore.$statuses.get(getStatusKey(tab, query));
+  if (loading && !isLoaded) {
+    return html`<div class="search-state" role="status">
+      <span class="spinner" aria-hidden="true"></span><span>Searching ${noun}…</span>
+    </div>`;
+  }
+  if (error) {
+    return html`<div class="empty-state" role="alert">
+      <p>Failed to search ${noun}${describeError(error)}.</p>
+      <button type="button" class="rounded-button" @click=${() => onRetry()}>Try again</button>
+    </div>`;
+  }
+  return isEmpty ? html`<div class="search-state">No ${noun} found.</div>` : null;
+}
+
+function postSearchResultsTemplate(tab: "top" | "latest", options: SearchResultsOptions): TemplateResult {
+  const { dataLayer, isAuthenticated, interactionHandlers, pluginService } = options.context;
+  const { derived } = dataLayer;
+  const [$posts, $cursor] =
+    tab === "top"
+      ? [derived.$postSearchResultsTop, derived.$postSearchCursorTop]
+      : [derived.$postSearchResultsLatest, derived.$postSearchCursorLatest];
+  const posts = $posts.get();
+  const cursor = $cursor.get();
+  const isEmpty = !posts || (posts.length === 0 && !cursor);
+  return (
+    stateTemplate(tab, options, { noun: "posts", isLoaded: posts !== null, isEmpty }) ??
+    postFeedTemplate({
+      feed: { feed: (posts ?? []).map(toFeedItem), cursor },
+      currentUser: derived.$currentUser.get(),
+      isAuthenticated,
+      postInteractionHandler: interactionHandlers.postInteractionHandler,
+      onLoadMore: options.onLoadMore,
+      pluginService,
+    })
+  );
+}
+
+function profileSearchResultsTemplate(options: SearchResultsOptions): unknown {
+  const { derived } = options.context.dataLayer;
+  const profiles = derived.$profileSearchResults.get();
+  const hasMore = Boolean(derived.$profileSearchCursor.get());
+  const isEmpty = !profiles || (profiles.length === 0 && !hasMore);
+  return (
+    stateTemplate("profiles", options, { noun: "profiles", isLoaded: profiles !== null, isEmpty }) ??
+    profileListTemplate(options.context, { profiles, hasMore, onLoadMore: options.onLoadMore })
+  );
+}
+
+function pinButtonTemplate({ context }: SearchResultsOptions, feed: FeedGeneratorView): unknown {
+  const preferences = context.dataLayer.derived.$preferences.get();
+  if (!preferences) return nothing;
+  const isPinned = preferences.isFeedPinned(feed.uri);
+  return html`<button
+    type="button"
+    class=${classnames("rounded-button small-button pin-feed-button", { pinned: isPinned, "primary-button": !isPinned })}
+    @click=${(event: Event) => {
+      event.stopPropagation();
+      return context.interactionHandlers.feedInteractionHandler.handlePinFeed(feed.uri, !isPinned);
+    }}
+  >${isPinned ? nothing : pinIconTemplate()}${isPinned ? "Unpin feed" : "Pin feed"}</button>`;
+}
+
+function feedSearchResultsTemplate(options: SearchResultsOptions): unknown {
+  const { derived } = options.context.dataLayer;
+  const feeds = derived.$feedSearchResults.get();
+  const hasMore = Boolean(derived.$feedSearchCursor.get());
+  const isEmpty = !feeds || (feeds.length === 0 && !hasMore);
+  return (
+    stateTemplate("feeds", options, { noun: "feeds", isLoaded: feeds !== null, isEmpty }) ??
+    feedsFeedTemplate({
+      items: feeds,
+      renderItem: (feed) =>
+        feedsListItemTemplate({
+          href: linkToFeed(feed),
+          avatar: feed.avatar,
+          fallbackAvatar: "/img/feed-avatar-fallback.svg",
+          title: feed.displayName,
+          creatorLine: `by @${feed.creator.handle}`,
+          description: feed.description,
+          rightItem: pinButtonTemplate(options, feed),
+        }),
+      hasMore,
+      onLoadMore: options.onLoadMore,
+    })
+  );
+}
+
+export function searchResultsTemplate(tab: SearchTab, options: SearchResultsOptions): unknown {
+  if (tab === "profiles") return profileSearchResultsTemplate(options);
+  if (tab === "feeds") return feedSearchResultsTemplate(options);
+  return postSearchResultsTemplate(tab, options);
+}
