@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { type RichTextToken, tokenizeRichText } from "../richTextHelpers.ts";
 import type { RichTextContext } from "../templates/collaborators.ts";
+import type { Facet } from "../wire.ts";
 import { PluginRichTextDispatcher } from "./pluginRichTextDispatcher.ts";
 
 type Batch = { tokens: RichTextToken[]; context: RichTextContext }[];
@@ -9,7 +10,10 @@ const badge = (pluginId: string | undefined, label: string): RichTextToken => ({
   node: { tag: "span", children: [label] },
   ...(pluginId ? { pluginId } : {}),
 });
-const link = { index: { byteStart: 0, byteEnd: 2 }, features: [{ $type: "test#link", uri: "https://good" }] };
+const link: Facet = {
+  index: { byteStart: 0, byteEnd: 2 },
+  features: [{ $type: "app.bsky.richtext.facet#link", uri: "https://good" }],
+};
 
 function setUp() {
   const dispatcher = new PluginRichTextDispatcher(() => null);
@@ -25,7 +29,10 @@ function setUp() {
     const invoke = vi.fn(async (batch: Batch) =>
       structuredClone(batch).map(({ tokens }) => ({ value: change(tokens) })),
     );
-    return { invoke, remove: dispatcher.register({ pluginId, handlesFacetTypes: ["test#link"], invoke }) };
+    return {
+      invoke,
+      remove: dispatcher.register({ pluginId, handlesFacetTypes: ["app.bsky.richtext.facet#link"], invoke }),
+    };
   };
   return { dispatcher, request, add };
 }
@@ -52,7 +59,7 @@ test("plugins work one after another, asked once for all texts of a screen and o
 test("a plugin may move the client's links, not change them, and a failing one changes nothing", async () => {
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
   const { request, add } = setUp();
-  const evil = { ...link, features: [{ $type: "test#link", uri: "https://evil" }] };
+  const evil = { ...link, features: [{ $type: "app.bsky.richtext.facet#link", uri: "https://evil" }] };
   add("changes", () => [{ type: "facet", facet: evil, text: "xx" }]);
   add("invents", () => [
     { type: "facet", facet: { ...link, index: { byteStart: 1, byteEnd: 2 } }, text: "" },
