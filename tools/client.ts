@@ -88,16 +88,24 @@ export async function announceRunning(running: RunningClient): Promise<void> {
   await writeFile(runningPath, JSON.stringify(running, null, 2));
 }
 
-export async function withdrawRunning(): Promise<void> {
-  await rm(runningPath, { force: true });
-}
-
-export async function findRunning(): Promise<RunningClient | undefined> {
+async function readRunning(): Promise<RunningClient | undefined> {
   try {
-    const running: RunningClient = JSON.parse(await readFile(runningPath, "utf8"));
-    const response = await fetch(`${running.clientUrl}/version.json`, { signal: AbortSignal.timeout(5000) });
-    return response.ok ? running : undefined;
+    return JSON.parse(await readFile(runningPath, "utf8"));
   } catch {
     return undefined;
   }
+}
+
+/** Another client may have been announced meanwhile; that one stays. */
+export async function withdrawRunning(clientUrl: string): Promise<void> {
+  if ((await readRunning())?.clientUrl === clientUrl) await rm(runningPath, { force: true });
+}
+
+export async function findRunning(): Promise<RunningClient | undefined> {
+  const running = await readRunning();
+  if (!running) return undefined;
+  const response = await fetch(`${running.clientUrl}/version.json`, {
+    signal: AbortSignal.timeout(5000),
+  }).catch(() => undefined);
+  return response?.ok ? running : undefined;
 }

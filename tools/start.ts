@@ -1,18 +1,8 @@
-import { startPractice } from "../practice/index.ts";
+import { type PracticeNetwork, startPractice } from "../practice/index.ts";
 import { announceRunning, type ServedClient, serveClient, withdrawRunning } from "./client.ts";
 
 const port = Number(process.env.BLUESKY_PORT ?? 8080);
 const folder = process.env.PRACTICE_FOLDER;
-
-// The database's package answers signals by ending the process, before the rest has stopped.
-process.removeAllListeners("SIGINT");
-process.removeAllListeners("SIGTERM");
-
-/** Ends the process by way of what its packages want done at the end, such as stopping the database. */
-function endProcess(code: number): void {
-  process.exitCode = code;
-  process.emit("beforeExit", code);
-}
 
 async function takePort(): Promise<ServedClient> {
   try {
@@ -25,29 +15,33 @@ async function takePort(): Promise<ServedClient> {
   }
 }
 
+let practiceStart: Promise<PracticeNetwork> | undefined;
+let ending: Promise<void> | undefined;
+
+/** Stops what was started, once, and ends the process. */
+function end(code: number): Promise<void> {
+  ending ??= (async () => {
+    await withdrawRunning(`http://localhost:${port}`);
+    // A network still starting can only be stopped once it stands.
+    await practiceStart?.then((practice) => practice.stop()).catch(() => {});
+    process.exit(code);
+  })();
+  return ending;
+}
+
 async function start(): Promise<void> {
   const client = await takePort();
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
+    process.on(signal, () => {
+      if (!ending) console.log("\nStopping…");
+      void end(0);
+    });
+  }
+
   console.log("Starting the practice network…");
-  const practiceStart = startPractice(folder ? { folder } : {});
-
-  let isStopping = false;
-  const stop = async () => {
-    if (isStopping) return;
-    isStopping = true;
-    console.log("\nStopping…");
-    client.server.close();
-    client.server.closeAllConnections();
-    await withdrawRunning();
-    // A network still starting can only be stopped once it stands.
-    await practiceStart.then((practice) => practice.stop()).catch(() => {});
-    endProcess(0);
-  };
-  process.on("SIGINT", stop);
-  process.on("SIGTERM", stop);
-  process.on("SIGHUP", stop);
-
+  practiceStart = startPractice(folder ? { folder } : {});
   const practice = await practiceStart;
-  if (isStopping) return;
+  if (ending) return;
   await client.connect(practice);
   const { accounts, dataServerUrl, appViewUrl } = practice;
   await announceRunning({ clientUrl: client.url, dataServerUrl, appViewUrl, accounts });
@@ -61,5 +55,5 @@ async function start(): Promise<void> {
 
 start().catch((error: unknown) => {
   console.error(error instanceof Error ? error.message : error);
-  endProcess(1);
+  void end(1);
 });
