@@ -1,5 +1,6 @@
 /** What the browser tests of single screens share: a page element with the router's life cycle, without a router. */
 import type { Api } from "../../api.ts";
+import type { RouteParams, Router } from "../../router.ts";
 import { makeDataLayer, makePluginService } from "../../templates/testKit.ts";
 import type { Screen, ScreenCall, ViewContext } from "../../viewContext.ts";
 import type { PreferenceRecord } from "../../wire.ts";
@@ -16,10 +17,14 @@ export async function openScreen(
     api = {},
     preferences = [],
     context = {},
+    params = {},
+    router = {},
   }: {
     api?: { [Name in keyof Api]?: unknown };
     preferences?: PreferenceRecord[];
     context?: { [Name in keyof ViewContext]?: unknown };
+    params?: RouteParams;
+    router?: Partial<Router>;
   },
 ): Promise<ShownScreen> {
   const root = document.createElement("div");
@@ -33,7 +38,7 @@ export async function openScreen(
     interactionHandlers: { postInteractionHandler: {}, profileInteractionHandler: {} },
     ...context,
   } as unknown as ViewContext;
-  await screen({ root, layout: null, router: {}, params: {}, context: fullContext } as unknown as ScreenCall);
+  await screen({ root, layout: null, router, params, context: fullContext } as unknown as ScreenCall);
   const show: ShownScreen["show"] = (action = "advance") => {
     root.dispatchEvent(new CustomEvent("page-show", { detail: { scrollY: window.scrollY, action } }));
   };
