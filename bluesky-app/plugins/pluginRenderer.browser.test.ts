@@ -193,6 +193,19 @@ test("a switch follows the user before the plugin hears of it", async () => {
   expect(place.querySelector("toggle-switch")?.hasAttribute("checked")).toBe(false);
 });
 
+test("the controls of a row of settings have its name", async () => {
+  const row = (control: unknown) =>
+    el(
+      "div",
+      { attrs: { class: "setting-item" } },
+      el("h2", { attrs: { class: "setting-item-name" } }, "Colours"),
+      el("div", { attrs: { class: "setting-item-control" } }, control),
+    );
+  createDrawing()(el("div", {}, row(el("toggle-switch")), row(el("input"))));
+  await expect.element(page.getByRole("switch", { name: "Colours" })).toBeVisible();
+  await expect.element(page.getByRole("textbox", { name: "Colours" })).toBeVisible();
+});
+
 test("a link out of the client asks first", async () => {
   createDrawing()(el("a", { attrs: { href: "https://a.example/page" }, events: { click: 1 } }, "Read"));
   await userEvent.click(page.getByRole("link", { name: "Read" }));

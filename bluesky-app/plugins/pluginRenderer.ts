@@ -75,6 +75,20 @@ function followRequest(event: Event): void {
   toggle.checked = typeof requested === "boolean" ? requested : !toggle.checked;
 }
 
+/** In a row of settings the name stands beside the control; for a screen reader it has to be the control's own. */
+function nameSettingControls(drawn: Element): void {
+  for (const row of drawn.querySelectorAll(".setting-item")) {
+    const name = row.querySelector(".setting-item-name")?.textContent;
+    if (!name) continue;
+    for (const control of row.querySelectorAll(
+      ".setting-item-control > :is(input, textarea, select, toggle-switch)",
+    )) {
+      const attribute = control instanceof ToggleSwitch ? "label" : "aria-label";
+      if (!control.hasAttribute(attribute)) control.setAttribute(attribute, name);
+    }
+  }
+}
+
 /** Draws what one plugin describes, within the rules for all plugins. */
 export class PluginRenderer {
   readonly #bridge: Pick<PluginBridge, "handleNodeEvent">;
@@ -105,6 +119,7 @@ export class PluginRenderer {
           root.el = this._create(tree, "html");
         }
         root.tree = tree;
+        if (root.el instanceof Element) nameSettingControls(root.el);
         return root.el;
       },
       reset: () => {
