@@ -1,0 +1,58 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { openClient } from "../../tools/flow.ts";
+
+const shown = (page: Page) => page.locator(".page-visible");
+const button = (page: Page, name: string) => shown(page).getByRole("button", { name, exact: true });
+const homeTabs = async (page: Page) => {
+  await page.getByRole("link", { name: "Home" }).first().click();
+  await shown(page).locator("#home-view").waitFor();
+  return shown(page).getByRole("tab").allTextContents();
+};
+
+test("a feed that is found and pinned becomes a home tab, moves and goes again", async () => {
+  const page = await openClient({ account: "ngozi", path: "/search?q=hours&tab=feeds" });
+  await shown(page).locator(".feeds-list-item").getByText("Small Hours").click();
+  await shown(page).locator(".feed-item").first().waitFor();
+  if (await button(page, "Unpin feed").isVisible()) await button(page, "Unpin feed").click();
+  await button(page, "Pin feed").click();
+  await page.getByText("Feed pinned").waitFor();
+  await button(page, "Unpin feed").waitFor();
+  const tabs = await homeTabs(page);
+  expect(tabs.at(-1)).toBe("Small Hours");
+
+  await page.getByRole("link", { name: "Feeds", exact: true }).first().click();
+  await button(page, "Edit feeds").click();
+  const handles = button(page, "Drag to reorder");
+  await handles.last().hover();
+  await page.mouse.down();
+  const target = await handles.first().boundingBox();
+  await page.mouse.move(target?.x ?? 0, (target?.y ?? 0) - 5, { steps: 8 });
+  await page.mouse.up();
+  await button(page, "Save").click();
+  await page.getByText("Feeds updated!").waitFor();
+  expect(await homeTabs(page)).toEqual(["Small Hours", ...tabs.slice(0, -1)]);
+
+  await page.getByRole("link", { name: "Feeds", exact: true }).first().click();
+  await button(page, "Edit feeds").click();
+  await button(page, "Unpin").first().click();
+  await button(page, "Save").click();
+  await button(page, "Edit feeds").waitFor();
+  expect(await homeTabs(page)).toEqual(tabs.slice(0, -1));
+});
+
+test("a feed that does not answer says so; one that stops keeps its posts", async () => {
+  const page = await openClient({ account: "marta", path: "/version.json" });
+  const fail = () => page.route("**/app.bsky.feed.getFeed?*", (route) => route.abort());
+  await fail();
+  await page.goto("/profile/commons.test/feed/whats-hot");
+  await shown(page).getByText("An issue occurred when contacting the feed server.").waitFor();
+  await page.unroute("**/app.bsky.feed.getFeed?*");
+  await shown(page).getByRole("button", { name: "Try again" }).click();
+  await shown(page).locator(".feed-item").first().waitFor();
+  await fail();
+  await page.getByRole("link", { name: "Settings" }).first().click();
+  await page.waitForURL(/\/settings/);
+  await page.goBack();
+  await shown(page).locator(".feed-item").first().waitFor();
+});
