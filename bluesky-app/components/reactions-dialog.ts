@@ -26,7 +26,7 @@ export class ReactionsDialog extends SheetElement {
     const isFirst = !this.dialog.isConnected;
     super.connectedCallback();
     if (!isFirst || !this.isConnected) return;
-    this.#connection.add(effect(() => this.draw(), { debugName: "reactions-dialog" }));
+    this.#connection.add(effect(() => this.draw()));
     const frame = requestAnimationFrame(() => {
       if (this._getMessage()?.reactions?.length) this.open();
       // Its host must not keep a sheet that never opens.

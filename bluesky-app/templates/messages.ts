@@ -9,7 +9,7 @@ import type { ChatMessage, ConvoView, MessageView, SystemMessageView } from "../
 import { avatarTemplate } from "./avatar.ts";
 import type { PostPlugins } from "./collaborators.ts";
 import { cornerDownRightIconTemplate, emojiIconTemplate, moreMenuIconTemplate } from "./icons.ts";
-import type { Chunks } from "./messages/chunks.ts";
+import type { Chunks, Row } from "./messages/chunks.ts";
 import {
   formatTime,
   getDayOfWeek,
@@ -66,12 +66,6 @@ export interface MessagesOptions extends Surroundings {
   onLoadMore: (event: CustomEvent<LoadMoreDetail>) => unknown;
   /** The same in every drawing of one conversation. */
   chunks: Chunks;
-}
-
-/** Groups and days have no element of their own: older messages would move rows from one into another. */
-interface Row {
-  key: string;
-  content: unknown;
 }
 
 export const isEmojiOnlyMessage = ({ text, facets }: Pick<MessageView, "text" | "facets">): boolean =>
@@ -243,7 +237,10 @@ export function messageTemplate(options: MessageOptions): TemplateResult {
     }`;
 }
 
-/** The rows of one sender group; what belongs to the whole group stands in its first and its last row. */
+/**
+ * The rows of one sender group. It has no element of its own, and neither has a day: older messages would move rows
+ * from one into another. What belongs to the whole group stands in its first and its last row.
+ */
 export function messageGroupTemplate({ group, ...options }: Surroundings & { group: SenderGroup }): Row[] {
   const { activeMessageId, paletteMessageId, ...surroundings } = options;
   const { profiles, canReactNow, isGroup, currentUserDid, actions } = surroundings;
@@ -254,7 +251,7 @@ export function messageGroupTemplate({ group, ...options }: Surroundings & { gro
     const isLast = position === last;
     const isActive = message.id === activeMessageId;
     const isPaletteOpen = message.id === paletteMessageId;
-    const rowTemplate = () => {
+    const draw = () => {
       const { replyTo } = message;
       const author = getMemberProfile(profiles, senderDid);
       const isNamed = isFirst && isGroup && !isCurrentUser && !replyTo && !isEmojiOnlyMessage(message);
@@ -272,9 +269,8 @@ export function messageGroupTemplate({ group, ...options }: Surroundings & { gro
         ${isLast ? html`<time class="message-time" datetime=${message.sentAt}>${formatTime(message.sentAt)}</time>` : nothing}
       </div>`;
     };
-    // A conversation can hold thousands; only rows of which something has changed are drawn again.
     const inputs = [message, isFirst, isLast, isActive, isPaletteOpen, profiles, canReactNow, isGroup];
-    return { key: message.id, content: guard(inputs, rowTemplate) };
+    return { key: message.id, inputs, draw };
   };
   return messages.map(createRow);
 }
@@ -284,12 +280,16 @@ function dayRows({ date, messageGroups }: MessageDay, surroundings: Surroundings
   const rows = messageGroups.flatMap((entry) => {
     if ("messages" in entry) return messageGroupTemplate({ group: entry, ...surroundings });
     const { systemMessage: message } = entry;
-    return [
-      { key: message.id, content: systemMessageTemplate({ message, profiles: surroundings.profiles }) },
-    ];
+    const { profiles } = surroundings;
+    const draw = () => systemMessageTemplate({ message, profiles });
+    return [{ key: message.id, inputs: [message, profiles], draw }];
   });
-  const title = messageDayTitleTemplate({ date, startTime });
-  return [{ key: `day of ${rows[0]?.key}`, content: title }, ...rows];
+  const title = {
+    key: `day of ${rows[0]?.key}`,
+    inputs: [date.getTime(), startTime, isSameDate(date, new Date())],
+    draw: () => messageDayTitleTemplate({ date, startTime }),
+  };
+  return [title, ...rows];
 }
 
 const isShown = (message: ChatMessage): message is MessageView | SystemMessageView =>
@@ -325,6 +325,6 @@ export function messagesTemplate({
           </div>`
         : chatInfoPanelTemplate(surroundings)
     }
-    ${repeat(chunks.divide(rows), getKey, (chunk) => html`<div class="message-chunk">${repeat(chunk.rows, getKey, ({ content }) => content)}</div>`)}
+    ${repeat(chunks.divide(rows), getKey, ({ rows: own }) => guard(own, () => html`<div class="message-chunk">${repeat(own, getKey, ({ draw }) => draw())}</div>`))}
   </infinite-scroll-container>`;
 }

@@ -16,7 +16,7 @@ import { Chunks, getMemberProfile, messagesTemplate } from "../templates/message
 import { showToast } from "../toasts.ts";
 import { raf } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
-import type { ConvoView } from "../wire.ts";
+import type { ChatMessage, ConvoView } from "../wire.ts";
 import { convoErrorTemplate, isUnknownConvoError } from "./chat/requestError.ts";
 import { messageReplyPreviewTemplate, stagedEmbedPreviewTemplate } from "./chatDetail/composerTemplates.ts";
 import { chatHeaderTemplate } from "./chatDetail/header.ts";
@@ -26,6 +26,9 @@ import { MessageInteractions } from "./chatDetail/messageInteractions.ts";
 import { bindReadMark } from "./chatDetail/readMark.ts";
 import { MessageScrolling } from "./chatDetail/scrolling.ts";
 import { ChatDetailState } from "./chatDetail/state.ts";
+
+/** A whole page at once would hold the reader's scrolling for longer than a frame. */
+const MESSAGES_PER_FRAME = 40;
 
 /** Profiles are put together anew with every message; the list of messages need not follow when they are the same. */
 const haveSameContent = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
@@ -138,6 +141,19 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
     showToast("Left conversation");
   }
 
+  let drawnCount = 0;
+  let oldestDrawnId: string | null = null;
+  /** The newest ones first; the others follow in the next frames. */
+  function takeDrawn(messages: readonly ChatMessage[]): readonly ChatMessage[] {
+    const part = state.$drawnParts.get();
+    const isPart = messages.length > drawnCount + 1.5 * MESSAGES_PER_FRAME;
+    const drawn = isPart ? messages.slice(0, drawnCount + MESSAGES_PER_FRAME) : messages;
+    if (isPart) requestAnimationFrame(() => state.$drawnParts.set(part + 1));
+    drawnCount = drawn.length;
+    oldestDrawnId = drawn.at(-1)?.id ?? null;
+    return drawn;
+  }
+
   function mainTemplate(convo: ConvoView | null, canReactNow: boolean): unknown {
     const page = derived.$hydratedConvoMessages.get(convoId);
     const error = getStatus("loadConvo").error ?? getStatus("loadConvoMessages").error;
@@ -148,15 +164,17 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
     if (!page || !currentUserDid) {
       return html`<div class="loading"><div class="spinner" role="status" aria-label="Loading"></div></div>`;
     }
-    const profiles = $profiles.get();
+    const messages = takeDrawn(page.messages);
+    const isWhole = messages.length === page.messages.length;
     const loadingEnabled = state.$loadingEnabled.get();
+    const profiles = $profiles.get();
     const activeMessageId = state.$activeMessageId.get();
     const paletteMessageId = state.$paletteMessageId.get();
-    const inputs = [page, convo, profiles, currentUserDid, loadingEnabled, activeMessageId, paletteMessageId];
-    return guard([...inputs, canReactNow], () =>
+    const inputs = [page, messages.length, convo, profiles, currentUserDid, loadingEnabled, canReactNow];
+    return guard([...inputs, activeMessageId, paletteMessageId], () =>
       messagesTemplate({
-        messages: page.messages,
-        hasMore: Boolean(page.cursor),
+        messages,
+        hasMore: Boolean(page.cursor) || !isWhole,
         loadingEnabled,
         convo,
         profiles,
@@ -168,8 +186,9 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
         actions: interactions,
         chunks,
         pluginService,
-        onLoadMore: (event: CustomEvent<LoadMoreDetail>) =>
-          scrolling.handleLoadMore(event, loadOlderMessages),
+        onLoadMore: (event: CustomEvent<LoadMoreDetail>) => {
+          if (page.cursor) void scrolling.handleLoadMore(event, loadOlderMessages);
+        },
       }),
     );
   }
@@ -228,11 +247,10 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
     ></reactions-dialog>`;
   }
 
-  let oldestMessageId: string | null = null;
   function draw(): void {
     const convo = derived.$convos.get(convoId);
     const canReactNow = convo !== null && convo.status !== "disabled" && !isLocked(convo);
-    const oldest = derived.$hydratedConvoMessages.get(convoId)?.messages.at(-1)?.id ?? null;
+    const previousOldestId = oldestDrawnId;
     const template = html`<div class="chat-detail">
       ${chatHeaderTemplate({
         convoId,
@@ -248,10 +266,9 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
       <div class="chat-input-area" ${ref(scrolling.watchInputArea)}>${inputAreaTemplate(convo)}</div>
       ${reactionsDialogTemplate()}
     </div>`;
-    scrolling.keepInView(() => render(template, root), oldest !== oldestMessageId);
-    oldestMessageId = oldest;
+    scrolling.keepInView(() => render(template, root), oldestDrawnId !== previousOldestId);
     scrolling.attachScrollListener();
-    void scrolling.settle();
+    scrolling.settle();
   }
 
   let initialLoad = true;
@@ -275,7 +292,8 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
   }
 
   bindPageTitle(root, () => "Chat");
-  pageEffect(root, draw, { debugName: "chatDetailView" });
+  // No name: the log of what caused a run would look at every message.
+  pageEffect(root, draw);
   pageEffect(root, followNewest);
   pageEffect(root, () => {
     if (!state.$stagedReply.get() && !state.$stagedRecordEmbed.get()) return;

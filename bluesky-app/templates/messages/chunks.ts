@@ -1,11 +1,18 @@
 const CHUNK_SIZE = 40;
 
-interface Keyed {
+export interface Row {
   key: string;
+  /** All that its content depends on. */
+  inputs: readonly unknown[];
+  draw: () => unknown;
 }
-export interface Chunk<Row extends Keyed> extends Keyed {
+export interface Chunk {
+  key: string;
+  /** The same objects as in the last division where nothing has changed. */
   rows: Row[];
 }
+
+const haveSameInputs = (a: Row, b: Row): boolean => a.inputs.every((input, at) => input === b.inputs[at]);
 
 /**
  * Divides a list that grows at both ends into pieces which the browser can leave out of its work while they are out
@@ -13,12 +20,14 @@ export interface Chunk<Row extends Keyed> extends Keyed {
  */
 export class Chunks {
   readonly #chunkKeys = new Map<string, string>();
+  #rows = new Map<string, Row>();
   #count = 0;
 
-  divide<Row extends Keyed>(rows: readonly Row[]): Chunk<Row>[] {
-    const chunks: Chunk<Row>[] = [];
+  divide(rows: readonly Row[]): Chunk[] {
+    const chunks: Chunk[] = [];
     const begun = new Set<string>();
-    let current: Chunk<Row> | null = null;
+    const kept = new Map<string, Row>();
+    let current: Chunk | null = null;
     for (const row of rows) {
       const known = this.#chunkKeys.get(row.key);
       const continues: boolean =
@@ -30,9 +39,13 @@ export class Chunks {
         begun.add(key);
         chunks.push(current);
       }
-      current.rows.push(row);
+      const previous = this.#rows.get(row.key);
+      const latest = previous && haveSameInputs(previous, row) ? previous : row;
+      kept.set(row.key, latest);
+      current.rows.push(latest);
       this.#chunkKeys.set(row.key, current.key);
     }
+    this.#rows = kept;
     return chunks;
   }
 }

@@ -7,12 +7,14 @@ const PIN_DURATION_MS = 1000;
 /** Otherwise the offset that was just put back would ask for the next page at once. */
 const RESUME_AFTER_MS = 100;
 const RETRY_AFTER_MS = 5000;
+const SETTLE_AFTER_MS = 150;
 
 /** Keeps the newest message in view for a reader who stands at it, and the same messages for one who does not. */
 export class MessageScrolling {
   wasAtBottom = true;
   readonly #root: HTMLElement;
   #boundScroller: HTMLElement | null = null;
+  #settleTimer: ReturnType<typeof setTimeout> | undefined;
   #stopPinning: (() => void) | null = null;
   #left: { scrollTop: number; wasAtBottom: boolean } | null = null;
   readonly #onScroll = () => {
@@ -74,13 +76,17 @@ export class MessageScrolling {
     if (scroller) scroller.scrollTop = scroller.scrollHeight - belowTopPx;
   }
 
-  /** From then on messages out of sight aren't drawn, yet keep the height that they have been drawn with. */
-  async settle(): Promise<void> {
-    await raf();
-    await raf();
-    for (const child of this.getMessageScroller()?.firstElementChild?.children ?? []) {
-      if (child.className === "message-chunk") child.setAttribute("data-settled", "");
-    }
+  /**
+   * Once drawn, messages out of sight keep their height and are left out of the browser's work. To tell it so costs a
+   * moment itself, so it has to wait for a pause.
+   */
+  settle(): void {
+    clearTimeout(this.#settleTimer);
+    this.#settleTimer = setTimeout(() => {
+      for (const child of this.getMessageScroller()?.firstElementChild?.children ?? []) {
+        if (child.className === "message-chunk") child.setAttribute("data-settled", "");
+      }
+    }, SETTLE_AFTER_MS);
   }
 
   /** `load` tells whether it has succeeded. */

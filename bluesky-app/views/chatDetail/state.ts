@@ -14,6 +14,8 @@ export interface StagedRecordEmbed {
 export class ChatDetailState extends ReactiveStore {
   /** Older messages load only after the list has stood at its end. */
   $loadingEnabled = new Signal.State(false);
+  /** Raised to draw more of a long page. */
+  $drawnParts = new Signal.State(0);
   $isSendingMessage = new Signal.State(false);
   $isMuteSaving = new Signal.State(false);
   /** Its buttons are shown, on a touch screen or because its menu is open. */
