@@ -90,7 +90,9 @@ export class ContextMenu extends Component {
 
   #place(dialog: HTMLDialogElement, x: number, y: number): void {
     const { width, height } = dialog.getBoundingClientRect();
-    const left = Math.max(MARGIN_PX, Math.min(x, window.innerWidth - width - MARGIN_PX));
+    // The window's own width counts the scroll bar and the room that is kept for it.
+    const pageWidth = document.documentElement.getBoundingClientRect().width;
+    const left = Math.max(MARGIN_PX, Math.min(x, pageWidth - width - MARGIN_PX));
     const top = Math.max(MARGIN_PX, Math.min(y, window.innerHeight - height - MARGIN_PX));
     dialog.style.left = `${left}px`;
     dialog.style.top = `${top}px`;

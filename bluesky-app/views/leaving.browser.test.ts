@@ -1,11 +1,14 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { makePost } from "../dataLayer/requests/fixture.ts";
 import { Signal } from "../signals.ts";
-import { frames } from "../templates/testKit.ts";
+import { frames, makeAccount } from "../templates/testKit.ts";
 import type { Screen } from "../viewContext.ts";
+import { feedsView } from "./feeds.view.ts";
 import { homeView } from "./home.view.ts";
 import { notificationsView } from "./notifications.view.ts";
 import { postThreadView } from "./postThread.view.ts";
+import { profileView } from "./profile.view.ts";
+import { searchView } from "./search.view.ts";
 import { openScreen } from "./shared/screenTestKit.ts";
 
 const VISITS = 50;
@@ -16,6 +19,9 @@ const api = {
   getPostThread: async () => ({ $type: "app.bsky.feed.defs#threadViewPost", post, replies: [] }),
   getPostThreadOther: async () => [],
   getPosts: async () => [],
+  getProfile: async () => makeAccount("a"),
+  getAuthorFeed: async () => ({ feed: [{ post }], cursor: null }),
+  getConvoAvailability: async () => ({ canChat: false }),
 };
 
 /** Listeners of the window and the document, and repeating timers: what outlives a page element. */
@@ -60,6 +66,9 @@ it.each<[string, Screen]>([
   ["home", homeView],
   ["thread", postThreadView],
   ["notifications", notificationsView],
+  ["profile", profileView],
+  ["search", searchView],
+  ["feeds", feedsView],
 ])("%s leaves nothing running behind, however often it is opened", async (_name, screen) => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const countRunning = countWhatRuns();
@@ -69,6 +78,7 @@ it.each<[string, Screen]>([
   for (let visit = 0; visit < VISITS; visit++) {
     const { hide, root } = await openScreen(screen, {
       api,
+      params: { handleOrDid: "a.example" },
       context: { notificationService, identityResolver: { resolveHandle: async () => "did:plc:a" } },
     });
     await frames(1);
