@@ -15,7 +15,7 @@ test("a client that can't load says so, and tries again", async () => {
 test("a newer deployed version reloads the page once, not twice", async () => {
   const page = await openClient({ path: "/version.json" });
   let loads = 0;
-  page.on("domcontentloaded", () => loads++);
+  page.on("framenavigated", () => loads++);
   await page.route("**/version.json", (route) => route.fulfill({ json: { version: "9.9.9" } }));
   const skipped = page.waitForEvent("console", (message) =>
     message.text().includes("reload was already attempted"),
