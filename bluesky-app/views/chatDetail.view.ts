@@ -9,8 +9,9 @@ import type { LoadMoreDetail } from "../components/infinite-scroll-container.ts"
 import "../components/reactions-dialog.ts";
 import { CHAT_MESSAGES_PAGE_SIZE } from "../config.ts";
 import { getGroupConvoDetails } from "../dataHelpers.ts";
+import { trackKeyboardInset } from "../keyboardInset.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
-import { bindPageTitle, onPageHide, onPageShow, pageEffect } from "../router.ts";
+import { bindActive, bindPageTitle, onPageHide, onPageShow, pageEffect } from "../router.ts";
 import { Signal, untrack } from "../signals.ts";
 import { Chunks, getMemberProfile, messagesTemplate } from "../templates/messages.ts";
 import { showToast } from "../toasts.ts";
@@ -302,6 +303,14 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
       composer.clearStaged();
   });
   bindReadMark(root, { convoId, dataLayer, chatNotificationService });
+  let stopTracking = () => {};
+  bindActive(
+    root,
+    () => {
+      stopTracking = trackKeyboardInset(root);
+    },
+    () => stopTracking(),
+  );
   root.addEventListener("click", (event) => interactions.handleRootClick(event));
   onPageShow(root, ({ action, scrollY }) => {
     if (action === "restore") {

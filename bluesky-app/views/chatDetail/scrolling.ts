@@ -26,6 +26,11 @@ export class MessageScrolling {
     if (heightPx) this.handleInputHeightChange(heightPx);
   });
 
+  /** The keyboard of a phone takes its room from the list. */
+  readonly #listObserver = new ResizeObserver(() => {
+    if (this.wasAtBottom) this.scrollToBottom();
+  });
+
   constructor(root: HTMLElement) {
     this.#root = root;
   }
@@ -64,6 +69,8 @@ export class MessageScrolling {
     this.#boundScroller?.removeEventListener("scroll", this.#onScroll);
     scroller?.addEventListener("scroll", this.#onScroll, { passive: true });
     this.#boundScroller = scroller;
+    this.#listObserver.disconnect();
+    if (scroller) this.#listObserver.observe(scroller);
     // Without a frame in which the oldest messages show.
     this.scrollToBottom();
   }
