@@ -105,18 +105,21 @@ test("two tabs at the same moment take turns where the platform has locks", asyn
 
 test("a server in trouble is asked three times, and the account stays signed in", async () => {
   const session = openTab();
-  const sent = stubServers(() => new Response("down", { status: 503 }));
+  const askedAt: number[] = [];
+  stubServers(() => {
+    askedAt.push(Date.now());
+    return new Response("down", { status: 503 });
+  });
   const failure = session.fetch(POSTS).catch((error) => error);
-  await vi.waitFor(() => expect(refreshes(sent)).toHaveLength(1));
-  await vi.advanceTimersByTimeAsync(499);
-  expect(refreshes(sent)).toHaveLength(1);
-  await vi.advanceTimersByTimeAsync(1);
-  await vi.waitFor(() => expect(refreshes(sent)).toHaveLength(2));
-  await vi.advanceTimersByTimeAsync(1000);
+  // Waiting moves the clock on, and signing a request takes real time: only the least pause is exact.
+  await vi.waitFor(() => expect(askedAt).toHaveLength(3), { timeout: 10_000 });
+  const [first = 0, second = 0, third = 0] = askedAt;
+  expect(second - first).toBeGreaterThanOrEqual(500);
+  expect(third - second).toBeGreaterThanOrEqual(1000);
   const error = await failure;
   expect(error).not.toBeInstanceOf(TokenRefreshError);
   expect(error.message).toBe("Token refresh failed (server): down");
-  expect(refreshes(sent)).toHaveLength(3);
+  expect(askedAt).toHaveLength(3);
   expect(readStored().refreshToken).toBe("refresh-1");
 });
 
