@@ -39,14 +39,15 @@ function setUp(plugins: InstalledPlugin[] = []) {
       feed: { feed: uris.map((uri) => ({ post: { uri } }) as FeedViewPost) },
       reload,
     });
-  return { service, loadPage, getHidden: () => hiddenFeedItemsStore.get(FEED) };
+  return { service, dataLayer, loadPage, getHidden: () => hiddenFeedItemsStore.get(FEED) };
 }
 
 /** A machinery of which only the feed filters are there; the test gives their verdicts. */
 function addFilter(service: PluginService) {
   const verdicts: ((hidden: Record<string, boolean>) => void)[] = [];
   const judgePage = () => new Promise((resolve) => verdicts.push(resolve));
-  service.$host.set({ feedFilters: { judgePage } } as unknown as PluginHost);
+  const installation = { reconcileFileCache: async () => {} };
+  service.$host.set({ feedFilters: { judgePage }, installation } as unknown as PluginHost);
   return verdicts;
 }
 
@@ -66,7 +67,7 @@ test("an account without running plugins loads none of their machinery and waits
 });
 
 test("the first page of a feed shows without waiting for a slow filter, whose verdicts then take effect", async () => {
-  const { service, loadPage, getHidden } = setUp();
+  const { service, dataLayer, loadPage, getHidden } = setUp();
   await service.loadEnabledPlugins();
   const verdicts = addFilter(service);
   vi.useFakeTimers();
@@ -82,6 +83,7 @@ test("the first page of a feed shows without waiting for a slow filter, whose ve
   await second;
   expect(getHidden()).toEqual({ 2: false });
 
+  dataLayer.dataStore.$feeds.set(FEED, { feed: [], cursor: "next" });
   const next = loadPage(["4"], false);
   await vi.advanceTimersByTimeAsync(1000);
   verdicts[2]?.({ 4: false });
@@ -89,6 +91,16 @@ test("the first page of a feed shows without waiting for a slow filter, whose ve
   verdicts[1]?.({ 3: false });
   await vi.advanceTimersByTimeAsync(0);
   expect(getHidden()).toEqual({ 3: false, 4: false });
+});
+
+test("while plugins start, a feed shows at once and is judged when they run", async () => {
+  const { service, loadPage, getHidden } = setUp();
+  await loadPage(["1"], false);
+  const verdicts = addFilter(service);
+  await service.loadEnabledPlugins();
+  await vi.waitFor(() => expect(verdicts).toHaveLength(1));
+  verdicts[0]?.({ 1: false });
+  await vi.waitFor(() => expect(getHidden()).toEqual({ 1: false }));
 });
 
 test("verdicts on a page that was loaded again are dropped", async () => {

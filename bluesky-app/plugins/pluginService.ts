@@ -34,8 +34,9 @@ export { PermissionsDeclinedError } from "./permissionsDeclinedError.ts";
 /** Longest wait of a feed and of the composer for plugins that are still starting. */
 const INITIAL_PLUGIN_LOAD_TIMEOUT_MS = 3000;
 /**
- * The first page of a feed is what the reader waits for, so it waits for plugins no longer than this; their verdicts
- * then take effect when they come. Later pages are loaded ahead, where a wait is not seen.
+ * The first page of a feed is what the reader waits for, so it waits for running plugins no longer than this, and for
+ * starting ones not at all; their verdicts then take effect when they come. Later pages are loaded ahead, where a
+ * wait is not seen.
  */
 const FIRST_PAGE_PATIENCE_MS = 75;
 
@@ -100,6 +101,7 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
 
   readonly #preferencesProvider: PreferencesProvider;
   readonly #session: AuthSession | null;
+  readonly #dataLayer: DataLayer;
   readonly #hiddenFeedItemsStore: HiddenFeedItemsStore;
   readonly #loadHost: () => Promise<PluginHost>;
   #hostPromise: Promise<PluginHost> | null = null;
@@ -122,6 +124,7 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
     super("pluginService");
     this.#preferencesProvider = preferencesProvider;
     this.#session = session;
+    this.#dataLayer = dataLayer;
     this.#hiddenFeedItemsStore = hiddenFeedItemsStore;
     this.#loadHost = async () => {
       const { PluginHost } = await import("./pluginHost.ts");
@@ -161,6 +164,7 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
   setRenderContext(context: PluginRenderContext): void {
     this.renderContext = context;
   }
+
   // Start
 
   /** Starts what is switched on; it is over for everybody who waits even when it fails. */
@@ -235,26 +239,25 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
   /** A page is not shown before this has ended. */
   async #filterPage(page: LoadedPage): Promise<void> {
     const { feedURI, feed, reload } = page;
-    if (!reload) {
-      const hidden = await this.#judgePage(page);
-      if (Object.keys(hidden).length > 0) this.#hiddenFeedItemsStore.merge(feedURI, hidden);
-      return;
-    }
-    this.#newestPages.set(feedURI, page);
+    const hiddenItems = this.#hiddenFeedItemsStore;
     const verdicts = this.#judgePage(page);
-    const isNewest = () => this.#newestPages.get(feedURI) === page;
-    const hidden = await withTimeout(() => verdicts, FIRST_PAGE_PATIENCE_MS).catch(() => null);
-    if (!isNewest()) return;
+    const isFirst = reload || !this.#dataLayer.hasCachedFeed(feedURI);
+    if (isFirst) this.#newestPages.set(feedURI, page);
+    const isCurrent = () => !isFirst || this.#newestPages.get(feedURI) === page;
+    const patienceMs = untrack(() => this.$initialLoadComplete.get()) ? FIRST_PAGE_PATIENCE_MS : 0;
+    const hidden = isFirst ? await withTimeout(() => verdicts, patienceMs).catch(() => null) : await verdicts;
+    if (!isCurrent()) return;
     if (hidden) {
-      this.#hiddenFeedItemsStore.replace(feedURI, hidden);
+      if (reload) hiddenItems.replace(feedURI, hidden);
+      else if (Object.keys(hidden).length > 0) hiddenItems.merge(feedURI, hidden);
       return;
     }
     // Until the verdicts come, those from before hold for the posts that are still there.
     const posts = new Set(feed.feed.map(({ post }) => post.uri));
-    const known = Object.entries(untrack(() => this.#hiddenFeedItemsStore.get(feedURI)));
-    this.#hiddenFeedItemsStore.replace(feedURI, Object.fromEntries(known.filter(([uri]) => posts.has(uri))));
+    const known = Object.entries(untrack(() => hiddenItems.get(feedURI)));
+    hiddenItems.replace(feedURI, Object.fromEntries(known.filter(([uri]) => posts.has(uri))));
     void verdicts.then((late) => {
-      if (isNewest()) replaceVerdicts(this.#hiddenFeedItemsStore, feedURI, feed.feed, late);
+      if (isCurrent()) replaceVerdicts(hiddenItems, feedURI, feed.feed, late);
     });
   }
 
