@@ -142,9 +142,17 @@ test("an aborted wait ends with the reason and leaves no timer", async () => {
 });
 
 describe("Poller", () => {
-  test("goes on after failures, and stops for good", async () => {
+  test.for([
+    ["late", () => Promise.reject(new Error("offline"))],
+    [
+      "at once",
+      () => {
+        throw new Error("offline");
+      },
+    ],
+  ] as const)("goes on after failures that come %s, and stops for good", async ([, fail]) => {
     const complain = vi.spyOn(console, "error").mockImplementation(() => {});
-    const poll = vi.fn(() => Promise.reject(new Error("offline")));
+    const poll = vi.fn<() => unknown>(fail);
     const poller = new Poller(poll, 1000);
     poller.start();
     poller.start();

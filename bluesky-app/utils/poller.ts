@@ -34,7 +34,9 @@ export class Poller {
 
   async #loop(signal: AbortSignal): Promise<void> {
     while (!signal.aborted) {
-      this.#call ??= this.#poll();
+      this.#call ??= this.#poll().finally(() => {
+        this.#call = null;
+      });
       await this.#call;
       try {
         await wait(this.intervalMs, { signal });
@@ -49,8 +51,6 @@ export class Poller {
       await this.fn();
     } catch (error) {
       console.error(error);
-    } finally {
-      this.#call = null;
     }
   }
 }
