@@ -4,3 +4,4 @@ export { untrack } from "./signals/cells.ts";
 export { ComputedMap, SignalArray, SignalMap, SignalSet } from "./signals/collections.ts";
 export { type EffectOptions, effect } from "./signals/effect.ts";
 export { PersistedReactiveStore, ReactiveStore } from "./signals/stores.ts";
+export { silenceTriggerLogs } from "./signals/triggerLog.ts";

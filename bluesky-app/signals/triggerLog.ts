@@ -6,6 +6,13 @@ function sourcesOf(cell: Computed<unknown>): Cell[] {
     .filter((source) => source instanceof State || source instanceof Computed);
 }
 
+let isSilent = false;
+
+/** Finding the causes of a run can take longer than the run, so pages that nobody debugs do without. */
+export function silenceTriggerLogs(): void {
+  isSilent = true;
+}
+
 /** Writes, as a tree, the changed cells that made an effect run. */
 export function logEffectTrigger(
   effectCell: Computed<unknown>,
@@ -13,6 +20,7 @@ export function logEffectTrigger(
   previousTick: number,
   debugDepth = Number.POSITIVE_INFINITY,
 ): void {
+  if (isSilent) return;
   const relevance = new Map<Cell, boolean>();
   const isRelevant = (cell: Cell): boolean => {
     const known = relevance.get(cell);

@@ -1,5 +1,6 @@
 import { readEnv } from "../env.ts";
 import { enableErrorLogs } from "../errorLogs.ts";
+import { silenceTriggerLogs } from "../signals.ts";
 
 function areDebugToolsWanted(): boolean {
   const { environment, playwright } = readEnv();
@@ -7,9 +8,15 @@ function areDebugToolsWanted(): boolean {
   return new URLSearchParams(window.location.search).has("enable-debug");
 }
 
-/** Shows errors and the running version on the page, for devices without a console. */
+/**
+ * Shows errors and the running version on the page, for devices without a console. The console's own log of why
+ * effects run is also kept only where these are wanted.
+ */
 export function startDebugTools(): void {
-  if (!areDebugToolsWanted()) return;
+  if (!areDebugToolsWanted()) {
+    silenceTriggerLogs();
+    return;
+  }
   enableErrorLogs();
   const { version, gitCommit } = readEnv();
   const overlay = document.createElement("div");
