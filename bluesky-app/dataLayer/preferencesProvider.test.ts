@@ -105,16 +105,18 @@ describe("a change", () => {
     expect(hidden).toEqual([false, true, true]);
   });
 
-  it("writes nothing when the list can't be read or nothing changes", async () => {
-    const { api, provider } = setUp();
+  it("writes nothing when the list can't be read or nothing changes, but shows what is newer there", async () => {
+    const { api, server, provider } = setUp();
     const before = await provider.requirePreferences();
     api.getPreferences.mockRejectedValueOnce(new Error("away"));
     await expect(provider.changePreferences((preferences) => preferences.hidePost("1"))).rejects.toThrow(
       "away",
     );
+    expect(provider.$preferences.get()).toBe(before);
+    server.records = new Preferences([], []).hidePost("1").obj;
     await provider.changePreferences((preferences) => preferences);
     expect(api.updatePreferences).not.toHaveBeenCalled();
-    expect(provider.$preferences.get()).toBe(before);
+    expect(provider.$preferences.get()?.isPostHidden("1")).toBe(true);
   });
 
   it("stays in the page while nobody is signed in", async () => {

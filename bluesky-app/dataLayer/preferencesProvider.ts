@@ -106,7 +106,7 @@ export class PreferencesProvider {
   /**
    * Makes one change, after all changes that were asked for before. It is made on the list as the server has
    * it now, so that nothing is lost that another tab or device wrote. A `change` that returns the very value
-   * it was given writes nothing.
+   * it was given writes nothing; what the server has is shown all the same, since it can be newer than this page.
    */
   changePreferences(
     change: (preferences: Preferences) => Preferences,
@@ -115,7 +115,10 @@ export class PreferencesProvider {
     return this.#changes.run("preferences", async () => {
       const current = await this.requirePreferences({ fresh: true });
       const changed = change(current);
-      if (changed === current) return;
+      if (changed === current) {
+        if (current !== this._preferences) this.#publish(current);
+        return;
+      }
       try {
         await this.updatePreferences(changed);
       } catch (error) {

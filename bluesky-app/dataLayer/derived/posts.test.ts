@@ -279,7 +279,11 @@ it("shows a link to a group chat as an invitation once its preview is there", ()
 
 it("tells posts from placeholders also where the network has not named their type", () => {
   const { $type: _, ...post } = makePost("a/1");
-  const { derived, dataStore } = setUpDerived();
+  const { derived, dataStore, setPreferences } = setUpDerived();
   dataStore.setPosts([post as PostView]);
-  expect(isPostView(derived.$hydratedPosts.get(postUri("a/1")))).toBe(true);
+  const hydrated = derived.$hydratedPosts.get(postUri("a/1"));
+  expect(isPostView(hydrated)).toBe(true);
+  // Every search that is remembered changes the preferences; no list may be drawn again for that.
+  setPreferences([mutedWord]);
+  expect(derived.$hydratedPosts.get(postUri("a/1"))).toBe(hydrated);
 });

@@ -17,9 +17,15 @@ import type { Preferences } from "../preferences.ts";
 import { DerivedInputs } from "./inputs.ts";
 import { applyIsHidden, applyLabels, applyMutedWords, applyProfileLabels } from "./moderation.ts";
 
+/** By the post as it came: whatever else changes, it stays one object, and lists don't draw it again. */
+const typedPosts = new WeakMap<Post, Post>();
+
 /** The network names the type only where a placeholder could stand as well; screens tell the two apart everywhere. */
 function addType(post: Post): Post {
-  return isEmptyPost(post) || post.$type ? post : { ...post, $type: "app.bsky.feed.defs#postView" };
+  if (isEmptyPost(post) || post.$type) return post;
+  const typed = typedPosts.get(post) ?? { ...post, $type: "app.bsky.feed.defs#postView" };
+  typedPosts.set(post, typed);
+  return typed;
 }
 
 /** Single posts and profiles as the screens draw them. */

@@ -116,6 +116,18 @@ describe("creating and editing a list", () => {
       avatar: "",
     });
   });
+
+  it("keeps the links of a description that comes back unchanged with a new name", async () => {
+    const value = { name: "Friends", description: "see example.com", descriptionFacets: [1] };
+    const putListRecord = vi.fn(async () => {});
+    const setup = setUpMutations({
+      api: { putListRecord, getListRecord: async () => ({ value, cid: "read" }) },
+    });
+    const shown = { ...list, ...value } as unknown as ListView;
+    await createListMutations(setup).updateList(shown, { name: "Pals", description: value.description });
+    expect(putListRecord).toHaveBeenCalledExactlyOnceWith("1", { ...value, name: "Pals" }, "read");
+    expect(setup.dataStore.$lists.get(listUri)).toEqual({ ...shown, name: "Pals" });
+  });
 });
 
 describe("members", () => {

@@ -140,8 +140,9 @@ export function createListMutations(deps: MutationDeps) {
       const avatar = { image: avatarBlob ? await api.uploadBlob(avatarBlob) : null, remove: removeAvatar };
       const { value, cid } = await api.getListRecord(rkey);
       const record = { ...value, ...definedMembers({ name, description }) };
-      // They point into the old text.
-      if (description !== undefined) delete record.descriptionFacets;
+      // Links and mentions point into the old text, which a form hands back also when only the name has changed.
+      const isRewritten = description !== undefined && description !== (value?.description ?? "");
+      if (isRewritten) delete record.descriptionFacets;
       changeImage(record, "avatar", avatar);
       await api.putListRecord(rkey, record, cid ?? null);
 
@@ -151,7 +152,7 @@ export function createListMutations(deps: MutationDeps) {
         ...definedMembers({
           name,
           description,
-          descriptionFacets: description === undefined ? undefined : [],
+          descriptionFacets: isRewritten ? [] : undefined,
           avatar: changedImageUrl("avatar", latest.creator?.did, avatar),
         }),
       });

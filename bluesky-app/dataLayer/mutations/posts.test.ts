@@ -85,6 +85,19 @@ describe.each([
     expect(countPatches()).toBe(0);
   });
 
+  it("makes one record of two taps that were quicker than the screen", async () => {
+    const { operations, answers, calls, read, countPatches } = setUp();
+    const taps = [operations[add](post), operations[add](post)];
+    expect(look(read())).toEqual([true, 3]);
+    answers.release(0, { uri: recordUri, cid: "cid" });
+    await settle();
+    // Saving a post twice is harmless: the server keeps one bookmark.
+    answers.release(1, {});
+    await Promise.all(taps);
+    expect(calls).toHaveLength(viewer === "bookmarked" ? 2 : 1);
+    expect([look(read()), countPatches()]).toEqual([[true, 3], 0]);
+  });
+
   it("leaves nothing behind when it fails, and nothing to remove either", async () => {
     const { operations, answers, calls, read, countPatches, dataStore } = setUp();
     const adding = operations[add](read());

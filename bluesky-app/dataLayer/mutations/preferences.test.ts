@@ -74,6 +74,17 @@ describe("home tabs", () => {
     expect(dataStore.$selectedFeedUri.get()).toBe("following");
   });
 
+  it("have no second timeline for a kind of pin that only another client knows", async () => {
+    const [saved] = savedFeeds("a") as Extract<PreferenceRecord, { items: unknown }>[];
+    const unknown = { id: "9", type: "trending", value: "trending", pinned: true };
+    const { operations, dataStore, tabs } = setUp([
+      { ...saved, items: [...(saved?.items ?? []), unknown] } as PreferenceRecord,
+    ]);
+    dataStore.setPinnedItems([TIMELINE, tab("a")]);
+    await operations.unpinFeed(feedUri("a"));
+    expect(tabs()).toEqual(["following"]);
+  });
+
   it("are reordered without unpinning one that failed to load", async () => {
     const { operations, dataStore, pinned, tabs } = setUp(savedFeeds("a", "b", "broken"));
     dataStore.setPinnedItems([TIMELINE, tab("a"), tab("b")]);

@@ -36,7 +36,9 @@ export function createPreferenceMutations(deps: MutationDeps) {
       const data = dataStore.$lists.get(value);
       return data && { type, data };
     }
-    return { type: "timeline", data: { uri: FOLLOWING_FEED_URI, displayName: "Following" } };
+    // Other clients may save what this one has no tab for.
+    if (type !== "timeline") return null;
+    return { type, data: { uri: FOLLOWING_FEED_URI, displayName: "Following" } };
   }
 
   /** The home tabs, once loaded, show what is pinned now; an item that isn't loaded itself can't be shown. */

@@ -7,6 +7,7 @@ import {
   getRecordUri,
   type MutationDeps,
   updatePostsByAuthor,
+  watchForRecord,
   writeOptimistically,
 } from "./deps.ts";
 
@@ -59,11 +60,13 @@ export function createProfileMutations(deps: MutationDeps) {
   const latestViewer = (did: string) => ($profiles.get(did) ?? $detailedProfiles.get(did))?.viewer;
 
   return {
-    followProfile: (profile: Profile): Promise<void> =>
-      writeOptimistically(deps, {
+    followProfile(profile: Profile): Promise<void> {
+      const isFollowedMeanwhile = watchForRecord(() => latestViewer(profile.did)?.following);
+      return writeOptimistically(deps, {
         key: `follow-${profile.did}`,
         patch: patchProfile(profile.did, { type: "followProfile" }),
         write: async () => {
+          if (isFollowedMeanwhile()) return;
           const { uri } = await api.createFollowRecord(profile);
           storeRelation(profile, {
             viewer: { following: uri },
@@ -71,7 +74,8 @@ export function createProfileMutations(deps: MutationDeps) {
             followersCountBy: 1,
           });
         },
-      }),
+      });
+    },
 
     unfollowProfile: (profile: Profile): Promise<void> =>
       writeOptimistically(deps, {
