@@ -42,7 +42,7 @@ export function pluginMenuGroupsTemplate(items: readonly PluginMenuItem[]): Temp
 }
 
 /** A plugin that never answers must not keep "Report" or "Block" from the reader. */
-export async function waitForPluginItems(
+async function waitForPluginItems(
   load: () => Promise<PluginMenuItem[]> | undefined,
 ): Promise<PluginMenuItem[]> {
   try {
@@ -83,6 +83,20 @@ export function openContextMenu(
   menu.querySelector("dialog")?.addEventListener("close", () => menu.remove(), { once: true });
   menu.open(position.x, position.y);
   return menu;
+}
+
+/** Opens a menu that plugins add to, unless the reader has left the page while they were asked. */
+export async function openMenuWithPlugins(
+  event: Event,
+  loadItems: () => Promise<PluginMenuItem[]> | undefined,
+  draw: (items: PluginMenuItem[]) => unknown,
+  options: { className?: string },
+): Promise<void> {
+  const position = getMenuPosition(event);
+  const button = event.currentTarget;
+  const items = await waitForPluginItems(loadItems);
+  if (button instanceof Element && button.getClientRects().length === 0) return;
+  openContextMenu(position, draw(items), options);
 }
 
 /** Says that the text was copied only once it was. */

@@ -21,8 +21,8 @@ import {
   menuGroupTemplate,
   menuItemTemplate,
   openContextMenu,
+  openMenuWithPlugins,
   pluginMenuGroupsTemplate,
-  waitForPluginItems,
 } from "./menus.ts";
 import { openTranslator } from "./translator.ts";
 
@@ -183,18 +183,15 @@ function postContextMenuTemplate(
   return html`${groups.filter(Boolean)}${pluginMenuGroupsTemplate(pluginItems)}`;
 }
 
-function getPluginItems(options: PostActionBarOptions): Promise<PluginMenuItem[]> {
+function openPostContextMenu(event: Event, options: PostActionBarOptions): Promise<void> {
   const { post, pluginService, feedGenerator = null, feedContext = null } = options;
   const context = { feedGenerator, feedContext, feedProxyUrl: getFeedGeneratorProxyUrl(feedGenerator) };
-  return waitForPluginItems(() => pluginService?.getPostContextMenuItems(post, context));
-}
-
-async function openPostContextMenu(event: Event, options: PostActionBarOptions): Promise<void> {
-  const position = getMenuPosition(event);
-  const pluginItems = await getPluginItems(options);
-  openContextMenu(position, postContextMenuTemplate(options, pluginItems), {
-    className: "post-context-menu",
-  });
+  return openMenuWithPlugins(
+    event,
+    () => pluginService?.getPostContextMenuItems(post, context),
+    (items) => postContextMenuTemplate(options, items),
+    { className: "post-context-menu" },
+  );
 }
 
 const countTemplate = (count: number) =>

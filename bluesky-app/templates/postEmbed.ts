@@ -70,7 +70,9 @@ function galleryItemsToImages(items: readonly GalleryItem[] | null | undefined):
 function mediaLabelTemplate(mediaLabel: LabelDecision | null | undefined, media: unknown): TemplateResult {
   if (!mediaLabel) return html`${media}`;
   const { labelDefinition, labeler } = mediaLabel;
-  return moderationWarningTemplate({ labelDefinition, labeler, children: media });
+  const warning = moderationWarningTemplate({ labelDefinition, labeler, children: media });
+  // The warning reads its label once.
+  return html`${keyed(`${labeler?.uri} ${labelDefinition.identifier}`, warning)}`;
 }
 
 /** Draws whatever a post or a message carries besides its text. */
@@ -203,7 +205,8 @@ function condensedMediaTemplate(embed: PostEmbedView, lazyLoadImages: boolean): 
   }
   if (embed.$type === "app.bsky.embed.video#view") {
     return html`<div class="condensed-media condensed-video">
-      <img src=${embed.thumbnail ?? ""} alt=${embed.alt ?? ""} loading=${loading} />${playIconTemplate()}
+      ${embed.thumbnail ? html`<img src=${embed.thumbnail} alt=${embed.alt ?? ""} loading=${loading} />` : nothing}
+      ${playIconTemplate()}
     </div>`;
   }
   return nothing;

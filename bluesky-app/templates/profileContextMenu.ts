@@ -4,12 +4,10 @@ import type { Profile } from "../wire.ts";
 import type { PluginMenuItem, ProfilePlugins } from "./collaborators.ts";
 import {
   copyToClipboard,
-  getMenuPosition,
   menuGroupTemplate,
   menuItemTemplate,
-  openContextMenu,
+  openMenuWithPlugins,
   pluginMenuGroupsTemplate,
-  waitForPluginItems,
 } from "./menus.ts";
 
 export interface ProfileMenuOptions {
@@ -89,12 +87,12 @@ function profileContextMenuTemplate(
   ${pluginMenuGroupsTemplate(pluginItems)}`;
 }
 
-export async function openProfileContextMenu(event: Event, options: ProfileMenuOptions): Promise<void> {
-  const position = getMenuPosition(event);
-  const pluginItems = await waitForPluginItems(() =>
-    options.pluginService?.getProfileContextMenuItems(options.profile),
+export function openProfileContextMenu(event: Event, options: ProfileMenuOptions): Promise<void> {
+  const { profile, pluginService } = options;
+  return openMenuWithPlugins(
+    event,
+    () => pluginService?.getProfileContextMenuItems(profile),
+    (items) => profileContextMenuTemplate(options, items),
+    { className: "profile-context-menu" },
   );
-  openContextMenu(position, profileContextMenuTemplate(options, pluginItems), {
-    className: "profile-context-menu",
-  });
 }
