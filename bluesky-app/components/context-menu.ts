@@ -66,6 +66,7 @@ export class ContextMenu extends Component {
     container.className = "context-menu-container";
     const dialog = document.createElement("dialog");
     dialog.className = "bottom-sheet context-menu";
+    dialog.ariaLabel = "Menu";
     const body = document.createElement("div");
     body.className = "context-menu-body sheet-scroll-region";
     body.append(getChildrenFragment(this));

@@ -1,5 +1,5 @@
 import { html, render } from "lit-html";
-import { classnames } from "../utils.ts";
+import { classnames, prefersReducedMotion } from "../utils.ts";
 import { Component } from "./component.ts";
 
 export interface Tab {
@@ -63,10 +63,15 @@ export class TabBar extends Component {
   #scrollActiveTabIntoView(): void {
     const { activeTab } = this;
     if (this.fullWidth || activeTab === this.#lastScrolledTab || !this.querySelector(".active")) return;
-    const behavior = this.#lastScrolledTab === null ? "instant" : "smooth";
+    const behavior = this.#lastScrolledTab === null || prefersReducedMotion() ? "instant" : "smooth";
     this.#lastScrolledTab = activeTab;
     requestAnimationFrame(() => {
-      this.querySelector(".active")?.scrollIntoView({ behavior, block: "nearest", inline: "nearest" });
+      const tab = this.querySelector(".active")?.getBoundingClientRect();
+      if (!tab) return;
+      // Only the bar scrolls: a page whose bar stands below the screen's edge would otherwise open scrolled down.
+      const bar = this.getBoundingClientRect();
+      const left = Math.max(0, tab.right - bar.right) + Math.min(0, tab.left - bar.left);
+      if (left !== 0) this.scrollBy({ left, behavior });
     });
   }
 }

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { keyed } from "lit-html/directives/keyed.js";
 import "../components/moderation-warning.ts";
 import "../components/muted-parent-toggle.ts";
 import { getLabelNameAndDescription } from "../dataHelpers.ts";
@@ -13,7 +14,10 @@ function keepToggleClickInside(event: Event): void {
   event.stopPropagation();
 }
 
-/** Covers content with the warning of one label. Without a labeler the label is its author's own. */
+/**
+ * Covers content with the warning of one label. Without a labeler the label is its author's own. The element reads its
+ * label once, so another label gets one of its own, which is closed.
+ */
 export function moderationWarningTemplate({
   className = "",
   isAuthorLabel = false,
@@ -28,14 +32,17 @@ export function moderationWarningTemplate({
   children: unknown;
 }): TemplateResult {
   const { name } = getLabelNameAndDescription(labelDefinition);
-  return html`<moderation-warning
+  const label = isAuthorLabel ? `${name} (Account)` : name;
+  const labelerName = labeler ? `@${labeler.creator.handle}` : "the author.";
+  const warning = html`<moderation-warning
     class=${classnames("post-moderation-warning", className)}
-    label=${isAuthorLabel ? `${name} (Account)` : name}
-    labelerName=${labeler ? `@${labeler.creator.handle}` : "the author."}
+    label=${label}
+    labelerName=${labelerName}
     labelerLink=${labeler ? linkToLabeler(labeler) : ""}
     @click=${keepToggleClickInside}
     >${children}</moderation-warning
   >`;
+  return html`${keyed(`${label} ${labelerName}`, warning)}`;
 }
 
 function mutedParentLabel(post: PostView): string | null {
@@ -54,7 +61,8 @@ export function mutedParentToggleTemplate({
   children: unknown;
 }): unknown {
   const label = mutedParentLabel(post);
-  return label === null
-    ? children
-    : html`<muted-parent-toggle label=${label}>${children}</muted-parent-toggle>`;
+  if (label === null) return children;
+  // A toggle that was opened for one post must not uncover the next one in its place.
+  const toggle = html`<muted-parent-toggle label=${label}>${children}</muted-parent-toggle>`;
+  return html`${keyed(`${label} ${post.uri}`, toggle)}`;
 }

@@ -116,9 +116,14 @@ function keepClickInside(event: Event): void {
 
 /** A warning of the reader's own making: a muted word, or a post that they hid. */
 export function hiddenWarningTemplate(label: string, children: unknown): TemplateResult {
-  return html`<moderation-warning class="post-muted-warning" label=${label} icon-style="closed-eye" @click=${keepClickInside}
+  const warning = html`<moderation-warning
+    class="post-muted-warning"
+    label=${label}
+    icon-style="closed-eye"
+    @click=${keepClickInside}
     >${children}</moderation-warning
   >`;
+  return html`${keyed(label, warning)}`;
 }
 
 export function contentWarningTemplate({
