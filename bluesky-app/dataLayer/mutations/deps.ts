@@ -80,18 +80,6 @@ export function getRecordUri(
 }
 
 /**
- * Tells, when a write's turn comes, whether the record has come since the user asked for it. A second tap can
- * be quicker than the drawing of the first, and a like with two records would need two removals.
- */
-export function watchForRecord(readLatest: () => string | null | undefined): () => boolean {
-  const before = untrack(readLatest);
-  return () => {
-    const latest = untrack(readLatest);
-    return Boolean(latest) && latest !== before;
-  };
-}
-
-/**
  * Replaces a stored value by what `change` makes of the latest one. What isn't loaded is left alone, and a
  * value that comes back unchanged is not written.
  */

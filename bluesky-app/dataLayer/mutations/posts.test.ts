@@ -98,6 +98,19 @@ describe.each([
     expect([look(read()), countPatches()]).toEqual([[true, 3], 0]);
   });
 
+  it("stays the only record when its removal fails and the user wants it back", async () => {
+    const { operations, answers, calls, read, dataStore } = setUp();
+    dataStore.setPosts([{ ...post, viewer: { [viewer]: viewer === "bookmarked" ? true : recordUri } }]);
+    const removing = operations[remove](read());
+    const adding = operations[add](read());
+    answers.release(0, new Error("away"));
+    await expect(removing).rejects.toThrow("away");
+    answers.release(1, {});
+    await adding;
+    expect(calls).toHaveLength(viewer === "bookmarked" ? 2 : 1);
+    expect(look(read())).toEqual([true, 2]);
+  });
+
   it("leaves nothing behind when it fails, and nothing to remove either", async () => {
     const { operations, answers, calls, read, countPatches, dataStore } = setUp();
     const adding = operations[add](read());
@@ -163,8 +176,7 @@ describe("loaded feeds", () => {
     dataStore.$bookmarks.set({ bookmarks: [], cursor: "next" });
     for (let time = 0; time < 2; time++) {
       const changes = [operations.addLike(post), operations.addBookmark(post)];
-      answers.release(time * 2, { uri: recordUri });
-      answers.release(time * 2 + 1, {});
+      for (let index = 0; index < 3; index++) answers.release(index, { uri: recordUri });
       await Promise.all(changes);
     }
     const likes = dataStore.$authorFeeds.get("did:plc:me-likes");
@@ -172,7 +184,7 @@ describe("loaded feeds", () => {
     expect(likes?.cursor).toBe("next");
     expect(dataStore.$bookmarks.get()?.bookmarks).toHaveLength(1);
     const removing = operations.removeBookmark(post);
-    answers.release(4, {});
+    answers.release(3, {});
     await removing;
     expect(dataStore.$bookmarks.get()).toEqual({ bookmarks: [], cursor: "next" });
   });

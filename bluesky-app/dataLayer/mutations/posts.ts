@@ -3,14 +3,7 @@ import { untrack } from "../../signals.ts";
 import { getCurrentTimestamp } from "../../utils.ts";
 import type { FeedInteraction, FeedViewPost, PostView, PostViewerState, Profile } from "../../wire.ts";
 import { applyPostPatch, changeCount, isFakeUri, type PostPatch } from "../patches.ts";
-import {
-  changeCell,
-  changeEntry,
-  getRecordUri,
-  type MutationDeps,
-  watchForRecord,
-  writeOptimistically,
-} from "./deps.ts";
+import { changeCell, changeEntry, getRecordUri, type MutationDeps, writeOptimistically } from "./deps.ts";
 
 type Relation = "like" | "repost" | "bookmarked";
 type RelationCount = "likeCount" | "repostCount" | "bookmarkCount";
@@ -106,21 +99,23 @@ export function createPostMutations(deps: MutationDeps) {
   }
 
   return {
-    addLike(post: PostView): Promise<void> {
-      const isLikedMeanwhile = watchForRecord(() => latestViewer(post.uri)?.like);
-      return writeOptimistically(deps, {
+    /**
+     * A second tap can be quicker than the drawing of the first, and a removal before it may have failed. Here
+     * and for reposts nothing is then created: two records of one like would need two removals.
+     */
+    addLike: (post: PostView): Promise<void> =>
+      writeOptimistically(deps, {
         key: `like-${post.uri}`,
         patch: patchPost(post.uri, "addLike"),
         write: async () => {
-          if (isLikedMeanwhile()) return;
+          if (latestViewer(post.uri)?.like) return;
           const { uri } = await api.createLikeRecord(post);
           storeRelation(post, "like", uri, "likeCount");
           changeOwnFeed("likes", (feed) =>
             feed.some((item) => item.post.uri === post.uri) ? feed : [{ post }, ...feed],
           );
         },
-      });
-    },
+      }),
 
     /** The post stays in the feed of likes until the next load: the user may want it back. */
     removeLike: (post: PostView): Promise<void> =>
@@ -135,13 +130,12 @@ export function createPostMutations(deps: MutationDeps) {
         },
       }),
 
-    createRepost(post: PostView): Promise<void> {
-      const isRepostedMeanwhile = watchForRecord(() => latestViewer(post.uri)?.repost);
-      return writeOptimistically(deps, {
+    createRepost: (post: PostView): Promise<void> =>
+      writeOptimistically(deps, {
         key: `repost-${post.uri}`,
         patch: patchPost(post.uri, "createRepost"),
         write: async () => {
-          if (isRepostedMeanwhile()) return;
+          if (latestViewer(post.uri)?.repost) return;
           const { uri, cid } = await api.createRepostRecord(post);
           storeRelation(post, "repost", uri, "repostCount");
           changeOwnFeed("posts", (feed, user) => {
@@ -157,8 +151,7 @@ export function createPostMutations(deps: MutationDeps) {
             );
           });
         },
-      });
-    },
+      }),
 
     deleteRepost: (post: PostView): Promise<void> =>
       writeOptimistically(deps, {

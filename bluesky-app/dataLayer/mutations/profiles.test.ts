@@ -50,6 +50,14 @@ describe("following", () => {
     expect(dataStore.$posts.get(makePost("b/1").uri)).toEqual(makePost("b/1"));
   });
 
+  it("follows once for two taps that were quicker than the screen", async () => {
+    const { operations, follows, read, countPatches } = setUp();
+    const taps = [operations.followProfile(profile), operations.followProfile(profile)];
+    follows.release(0, { uri: followUri("1") });
+    await Promise.all(taps);
+    expect([follows.count, read(), countPatches()]).toEqual([1, [11, true], 0]);
+  });
+
   it("ends as the last tap says, though the first answer is still on its way", async () => {
     const { operations, follows, deleted, read, patchStore, countPatches } = setUp();
     const taps = [operations.followProfile(profile)];
@@ -115,6 +123,15 @@ describe("muting and blocking", () => {
     const shown = { ...profile, badgeLabels: [], blurLabel: null, viewer: { following: "fake following" } };
     await createProfileMutations(setup).muteProfile(shown);
     expect(setup.dataStore.$profiles.get(did)).toEqual({ ...profile, viewer: { muted: true } });
+  });
+
+  it("doesn't call an account unmuted that a moderation list still mutes", async () => {
+    const setup = setUpMutations({ api: { unmuteActor: async () => {} } });
+    const mutedByList = { uri: "at://list", cid: "", name: "Spam", purpose: "app.bsky.graph.defs#modlist" };
+    const muted = { ...profile, viewer: { muted: true, mutedByList } } as Profile;
+    setup.dataStore.setProfiles([muted]);
+    await expect(createProfileMutations(setup).unmuteProfile(muted)).rejects.toThrow("moderation list");
+    expect([setup.patchStore.$patchedProfiles.get(did), setup.countPatches()]).toEqual([muted, 0]);
   });
 
   it("can't lift a block that a moderation list made", async () => {

@@ -7,7 +7,6 @@ import {
   getRecordUri,
   type MutationDeps,
   updatePostsByAuthor,
-  watchForRecord,
   writeOptimistically,
 } from "./deps.ts";
 
@@ -61,12 +60,15 @@ export function createProfileMutations(deps: MutationDeps) {
 
   return {
     followProfile(profile: Profile): Promise<void> {
-      const isFollowedMeanwhile = watchForRecord(() => latestViewer(profile.did)?.following);
+      const readFollowing = () => latestViewer(profile.did)?.following;
+      const before = untrack(readFollowing);
       return writeOptimistically(deps, {
         key: `follow-${profile.did}`,
         patch: patchProfile(profile.did, { type: "followProfile" }),
         write: async () => {
-          if (isFollowedMeanwhile()) return;
+          // The second of two quick taps. What was stored before them can be older than the view that was tapped.
+          const following = readFollowing();
+          if (following && following !== before) return;
           const { uri } = await api.createFollowRecord(profile);
           storeRelation(profile, {
             viewer: { following: uri },
@@ -117,11 +119,15 @@ export function createProfileMutations(deps: MutationDeps) {
         patch: patchProfile(profile.did, { type: "unmuteProfile" }),
         write: async () => {
           await api.unmuteActor(profile.did);
-          storeRelation(profile, { viewer: { muted: false } });
           changeCell($mutedProfiles, (list) => ({
             ...list,
             mutes: list.mutes.filter(({ did }) => did !== profile.did),
           }));
+          if ((latestViewer(profile.did) ?? profile.viewer)?.mutedByList) {
+            // The server has lifted the account's own mute alone, and its posts stay away.
+            throw new Error("The account is muted through a moderation list");
+          }
+          storeRelation(profile, { viewer: { muted: false } });
         },
       }),
 
