@@ -55,7 +55,7 @@ export class ImageCarousel extends Component {
     }
     const scroller = this.#scroller;
     if (!scroller) return;
-    const takeIndexFromScroll = () => this.#setIndex(this.#findIndexAt(scroller.scrollLeft));
+    const takeIndexFromScroll = () => this.#setIndex(this.#findIndexAt(scroller));
     if ("onscrollend" in window) {
       this.#connection.listen(scroller, "scrollend", takeIndexFromScroll);
     } else {
@@ -103,8 +103,12 @@ export class ImageCarousel extends Component {
     });
   }
 
-  #findIndexAt(scrollLeft: number): number {
-    const distances = this.#measureOffsets().map((offset) => Math.abs(offset - scrollLeft));
+  #findIndexAt({ scrollLeft, scrollWidth, clientWidth }: HTMLElement): number {
+    const offsets = this.#measureOffsets();
+    // The last slides may share the end of the strip: the one that was chosen there stays.
+    const isAtEnd = scrollLeft >= scrollWidth - clientWidth - 1;
+    if (isAtEnd && (offsets[this.#currentIndex] ?? 0) >= scrollLeft) return this.#currentIndex;
+    const distances = offsets.map((offset) => Math.abs(offset - scrollLeft));
     return Math.max(0, distances.indexOf(Math.min(...distances)));
   }
 

@@ -6,6 +6,15 @@ import { classnames, ImageLoader } from "../utils.ts";
 import { enablePinchZoom } from "../zoomHelpers.ts";
 import { Component } from "./component.ts";
 
+/** How much larger than the page's picture a full-size one is shown at most. */
+const MAX_ENLARGEMENT = 2;
+
+/** Sizes the picture by the one that is there already, so that nothing jumps when the large one replaces it. */
+function getSizeStyle({ naturalWidth, naturalHeight }: HTMLImageElement): string {
+  if (naturalWidth === 0 || naturalHeight === 0) return "";
+  return `--ratio: ${naturalWidth / naturalHeight}; --width: ${naturalWidth * MAX_ENLARGEMENT}px`;
+}
+
 /** Shows images full screen, one at a time: the small picture at once, the large one as soon as it has loaded. */
 export class LightboxDialog extends Component {
   images: HTMLImageElement[] = [];
@@ -107,6 +116,7 @@ export class LightboxDialog extends Component {
         class="lightbox"
         tabindex="-1"
         aria-label=${alt || "Image"}
+        style=${getSizeStyle(image)}
         @click=${(event: Event) => {
           if (event.target === event.currentTarget) void this.close();
         }}

@@ -9,12 +9,20 @@ export class LightboxImageGroup extends Component {
     if (this.#isBuilt || !this.isConnected) return;
     this.#isBuilt = true;
     const children = getChildrenFragment(this);
-    for (const image of children.querySelectorAll("img")) {
-      image.addEventListener("click", (event) => {
+    const images = [...children.querySelectorAll("img")];
+    for (const [index, image] of images.entries()) {
+      const open = (event: Event) => {
         event.preventDefault();
         event.stopPropagation();
         this.#open(image);
+      };
+      image.addEventListener("click", open);
+      image.addEventListener("keydown", (event) => {
+        if (event.key === "Enter" || event.key === " ") open(event);
       });
+      image.tabIndex = 0;
+      image.setAttribute("role", "button");
+      if (!image.alt) image.setAttribute("aria-label", `Image ${index + 1} of ${images.length}`);
     }
     this.append(children);
   }

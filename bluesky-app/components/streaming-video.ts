@@ -23,7 +23,10 @@ const streamingVideoObserver = new IntersectionObserver(
   (entries) => {
     for (const { isIntersecting, target } of entries) {
       if (!isIntersecting || !(target instanceof StreamingVideo)) continue;
-      void target.enableStreaming().then(() => target.resumeAutoplay());
+      void target.enableStreaming().then(() => {
+        // The reader may have gone on to another page while the player came.
+        if (target.getClientRects().length > 0) target.resumeAutoplay();
+      });
     }
   },
   { rootMargin: "200px" },
