@@ -1,9 +1,12 @@
 import { render } from "lit-html";
-import { expect, it, vi } from "vitest";
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { page } from "vitest/browser";
+import "../styles/base.css";
+import "../styles/post.css";
 import { makePost } from "../dataLayer/requests/fixture.ts";
-import type { FeedViewPost, PostView } from "../wire.ts";
+import type { FeedViewPost, Post, PostView } from "../wire.ts";
 import { type PostFeedOptions, postFeedTemplate } from "./postFeed.ts";
-import { makePluginService } from "./testKit.ts";
+import { frames, makeAccount, makePluginService } from "./testKit.ts";
 
 /** Counts how often its text is asked for, which every drawing does. */
 function makeCountedPost(name: string): { post: PostView; countDrawings: () => number } {
@@ -41,4 +44,171 @@ it("gives way to an error when a post cannot be drawn", () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const broken = { ...makePost("a/1"), author: undefined as unknown as PostView["author"] };
   expect(draw([{ post: makePost("b/1") }, { post: broken }]).textContent).toContain("Error loading posts");
+});
+
+const getText = (element: Element | null | undefined) => element?.textContent?.replace(/\s+/g, " ").trim();
+
+it.each<[string, Partial<PostFeedOptions>]>([
+  ["This feed is empty.", {}],
+  ["Nothing saved yet", { emptyMessage: "Nothing saved yet" }],
+  // Without a loader the cursor leads nowhere.
+  ["This feed is empty.", { feed: { feed: [], cursor: "more" } }],
+])('says "%s" when there is nothing', (text, options) => {
+  expect(getText(draw([], options))).toBe(text);
+});
+
+it("loads the pictures of the first five posts at once, and tells where the feed ends", () => {
+  const feed = Array.from({ length: 7 }, (_, number) => ({ post: makePost(`a/${number}`) }));
+  const root = draw(feed, { showEndMessage: true });
+  const loading = [...root.querySelectorAll<HTMLImageElement>(".avatar-image")].map((image) => image.loading);
+  expect(loading).toEqual([...Array(5).fill("eager"), "lazy", "lazy"]);
+  expect(getText(root.querySelector(".feed-end"))).toBe("End of feed");
+  expect(root.querySelector(".spinner")).toBeNull();
+});
+
+describe("a reply in a feed", () => {
+  const root = makePost("root/1");
+  const parent = makePost("parent/1", { parent: "root/1" });
+  const deepParent = makePost("parent/1", { parent: "other/1" });
+  const reply = makePost("reply/1", { parent: "parent/1" });
+  const blocked = (post: PostView) =>
+    ({ $type: "app.bsky.feed.defs#blockedPost", uri: post.uri, blocked: true }) as Post;
+  const missing = (post: PostView) =>
+    ({ $type: "app.bsky.feed.defs#notFoundPost", uri: post.uri, notFound: true }) as Post;
+  const grandparentAuthor = makeAccount("grandma");
+  const withParentAuthor = {
+    ...reply,
+    record: { ...reply.record, reply: { ...reply.record.reply!, parentAuthor: makeAccount("parent") } },
+  };
+
+  /** What stands in the item from top to bottom: texts of posts, their place in the chain and their labels. */
+  function read(item: unknown, options: Partial<PostFeedOptions> = {}): string[] {
+    const drawn = draw([item as FeedViewPost], options).querySelectorAll(
+      ".small-post, .view-full-thread, .feed-feedback-message",
+    );
+    return [...drawn].map((element) => {
+      if (!element.matches(".small-post")) return getText(element)?.slice(0, 16) ?? "";
+      const place = /reply-context-(\w+)/.exec(element.className)?.[1] ?? "alone";
+      const labels = [...element.querySelectorAll(".post-label")].map((label) => `, ${getText(label)}`);
+      return `${getText(element.querySelector(".post-author-name"))} ${place}${labels.join("")}`;
+    });
+  }
+
+  it.each<[string, unknown, string[]]>([
+    [
+      "to the root",
+      { post: makePost("reply/1", { parent: "root/1" }), reply: { root, parent: root } },
+      ["root.example root", "reply.example reply"],
+    ],
+    [
+      "to a reply to the root",
+      { post: reply, reply: { root, parent, grandparentAuthor } },
+      ["root.example root", "parent.example parent", "reply.example reply"],
+    ],
+    [
+      "deep in a thread",
+      { post: reply, reply: { root, parent: deepParent, grandparentAuthor } },
+      [
+        "root.example root",
+        "View full thread",
+        "parent.example parent, Replied to grandma",
+        "reply.example reply",
+      ],
+    ],
+    [
+      "below a blocked root",
+      { post: reply, reply: { root: blocked(root), parent } },
+      ["parent.example root, Replied to a blocked post", "reply.example reply"],
+    ],
+    [
+      "to a blocked post",
+      { post: reply, reply: { root, parent: blocked(parent) } },
+      ["reply.example alone, Replied to a blocked post"],
+    ],
+    [
+      "to a lost post of somebody known",
+      { post: withParentAuthor, reply: { root, parent: missing(parent) } },
+      ["reply.example alone, Replied to parent"],
+    ],
+    ["that nothing is known about", { post: reply }, ["reply.example alone, Replied to a post"]],
+    [
+      "that is pinned",
+      { post: reply, reply: { root, parent }, reason: { $type: "app.bsky.feed.defs#reasonPin" } },
+      ["reply.example alone, Pinned, Replied to parent.example"],
+    ],
+    [
+      "that was reposted",
+      {
+        post: reply,
+        reply: { root, parent },
+        reason: { $type: "app.bsky.feed.defs#reasonRepost", by: makeAccount("wren"), indexedAt: "" },
+      },
+      ["reply.example alone, Reposted by wren, Replied to parent.example"],
+    ],
+  ])("%s", (_what, item, expected) => {
+    expect(read(item)).toEqual(expected);
+  });
+
+  it("hides what the reader did not want, and covers what they muted once", () => {
+    const item = { post: reply, reply: { root, parent } };
+    expect(read(item, { hiddenPostUris: [root.uri, reply.uri] })).toEqual([
+      "Thank you for yo",
+      "parent.example parent",
+      "Thank you for yo",
+    ]);
+    const muted = {
+      ...parent,
+      author: { ...parent.author, viewer: { muted: true } },
+      viewer: { hasMutedWord: true },
+    };
+    const drawn = draw([{ post: reply, reply: { root, parent: muted } }] as FeedViewPost[]);
+    const toggle = drawn.querySelector("muted-parent-toggle");
+    expect(getText(toggle?.querySelector(".disclosure-label"))).toBe("Muted account");
+    expect(drawn.querySelector("moderation-warning")).toBeNull();
+    const card = toggle?.querySelector("container-link");
+    expect(card?.checkVisibility()).toBe(false);
+    toggle?.querySelector<HTMLElement>(".disclosure-bar")?.click();
+    expect(card?.checkVisibility()).toBe(true);
+  });
+});
+
+describe("further pages", () => {
+  afterEach(() => {
+    vi.useRealTimers();
+    document.body.replaceChildren();
+  });
+  const first = [{ post: makePost("a/1") }];
+  const drawPage = (feed: FeedViewPost[], cursor: string | null, onLoadMore: () => Promise<unknown>) =>
+    draw([], { feed: { feed, cursor }, onLoadMore });
+
+  it("load after an empty one, and again after the end was reached and the feed loaded anew", async () => {
+    await page.viewport(800, 600);
+    const onLoadMore = vi.fn(async () => {});
+    drawPage([], "one", onLoadMore);
+    await vi.waitFor(() => expect(onLoadMore).toHaveBeenCalledOnce());
+    drawPage(first, null, onLoadMore);
+    await frames(5);
+    expect(onLoadMore).toHaveBeenCalledOnce();
+    const root = drawPage(first, "two", onLoadMore);
+    expect(root.querySelector(".spinner")).not.toBeNull();
+    await vi.waitFor(() => expect(onLoadMore).toHaveBeenCalledTimes(2));
+  });
+
+  it.each([
+    ["fails", async () => Promise.reject(new Error("offline"))],
+    ["keeps its failure to itself", async () => {}],
+  ])("are asked for every ten seconds from a loader that %s", async (_how, load) => {
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    const onLoadMore = vi.fn(load);
+    drawPage(first, "one", onLoadMore);
+    for (const calls of [1, 2, 3]) {
+      await frames(8);
+      expect(onLoadMore).toHaveBeenCalledTimes(calls);
+      await vi.advanceTimersByTimeAsync(9000);
+      await frames(8);
+      expect(onLoadMore).toHaveBeenCalledTimes(calls);
+      await vi.advanceTimersByTimeAsync(1000);
+    }
+  });
 });
