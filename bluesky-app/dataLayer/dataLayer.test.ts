@@ -35,6 +35,26 @@ describe("the data layer", () => {
     expect(dataLayer.hasCachedAuthorFeed("did:plc:a", "posts")).toBe(false);
   });
 
+  it("shows no page as empty while the labelers have yet to say what their labels mean", async () => {
+    const labelers = new HeldAnswers<[]>();
+    const post = makePost("a/1");
+    const dataLayer = setUp({
+      isAuthenticated: true,
+      session: null,
+      getLabelers: labelers.ask,
+      getAuthorFeed: async () => ({ feed: [{ post }] }),
+      getPost: async () => post,
+    });
+    const loading = dataLayer.requests.loadNextAuthorFeedPage("did:plc:a", "posts");
+    const finding = dataLayer.declarative.ensurePost(post.uri);
+    await settle();
+    expect(dataLayer.derived.$hydratedAuthorFeeds.get("did:plc:a-posts")).toBeNull();
+    labelers.release(0, []);
+    await loading;
+    expect(dataLayer.derived.$hydratedAuthorFeeds.get("did:plc:a-posts")?.feed).toMatchObject([{ post }]);
+    expect(await finding).toBe(post);
+  });
+
   it("reads what it writes", async () => {
     const dataLayer = setUp({ muteActor: async () => {} });
     const profile = makeProfile("did:plc:a");

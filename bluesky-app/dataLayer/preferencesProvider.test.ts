@@ -71,10 +71,15 @@ describe("loading", () => {
     expect((await outcome)[0].status).toBe("rejected");
   });
 
-  it("goes on without label definitions and says so", async () => {
+  it.each([
+    ["fail", () => Promise.reject(new Error("away"))],
+    ["stay silent", () => new Promise<never>(() => {})],
+  ])("goes on without label definitions and says so when they %s", async (_, answer) => {
     const { api, provider } = setUp();
-    api.getLabelers.mockRejectedValueOnce(new Error("away"));
-    expect((await provider.requirePreferences()).labelerDefs).toEqual([]);
+    api.getLabelers.mockImplementationOnce(answer);
+    const loading = provider.requirePreferences();
+    await vi.runAllTimersAsync();
+    expect((await loading).labelerDefs).toEqual([]);
     expect(showToast).toHaveBeenCalledExactlyOnceWith(
       "Failed to fetch moderation labels - unmoderated content may be visible",
       { style: "warning", timeout: 6000 },

@@ -1,12 +1,14 @@
 import type { Api } from "../api.ts";
 import { Signal } from "../signals.ts";
 import { showToast } from "../toasts.ts";
-import { wait } from "../utils.ts";
+import { wait, withTimeout } from "../utils.ts";
 import type { LabelerView } from "../wire.ts";
 import { KeyedQueue } from "./keyedQueue.ts";
 import { Preferences } from "./preferences.ts";
 
 const RETRY_DELAY_MS = 1000;
+/** No post shows before the labelers have answered, so a silent one can't be waited for. */
+const LABELERS_PATIENCE_MS = 10_000;
 const WARNING_DURATION_MS = 6000;
 
 export interface ChangeOptions {
@@ -81,7 +83,7 @@ export class PreferencesProvider {
 
   async #loadLabelers(dids: string[]): Promise<LabelerView[]> {
     try {
-      return await this.api.getLabelers(dids);
+      return await withTimeout(() => this.api.getLabelers(dids), LABELERS_PATIENCE_MS);
     } catch (error) {
       console.warn("Could not load labeler definitions:", error);
       showToast("Failed to fetch moderation labels - unmoderated content may be visible", {

@@ -60,11 +60,15 @@ export async function loadJoinLinkPreviews(requests: Requests, codes: readonly s
   }
 }
 
-/** What posts need to be drawn, besides themselves. Never fails. */
+/**
+ * What posts need to be drawn, besides themselves. Never fails. The preferences belong to it: they can still be
+ * on their way when a page arrives, which would then look like one without posts.
+ */
 export async function loadPostDependencies(requests: Requests, posts: readonly Post[]): Promise<void> {
   const tasks = await Promise.allSettled([
     requests._loadBlockedPosts(getBlockedPostUris(posts)),
     requests._loadJoinLinkPreviews(getJoinLinkCodesFromPosts([...posts])),
+    requests.requirePreferences(),
   ]);
   for (const task of tasks) {
     if (task.status === "rejected") console.error("Failed to load post dependency", task.reason);
