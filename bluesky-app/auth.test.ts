@@ -203,7 +203,9 @@ test("an unknown username, a lost connection and a slow answer get theirs too", 
   expect(getLoginErrorMessage(unknown)).toBe("Failed to sign in");
   expect(getLoginErrorAdvice(unknown)).toMatch(/no account/);
   expect(getLoginErrorMessage(new InvalidUsernameError())).toBe("Invalid username");
-  expect(getLoginErrorAdvice(new InvalidUsernameError())).toMatch(/no account/);
+  expect(getLoginErrorAdvice(new InvalidUsernameError(), "@ana")).toMatch(/no account/);
+  expect(getLoginErrorAdvice(new InvalidUsernameError(), "ana@example.com")).toMatch(/email/);
+  expect(getLoginErrorAdvice(new InvalidUsernameError(), "ana.example.com ")).toMatch(/space/);
   expect(getLoginErrorAdvice(new TypeError("Failed to fetch"))).toMatch(/Check your connection/);
   expect(getLoginErrorAdvice(new TimeoutError())).toMatch(/too long/);
   vi.stubGlobal("navigator", { onLine: false });

@@ -90,3 +90,8 @@ test("a silent service is given up", async () => {
   await vi.advanceTimersByTimeAsync(300);
   await outcome;
 });
+
+test("an answer that begins and never ends is given up", async () => {
+  stubNetwork(() => new Response(new ReadableStream()));
+  await expect(resolveMiniDoc(new Slingshot({ timeoutMs: 5 }))).rejects.toThrow("Timed out");
+});

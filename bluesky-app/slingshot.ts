@@ -7,6 +7,7 @@ import {
   isValidHandle,
   isValidNsid,
   isValidRkey,
+  withTimeout,
 } from "./utils.ts";
 
 /** Who an account is and where its data lives, as the cache knows it. */
@@ -24,10 +25,6 @@ export interface CachedRecord {
 interface ErrorAnswer {
   error?: string;
   message?: string;
-}
-
-async function readJson<Body>(response: Response): Promise<Body | null> {
-  return response.json().catch(() => null);
 }
 
 /** A cache of the network's records and identities. */
@@ -58,12 +55,12 @@ export class Slingshot {
     if (!isValidRkey(rkey)) throw new Error(`getRecord: invalid rkey "${rkey}"`);
     const response = await this.#get("com.atproto.repo.getRecord", { repo, collection, rkey }, "getRecord");
     if (response.status === 400) {
-      const body = await readJson<ErrorAnswer>(response);
+      const body = await this.#readError(response);
       if (body?.error === "RecordNotFound") return null;
       throw new Error(`getRecord: ${body?.error || "InvalidRequest"} ${body?.message ?? ""}`.trim());
     }
     if (!response.ok) throw new Error(`getRecord: HTTP ${response.status}`);
-    return response.json();
+    return this.#readJson(response);
   }
 
   async resolveHandle(handle: string): Promise<string> {
@@ -101,13 +98,22 @@ export class Slingshot {
     });
   }
 
+  /** The request's own limit ends when the answer begins. */
+  #readJson<Body>(response: Response): Promise<Body> {
+    return withTimeout<Body>(() => response.json(), this.timeoutMs);
+  }
+
+  #readError(response: Response): Promise<ErrorAnswer | null> {
+    return this.#readJson<ErrorAnswer>(response).catch(() => null);
+  }
+
   async #readBody<Body>(nsid: string, query: object, label: string): Promise<Body | null> {
     const response = await this.#get(nsid, query, label);
     if (!response.ok) {
-      const body = await readJson<ErrorAnswer>(response);
+      const body = await this.#readError(response);
       const reason = `${body?.error ?? ""} ${body?.message ?? ""}`;
       throw new Error(`${label}: HTTP ${response.status} ${reason}`.trim());
     }
-    return response.json();
+    return this.#readJson(response);
   }
 }

@@ -138,7 +138,7 @@ test("tokens that another tab has renewed are taken over, and renewed once more 
   expect(countRefreshes(sent)).toBe(2);
 });
 
-test("somebody else's tokens are neither taken over nor overwritten", async () => {
+test("somebody else's tokens are neither taken over, overwritten nor removed", async () => {
   const session = signIn();
   store.setItem("accessJwt", jwt(7, "did:plc:bo"));
   store.setItem("refreshJwt", "refresh-bo");
@@ -146,6 +146,7 @@ test("somebody else's tokens are neither taken over nor overwritten", async () =
   await expect(session.fetch(PROFILE)).rejects.toThrow(RefreshTokenError);
   stubServer();
   expect((await session.fetch(PROFILE)).status).toBe(200);
+  session.delete();
   expect(store.getItem("refreshJwt")).toBe("refresh-bo");
 });
 

@@ -71,9 +71,13 @@ export class BasicAuthSession implements AuthSession {
     this.#isStored = true;
   }
 
-  /** Signs out on this device. A refresh that is still under way writes nothing back. */
+  /**
+   * Signs out on this device. A refresh that is still under way writes nothing back, and what belongs to somebody
+   * else by now stays.
+   */
   delete(): void {
     this.#isClosed = true;
+    if (this.#hasSomebodyElseSignedIn()) return;
     for (const key of ["accessJwt", "refreshJwt", "handle"]) localStorage.removeItem(key);
   }
 
@@ -98,22 +102,18 @@ export class BasicAuthSession implements AuthSession {
   }
 
   #shareRefresh(): Promise<"refreshed" | "taken over"> {
-    this.#refreshing ??= this.#refresh().finally(() => {
+    this.#refreshing ??= withTimeout((signal) => this.#refresh(signal), REFRESH_TIMEOUT_MS).finally(() => {
       this.#refreshing = null;
     });
     return this.#refreshing;
   }
 
-  async #refresh(): Promise<"refreshed" | "taken over"> {
-    const response = await withTimeout(
-      (signal) =>
-        fetch(`${this.serviceEndpoint}/xrpc/com.atproto.server.refreshSession`, {
-          method: "POST",
-          headers: { Authorization: getAuthorizationHeader(this.refreshJwt) },
-          signal,
-        }),
-      REFRESH_TIMEOUT_MS,
-    );
+  async #refresh(signal: AbortSignal): Promise<"refreshed" | "taken over"> {
+    const response = await fetch(`${this.serviceEndpoint}/xrpc/com.atproto.server.refreshSession`, {
+      method: "POST",
+      headers: { Authorization: getAuthorizationHeader(this.refreshJwt) },
+      signal,
+    });
     if (response.ok) {
       const { accessJwt, refreshJwt }: Tokens = await response.json();
       this.accessJwt = accessJwt;
@@ -129,12 +129,17 @@ export class BasicAuthSession implements AuthSession {
     throw new RefreshTokenError(response);
   }
 
-  /** Another tab, or the host app, may have signed out or signed somebody else in meanwhile. */
+  /** Another tab, or the host app, may have signed out meanwhile. */
   #mayStore(): boolean {
     if (this.#isClosed) return false;
-    if (!this.#isStored) return true;
+    return !this.#isStored || (readStoredTokens() !== null && !this.#hasSomebodyElseSignedIn());
+  }
+
+  #hasSomebodyElseSignedIn(): boolean {
     const stored = readStoredTokens();
-    return stored !== null && parseJwt(stored.accessJwt)?.sub === this.did;
+    if (!stored || stored.accessJwt === this.accessJwt) return false;
+    const did = parseJwt(stored.accessJwt)?.sub;
+    return typeof did === "string" && did !== parseJwt(this.accessJwt)?.sub;
   }
 
   /** Another tab, or the host app, may have renewed the tokens first, which makes ours worthless. */

@@ -61,12 +61,19 @@ function getRefusalAdvice({ status, reason }: LoginFailedError): string | null {
   return null;
 }
 
+/** An email address leads to no server, and a space that a phone's keyboard has added can't be seen. */
+function getUnknownUsernameAdvice(typed: string): string {
+  if (/\s/.test(typed)) return "There's a space in that username. Remove it, then try again.";
+  if (/[^@]@/.test(typed)) return "Signing in by email doesn't work here. Use your username instead.";
+  return "There's no account with that username. Check the spelling.";
+}
+
 /** What went wrong in the user's terms and what they can do about it, to stand beside the message. */
-export function getLoginErrorAdvice(error: unknown): string | null {
+export function getLoginErrorAdvice(error: unknown, typedUsername = ""): string | null {
   if (!navigator.onLine) return "You're offline. Check your connection, then try again.";
   if (error instanceof LoginFailedError) return getRefusalAdvice(error);
   if (error instanceof InvalidUsernameError || error instanceof HandleNotFoundError) {
-    return "There's no account with that username. Check the spelling.";
+    return getUnknownUsernameAdvice(typedUsername);
   }
   if (error instanceof ServerUnreachableError) {
     return "Your account's server isn't answering. Try again in a few minutes.";

@@ -10,6 +10,8 @@ import type { AccountEntry, AuthProvider, LoginArgs } from "./provider.ts";
 export class OAuthProvider implements AuthProvider {
   readonly #identityResolver: Pick<IdentityResolver, "resolveEndpoint">;
   #client: Promise<OauthClient> | null = null;
+  /** Another tab may go on as somebody else; this page stays with the account that it was built for. */
+  #pageDid: string | undefined;
 
   constructor({ identityResolver }: { identityResolver: Pick<IdentityResolver, "resolveEndpoint"> }) {
     this.#identityResolver = identityResolver;
@@ -29,7 +31,9 @@ export class OAuthProvider implements AuthProvider {
   }
 
   async getSession(did?: string | null): Promise<Session | null> {
-    return (await this.getClient()).getSession(did ?? undefined);
+    const session = await (await this.getClient()).getSession(did ?? this.#pageDid);
+    if (!did) this.#pageDid ??= session?.did;
+    return session;
   }
 
   async login({ handle, returnTo }: LoginArgs): Promise<never> {
@@ -59,7 +63,7 @@ export class OAuthProvider implements AuthProvider {
   }
 
   async logout(did?: string | null): Promise<void> {
-    await (await this.getClient()).revoke(did ?? undefined);
+    await (await this.getClient()).revoke(did ?? this.#pageDid);
   }
 
   async listAccounts(): Promise<AccountEntry[]> {

@@ -1,4 +1,4 @@
-import { wait } from "../utils.ts";
+import { wait, withTimeout } from "../utils.ts";
 import { getSessionKey, readAccounts } from "./accounts.ts";
 import { AuthServer, type AuthServerMetadata, type TokenResponse } from "./authServer.ts";
 import {
@@ -147,7 +147,7 @@ export class Session {
     }
 
     if (response.ok) {
-      this.#takeOver(await response.json());
+      this.#takeOver(await withTimeout(() => response.json(), Session.refreshTimeoutMs));
       return;
     }
     if (response.status >= 500 && retryCount < MAX_REFRESH_RETRIES) return retry();

@@ -94,16 +94,17 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
     }
     state.$loading.set(true);
     const startedOn = visit;
+    const typed = String(form.get("handle") ?? "");
     try {
       setAppViewConfig(config);
-      const handle = completeHandle(String(form.get("handle") ?? ""));
+      const handle = completeHandle(typed);
       const returnTo = getCurrentReturnTo();
       const secret = { handle, password: String(form.get("password") ?? "") };
       await auth.login(asksForPassword ? secret : { handle, returnTo });
       if (startedOn === visit) await leaveTo(returnTo ?? "/");
     } catch (error) {
       if (startedOn !== visit) return;
-      showError(getLoginErrorMessage(error), getLoginErrorAdvice(error));
+      showError(getLoginErrorMessage(error), getLoginErrorAdvice(error, typed));
       state.$loading.set(false);
     }
   }
