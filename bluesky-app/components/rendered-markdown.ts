@@ -18,8 +18,8 @@ function loadKits(): Promise<Kits> {
   return loadingKits;
 }
 
-/** The text is a stranger's and stands in the client's own page: it must neither restyle the page nor ask for secrets. */
-const FORBIDDEN = { FORBID_TAGS: ["style", "form"], FORBID_ATTR: ["style", "class"] };
+/** The text is a stranger's and stands in the client's own page: it must not restyle or cover it, nor ask for secrets. */
+const FORBIDDEN = { FORBID_TAGS: ["style", "form"], FORBID_ATTR: ["style", "class", "popover"] };
 
 /** A Markdown text as sanitised markup. */
 export class RenderedMarkdown extends Component {
