@@ -70,8 +70,9 @@ describe("a film", () => {
   test("takes nothing from the network before it is near, and then once", async () => {
     place.style.paddingTop = "2000px";
     const video = addVideo("/a.webm");
+    video.setAttribute("poster", "data:,");
     await observed();
-    expect(video.querySelector("source")).toBeNull();
+    expect(video.querySelector("source, [poster]")).toBeNull();
     window.scrollTo(0, 2000);
     await vi.waitFor(() => expect(video.querySelector("source")?.type).toBe("video/webm"));
     window.scrollTo(0, 0);

@@ -65,6 +65,8 @@ export class StreamingVideo extends Component {
   async enableStreaming(): Promise<void> {
     const video = this.#video;
     if (this.#state !== "idle" || !video) return;
+    const poster = this.getAttribute("poster");
+    if (poster) video.poster = poster;
     const src = this.getAttribute("src") ?? "";
     if (!src.includes(".m3u8")) {
       const source = document.createElement("source");

@@ -67,9 +67,16 @@ function stopClick(event: Event): void {
 
 export function videoTemplate(video: VideoEmbedView): TemplateResult {
   const aspectRatio = getPostMediaAspectRatio(video);
-  const { alt, playlist } = video;
+  const { alt, playlist, thumbnail } = video;
   if (video.presentation === "gif") return gifPlayerTemplate({ uri: playlist, alt, aspectRatio });
-  const player = html`<streaming-video src=${playlist} alt=${alt ?? ""} controls muted playsinline></streaming-video>`;
+  const player = html`<streaming-video
+    src=${playlist}
+    poster=${thumbnail ?? nothing}
+    alt=${alt ?? ""}
+    controls
+    muted
+    playsinline
+  ></streaming-video>`;
   return html`<div class="post-video" style=${postVideoSizingStyle(aspectRatio)} @click=${stopClick}>
     ${keyed(playlist, player)}${altTextButtonTemplate(alt)}
   </div>`;
