@@ -8,10 +8,12 @@ import { type BuildOptions, build, transform } from "esbuild";
 import type { BuildEnvironment } from "../bluesky-app/env.ts";
 import { OAUTH_OPTIONAL_SCOPES, OAUTH_SCOPES } from "../bluesky-app/oauthScopes.ts";
 import { settings as publicSettings, type ServiceSettings } from "../bluesky-app/settings.ts";
+import { type Bundles, planBundles } from "./build/bundles.ts";
 import { writeLibraries } from "./build/libraries.ts";
-import { listNeeded, type ModuleGraph, readModuleGraph, toSpecifier, writeModules } from "./build/modules.ts";
+import { listNeeded, type ModuleGraph, readModuleGraph, toSpecifier } from "./build/modules.ts";
 import { escapeAttribute, toScriptJson, writePage } from "./build/page.ts";
 import { nameWithHash, readFolder, type SiteFiles, writeFolder } from "./build/site.ts";
+import { writeModules } from "./build/writeModules.ts";
 
 const folder = resolve(import.meta.dirname, "../bluesky-app");
 
@@ -40,6 +42,14 @@ const STYLE_SHEETS = [
 const ARM_WATCHDOG = 'import { armWatchdog } from "./startup/watchdog.ts"; armWatchdog();';
 
 const FIRST_SCREEN = "views/home.view.ts";
+
+/** A browser fetches one file far sooner than the hundreds of modules in it. */
+function planSiteBundles(graph: ModuleGraph, startUpScripts: string[]): Bundles {
+  // The sign-in page runs its own module at once, so no other page may load it.
+  const signIn = (graph.imports.get(PAGES.callback) ?? []).map(({ target }) => target);
+  const entries = { start: startUpScripts, identity: signIn, app: [PAGES.index], home: [FIRST_SCREEN] };
+  return planBundles(graph, entries, [PAGES.callback, "settings.ts"]);
+}
 
 /** Pages and the module whose imports each preloads. */
 const PAGES = { index: "app.ts", callback: "callback.ts", tos: undefined, privacy: undefined } as const;
@@ -129,11 +139,13 @@ function writeModulePreloads(
   const first = new Set([entry, ...startUp, ...listNeeded(graph, entry)]);
   const all = listNeeded(graph, entry, { withLazy: true });
   if (all.includes(FIRST_SCREEN)) for (const module of listNeeded(graph, FIRST_SCREEN)) first.add(module);
-  const link = (module: string, more = "") =>
-    `<link rel="modulepreload" href="${addresses.get(toSpecifier(module, graph))}"${more}>`;
+  const addressesOf = (modules: Iterable<string>) =>
+    new Set([...modules].map((module) => addresses.get(toSpecifier(module, graph))));
+  const firstAddresses = addressesOf(first);
+  const later = [...addressesOf(all)].filter((address) => !firstAddresses.has(address));
   return [
-    ...[...first].map((module) => link(module)),
-    ...all.filter((module) => !first.has(module)).map((module) => link(module, ' fetchpriority="low"')),
+    ...[...firstAddresses].map((address) => `<link rel="modulepreload" href="${address}">`),
+    ...later.map((address) => `<link rel="modulepreload" href="${address}" fetchpriority="low">`),
   ].join("\n");
 }
 
@@ -182,8 +194,9 @@ export async function buildSite({ settings: given, hostName: host }: SiteOptions
     given ? [["settings.ts", `export const settings = ${JSON.stringify(settings)};`]] : [],
   );
 
+  const bundles = planSiteBundles(graph, findScripts(shells.get("index") ?? ""));
   const [modules, libraries, styles, pluginSdkFileName, version, watchdog] = await Promise.all([
-    writeModules(files, folder, graph, replacements),
+    writeModules(files, folder, graph, replacements, bundles),
     writeLibraries(files, folder, graph),
     writeStyleSheets(files),
     writePluginSdk(files),

@@ -1,11 +1,9 @@
 import { existsSync } from "node:fs";
-import { readFile } from "node:fs/promises";
-import { dirname, join, resolve } from "node:path";
-import { build, type Metafile, type Plugin, transform } from "esbuild";
-import { nameWithHash, type SiteFiles } from "./site.ts";
+import { dirname, resolve } from "node:path";
+import { build, type Metafile, type Plugin } from "esbuild";
 
 /** Where the client's own modules lie on its site. */
-const MODULES_PATH = "/js/";
+export const MODULES_PATH = "/js/";
 
 export interface ModuleImport {
   /** A path below the client's folder, or a library's specifier. */
@@ -75,37 +73,6 @@ export function listNeeded(graph: ModuleGraph, entry: string, { withLazy = false
     }
   }
   return [...needed];
-}
-
-/**
- * Writes each module by itself, under its content's hash. Modules go on importing one another by their stable
- * paths; the returned import map leads from those to the written files, so a change renames one file only.
- */
-export async function writeModules(
-  files: SiteFiles,
-  folder: string,
-  graph: ModuleGraph,
-  replacements: Map<string, string>,
-): Promise<Map<string, string>> {
-  const addresses = new Map<string, string>();
-  await Promise.all(
-    [...graph.imports.keys()].map(async (path) => {
-      const source = replacements.get(path) ?? (await readFile(join(folder, path), "utf8"));
-      const { code } = await transform(source, {
-        loader: "ts",
-        sourcefile: path,
-        target: "es2023",
-        minify: true,
-        // Exported classes keep their names by themselves; the helper that keeps the others costs bytes.
-        keepNames: /^(abstract )?class /m.test(source),
-        tsconfigRaw: { compilerOptions: { verbatimModuleSyntax: true, useDefineForClassFields: true } },
-      });
-      const address = MODULES_PATH + nameWithHash(path, "js", code);
-      files.set(address, Buffer.from(code));
-      addresses.set(path, address);
-    }),
-  );
-  return addresses;
 }
 
 /** The specifier under which the import map knows a module or library. */
