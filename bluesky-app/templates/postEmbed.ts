@@ -70,9 +70,7 @@ function galleryItemsToImages(items: readonly GalleryItem[] | null | undefined):
 function mediaLabelTemplate(mediaLabel: LabelDecision | null | undefined, media: unknown): TemplateResult {
   if (!mediaLabel) return html`${media}`;
   const { labelDefinition, labeler } = mediaLabel;
-  const warning = moderationWarningTemplate({ labelDefinition, labeler, children: media });
-  // The warning reads its label once.
-  return html`${keyed(`${labeler?.uri} ${labelDefinition.identifier}`, warning)}`;
+  return moderationWarningTemplate({ labelDefinition, labeler, children: media });
 }
 
 /** Draws whatever a post or a message carries besides its text. */
