@@ -99,7 +99,8 @@ describe("a feed of a thousand posts", () => {
     ]);
   });
 
-  it("takes no longer than three times a plain copy", () => {
+  // Only the ratio counts: a busy machine may take its time.
+  it("takes no longer than three times a plain copy", { timeout: 60_000 }, () => {
     const time = (work: () => unknown) => {
       const start = performance.now();
       work();
