@@ -1,6 +1,6 @@
 import type { IdentityResolver } from "./atproto.ts";
 import { BasicAuthProvider } from "./auth/basicAuthProvider.ts";
-import { leaveTo, reloadPage } from "./auth/leavePage.ts";
+import { redirectTo, reloadPage } from "./auth/leavePage.ts";
 import { OAuthProvider } from "./auth/oauthProvider.ts";
 import type { AccountEntry, AuthProvider, AuthSession, LoginArgs } from "./auth/provider.ts";
 import { getMissingScopes, isScopeGranted } from "./auth/scopes.ts";
@@ -92,11 +92,11 @@ export class Auth {
     const next = accounts.find((account) => account.did !== did);
     if (next) await this.provider.switchToAccount?.(next.did);
     await this.provider.removeAccount(did);
-    return next ? reloadPage() : leaveTo(linkToLogin());
+    return next ? reloadPage() : redirectTo(linkToLogin());
   }
 
   async requireAuth(): Promise<AuthSession> {
-    return (await this.getSession()) ?? leaveTo(linkToLogin());
+    return (await this.getSession()) ?? redirectTo(linkToLogin());
   }
 
   /** For screens that only signed-out users need, unless they are adding an account. */
@@ -104,7 +104,7 @@ export class Auth {
     const query = new URLSearchParams(window.location.search);
     if (query.get("addAccount") === "1") return null;
     if (!(await this.getSession())) return null;
-    return leaveTo(validateReturnToParam(query.get("returnTo")) ?? "/");
+    return redirectTo(validateReturnToParam(query.get("returnTo")) ?? "/");
   }
 
   async hasScope(scope: string): Promise<boolean> {
@@ -121,7 +121,7 @@ export class Auth {
     if (missing.length === 0) return;
     console.warn("OAuth scopes are out of date, forcing re-auth:", missing);
     await this.#logoutAnyway();
-    await leaveTo(linkToLogin());
+    await redirectTo(linkToLogin());
   }
 
   async handleForceLogoutParam(): Promise<void> {
@@ -131,7 +131,7 @@ export class Auth {
     // Taken out first, or the sign-in screen would send the user back into a sign-out.
     address.searchParams.delete("force-logout");
     window.history.replaceState(null, "", address.href);
-    await leaveTo(linkToLogin());
+    await redirectTo(linkToLogin());
   }
 
   async #logoutAnyway(): Promise<void> {

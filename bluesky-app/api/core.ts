@@ -1,4 +1,5 @@
 import { RefreshTokenError } from "../auth/errors.ts";
+import { redirectTo } from "../auth/leavePage.ts";
 import {
   BSKY_APPVIEW_SERVICE_DID,
   BSKY_CHAT_SERVICE_DID,
@@ -151,8 +152,7 @@ export class ApiCore {
   async #leaveForSignIn(error: Error): Promise<never> {
     console.error("Token refresh error", error);
     await this.onTokenRefreshError?.(this.isAuthenticated ? (this.session.did ?? null) : null);
-    window.location.href = linkToLogin();
-    return new Promise<never>(() => {});
+    return redirectTo(linkToLogin());
   }
 
   /** A read through the app view. */

@@ -4,6 +4,12 @@ export function leaveTo(url: string): Promise<never> {
   return new Promise(() => {});
 }
 
+/** For a page that has nothing (more) to show: "Back" leads to the one before it, not here again. */
+export function redirectTo(url: string): Promise<never> {
+  window.location.replace(url);
+  return new Promise(() => {});
+}
+
 export function reloadPage(): Promise<never> {
   window.location.reload();
   return new Promise(() => {});

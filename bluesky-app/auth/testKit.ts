@@ -69,7 +69,13 @@ export function makeJwt(claims: Record<string, unknown>): string {
 export function stubPage(address: string): { replaced: string[] } {
   const { href, protocol, hostname, pathname, search, hash, origin } = new URL(address);
   const replaced: string[] = [];
-  const location = { href, protocol, hostname, pathname, search, hash, origin, reload: vi.fn() };
+  const location = {
+    ...{ href, protocol, hostname, pathname, search, hash, origin },
+    reload: vi.fn(),
+    replace(url: string) {
+      location.href = url;
+    },
+  };
   vi.stubGlobal("location", location);
   vi.stubGlobal("window", {
     location,

@@ -48,3 +48,17 @@ test("signing in lasts over a reload, and signing out makes room for somebody el
   await newPost(page).waitFor();
   expect(await readStored(page, "accessJwt")).not.toBe(marta);
 });
+
+test("Back from the sign-in screen, and from the page after it, leads to where the visitor was", async () => {
+  const page = await openClient({ path: "/search?q=kettle" });
+  await page.goto("/notifications");
+  await page.waitForURL("**/login?returnTo=%2Fnotifications");
+  await page.goBack();
+  expect(page.url()).toContain("/search");
+  await page.goForward();
+  await signIn(page, "jonas", "practice");
+  await newPost(page).waitFor();
+  expect(page.url()).toContain("/notifications");
+  await page.goBack();
+  expect(page.url()).toContain("/search");
+});

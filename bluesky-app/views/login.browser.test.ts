@@ -1,13 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { getAppViewConfig } from "../appViewConfig.ts";
-import { leaveTo } from "../auth/leavePage.ts";
+import { redirectTo } from "../auth/leavePage.ts";
 import { type AccountEntry, BasicAuthProvider, LoginFailedError } from "../auth.ts";
 import { DEFAULT_HANDLE_DOMAIN } from "../config.ts";
 import { loginView } from "./login.view.ts";
 
 vi.mock("../auth/leavePage.ts", () => ({
   leaveTo: vi.fn(() => new Promise(() => {})),
+  redirectTo: vi.fn(() => new Promise(() => {})),
   reloadPage: vi.fn(() => new Promise(() => {})),
 }));
 
@@ -73,7 +74,7 @@ afterEach(() => {
   document.body.replaceChildren();
   window.history.replaceState(null, "", address);
   vi.restoreAllMocks();
-  vi.mocked(leaveTo).mockClear();
+  vi.mocked(redirectTo).mockClear();
 });
 
 test("a refused sign-in says why and leaves the form ready for the next attempt", async () => {
@@ -88,7 +89,7 @@ test("a refused sign-in says why and leaves the form ready for the next attempt"
   login.mockResolvedValueOnce({});
   await page.getByLabelText("Password").fill("right");
   await userEvent.keyboard("{Enter}");
-  await vi.waitFor(() => expect(leaveTo).toHaveBeenCalledWith("/notifications"));
+  await vi.waitFor(() => expect(redirectTo).toHaveBeenCalledWith("/notifications"));
   expect(login).toHaveBeenLastCalledWith({ handle: "ana.example.com", password: "right" });
   await expect.element(nextButton()).toBeDisabled();
 });
@@ -155,7 +156,7 @@ test("accounts of this device: switch, sign in again, continue", async () => {
   });
   await expect.element(handleInput()).not.toBeVisible();
   await page.getByRole("button", { name: "Continue as @ana.example.com (currently signed in)" }).click();
-  expect(leaveTo).toHaveBeenCalledWith("/");
+  expect(redirectTo).toHaveBeenCalledWith("/");
   expect(switchToAccount).not.toHaveBeenCalled();
 
   login.mockRejectedValue(new Error("no"));
@@ -174,7 +175,7 @@ test("two quick clicks start one account action", async () => {
   });
   await expect.element(page.getByRole("button", { name: "Sign in as @bo.example.com" })).toBeVisible();
   for (const row of root.querySelectorAll<HTMLElement>(".login-account")) row.click();
-  await vi.waitFor(() => expect(leaveTo).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(redirectTo).toHaveBeenCalledOnce());
   expect(switchToAccount.mock.calls).toEqual([["did:1"]]);
 });
 

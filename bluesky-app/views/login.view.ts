@@ -5,7 +5,7 @@ import {
   isValidAppViewConfig,
   setAppViewConfig,
 } from "../appViewConfig.ts";
-import { leaveTo } from "../auth/leavePage.ts";
+import { redirectTo } from "../auth/leavePage.ts";
 import { type AccountEntry, BasicAuthProvider, getLoginErrorAdvice, getLoginErrorMessage } from "../auth.ts";
 import { AppViewConfig, DEFAULT_APP_VIEW_CONFIGS, DEFAULT_HANDLE_DOMAIN } from "../config.ts";
 import { hasValidHandle } from "../dataHelpers.ts";
@@ -101,7 +101,7 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
       const returnTo = getCurrentReturnTo();
       const secret = { handle, password: String(form.get("password") ?? "") };
       await auth.login(asksForPassword ? secret : { handle, returnTo });
-      if (startedOn === visit) await leaveTo(returnTo ?? "/");
+      if (startedOn === visit) await redirectTo(returnTo ?? "/");
     } catch (error) {
       if (startedOn !== visit) return;
       showError(getLoginErrorMessage(error), getLoginErrorAdvice(error, typed));
@@ -113,7 +113,7 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
     if (state.$pendingAccountDid.get() !== null) return;
     const returnTo = getCurrentReturnTo();
     if (account.did === state.$currentDid.get()) {
-      await leaveTo(returnTo ?? "/");
+      await redirectTo(returnTo ?? "/");
       return;
     }
     state.$pendingAccountDid.set(account.did);
@@ -126,7 +126,7 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
       } else {
         await auth.provider.switchToAccount?.(account.did);
       }
-      if (startedOn === visit) await leaveTo(returnTo ?? "/");
+      if (startedOn === visit) await redirectTo(returnTo ?? "/");
     } catch (error) {
       if (startedOn !== visit) return;
       state.$pendingAccountDid.set(null);
