@@ -9,6 +9,7 @@ const CALLBACK = "https://app.example.com/callback.html";
 
 beforeEach(() => vi.stubGlobal("env", { environment: "development" }));
 afterEach(() => {
+  vi.useRealTimers();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });
@@ -60,6 +61,14 @@ test("an exchange that fails, and a state that does not decode, end on the sign-
   const target = `/login?${new URLSearchParams({ error_message: "OAuth callback failed. Please try again." })}`;
   expect((await openCallback({ ...completeQuery, state: stateWith({}) }, fail)).target).toBe(target);
   expect((await openCallback({ ...completeQuery, state: "%E0%A4%A" }, fail)).target).toBe(target);
+});
+
+test("a server that never answers does not leave the page empty for good", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.useFakeTimers();
+  const result = openCallback({ ...completeQuery, state: stateWith({}) }, () => new Promise(() => {}));
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect((await result).target).toMatch(/^\/login\?error_message=/);
 });
 
 test("an incomplete callback goes home", async () => {

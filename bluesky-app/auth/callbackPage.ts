@@ -2,8 +2,10 @@ import { type Auth, OAuthProvider } from "../auth.ts";
 import { LOCAL_DEVELOPMENT_URL } from "../config.ts";
 import { readEnv } from "../env.ts";
 import { validateReturnToParam } from "../navigation.ts";
-import { isDev } from "../utils.ts";
+import { isDev, withTimeout } from "../utils.ts";
 
+/** The page is empty while the server is asked. */
+const COMPLETION_TIMEOUT_MS = 30_000;
 const FAILURE_MESSAGE = "OAuth callback failed. Please try again.";
 
 interface SignInState {
@@ -51,7 +53,7 @@ export async function completeSignIn(auth: Auth): Promise<string> {
     return `${LOCAL_DEVELOPMENT_URL}/callback.html${search}`;
   }
   try {
-    await provider.handleOauthCallback(href);
+    await withTimeout(() => provider.handleOauthCallback(href), COMPLETION_TIMEOUT_MS);
     return returnTo ?? "/";
   } catch (failure) {
     console.error("error", failure);

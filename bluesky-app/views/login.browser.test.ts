@@ -169,6 +169,14 @@ test("accounts of this device: switch, sign in again, continue", async () => {
   await signInAgain("Sign in as @did:3", "did:3");
 });
 
+test("a failure shows below any number of accounts", async () => {
+  const accounts = Array.from({ length: 30 }, (_, index) => account(`did:${index}`, null, true));
+  const { login } = await open({ accounts });
+  login.mockImplementationOnce(refuse);
+  await page.getByRole("button", { name: "Sign in as @did:0" }).click();
+  await expect.element(page.getByText("Failed to sign in")).toBeInViewport();
+});
+
 test("two quick clicks start one account action", async () => {
   const { root, switchToAccount } = await open({
     accounts: [account("did:1", "ana.example.com"), account("did:2", "bo.example.com")],

@@ -72,6 +72,13 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
   function showError(message: string | null, advice: string | null = null): void {
     state.$errorMessage.set(message);
     state.$errorAdvice.set(advice);
+    if (message !== null) revealError();
+  }
+
+  /** Below a long list of accounts nobody would see it. */
+  async function revealError(): Promise<void> {
+    await raf();
+    root.querySelector(".login-error")?.scrollIntoView({ block: "nearest" });
   }
 
   async function focusHandleInput({ clear = false } = {}): Promise<void> {
