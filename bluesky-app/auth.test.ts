@@ -206,6 +206,7 @@ test("an unknown username, a lost connection and a slow answer get theirs too", 
   expect(getLoginErrorAdvice(new InvalidUsernameError(), "@ana")).toMatch(/no account/);
   expect(getLoginErrorAdvice(new InvalidUsernameError(), "ana@example.com")).toMatch(/email/);
   expect(getLoginErrorAdvice(new InvalidUsernameError(), "ana.example.com ")).toMatch(/space/);
+  expect(getLoginErrorAdvice(new InvalidUsernameError(), "\u202a@ana.example.com")).toMatch(/hidden/);
   expect(getLoginErrorAdvice(new TypeError("Failed to fetch"))).toMatch(/Check your connection/);
   expect(getLoginErrorAdvice(new TimeoutError())).toMatch(/too long/);
   vi.stubGlobal("navigator", { onLine: false });

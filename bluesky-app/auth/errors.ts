@@ -61,9 +61,14 @@ function getRefusalAdvice({ status, reason }: LoginFailedError): string | null {
   return null;
 }
 
-/** An email address leads to no server, and a space that a phone's keyboard has added can't be seen. */
+/**
+ * An email address leads to no server. A space that a phone's keyboard has added, or a mark for the direction of
+ * writing that was copied along, can't be seen.
+ */
 function getUnknownUsernameAdvice(typed: string): string {
   if (/\s/.test(typed)) return "There's a space in that username. Remove it, then try again.";
+  if (/\p{Cf}/u.test(typed))
+    return "There's a hidden character in that username. Type it instead of pasting it.";
   if (/[^@]@/.test(typed)) return "Signing in by email doesn't work here. Use your username instead.";
   return "There's no account with that username. Check the spelling.";
 }

@@ -67,10 +67,16 @@ test("two accounts share a browser, and a press leads from one to the other", as
   await signIn(page, "pia.test");
   expect(page.url()).toBe(`${APP_URL}/notifications`);
 
+  const otherTab = await context.newPage();
+  await otherTab.goto(APP_URL);
+  await otherTab.getByRole("button", { name: "New Post" }).waitFor();
+
   expect(await openSwitcher(page)).toEqual(["@pia.test", "@olga.test"]);
   const reloaded = page.waitForEvent("load");
   await page.getByRole("button", { name: "@olga.test" }).click();
   await reloaded;
   await page.getByRole("button", { name: "New Post" }).waitFor();
   expect(await openSwitcher(page)).toEqual(["@olga.test", "@pia.test"]);
+  // The other tab still shows, and posts as, the account that it was opened with.
+  expect(await openSwitcher(otherTab)).toEqual(["@pia.test", "@olga.test"]);
 });
