@@ -10,7 +10,7 @@ import { OAUTH_OPTIONAL_SCOPES, OAUTH_SCOPES } from "../bluesky-app/oauthScopes.
 import { settings as publicSettings, type ServiceSettings } from "../bluesky-app/settings.ts";
 import { type Bundles, planBundles } from "./build/bundles.ts";
 import { writeLibraries } from "./build/libraries.ts";
-import { listNeeded, type ModuleGraph, readModuleGraph, toSpecifier } from "./build/modules.ts";
+import { listLazy, listNeeded, type ModuleGraph, readModuleGraph, toSpecifier } from "./build/modules.ts";
 import { escapeAttribute, toScriptJson, writePage } from "./build/page.ts";
 import { nameWithHash, readFolder, type SiteFiles, writeFolder } from "./build/site.ts";
 import { writeModules } from "./build/writeModules.ts";
@@ -47,8 +47,20 @@ const FIRST_SCREEN = "views/home.view.ts";
 function planSiteBundles(graph: ModuleGraph, startUpScripts: string[]): Bundles {
   // The sign-in page runs its own module at once, so no other page may load it.
   const signIn = (graph.imports.get(PAGES.callback) ?? []).map(({ target }) => target);
-  const entries = { start: startUpScripts, identity: signIn, app: [PAGES.index], home: [FIRST_SCREEN] };
-  return planBundles(graph, entries, [PAGES.callback, "settings.ts"]);
+  const lazy = listLazy(graph);
+  const neededLater = lazy.flatMap((module) => listNeeded(graph, module));
+  return planBundles(
+    graph,
+    {
+      start: startUpScripts,
+      identity: signIn,
+      app: [PAGES.index],
+      home: [FIRST_SCREEN],
+      shared: neededLater.filter((module, position) => neededLater.indexOf(module) !== position),
+      ...Object.fromEntries(lazy.map((module) => [module.replace(/\.ts$/, ""), [module]])),
+    },
+    [PAGES.callback, "settings.ts"],
+  );
 }
 
 /** Pages and the module whose imports each preloads. */
@@ -126,8 +138,8 @@ async function writeStyleSheets(files: SiteFiles): Promise<string> {
 }
 
 /**
- * The page's own entry comes first, then what the first paint, the client and the most likely screen need. Modules of other
- * screens are fetched too, but stand back behind those.
+ * The page's own entry comes first, then what the first paint, the client and the most likely screen need. Links for the
+ * other screens' modules wait in a template, which the client puts into the page when there is time for them.
  */
 function writeModulePreloads(
   entry: string,
@@ -141,11 +153,12 @@ function writeModulePreloads(
   if (all.includes(FIRST_SCREEN)) for (const module of listNeeded(graph, FIRST_SCREEN)) first.add(module);
   const addressesOf = (modules: Iterable<string>) =>
     new Set([...modules].map((module) => addresses.get(toSpecifier(module, graph))));
+  const link = (address: string | undefined) => `<link rel="modulepreload" href="${address}">`;
   const firstAddresses = addressesOf(first);
-  const later = [...addressesOf(all)].filter((address) => !firstAddresses.has(address));
+  const later = [...addressesOf(all)].filter((address) => !firstAddresses.has(address)).map(link);
   return [
-    ...[...firstAddresses].map((address) => `<link rel="modulepreload" href="${address}">`),
-    ...later.map((address) => `<link rel="modulepreload" href="${address}" fetchpriority="low">`),
+    ...[...firstAddresses].map(link),
+    ...(later.length > 0 ? [`<template id="later-modules">${later.join("")}</template>`] : []),
   ].join("\n");
 }
 

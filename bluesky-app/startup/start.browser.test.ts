@@ -14,6 +14,31 @@ test("a client that starts is loaded", async () => {
   expect([hasLoaded, hasErrored]).toEqual([true, false]);
 });
 
+test.for([
+  ["/", 0],
+  ["/notifications", 1],
+])(
+  "starting at %s, the modules of other screens are asked for when there is time",
+  async ([path, atOnce]) => {
+    const address = location.href;
+    history.replaceState(null, "", path);
+    vi.useFakeTimers();
+    document.head.insertAdjacentHTML(
+      "beforeend",
+      '<template id="later-modules"><link class="later"></template>',
+    );
+    const countLinks = () => document.head.querySelectorAll(":scope > .later").length;
+    const start = startApp(async () => ({ main: async () => {} }));
+    expect(countLinks()).toBe(atOnce);
+    await start;
+    vi.advanceTimersByTime(2000);
+    expect(countLinks()).toBe(1);
+    vi.useRealTimers();
+    history.replaceState(null, "", address);
+    for (const element of document.head.querySelectorAll("#later-modules, .later")) element.remove();
+  },
+);
+
 const failure = new Error("broken");
 
 test.for([

@@ -9,7 +9,19 @@ function fail(): void {
   globalThis.showErrorState();
 }
 
+/** The first posts need the browser's time more than screens that nobody has opened. */
+const PRELOAD_AFTER_MS = 2000;
+
+/** The page holds links that preload the modules of all screens but the first. */
+function preloadLaterModules(): void {
+  const template = document.getElementById("later-modules");
+  if (template instanceof HTMLTemplateElement) document.head.append(template.content);
+}
+
 export async function startApp(loadApp: () => Promise<AppModule> = () => import("../app.ts")): Promise<void> {
+  const isHome = window.location.pathname === "/";
+  // Any other address needs one of those screens at once.
+  if (!isHome) preloadLaterModules();
   let app: AppModule;
   try {
     app = await loadApp();
@@ -21,6 +33,7 @@ export async function startApp(loadApp: () => Promise<AppModule> = () => import(
   try {
     await app.main();
     globalThis.hasLoaded = true;
+    if (isHome) setTimeout(preloadLaterModules, PRELOAD_AFTER_MS);
   } catch (error) {
     console.error("Error in main function:", error);
     fail();

@@ -75,6 +75,14 @@ export function listNeeded(graph: ModuleGraph, entry: string, { withLazy = false
   return [...needed];
 }
 
+/** The client's own modules that others load when they first need them. */
+export function listLazy(graph: ModuleGraph): string[] {
+  const lazy = [...graph.imports.values()]
+    .flat()
+    .filter(({ target, isLazy }) => isLazy && graph.imports.has(target));
+  return [...new Set(lazy.map(({ target }) => target))];
+}
+
 /** The specifier under which the import map knows a module or library. */
 export function toSpecifier(target: string, graph: ModuleGraph): string {
   return graph.imports.has(target) ? MODULES_PATH + target : target;

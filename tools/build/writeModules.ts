@@ -54,7 +54,7 @@ export async function writeModules(
   await Promise.all(
     [...bundles].map(async ([name, modules]) => {
       const { code, renamed } = await joinModules(folder, modules, written);
-      const address = write(`${name}.js`, code, modules);
+      const address = write(`${name}.ts`, code, modules);
       for (const [module, names] of renamed) {
         const own = [...names].map(([name, other]) => `${other} as ${name}`);
         write(module, `export*from"${address}";export{${own}}from"${address}";`, [module]);
