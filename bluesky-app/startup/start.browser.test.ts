@@ -14,7 +14,7 @@ test("a client that starts is loaded", async () => {
   expect([hasLoaded, hasErrored]).toEqual([true, false]);
 });
 
-test.for([
+test.for<[path: string, atOnce: number]>([
   ["/", 0],
   ["/notifications", 1],
 ])(
