@@ -1,3 +1,4 @@
+import { readFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
@@ -6,6 +7,9 @@ import { linkTo, writePost } from "./posts.ts";
 const rowOf = (page: Page, pluginId: string) => page.locator(`.page-visible [data-plugin-id="${pluginId}"]`);
 const mainPost = (page: Page) => page.locator(".page-visible .large-post");
 const sidebar = (page: Page) => page.getByRole("navigation", { name: "Main" });
+
+/** A page that is left at once would take an unsaved change along. */
+const whenSaved = (page: Page) => page.waitForResponse("**/app.bsky.actor.putPreferences");
 
 /** From the list of community plugins, as somebody would who has heard of it. */
 async function install(page: Page, pluginId: string): Promise<void> {
@@ -33,7 +37,7 @@ test("a plugin adds a page, a menu item, words beside names and settings, and le
 
   await page.goto("/plugins/installed");
   await rowOf(page, "notebook").getByRole("link", { name: "Settings for Notebook" }).click();
-  await page.locator(".page-visible").getByRole("switch").click();
+  await Promise.all([whenSaved(page), page.locator(".plugin-own-settings").getByRole("switch").click()]);
   await page.goto("/profile/marta.test");
   await sidebar(page).getByRole("button", { name: "Notebook" }).waitFor();
   expect(await page.getByText("✎ Met at the harb").count()).toBe(0);
@@ -59,10 +63,10 @@ test("texts read differently and unwanted posts are gone, until the plugins are 
   await mainPost(page).getByText("The lake is 5 miles (8 km) from here.").waitFor();
   await page.goto("/plugin/quiet-words/settings");
   await page.locator(".page-visible input").fill("elections, football");
-  await page.keyboard.press("Tab");
+  await Promise.all([whenSaved(page), page.keyboard.press("Tab")]);
   await page.goto("/");
   await page.getByText("5 miles (8 km) from here").first().waitFor();
-  await expect.poll(() => page.getByText("Elections again").count()).toBe(0);
+  await expect.poll(() => page.getByText("Elections again").count(), { timeout: 10_000 }).toBe(0);
 
   await page.goto("/plugins/installed");
   for (const [pluginId, name] of Object.entries({ metric: "Metric", "quiet-words": "Quiet words" })) {
@@ -120,4 +124,32 @@ test("visitors can try a plugin from a link, and nothing of it stays", async () 
   await page.goto("/");
   await page.locator(".page-visible .small-post").first().waitFor();
   expect(await page.getByRole("complementary", { name: "Preview mode" }).count()).toBe(0);
+});
+
+test("a plugin whose repository lies on its author's own server installs like any other", async () => {
+  const page = await openClient({ account: "mei" });
+  const headers = { "access-control-allow-origin": "*" };
+  await page.route("**/plugins/registry.json", async (route) => {
+    const response = await route.fetch();
+    const listings: { id: string }[] = await response.json();
+    const moved = listings.map((listing) =>
+      listing.id === "notebook" ? { ...listing, repo: "tangled:marta.test/notebook" } : listing,
+    );
+    return route.fulfill({ response, json: moved });
+  });
+  await page.route("**/com.atproto.repo.getRecord?*sh.tangled.repo*", (route) =>
+    route.fulfill({ headers, json: { value: { knot: "knot.example", repoDid: "did:plc:notebook" } } }),
+  );
+  await page.route("https://knot.example/xrpc/sh.tangled.repo.blob?*", async (route) => {
+    const query = new URL(route.request().url()).searchParams;
+    const file = query.get("path") ?? "";
+    const body = await readFile(new URL(`../plugin-examples/notebook/${file}`, import.meta.url)).catch(
+      () => null,
+    );
+    return body ? route.fulfill({ headers, body }) : route.fulfill({ status: 404, headers });
+  });
+  await install(page, "notebook");
+  await page.getByText("Installed Notebook").waitFor();
+  await page.reload();
+  await sidebar(page).getByRole("button", { name: "Notebook" }).waitFor();
 });
