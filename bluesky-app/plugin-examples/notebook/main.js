@@ -50,9 +50,10 @@ module.exports.default = class Notebook extends Plugin {
       page.createEl("p", { text: "No notes yet. Open somebody's profile menu to write one." });
     }
     for (const { handle, text } of notes) {
-      const row = page.createEl("div", { cls: "setting-item" });
-      row.createEl("strong", { text: `@${handle}` });
-      row.createEl("p", { text });
+      const note = page.createEl("p");
+      note.createEl("strong", { text: `@${handle}` });
+      note.createEl("br");
+      note.appendText(text);
     }
     return page;
   }
