@@ -64,7 +64,7 @@ export const settings: ServiceSettings = {
   localDevelopmentUrl: "http://localhost:8080",
   hostAppHostName: "bluesky.orvanta.internal",
   sourceRepositoryUrl: "https://github.com/tavrel-example/tavrel",
-  pluginRegistryUrl: "https://raw.githubusercontent.com/tavrel-example/releases/main/plugins.json",
+  pluginRegistryUrl: "https://raw.githubusercontent.com/tavrel-example/releases/main/community-plugins.json",
   pluginRawFileUrl: "https://raw.githubusercontent.com",
   githubHostNames: ["github.com", "www.github.com"],
   tangledHostNames: ["tangled.org", "www.tangled.org", "tangled.sh"],
