@@ -127,7 +127,8 @@ describe("on a narrow window", () => {
     window.scrollTo(0, 3000);
     await openDrawer();
     link("Home").click();
-    await vi.waitFor(() => expect([sidebar().isOpen, window.scrollY]).toEqual([false, 0]));
+    // The page glides up, which takes its time on a busy machine.
+    await vi.waitFor(() => expect([sidebar().isOpen, window.scrollY]).toEqual([false, 0]), { timeout: 5000 });
     expect(window.location.pathname).toBe("/");
   });
 
