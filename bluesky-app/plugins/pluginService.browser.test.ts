@@ -117,3 +117,16 @@ test("verdicts on a page that was loaded again are dropped", async () => {
   await old;
   expect(getHidden()).toEqual({});
 });
+
+test("the address that switches all plugins off does so for good, and starts none", async () => {
+  const { service } = setUp([installed({ enabled: true }), installed({ id: "q" })]);
+  const address = location.href;
+  history.replaceState(null, "", "?disable-plugins");
+  try {
+    await service.loadEnabledPlugins();
+  } finally {
+    history.replaceState(null, "", address);
+  }
+  expect(service.$installedPlugins.get().map(({ enabled }) => enabled)).toEqual([false, false]);
+  expect(document.querySelector("iframe[sandbox]")).toBeNull();
+});
