@@ -4,9 +4,9 @@ import { Component, getChildrenFragment } from "./component.ts";
 const RIPPLE_ANIMATION_DURATION = 600;
 const RECENT_PRESS_MS = 1000;
 
-/** A button that plays a ripple when it becomes active right after it was pressed. */
+/** A button that plays a ripple when it becomes active right after it was pressed; `label` names it, pressed or not. */
 export class AnimatedButton extends Component {
-  static observedAttributes = ["is-active"];
+  static observedAttributes = ["is-active", "label"];
   #button: HTMLButtonElement | null = null;
   #buttonClass = "";
   #isActive = false;
@@ -37,8 +37,9 @@ export class AnimatedButton extends Component {
     this.#isAnimating = false;
   }
 
-  attributeChangedCallback(): void {
-    if (!this.#button || this.#frame !== null) return;
+  attributeChangedCallback(name: string): void {
+    if (this.#button && name === "label") this.#button.ariaLabel = this.getAttribute("label");
+    if (!this.#button || name === "label" || this.#frame !== null) return;
     this.#frame = requestAnimationFrame(() => {
       this.#frame = null;
       const wasActive = this.#isActive;

@@ -11,14 +11,12 @@ export abstract class OneWayDisclosure extends Disclosure {
 
   protected override draw(): void {
     render(
-      html`<div
-        class=${classnames(this.blockClass, { expanded: this.isExpanded })}
-        aria-expanded=${String(this.isExpanded)}
-      >
+      html`<div class=${classnames(this.blockClass, { expanded: this.isExpanded })}>
         <div
           class="disclosure-bar"
           tabindex="0"
           role="button"
+          aria-expanded=${String(this.isExpanded)}
           ?hidden=${this.isExpanded}
           @click=${() => this.toggle()}
           @keydown=${(event: KeyboardEvent) => this.onKeyDown(event)}

@@ -81,19 +81,24 @@ test("without the tabs the page says so", async () => {
 test("a like shows at once, lasts, and can be taken back as fast as it was given", async () => {
   const page = await openClient({ account: "ines" });
   const post = posts(page).filter({ hasText: "Found: one stick." }).locator(".post").last();
-  const button = (name: string) => post.getByRole("button", { name, exact: true });
+  const like = (pressed: boolean) => post.getByRole("button", { name: /^Like/, pressed });
   await post.waitFor();
-  const wasLiked = await button("Unlike").isVisible();
-  const [first, second] = wasLiked ? ["Unlike", "Like"] : ["Like", "Unlike"];
-  await button(first as string).click();
-  await button(second as string).click();
-  await button(first as string).click();
-  await button(second as string).waitFor();
+  const wasLiked = await like(true).isVisible();
+  let countWritten = 0;
+  page.on("response", (response) => {
+    if (/repo\.(create|delete)Record/.test(response.url()) && response.request().method() === "POST")
+      countWritten += 1;
+  });
+  await like(wasLiked).click();
+  await like(!wasLiked).click();
+  await like(wasLiked).click();
+  await like(!wasLiked).waitFor();
+  await expect.poll(() => countWritten).toBe(3);
   await expect
     .poll(async () => {
       await page.reload();
       await post.waitFor();
-      return button(second as string).isVisible();
+      return like(!wasLiked).isVisible();
     })
     .toBe(true);
 });

@@ -197,6 +197,10 @@ function openPostContextMenu(event: Event, options: PostActionBarOptions): Promi
 const countTemplate = (count: number) =>
   count > 0 ? html`<span class="post-action-count">${formatLargeNumber(count)}</span>` : nothing;
 
+/** The name of a control tells its count too: a label takes the place of everything written inside. */
+const nameWithCount = (name: string, count: number) =>
+  count > 0 ? `${name}, ${formatLargeNumber(count)}` : name;
+
 /** The row of controls under a post. */
 export function postActionBarTemplate(options: PostActionBarOptions): TemplateResult {
   const { post, isAuthenticated, onClickReply, onClickLike, onClickBookmark } = options;
@@ -211,7 +215,7 @@ export function postActionBarTemplate(options: PostActionBarOptions): TemplateRe
   };
   const likeButton = html`<animated-button
     button-class="post-action like-button"
-    label=${isLiked ? "Unlike" : "Like"}
+    label=${nameWithCount("Like", post.likeCount ?? 0)}
     ?is-active=${isLiked}
     @click=${whenSignedIn(() => onClickLike?.(post, !isLiked))}
     >${heartIconTemplate({ filled: isLiked })}<span class="post-action-count-holder"
@@ -220,7 +224,7 @@ export function postActionBarTemplate(options: PostActionBarOptions): TemplateRe
   >`;
   const bookmarkButton = html`<animated-button
     button-class="post-action bookmark-button"
-    label=${isBookmarked ? "Remove from saved posts" : "Save post"}
+    label="Save post"
     ?is-active=${isBookmarked}
     @click=${whenSignedIn(() => onClickBookmark?.(post, !isBookmarked))}
     >${bookmarkIconTemplate({ filled: isBookmarked })}</animated-button
@@ -230,14 +234,14 @@ export function postActionBarTemplate(options: PostActionBarOptions): TemplateRe
       <button
         type="button"
         class="post-action reply-button"
-        aria-label="Reply"
+        aria-label=${nameWithCount("Reply", post.replyCount ?? 0)}
         ?disabled=${!canReplyToPost(post)}
         @click=${() => (isAuthenticated ? onClickReply?.(post) : askToSignIn())}
       >${replyIconTemplate()}${countTemplate(post.replyCount ?? 0)}</button>
       <button
         type="button"
         class=${classnames("post-action repost-button", { reposted: isReposted })}
-        aria-label="Repost or quote"
+        aria-label=${nameWithCount("Repost or quote", repostCount)}
         aria-pressed=${String(isReposted)}
         aria-haspopup="menu"
         @click=${(event: Event) =>

@@ -1,0 +1,54 @@
+import { readFile } from "node:fs/promises";
+import { createRequire } from "node:module";
+import type { AxeResults, RunOptions } from "axe-core";
+import { expect, test } from "vitest";
+import { openClient } from "../../tools/flow.ts";
+import { findPost } from "./posts.ts";
+
+declare const axe: { run(options: RunOptions): Promise<AxeResults> };
+
+const axeSource = await readFile(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
+
+const RULES: RunOptions = {
+  runOnly: ["wcag2a", "wcag2aa", "wcag21a", "wcag21aa", "wcag22aa"],
+  rules: {
+    // A badge's number stands in front of the word that it counts, and a card is named by its title alone.
+    "label-content-name-mismatch": { enabled: false },
+    // Bars that stay in place cover a part of what scrolls below them.
+    "target-size": { enabled: false },
+  },
+};
+
+test.each([
+  { width: 390, colorScheme: "light" },
+  { width: 1280, colorScheme: "dark" },
+] as const)(
+  "nothing stands in anybody's way at $width px, $colorScheme",
+  { timeout: 120_000 },
+  async (look) => {
+    const { width, colorScheme } = look;
+    const page = await openClient({ account: "marta", viewport: { width, height: 844 }, colorScheme });
+    const screens = [
+      ["/", ".feed-item"],
+      [await findPost("ferry", "We know, Jonas."), ".large-post"],
+      ["/profile/reem.test", ".feed-item"],
+      ["/notifications", ".notification"],
+      ["/search", "input"],
+      ["/messages", "container-link"],
+      ["/settings/appearance", "main button"],
+    ] as const;
+    await page.locator(".feed-item").first().waitFor();
+    await page.evaluate(axeSource);
+    const found: string[] = [];
+    for (const [path, content] of screens) {
+      await page.evaluate((to) => window.router.go(to), path);
+      await page.locator(`.page-visible ${content}`).first().waitFor();
+      const { violations } = await page.evaluate((options) => axe.run(options), RULES);
+      for (const { id, impact, nodes } of violations) {
+        if (impact !== "serious" && impact !== "critical") continue;
+        found.push(...nodes.map(({ html }) => `${path} ${id}: ${html}`));
+      }
+    }
+    expect(found).toEqual([]);
+  },
+);
