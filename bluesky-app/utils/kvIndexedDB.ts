@@ -30,7 +30,13 @@ export class KVIndexedDB {
     this.#opening ??= new Promise((resolve, reject) => {
       const request = indexedDB.open(this.#databaseName, 1);
       request.onupgradeneeded = () => request.result.createObjectStore(this.#storeName);
-      request.onsuccess = () => resolve(request.result);
+      request.onsuccess = () => {
+        // Some platforms close it behind the page's back, as on phones after a while in the background.
+        request.result.onclose = () => {
+          this.#opening = null;
+        };
+        resolve(request.result);
+      };
       request.onerror = () => reject(request.error);
     });
     return this.#opening;

@@ -33,6 +33,17 @@ test("a value whose transaction is undone after the request succeeded was not st
   expect(await store.get("a")).toBe(1);
 });
 
+test("a database that the platform has closed is opened again", async () => {
+  const openings = vi.spyOn(IDBFactory.prototype, "open");
+  const store = new KVIndexedDB("test-closed", "blobs");
+  await store.put("a", 1);
+  const request: IDBOpenDBRequest = openings.mock.results[0]?.value;
+  request.result.close();
+  request.result.dispatchEvent(new Event("close"));
+  expect(await store.get("a")).toBe(1);
+  openings.mockRestore();
+});
+
 test("images are loaded once, and a failure is remembered", async () => {
   const loader = new ImageLoader();
   const first = loader.load(PIXEL);
