@@ -21,7 +21,14 @@ export function loadMoreHandler(
     if (!cursor || !onLoadMore || !container) return;
     const last = lastRequests.get(container);
     const waitMs = last?.cursor === cursor ? last.startMs + RETRY_AFTER_MS - Date.now() : 0;
-    if (waitMs > 0) await new Promise((resolve) => setTimeout(resolve, waitMs));
+    if (waitMs > 0) {
+      await new Promise((resolve) => setTimeout(resolve, waitMs));
+      // Nobody reads the list any more; should it come back, it asks anew.
+      if (container instanceof Node && !container.isConnected) {
+        event.detail.resume();
+        return;
+      }
+    }
     lastRequests.set(container, { cursor, startMs: Date.now() });
     try {
       await onLoadMore();

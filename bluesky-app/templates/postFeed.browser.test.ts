@@ -210,5 +210,8 @@ describe("further pages", () => {
       expect(onLoadMore).toHaveBeenCalledTimes(calls);
       await vi.advanceTimersByTimeAsync(1000);
     }
+    document.body.replaceChildren();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(onLoadMore.mock.calls.length).toBeLessThanOrEqual(4);
   });
 });
