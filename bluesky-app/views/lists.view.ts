@@ -1,0 +1,83 @@
+import { html, render } from "lit-html";
+import { linkToList } from "../navigation.ts";
+import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
+import { ReactiveStore, Signal } from "../signals.ts";
+import { headerTemplate } from "../templates/header.ts";
+import { listFeedTemplate } from "../templates/listRows.ts";
+import type { ScreenCall } from "../viewContext.ts";
+import type { Profile } from "../wire.ts";
+import { openListCreator } from "./lists/dialogs.ts";
+import { loadErrorTemplate } from "./shared/loadError.ts";
+import { watchPresence } from "./shared/pagePresence.ts";
+
+const TITLE = "Lists";
+
+class ListsState extends ReactiveStore {
+  $hasFailed = new Signal.State(false);
+}
+
+/** The lists that the reader keeps. */
+export async function listsView({ root, router, layout, context }: ScreenCall): Promise<void> {
+  const { auth, dataLayer } = context;
+  await auth.requireAuth();
+  const { derived, declarative, requests } = dataLayer;
+  const state = new ListsState("listsView");
+  const presence = watchPresence(root);
+
+  async function loadLists(): Promise<void> {
+    try {
+      await Promise.all([declarative.ensureCurrentUser(), requests.loadCurrentUserLists({ reload: true })]);
+      state.$hasFailed.set(false);
+    } catch (error) {
+      console.warn("[lists] could not load", error);
+      state.$hasFailed.set(true);
+    }
+  }
+
+  function handleClickNew(currentUser: Profile): void {
+    const main = root.querySelector("main");
+    if (!main) return;
+    void openListCreator(main, {
+      create: (listData) => dataLayer.mutations.createList({ ...listData, currentUser }),
+      onCreated: (list) => {
+        // Whoever has gone on meanwhile stays there.
+        if (presence.isPresent) void router.go(linkToList(list));
+      },
+    });
+  }
+
+  bindPageTitle(root, () => TITLE);
+  pageEffect(root, () => {
+    const currentUser = derived.$currentUser.get();
+    const page = currentUser ? derived.$actorLists.get(currentUser.did) : null;
+    render(
+      html`<div id="lists-view">
+        ${headerTemplate({
+          title: TITLE,
+          rightItemTemplate: () => html`<button
+            type="button"
+            class="rounded-button small-button"
+            ?disabled=${!currentUser}
+            @click=${() => currentUser && handleClickNew(currentUser)}
+          >+ New</button>`,
+        })}
+        <main>
+          ${
+            !page && state.$hasFailed.get()
+              ? loadErrorTemplate("Error loading lists")
+              : listFeedTemplate({
+                  lists: page?.lists,
+                  cursor: page?.cursor,
+                  onLoadMore: () => requests.loadCurrentUserLists(),
+                })
+          }
+        </main>
+      </div>`,
+      root,
+    );
+  });
+  onPageShow(root, ({ action }) => {
+    if (action !== "restore") void loadLists();
+  });
+  bindToPage(root, layout, "active-nav-click", loadLists);
+}
