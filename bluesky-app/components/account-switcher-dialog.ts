@@ -1,11 +1,10 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import { leaveTo } from "../auth/leavePage.ts";
-import { type AccountEntry, type Auth, getLoginErrorAdvice, getLoginErrorMessage } from "../auth.ts";
-import { getDisplayName, hasValidHandle } from "../dataHelpers.ts";
+import type { AccountEntry, Auth } from "../auth.ts";
+import { getDisplayName } from "../dataHelpers.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
-import { linkToLogin } from "../navigation.ts";
+import { addAccount, goOnAs, type PendingAccountAction } from "../interactionHandlers/accounts.ts";
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { avatarTemplate } from "../templates/avatar.ts";
 import {
@@ -14,16 +13,10 @@ import {
   closeIconTemplate,
   userPlusIconTemplate,
 } from "../templates/icons.ts";
-import { showToast } from "../toasts.ts";
 import { classnames } from "../utils.ts";
 import type { Profile } from "../wire.ts";
 import { Connection } from "./connection.ts";
 import { SheetElement } from "./sheet-element.ts";
-
-/** Long enough for a message with advice. */
-const ADVICE_TOAST_MS = 7000;
-
-type PendingAction = { type: "switch"; did: string } | { type: "add" };
 
 class AccountSwitcherStore extends ReactiveStore {
   readonly $currentDid = new Signal.State<string | null>(null);
@@ -31,7 +24,7 @@ class AccountSwitcherStore extends ReactiveStore {
   readonly $profilesByDid = new Signal.State<ReadonlyMap<string, Profile>>(new Map());
   readonly $profilesLoading = new Signal.State(true);
   /** The page is about to be left. */
-  readonly $pendingAction = new Signal.State<PendingAction | null>(null);
+  readonly $pendingAction = new Signal.State<PendingAccountAction | null>(null);
 
   constructor() {
     super("account-switcher-dialog");
@@ -116,33 +109,18 @@ export class AccountSwitcherDialog extends SheetElement {
       await this.close();
       return;
     }
-    const action: PendingAction = { type: "switch", did: account.did };
+    const action: PendingAccountAction = { type: "switch", did: account.did };
     $pendingAction.set(action);
-    try {
-      if (account.needsReauth) await this.#signInAgain(account);
-      else await this.auth?.switchAccount(account.did);
-    } catch (error) {
-      if (untrack(() => $pendingAction.get()) !== action) return;
-      $pendingAction.set(null);
-      if (account.needsReauth) showLoginError(error);
-      else {
-        console.error("Failed to switch account", error);
-        showToast("Failed to switch account", { style: "error" });
-      }
-    }
-  }
-
-  async #signInAgain({ did, handle }: AccountEntry): Promise<void> {
-    const profile = untrack(() => this.#store.$profilesByDid.get()).get(did);
-    const knownHandle = profile && hasValidHandle(profile) ? profile.handle : handle;
-    const { pathname, search } = window.location;
-    await this.auth?.login({ handle: knownHandle || did, returnTo: pathname + search });
+    const profile = untrack(() => this.#store.$profilesByDid.get()).get(account.did);
+    const isWanted = () => untrack(() => $pendingAction.get()) === action;
+    if (this.auth) await goOnAs(account, { auth: this.auth, profile, isWanted });
+    if (isWanted()) $pendingAction.set(null);
   }
 
   #addAccount(): void {
     if (this.#isPending) return;
     this.#store.$pendingAction.set({ type: "add" });
-    void leaveTo(linkToLogin({ query: { addAccount: 1 } }));
+    void addAccount();
   }
 
   protected draw(): void {
@@ -191,7 +169,7 @@ export class AccountSwitcherDialog extends SheetElement {
 
   #accountTemplate(
     account: AccountEntry,
-    { isCurrent, pending }: { isCurrent: boolean; pending: PendingAction | null },
+    { isCurrent, pending }: { isCurrent: boolean; pending: PendingAccountAction | null },
   ): TemplateResult {
     const { $profilesByDid, $profilesLoading } = this.#store;
     const profile = $profilesByDid.get().get(account.did);
@@ -214,19 +192,6 @@ export class AccountSwitcherDialog extends SheetElement {
   }
 }
 AccountSwitcherDialog.register();
-
-function showLoginError(error: unknown): void {
-  const message = getLoginErrorMessage(error);
-  const advice = getLoginErrorAdvice(error);
-  if (!advice) {
-    showToast(message, { style: "error" });
-    return;
-  }
-  showToast(html`<div><strong>${message}</strong><br />${advice}</div>`, {
-    style: "error",
-    timeout: ADVICE_TOAST_MS,
-  });
-}
 
 const skeletonTemplate = (): TemplateResult => html`
   <span class="account-row-avatar skeleton round"></span>

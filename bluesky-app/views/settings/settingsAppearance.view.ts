@@ -6,22 +6,13 @@ import { bindPageTitle, pageEffect } from "../../router.ts";
 import { headerTemplate } from "../../templates/header.ts";
 import { type ColorScheme, getDefaultHighlightColor, getDefaultLikeColor, theme } from "../../theme.ts";
 import type { ScreenCall } from "../../viewContext.ts";
+import { settingsRowTemplate } from "./settingsRow.ts";
 
 const COLOR_SCHEMES: readonly { value: ColorScheme; label: string }[] = [
   { value: "system", label: "System" },
   { value: "light", label: "Light" },
   { value: "dark", label: "Dark" },
 ];
-
-function rowTemplate(name: string, description: string, control: unknown) {
-  return html`<div class="settings-row">
-    <div class="settings-row-text">
-      <div class="settings-row-name">${name}</div>
-      <div class="settings-row-description">${description}</div>
-    </div>
-    <div class="settings-row-control">${control}</div>
-  </div>`;
-}
 
 /** "change" comes once the picker is done; every colour on the way there would come with "input". */
 function colorControlTemplate(
@@ -57,7 +48,7 @@ export async function settingsAppearanceView({ root, context }: ScreenCall): Pro
       html`<div id="settings-appearance-view">
         ${headerTemplate({ title: "Appearance", backButtonFallbackRoute: "/settings" })}
         <main class="settings-rows">
-          ${rowTemplate(
+          ${settingsRowTemplate(
             "Color scheme",
             "Choose between light and dark mode.",
             html`<select
@@ -77,7 +68,7 @@ export async function settingsAppearanceView({ root, context }: ScreenCall): Pro
               )}
             </select>`,
           )}
-          ${rowTemplate(
+          ${settingsRowTemplate(
             "Highlight color",
             "Choose the highlight color for buttons and links.",
             colorControlTemplate(
@@ -87,14 +78,14 @@ export async function settingsAppearanceView({ root, context }: ScreenCall): Pro
               (color) => theme.updateHighlightColor(color),
             ),
           )}
-          ${rowTemplate(
+          ${settingsRowTemplate(
             "Like color",
             "Choose the color for liked posts.",
             colorControlTemplate("Like color", theme.$likeColor.get(), getDefaultLikeColor(), (color) =>
               theme.updateLikeColor(color),
             ),
           )}
-          ${rowTemplate(
+          ${settingsRowTemplate(
             "Show trending topics",
             "Show trending topics in the sidebar.",
             html`<toggle-switch

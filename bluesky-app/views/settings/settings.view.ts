@@ -1,0 +1,105 @@
+import { html, nothing, render, type TemplateResult } from "lit-html";
+import { reloadPage } from "../../auth/leavePage.ts";
+import { readEnv } from "../../env.ts";
+import { confirmModal } from "../../modals/confirmModal.ts";
+import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../../router.ts";
+import { settings } from "../../settings.ts";
+import { untrack } from "../../signals.ts";
+import { headerTemplate } from "../../templates/header.ts";
+import {
+  chevronRightIconTemplate,
+  codeIconTemplate,
+  eyeIconTemplate,
+  eyeSlashIconTemplate,
+  mutedWordIconTemplate,
+  notificationsIconTemplate,
+  restrictedIconTemplate,
+} from "../../templates/icons.ts";
+import type { ScreenCall } from "../../viewContext.ts";
+import { AccountBlock } from "./accountBlock.ts";
+
+const menuItems: readonly { key: string; label: string; icon: () => TemplateResult }[] = [
+  { key: "notifications", label: "Notifications", icon: notificationsIconTemplate },
+  { key: "muted-words", label: "Muted words", icon: mutedWordIconTemplate },
+  { key: "muted-accounts", label: "Muted accounts", icon: eyeSlashIconTemplate },
+  { key: "blocked-accounts", label: "Blocked accounts", icon: restrictedIconTemplate },
+  { key: "appearance", label: "Appearance", icon: eyeIconTemplate },
+  { key: "advanced", label: "Advanced", icon: codeIconTemplate },
+];
+
+function menuTemplate(): TemplateResult {
+  return html`<nav aria-label="Settings">
+    ${menuItems.map(
+      ({ key, label, icon }) =>
+        html`<a class="settings-item" href=${`/settings/${key}`}
+          >${icon()}<span class="settings-item-label">${label}</span>${chevronRightIconTemplate()}</a
+        >`,
+    )}
+  </nav>`;
+}
+
+function footerTemplate(): TemplateResult {
+  const { version, gitCommit } = readEnv();
+  return html`<footer class="settings-footer">
+    <p>Bluesky in Orvanta Browser — built on Tavrel v${version} (${gitCommit})</p>
+    <p>
+      <a href="/tos.html" data-external="true">Terms</a> ·
+      <a href="/privacy.html" data-external="true">Privacy Policy</a> ·
+      <a href=${settings.sourceRepositoryUrl} target="_blank" rel="noopener">GitHub</a>
+    </p>
+  </footer>`;
+}
+
+/** The way to all settings, and to the other accounts of this device. */
+export async function settingsView({ root, layout, context }: ScreenCall): Promise<void> {
+  const { auth, pushNotificationService: push } = context;
+  const { did } = await auth.requireAuth();
+  const accounts = new AccountBlock(context, did);
+
+  async function signOut(): Promise<void> {
+    const isSure = await confirmModal("Are you sure you want to sign out?", {
+      title: "Sign out?",
+      confirmButtonText: "Sign out",
+      confirmButtonStyle: "danger",
+    });
+    if (!isSure) return;
+    try {
+      if (untrack(() => push?.isEnabled)) await push?.disable();
+    } catch (error) {
+      // Whoever wants to sign out must not stay signed in for that.
+      console.error("Failed to disable push notifications", error);
+    }
+    await auth.logout();
+    await reloadPage();
+  }
+
+  bindPageTitle(root, () => "Settings");
+  pageEffect(root, () => {
+    if (!accounts.$otherAccounts.get()) return;
+    render(
+      html`<div id="settings-view">
+        ${headerTemplate({ title: "Settings", backButtonFallbackRoute: "/" })}
+        <main>
+          ${auth.supportsMultipleAccounts() ? accounts.accountsSwitcherTemplate() : nothing} ${menuTemplate()}
+          <button type="button" class="settings-item settings-sign-out" @click=${signOut}>Sign out</button>
+          ${footerTemplate()}
+        </main>
+      </div>`,
+      root,
+    );
+  });
+  pageEffect(root, () => {
+    const others = accounts.$otherAccounts.get();
+    if (others) void accounts.loadProfiles(others);
+  });
+  onPageShow(root, ({ action }) => {
+    if (action !== "restore") void accounts.loadOtherAccounts();
+  });
+  bindToPage(root, layout, "active-nav-click", () => void accounts.loadOtherAccounts());
+  bindToPage(root, window, "pageshow", (event: Event) => {
+    // Back from the sign-in page: what was begun before it no longer concerns the user.
+    if (event instanceof PageTransitionEvent && event.persisted) {
+      accounts.$pendingAccountSwitcherAction.set(null);
+    }
+  });
+}
