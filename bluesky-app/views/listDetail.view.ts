@@ -7,7 +7,7 @@ import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts"
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { postFeedTemplate } from "../templates/postFeed.ts";
-import { wait } from "../utils.ts";
+import { raf, wait } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import type { ListView } from "../wire.ts";
 import { openListEditor, openMemberManager } from "./lists/dialogs.ts";
@@ -47,6 +47,20 @@ export async function listDetailView({ root, router, params, context }: ScreenCa
   const state = new ListDetailState("listDetailView");
   const presence = watchPresence(root);
   let userHasScrolled = false;
+  const offsetsByTab = new Map<string, number>();
+
+  /** Below the top each tab keeps its own place. */
+  async function handleTabClick(tab: string): Promise<void> {
+    const lastTab = untrack(() => state.$activeTab.get());
+    offsetsByTab.set(lastTab, tab === lastTab ? 0 : window.scrollY);
+    state.$activeTab.set(tab);
+    await raf();
+    const bar = root.querySelector(".list-tabs")?.getBoundingClientRect();
+    const contents = root.querySelector(".list-tab-contents")?.getBoundingClientRect();
+    if (!bar || !contents || contents.top >= bar.bottom) return;
+    const start = window.scrollY + contents.top - bar.bottom;
+    window.scrollTo({ top: Math.max(start, offsetsByTab.get(tab) ?? 0), behavior: "instant" });
+  }
 
   const readList = () => untrack(() => derived.$lists.get(listUri));
   const loadFeedPage = (options: { reload?: boolean } = {}) =>
@@ -177,7 +191,7 @@ export async function listDetailView({ root, router, params, context }: ScreenCa
         data-scroll-lock-sticky
         .tabs=${TABS}
         active-tab=${activeTab}
-        @tab-click=${(event: CustomEvent<string>) => state.$activeTab.set(event.detail)}
+        @tab-click=${(event: CustomEvent<string>) => void handleTabClick(event.detail)}
       ></tab-bar>
       <div class="list-tab-contents">
         <div ?hidden=${activeTab !== "posts"}>${postsTemplate(list)}</div>

@@ -124,9 +124,16 @@ describe("creating and editing a list", () => {
       api: { putListRecord, getListRecord: async () => ({ value, cid: "read" }) },
     });
     const shown = { ...list, ...value } as unknown as ListView;
+    const { $actorLists, $pinnedItems } = setup.dataStore;
+    $actorLists.set(list.creator.did, { lists: [shown], cursor: null });
+    $pinnedItems.set([{ type: "list", data: shown }]);
     await createListMutations(setup).updateList(shown, { name: "Pals", description: value.description });
     expect(putListRecord).toHaveBeenCalledExactlyOnceWith("1", { ...value, name: "Pals" }, "read");
-    expect(setup.dataStore.$lists.get(listUri)).toEqual({ ...shown, name: "Pals" });
+    const renamed = { ...shown, name: "Pals" };
+    expect(setup.dataStore.$lists.get(listUri)).toEqual(renamed);
+    // Wherever a copy of it is shown.
+    expect($actorLists.get(list.creator.did)?.lists).toEqual([renamed]);
+    expect($pinnedItems.get()).toEqual([{ type: "list", data: renamed }]);
   });
 });
 

@@ -55,6 +55,25 @@ export function createListMutations(deps: MutationDeps) {
     return uris;
   }
 
+  /** The creator's lists and the home tabs hold copies, which would go on showing the old name. */
+  function storeEverywhere(list: ListView): void {
+    $lists.set(list.uri, list);
+    const creatorDid = list.creator?.did;
+    if (creatorDid) {
+      changeEntry($actorLists, creatorDid, (collection) => ({
+        ...collection,
+        lists: collection.lists.map((other) => (other.uri === list.uri ? list : other)),
+      }));
+    }
+    const pinnedItems = untrack(() => dataStore.$pinnedItems.get());
+    if (!pinnedItems?.some((item) => item.data.uri === list.uri)) return;
+    dataStore.setPinnedItems(
+      pinnedItems.map((item) =>
+        item.type === "list" && item.data.uri === list.uri ? { ...item, data: list } : item,
+      ),
+    );
+  }
+
   function forgetList(list: Pick<ListView, "uri"> & { creator?: { did?: string } }): void {
     const { uri } = list;
     $lists.set(uri, null);
@@ -147,7 +166,7 @@ export function createListMutations(deps: MutationDeps) {
       await api.putListRecord(rkey, record, cid ?? null);
 
       const latest = untrack(() => $lists.get(list.uri)) ?? list;
-      $lists.set(list.uri, {
+      storeEverywhere({
         ...latest,
         ...definedMembers({
           name,
