@@ -108,7 +108,6 @@ export class AccountBlock extends ReactiveStore {
   }
 
   #openMenu(event: Event, account: AccountEntry): void {
-    event.stopPropagation();
     openContextMenu(
       getMenuPosition(event),
       menuItemTemplate({
@@ -150,7 +149,7 @@ export class AccountBlock extends ReactiveStore {
       ${
         isExpanded
           ? chevronUpIconTemplate()
-          : html`<span class="avatar-stack"
+          : html`<span class="avatar-stack" aria-hidden="true"
               >${stack.map((author) => avatarTemplate({ author, clickAction: "none" }))}</span
             >`
       }
@@ -177,26 +176,21 @@ export class AccountBlock extends ReactiveStore {
     const isSwitching = pending?.type === "switch" && pending.did === did;
     const handle = this.#getHandle(account);
     const name = handle ? getDisplayName({ handle }) : did;
-    return html`<div
-      class=${classnames("settings-item settings-account", { "account-row-reauth": needsReauth })}
-      role="button"
-      tabindex="0"
-      data-did=${did}
-      aria-busy=${String(isSwitching)}
-      @click=${() => void this.#switchTo(account)}
-      @keydown=${(event: KeyboardEvent) => {
-        if (event.target !== event.currentTarget || (event.key !== "Enter" && event.key !== " ")) return;
-        event.preventDefault();
-        void this.#switchTo(account);
-      }}
-    >
-      <span class="account-row-avatar">
-        ${profile ? avatarTemplate({ author: profile, clickAction: "none" }) : nothing}
-      </span>
-      <span class="account-row-text">
-        <bdi class="account-row-name">${name}</bdi>
-        ${needsReauth ? html`<span class="account-row-hint">Sign in again</span>` : nothing}
-      </span>
+    return html`<div class=${classnames("settings-item settings-account", { "account-row-reauth": needsReauth })} data-did=${did}>
+      <button
+        type="button"
+        class="settings-account-switch"
+        aria-busy=${String(isSwitching)}
+        @click=${() => void this.#switchTo(account)}
+      >
+        <span class="account-row-avatar" aria-hidden="true">
+          ${profile ? avatarTemplate({ author: profile, clickAction: "none" }) : nothing}
+        </span>
+        <span class="account-row-text">
+          <bdi class="account-row-name">${name}</bdi>
+          ${needsReauth ? html`<span class="account-row-hint">Sign in again</span>` : nothing}
+        </span>
+      </button>
       ${
         isSwitching
           ? html`<span class="spinner"></span>`

@@ -52,7 +52,7 @@ export async function settingsAppearanceView({ root, context }: ScreenCall): Pro
             "Color scheme",
             "Choose between light and dark mode.",
             html`<select
-              class="select-field"
+              class="text-field"
               aria-label="Color scheme"
               .value=${live(scheme)}
               @change=${(event: Event) => {
