@@ -1,11 +1,13 @@
 import "./styles/base.css";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { displayPreferences } from "./displayPreferences.ts";
 import { getDefaultHighlightColor, getDefaultLikeColor, Theme } from "./theme.ts";
 
 const root = document.documentElement;
 const themeColor = () => document.querySelector<HTMLMetaElement>('meta[name="theme-color"]')?.content;
 
+// Other test files may have left something.
+beforeEach(() => localStorage.clear());
 afterEach(() => {
   localStorage.clear();
   root.removeAttribute("style");

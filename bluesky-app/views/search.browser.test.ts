@@ -85,9 +85,9 @@ test("what is typed suggests people; Enter searches, unless it only ends a word 
   await vi.waitFor(() => expect(api.searchProfiles).toHaveBeenCalledOnce());
   expect(new URLSearchParams(window.location.search).get("q")).toBe("neko");
   await userEvent.fill(field, "   ");
-  await expect.element(page.getByRole("button", { name: "Clear search" })).toBeVisible();
+  await vi.waitFor(() => expect(root.querySelector("tab-bar")).toBeNull());
   expect(new URLSearchParams(window.location.search).has("q")).toBe(false);
-  expect(root.querySelector("tab-bar")).toBeNull();
+  await expect.element(page.getByRole("button", { name: "Clear search" })).toBeVisible();
 });
 
 test("visitors search for people only", async () => {
