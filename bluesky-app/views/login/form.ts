@@ -3,8 +3,8 @@ import { live } from "lit-html/directives/live.js";
 import { CUSTOM_APP_VIEW_CONFIG_ID } from "../../appViewConfig.ts";
 import { DEFAULT_APP_VIEW_CONFIGS, DEFAULT_HANDLE_DOMAIN } from "../../config.ts";
 import type { Signal } from "../../signals.ts";
-import { alertIconTemplate } from "../../templates/icons.ts";
 import { classnames } from "../../utils.ts";
+import { warningNoteTemplate } from "../shared/warningNote.ts";
 import type { LoginState } from "./state.ts";
 
 interface FormOptions {
@@ -46,10 +46,7 @@ function serviceDidTemplate(label: string, fragment: string, value: Signal.State
 
 function customAppViewTemplate(state: LoginState): TemplateResult {
   return html`
-    <div class="login-warning" role="note">
-      ${alertIconTemplate()}
-      <div><strong>Warning</strong> Only set these values if you know what they mean!</div>
-    </div>
+    ${warningNoteTemplate("Warning", "Only set these values if you know what they mean!")}
     ${serviceDidTemplate("App View service DID", "#bsky_appview", state.$customAppViewServiceDid)}
     ${serviceDidTemplate("Chat service DID", "#bsky_chat", state.$customChatServiceDid)}
   `;

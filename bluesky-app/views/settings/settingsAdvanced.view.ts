@@ -20,7 +20,7 @@ import { headerTemplate } from "../../templates/header.ts";
 import { showToast } from "../../toasts.ts";
 import { classnames } from "../../utils.ts";
 import type { ScreenCall } from "../../viewContext.ts";
-import { settingsWarningTemplate } from "./settingsRow.ts";
+import { warningNoteTemplate } from "../shared/warningNote.ts";
 
 interface Option {
   id: string;
@@ -229,7 +229,7 @@ export async function settingsAdvancedView({ root, context }: ScreenCall): Promi
       )}
       ${
         selection === CUSTOM_APP_VIEW_CONFIG_ID
-          ? html`${settingsWarningTemplate("Warning", "Only set these values if you know what they mean!")}
+          ? html`${warningNoteTemplate("Warning", "Only set these values if you know what they mean!")}
             ${technicalFieldTemplate({
               label: "App View service DID",
               placeholder: "did:web:api.example.com#bsky_appview",
@@ -292,7 +292,7 @@ export async function settingsAdvancedView({ root, context }: ScreenCall): Promi
           manifest.json on its main branch.
         </p>
       </div>
-      ${settingsWarningTemplate(
+      ${warningNoteTemplate(
         "Warning",
         "Unregistered plugins have not been reviewed. Only install plugins from sources you trust.",
       )}

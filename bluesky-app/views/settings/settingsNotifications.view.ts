@@ -6,7 +6,8 @@ import { ReactiveStore, Signal, untrack } from "../../signals.ts";
 import { headerTemplate } from "../../templates/header.ts";
 import { showToast } from "../../toasts.ts";
 import type { ScreenCall, ViewContext } from "../../viewContext.ts";
-import { settingsRowTemplate, settingsWarningTemplate } from "./settingsRow.ts";
+import { warningNoteTemplate } from "../shared/warningNote.ts";
+import { settingsRowTemplate } from "./settingsRow.ts";
 
 const BLOCKED_TEXT =
   "Notifications are blocked for this site. Re-enable them in your browser's site settings.";
@@ -196,7 +197,7 @@ export async function settingsNotificationsView({ root, context }: ScreenCall): 
     )}
     ${
       needsReauth
-        ? settingsWarningTemplate(
+        ? warningNoteTemplate(
             "Authorization needed",
             "The notification service no longer accepts this device's registration, so push notifications aren't being delivered. Disable and reenable the setting to re-authorize.",
           )

@@ -1,5 +1,4 @@
 import { html, type TemplateResult } from "lit-html";
-import { alertIconTemplate } from "../../templates/icons.ts";
 import { classnames } from "../../utils.ts";
 
 /** What a setting is on the left, what to do about it on the right. */
@@ -15,12 +14,5 @@ export function settingsRowTemplate(
       <div class="settings-row-description">${description}</div>
     </div>
     <div class="settings-row-control">${control}</div>
-  </div>`;
-}
-
-export function settingsWarningTemplate(heading: string, text: string): TemplateResult {
-  return html`<div class="settings-warning">
-    ${alertIconTemplate()}
-    <div><strong>${heading}</strong>${text}</div>
   </div>`;
 }
