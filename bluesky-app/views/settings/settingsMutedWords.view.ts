@@ -1,5 +1,4 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { repeat } from "lit-html/directives/repeat.js";
 import "../../components/context-menu.ts";
 import { confirmModal } from "../../modals/confirmModal.ts";
 import { bindPageTitle, pageEffect } from "../../router.ts";
@@ -217,7 +216,7 @@ export async function settingsMutedWordsView({ root, context }: ScreenCall): Pro
       <h2>Your muted words</h2>
       ${
         words.length > 0
-          ? html`<ul>${repeat(words, getWordId, mutedWordItemTemplate)}</ul>`
+          ? html`<ul>${words.map(mutedWordItemTemplate)}</ul>`
           : html`<p class="empty-state">You haven't muted any words or tags yet</p>`
       }
     </section>`;

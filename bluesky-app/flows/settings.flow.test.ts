@@ -1,0 +1,52 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { openClient } from "../../tools/flow.ts";
+
+const shown = (page: Page) => page.locator(".page-visible");
+const button = (page: Page, name: string) => shown(page).getByRole("button", { name, exact: true });
+
+test("a muted word takes posts out of sight until it is removed", async () => {
+  const page = await openClient({ account: "hana", path: "/settings" });
+  await shown(page).getByRole("link", { name: "Muted words" }).click();
+  const phrase = "two weeks early";
+  await page.getByPlaceholder("Enter a word or tag").fill(phrase);
+  await shown(page).getByText("24 hours").click();
+  await button(page, "Add").click();
+  const row = shown(page).locator(".muted-word").filter({ hasText: phrase }).first();
+  await row.getByText("Expires in 24 hours").waitFor();
+
+  await page.goto("/hashtag/seabirds");
+  await shown(page).getByText("Hidden by muted word").first().waitFor();
+  expect(await shown(page).getByText(phrase).isVisible()).toBe(false);
+
+  await page.goto("/settings/muted-words");
+  await row.getByRole("button", { name: "Remove muted word" }).click();
+  await page.locator("dialog").getByRole("button", { name: "Remove", exact: true }).click();
+  await row.waitFor({ state: "detached" });
+  await page.goto("/hashtag/seabirds");
+  await shown(page).getByText(phrase).first().waitFor();
+});
+
+test("looks are chosen at once and for good", async () => {
+  const page = await openClient({ account: "hana", path: "/settings/appearance" });
+  const scheme = () => page.evaluate(() => getComputedStyle(document.documentElement).colorScheme);
+  await page.getByLabel("Color scheme").selectOption("Dark");
+  await expect.poll(scheme).toBe("dark");
+  const trending = page.locator("trending-pane").getByText("Trending");
+  await trending.waitFor();
+  await page.getByRole("switch", { name: "Show trending topics" }).click();
+  await trending.waitFor({ state: "hidden" });
+  await page.reload();
+  await shown(page).getByRole("switch", { name: "Show trending topics", checked: false }).waitFor();
+  expect([await scheme(), await trending.count()]).toEqual(["dark", 0]);
+  await page.getByLabel("Color scheme").selectOption("System");
+  expect(await page.evaluate(() => localStorage.getItem("theme-colorScheme"))).toBeNull();
+});
+
+test("whoever signs out stands at the sign-in page", async () => {
+  const page = await openClient({ account: "hana", path: "/settings" });
+  await button(page, "Sign out").click();
+  await page.locator("dialog").getByRole("button", { name: "Sign out", exact: true }).click();
+  await page.waitForURL(/\/login/);
+  await page.getByLabel("Username or email").waitFor();
+});
