@@ -1,6 +1,6 @@
 import "./styles/menus-modals.css";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { hidePluginToast, holdPluginToasts, showPluginToast, showToast } from "./toasts.ts";
 
 const FRAME_MS = 16;
@@ -118,6 +118,16 @@ describe("toasts of plugins", () => {
     await frames(2);
     expect(shown()).toEqual(["third more"]);
     hidePluginToast({ pluginId: "notes", toastId: 1 });
+  });
+
+  test("one that would stay for ever goes by the keyboard too", async () => {
+    show("stays");
+    await frames(2);
+    const toast = document.querySelector<HTMLElement>(".toast");
+    expect(toast?.role).toBe("status");
+    toast?.focus();
+    await userEvent.keyboard("{Escape}");
+    expect(shown()).toHaveLength(0);
   });
 
   test("one that would stay for ever goes by a click, but not by one on its link", async () => {

@@ -189,8 +189,20 @@ export function showPluginToast<Tree>(options: PluginToastOptions<Tree>): void {
     whenAllowed: whenPluginToastsAllowed,
   });
   pluginToasts.set(key, { pluginId, toast });
-  // Wide screens have no swipe, and nothing else would rid the user of a toast that stays.
-  if (timeout <= 0) element.addEventListener("click", (event) => dismissUnlessUsed(event, toast));
+  // Without a role nobody who listens to the page hears of it.
+  if (!element.role) element.role = "status";
+  if (timeout <= 0) letUserDismiss(element, toast);
+}
+
+/** Wide screens have no swipe, and nothing else would rid the user of a toast that stays. */
+function letUserDismiss(element: HTMLElement, toast: ToastHandle): void {
+  element.addEventListener("click", (event) => dismissUnlessUsed(event, toast));
+  element.tabIndex = 0;
+  element.addEventListener("keydown", (event) => {
+    if (event.key !== "Escape") return;
+    event.preventDefault();
+    toast.dismiss();
+  });
 }
 
 function dismissUnlessUsed(event: MouseEvent, toast: ToastHandle): void {

@@ -22,6 +22,8 @@ export class PluginCustomContent extends Component {
   readonly #connection = new Connection();
   #root: RenderRoot | null = null;
   #request: symbol | null = null;
+  /** The last request to draw afresh that was followed; it doesn't count again when the element is moved. */
+  #followedReset: object | null = null;
 
   get customContent(): CustomContent | null {
     return untrack(() => this.#state.$customContent.get());
@@ -43,7 +45,11 @@ export class PluginCustomContent extends Component {
     this.#connection.add(
       effect(() => {
         const customContent = this.#state.$customContent.get();
-        if (customContent) void this.load(customContent, customContent.$refresh.get()?.reset ?? false);
+        if (!customContent) return;
+        const refresh = customContent.$refresh.get();
+        const isReset = refresh?.reset === true && refresh !== this.#followedReset;
+        if (isReset) this.#followedReset = refresh;
+        void this.load(customContent, isReset);
       }),
     );
   }

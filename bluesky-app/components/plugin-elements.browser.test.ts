@@ -198,6 +198,7 @@ test("a refresh keeps what is typed, a reset does not, and errors go when the ne
     fail,
     () => field("3"),
     () => field("4"),
+    () => field("5"),
     () => null,
   ]);
   expect(element.querySelector('[role="status"]')).not.toBeNull();
@@ -216,6 +217,10 @@ test("a refresh keeps what is typed, a reset does not, and errors go when the ne
   customContent.refresh({ reset: true });
   await expectText("4");
   await expect.element(box).toHaveValue("");
+  await userEvent.fill(box, "typed again");
+  place.replaceChildren(element);
+  await expectText("5");
+  await expect.element(box).toHaveValue("typed again");
   customContent.refresh();
   await expectText("");
   expect(element.querySelector("[role]")).toBeNull();

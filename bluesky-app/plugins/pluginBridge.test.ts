@@ -175,6 +175,33 @@ test("a plugin that is switched off while it loads never starts", async () => {
   expect(await again).toBe(bridge.getInstance("p"));
 });
 
+test("a plugin that is switched off twice while it loads stays off", async () => {
+  const { bridge, files, load } = setUp();
+  files.getSource.mockReturnValueOnce(new Promise(() => {}));
+  const loads = [load()];
+  const ends = [bridge.unloadPlugin("p")];
+  loads.push(load());
+  ends.push(bridge.unloadPlugin("p"));
+  expect(await Promise.all(loads)).toEqual([undefined, undefined]);
+  await Promise.all(ends);
+  expect(workers).toEqual([]);
+  expect(bridge.$loadStatuses.get("p")).toEqual({ loading: false, error: null });
+});
+
+test("a plugin that is switched off while the SDK is on its way starts no worker", async () => {
+  vi.resetModules();
+  const { PluginBridge: FreshBridge } = await import("./pluginBridge.ts");
+  const { files, styles } = setUp();
+  const startInstance = vi.fn();
+  const bridge = new FreshBridge(files, styles, startInstance);
+  fetchSdk.mockReturnValueOnce(new Promise(() => {}));
+  const loading = bridge.loadPlugin("p", "1.0.0", "ann/p");
+  await vi.waitFor(() => expect(fetchSdk).toHaveBeenCalled());
+  await bridge.unloadPlugin("p");
+  expect(await loading).toBeUndefined();
+  expect(startInstance).not.toHaveBeenCalled();
+});
+
 test("an update that comes while the old version loads ends with the new one", async () => {
   const { bridge, files, load } = setUp();
   files.getManifest.mockReturnValueOnce(new Promise(() => {}));

@@ -11,7 +11,7 @@ import type { PluginStylesLoader } from "./pluginStylesLoader.ts";
 import { getErrorMessage, type HandlerId, type Outcome, type VirtualEvent } from "./protocol.ts";
 import { readText } from "./readers.ts";
 import type { PluginManifest, SourceProvider } from "./sourceProvider.ts";
-import { PluginSdkError } from "./workerSource.ts";
+import { getSdkSource, PluginSdkError } from "./workerSource.ts";
 
 export interface PluginRequest {
   id: string;
@@ -61,6 +61,11 @@ class PluginLoad {
     if (this.isCancelled) throw new LoadCancelled();
   }
 
+  /** Waits no longer than the load is wanted. */
+  whileWanted<Result>(result: Promise<Result> | Result): Promise<Result> {
+    return Promise.race([result, this.#cancellation]);
+  }
+
   /** When the step fails, the cause goes into the log, and the load fails with words for the user. */
   async attempt<Result>(
     step: () => Promise<Result> | Result,
@@ -68,7 +73,7 @@ class PluginLoad {
   ): Promise<Result> {
     this.requireWanted();
     try {
-      return await Promise.race([step(), this.#cancellation]);
+      return await this.whileWanted(step());
     } catch (cause) {
       if (cause instanceof LoadCancelled) throw cause;
       log(cause);
@@ -151,23 +156,25 @@ export class PluginBridge {
   ): Promise<PluginInstance | undefined> {
     if (this.isLoaded(pluginId)) return undefined;
     const current = this.#loads.get(pluginId);
-    if (current?.isCancelled) {
-      await current.result.catch(noop);
-      return this.loadPlugin(pluginId, version, repo);
-    }
-    if (current) return current.result;
+    if (current && !current.isCancelled) return current.result;
     const load = new PluginLoad({ id: pluginId, version, repo });
+    // At once, also when another one has to end first: this one can be called off as well.
     this.#loads.set(pluginId, load);
-    load.result = this.#run(load);
+    load.result = this.#run(load, current?.result);
     return load.result;
   }
 
-  async #run(load: PluginLoad): Promise<PluginInstance | undefined> {
+  async #run(load: PluginLoad, cancelled?: Promise<unknown>): Promise<PluginInstance | undefined> {
     const { id } = load.plugin;
     this.$loading.set(id, true);
     this.$pluginLoadingErrors.delete(id);
+    if (cancelled) await cancelled.catch(noop);
     try {
       const plugin = await this.#start(load);
+      if (load.isCancelled) {
+        plugin.unload();
+        throw new LoadCancelled();
+      }
       this.#plugins.set(id, plugin);
       this.#logger.info(`loaded "${id}" v${plugin.manifest.version}`);
       return plugin;
@@ -177,12 +184,15 @@ export class PluginBridge {
       this.$pluginLoadingErrors.set(id, error);
       throw error;
     } finally {
-      this.$loading.delete(id);
-      this.#loads.delete(id);
+      if (this.#loads.get(id) === load) {
+        this.$loading.delete(id);
+        this.#loads.delete(id);
+      }
     }
   }
 
   async #start(load: PluginLoad): Promise<PluginInstance> {
+    load.requireWanted();
     const { id, version, repo } = load.plugin;
     const logger = this.#logger;
     const logError = (what: string) => (cause: unknown) =>
@@ -194,6 +204,8 @@ export class PluginBridge {
       files.getSource(id, version, repo),
       files.getStyles(id, version, repo),
     ];
+    // Needed last, but on its way meanwhile.
+    getSdkSource().catch(noop);
     // Whichever fails first ends the load; nobody waits for the others then.
     for (const file of [sourceFile, stylesFile]) file.catch(noop);
     const manifest = await load.attempt(() => manifestFile, {
@@ -237,11 +249,13 @@ export class PluginBridge {
 
   async #startWorker(load: PluginLoad, manifest: PluginManifest, source: string): Promise<PluginInstance> {
     const { id } = load.plugin;
-    let plugin: PluginInstance;
-    load.requireWanted();
     try {
-      plugin = await this.#startInstance(id, manifest, source, this.#messageHandlers);
+      // It can take long to come, and a load that is called off meanwhile starts no worker.
+      await load.whileWanted(getSdkSource());
+      load.requireWanted();
+      return await this.#startInstance(id, manifest, source, this.#messageHandlers);
     } catch (cause) {
+      if (cause instanceof LoadCancelled) throw cause;
       if (cause instanceof PluginSdkError) {
         this.#logger.error(`could not load "${id}": plugin SDK unavailable`, cause);
         throw new Error("Plugin system failed to load", { cause });
@@ -249,11 +263,6 @@ export class PluginBridge {
       this.#logger.error(`"${id}" failed during initialization:`, cause);
       throw new Error("Plugin failed during initialization", { cause });
     }
-    if (load.isCancelled) {
-      plugin.unload();
-      throw new LoadCancelled();
-    }
-    return plugin;
   }
 
   /** Also calls off a load that still runs, and resolves when nothing of it is left. */

@@ -193,17 +193,24 @@ test("a switch follows the user before the plugin hears of it", async () => {
   expect(place.querySelector("toggle-switch")?.hasAttribute("checked")).toBe(false);
 });
 
-test("the controls of a row of settings have its name", async () => {
-  const row = (control: unknown) =>
+test("the controls of a row of settings have its name, also when they come or change later", async () => {
+  const row = (name: string, control: unknown) =>
     el(
       "div",
       { attrs: { class: "setting-item" } },
-      el("h2", { attrs: { class: "setting-item-name" } }, "Colours"),
+      el("h2", { attrs: { class: "setting-item-name" } }, name),
       el("div", { attrs: { class: "setting-item-control" } }, control),
     );
-  createDrawing()(el("div", {}, row(el("toggle-switch")), row(el("input"))));
+  const draw = createDrawing();
+  const named = el("input", { attrs: { "aria-label": "Its own" } });
+  draw(el("div", {}, row("Colours", el("toggle-switch")), row("Text", el("input")), row("Other", named)));
   await expect.element(page.getByRole("switch", { name: "Colours" })).toBeVisible();
-  await expect.element(page.getByRole("textbox", { name: "Colours" })).toBeVisible();
+  await expect.element(page.getByRole("textbox", { name: "Text" })).toBeVisible();
+  await expect.element(page.getByRole("textbox", { name: "Its own" })).toBeVisible();
+
+  draw(el("div", {}, row("Farben", el("toggle-switch")), row("New", el("toggle-switch"))));
+  await expect.element(page.getByRole("switch", { name: "Farben" })).toBeVisible();
+  await expect.element(page.getByRole("switch", { name: "New" })).toBeVisible();
 });
 
 test("a link out of the client asks first", async () => {

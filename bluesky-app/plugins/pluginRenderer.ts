@@ -75,6 +75,20 @@ function followRequest(event: Event): void {
   toggle.checked = typeof requested === "boolean" ? requested : !toggle.checked;
 }
 
+/** The names that controls have from their rows; one that the plugin gave is left alone. */
+const namesFromRows = new WeakMap<Element, string>();
+
+function nameControl(control: Element, name: string): void {
+  const isSwitch = control instanceof ToggleSwitch;
+  const attribute = isSwitch ? "label" : "aria-label";
+  const current = control.getAttribute(attribute);
+  if (current === name || (current !== null && current !== namesFromRows.get(control))) return;
+  namesFromRows.set(control, name);
+  control.setAttribute(attribute, name);
+  // A switch reads its label only when it draws itself.
+  if (isSwitch) control.querySelector('[role="switch"]')?.setAttribute("aria-label", name);
+}
+
 /** In a row of settings the name stands beside the control; for a screen reader it has to be the control's own. */
 function nameSettingControls(drawn: Element): void {
   for (const row of drawn.querySelectorAll(".setting-item")) {
@@ -83,8 +97,7 @@ function nameSettingControls(drawn: Element): void {
     for (const control of row.querySelectorAll(
       ".setting-item-control > :is(input, textarea, select, toggle-switch)",
     )) {
-      const attribute = control instanceof ToggleSwitch ? "label" : "aria-label";
-      if (!control.hasAttribute(attribute)) control.setAttribute(attribute, name);
+      nameControl(control, name);
     }
   }
 }

@@ -169,18 +169,21 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
 
   /** Starts what is switched on; it is over for everybody who waits even when it fails. */
   async loadEnabledPlugins(): Promise<void> {
+    let host: PluginHost | null;
     try {
-      await this.#startPlugins(new URLSearchParams(location.search));
+      host = await this.#startPlugins(new URLSearchParams(location.search));
     } finally {
       this.$initialLoadComplete.set(true);
       this.#endInitialLoad();
     }
-    await untrack(() => this.$host.get())?.installation.reconcileFileCache();
+    await host?.installation.reconcileFileCache();
   }
 
-  async #startPlugins(query: URLSearchParams): Promise<void> {
+  /** Null when nothing was to be started. */
+  async #startPlugins(query: URLSearchParams): Promise<PluginHost | null> {
+    const disablesAll = query.has(DISABLE_PLUGINS_QUERY_PARAM);
     const previewIds = readPreviewIds(query);
-    if (previewIds.length > 0 && this.#session) {
+    if (previewIds.length > 0 && this.#session && !disablesAll) {
       showToast("You must be logged out to view plugin preview links", { style: "warning", timeout: 5000 });
     }
     const preferences = await this.#preferencesProvider.requirePreferences();
@@ -188,18 +191,19 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
       .getInstalledPlugins()
       .filter(({ enabled }) => enabled)
       .map(({ id }) => id);
-    if (query.has(DISABLE_PLUGINS_QUERY_PARAM)) {
+    if (disablesAll) {
       if (enabledIds.length > 0) await (await this.requireHost()).prefManager.setPluginsDisabled(enabledIds);
-      return;
+      return null;
     }
     this.isPreviewMode = previewIds.length > 0 && !this.#session;
-    if (enabledIds.length === 0 && !this.isPreviewMode) return;
+    if (enabledIds.length === 0 && !this.isPreviewMode) return null;
     const [host, { installPreviews, startEnabledPlugins }] = await Promise.all([
       this.requireHost(),
       import("./pluginStartup.ts"),
     ]);
     if (this.isPreviewMode) await installPreviews(host, previewIds);
     await startEnabledPlugins(host);
+    return host;
   }
 
   async #whenInitialLoadEnds(): Promise<void> {
