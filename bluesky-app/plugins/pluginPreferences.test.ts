@@ -58,6 +58,14 @@ test("changes at one time all count", async () => {
   expect(api.updatePreferences).toHaveBeenCalledTimes(6);
 });
 
+test("a plugin that another device has installed meanwhile isn't added a second time", async () => {
+  const { api, manager } = await setUp();
+  const plugins = [plugin("a")];
+  await api.updatePreferences([{ $type: "app.bsky.actor.defs#tavrelInstalledPluginsPref", plugins }]);
+  await expect(manager.addInstalledPlugin(plugin("a"))).rejects.toThrow("Plugin a already installed");
+  expect(api.updatePreferences).toHaveBeenCalledOnce();
+});
+
 test("a change to a plugin that isn't installed fails and writes nothing", async () => {
   const { api, manager } = await setUp(plugin("a"));
   const message = "Tried to update preference for uninstalled plugin: gone";

@@ -57,7 +57,11 @@ export class PluginPreferencesManager extends ReactiveStore {
     return this.#change(() => plugins);
   }
   addInstalledPlugin(plugin: InstalledPlugin): Promise<void> {
-    return this.#change((plugins) => [...plugins, plugin]);
+    return this.#change((plugins) => {
+      // It may have been installed on another device since this page has read the list.
+      if (findPlugin(plugins, plugin.id)) throw new Error(`Plugin ${plugin.id} already installed`);
+      return [...plugins, plugin];
+    });
   }
   removeInstalledPlugin(pluginId: string): Promise<void> {
     return this.#change((plugins) => plugins.filter(({ id }) => id !== pluginId));
