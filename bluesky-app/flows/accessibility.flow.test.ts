@@ -35,7 +35,12 @@ test.each([
       ["/notifications", ".notification"],
       ["/search", "input"],
       ["/messages", "container-link"],
+      ["/lists", "container-link"],
+      ["/settings", "main a"],
       ["/settings/appearance", "main button"],
+      ["/settings/muted-words", "main button"],
+      ["/settings/notifications", "toggle-switch"],
+      ["/settings/advanced", "main button"],
     ] as const;
     await page.locator(".feed-item").first().waitFor();
     await page.evaluate(axeSource);

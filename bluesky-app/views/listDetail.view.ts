@@ -57,7 +57,8 @@ export async function listDetailView({ root, router, params, context }: ScreenCa
     await raf();
     const bar = root.querySelector(".list-tabs")?.getBoundingClientRect();
     const contents = root.querySelector(".list-tab-contents")?.getBoundingClientRect();
-    if (!bar || !contents || contents.top >= bar.bottom) return;
+    const isBelowTop = bar && Math.floor(bar.top) <= 0;
+    if (!isBelowTop || !contents) return;
     const start = window.scrollY + contents.top - bar.bottom;
     window.scrollTo({ top: Math.max(start, offsetsByTab.get(tab) ?? 0), behavior: "instant" });
   }

@@ -2,6 +2,8 @@ import "../styles/base.css";
 import "../styles/buttons.css";
 import "../styles/bottom-sheet.css";
 import "../styles/feed.css";
+import "../styles/layout.css";
+import "../styles/post.css";
 import "../styles/profile.css";
 import "../styles/views-misc.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -163,16 +165,15 @@ test("each tab keeps its place below the top", async () => {
     getListFeed: () => new Promise(() => {}),
   });
   await userEvent.click(page.getByRole("tab", { name: "People" }));
-  await expect.element(page.getByText("@p39.example")).toBeInTheDocument();
+  await expect.element(page.getByText("@p0.example")).toBeVisible();
+  await frames();
   window.scrollTo(0, 1200);
   await userEvent.click(page.getByRole("tab", { name: "Posts" }));
-  await frames();
-  const skeleton = document.querySelector(".post-skeleton")?.getBoundingClientRect();
-  const tabs = document.querySelector(".list-tabs")?.getBoundingClientRect();
-  expect(skeleton?.top).toBeCloseTo(tabs?.bottom ?? Number.NaN, 0);
+  const topOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect().top ?? -1;
+  await expect.poll(() => Math.round(topOf(".post-skeleton") - topOf(".list-tab-contents"))).toBe(0);
+  expect(Math.round(topOf(".list-tab-contents") - topOf(".list-tabs"))).toBe(46);
   await userEvent.click(page.getByRole("tab", { name: "People" }));
-  await frames();
-  expect(window.scrollY).toBe(1200);
+  await expect.poll(() => window.scrollY).toBe(1200);
 });
 
 test.each([true, false])("a new list opens for whoever is still there (%s)", async (isPresent) => {
