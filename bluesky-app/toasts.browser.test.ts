@@ -1,7 +1,7 @@
 import "./styles/menus-modals.css";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { hidePluginToast, holdPluginToasts, showPluginToast, showToast } from "./toasts.ts";
+import { hidePluginToast, hidePluginToasts, holdPluginToasts, showPluginToast, showToast } from "./toasts.ts";
 
 const FRAME_MS = 16;
 const frames = (count: number) => vi.advanceTimersByTimeAsync(count * FRAME_MS);
@@ -137,6 +137,15 @@ describe("toasts of plugins", () => {
     expect(shown()).toHaveLength(1);
     document.querySelector<HTMLElement>(".toast")?.click();
     expect(shown()).toHaveLength(0);
+  });
+
+  test("a plugin that never ceases to show toasts has ten at a time", async () => {
+    for (let toastId = 0; toastId < 12; toastId++) show(String(toastId), toastId);
+    await frames(2);
+    expect(shown()).toHaveLength(10);
+    expect(shown()).toContain("11 more");
+    hidePluginToasts("notes");
+    expect(shown()).toEqual([]);
   });
 
   test("none covers a question about plugins, not even one that was already on its way", async () => {

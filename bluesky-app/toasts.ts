@@ -130,6 +130,9 @@ export function showToast(message: string | TemplateResult, options: ToastOption
   return mountToast(element, { timeout });
 }
 
+/** A plugin that shows more at a time would bury the page under them. */
+const MAX_TOASTS_OF_PLUGIN = 10;
+
 /** The part of a plugin's renderer that a toast needs. */
 interface ToastRenderer<Tree> {
   createRoot(): { render(tree: Tree): Node };
@@ -179,6 +182,8 @@ export function showPluginToast<Tree>(options: PluginToastOptions<Tree>): void {
   const { pluginRenderer, pluginId, toastId, element: tree, timeout = DEFAULT_TIMEOUT_MS } = options;
   const key = toastKey(pluginId, toastId);
   if (pluginToasts.has(key)) return;
+  const others = [...pluginToasts.values()].filter((other) => other.pluginId === pluginId);
+  if (others.length >= MAX_TOASTS_OF_PLUGIN) others[0]?.toast.dismiss();
   const drawn = pluginRenderer.createRoot().render(tree);
   const element = drawn instanceof HTMLElement ? drawn : document.createElement("div");
   if (element !== drawn) element.append(drawn);

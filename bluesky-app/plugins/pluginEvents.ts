@@ -7,6 +7,8 @@ import { isRecord, readHandlerId, readOptionalText, readText } from "./readers.t
 /** A menu opens when all plugins have answered. */
 const MENU_LIMIT_MS = 2000;
 const COMPOSER_LIMIT_MS = 3000;
+/** More would keep the menu, and the client's own entries with it, from opening. */
+const MAX_MENU_ITEMS = 100;
 
 /** The text that the composer starts with. */
 export interface ComposerText {
@@ -62,7 +64,9 @@ export class PluginEvents {
     const answers = await this.#ask(event, { args, limitMs: MENU_LIMIT_MS }, (answer, plugin) => {
       if (answer === null || answer === undefined) return [];
       if (!Array.isArray(answer)) throw new Error("The answer is not a list");
-      return answer.map((item: unknown) => this.#readMenuItem(item, { plugin, target }));
+      return answer
+        .slice(0, MAX_MENU_ITEMS)
+        .map((item: unknown) => this.#readMenuItem(item, { plugin, target }));
     });
     return answers.flatMap((items) => items ?? []);
   }

@@ -65,11 +65,13 @@ test("a plugin may move the client's links, not change them, and a failing one c
     { type: "facet", facet: { ...link, index: { byteStart: 1, byteEnd: 2 } }, text: "" },
   ]);
   add("nonsense", () => [{ type: "inline", node: "script" }]);
+  add("floods", () => Array.from({ length: 1001 }, () => ({ type: "text", value: "x" })));
+  add("fills", () => [{ type: "text", value: "x".repeat(20_000) }]);
   add("throws", () => {
     throw new Error("no");
   });
   expect(await request("ab!")).toEqual([{ type: "facet", facet: link, text: "ab" }]);
-  expect(log).toHaveBeenCalledTimes(3);
+  expect(log).toHaveBeenCalledTimes(5);
 });
 
 test("a node belongs to who drew it, whatever a later plugin claims", async () => {

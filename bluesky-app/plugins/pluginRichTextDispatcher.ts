@@ -10,6 +10,9 @@ import { AsyncValueCache, batchPerTick } from "../utils.ts";
 import type { TransformRequest } from "./protocol.ts";
 
 const MAX_CACHED_POSTS = 500;
+/** Far more than a post can hold; without an end the page would draw for minutes. */
+const MAX_TOKENS = 1000;
+const MAX_TEXT_LENGTH = 16 * 1024;
 
 export interface RichTextTransform {
   pluginId: string;
@@ -142,6 +145,11 @@ export class PluginRichTextDispatcher {
   }
 }
 
+const isTooMuch = (tokens: readonly RichTextToken[]) =>
+  tokens.length > MAX_TOKENS ||
+  tokens.reduce((length, token) => length + (token.type === "text" ? token.value.length : 0), 0) >
+    MAX_TEXT_LENGTH;
+
 /** Null when the plugin's answer for this text is of no use: the text stays as it was. */
 function readResult(
   result: unknown,
@@ -154,7 +162,7 @@ function readResult(
     console.error("Plugin", pluginId, "rich text transform failed:", error);
     return null;
   }
-  if (!validateRichTextTokens(value)) {
+  if (!validateRichTextTokens(value) || isTooMuch(value)) {
     console.error("Plugin", pluginId, "rich text transform returned malformed tokens");
     return null;
   }
