@@ -46,7 +46,7 @@ test("a list is made, filled with people, pinned, renamed and deleted", async ()
   await page.locator("dialog").getByRole("button", { name: "Delete", exact: true }).click();
   await page.waitForURL(/\/lists$/);
   await shown(page).locator("#lists-view").waitFor();
-  expect(await shown(page).getByText(name).count()).toBe(0);
+  await expect.poll(() => shown(page).getByText(name).count()).toBe(0);
 });
 
 test("somebody else's moderation list mutes its accounts and lets them be again", async () => {
