@@ -60,6 +60,15 @@ test("the page stands still under two dialogs and is back at its place when the 
   ]);
 });
 
+test("a page whose content has a padding does not jump", () => {
+  showPage(`<style>main { padding-top: 16px }</style><header></header><main>${POSTS}</main>`);
+  const topOfPost = element("#post").getBoundingClientRect().top;
+  const lease = locks.acquire();
+  expect(element("#post").getBoundingClientRect().top).toBeCloseTo(topOfPost, 0);
+  lease.release();
+  expect(element("#post").getBoundingClientRect().top).toBeCloseTo(topOfPost, 0);
+});
+
 test("a tab bar that is stuck at the top is pinned in place of the header that scrolled away", () => {
   showPage(`<header style="position: static"></header>
     <main><div style="height: 300px"></div><div data-scroll-lock-sticky></div>${POSTS}</main>`);

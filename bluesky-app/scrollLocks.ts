@@ -53,8 +53,8 @@ function lockScroll(element: HTMLElement): LockedContainer {
   const main = element.querySelector("main");
   if (main) {
     main.style.marginTop = `${-(scrollY - headerHeight)}px`;
-    // Keeps the margin from merging with that of the first child.
-    main.style.paddingTop = "0.05px";
+    // Keeps the margin from merging with that of the first child. A padding of its own does that too, and stays.
+    if (!Number.parseFloat(getComputedStyle(main).paddingTop)) main.style.paddingTop = "0.05px";
   }
   const { style } = document.body;
   style.position = "fixed";
