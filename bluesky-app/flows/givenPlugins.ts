@@ -9,10 +9,11 @@ export interface GivenPlugin {
 }
 
 const INSTALLED_PLUGINS = "app.bsky.actor.defs#tavrelInstalledPluginsPref";
+const PLUGIN_SETTINGS = "app.bsky.actor.defs#tavrelPluginSettingsPref";
 const PREFERENCES = "**/app.bsky.actor.{get,put}Preferences";
 
 /**
- * Opens the client for an account that has these plugins installed. Neither they nor what is changed here reach the
+ * Opens the client for an account that has these plugins installed and no others. Neither they nor what is changed here reach the
  * practice network, so the account stays as others left it.
  */
 export async function openWithPlugins(
@@ -37,7 +38,7 @@ export async function openWithPlugins(
     const response = await route.fetch();
     const answer: { preferences: { $type: string }[] } = await response.json();
     preferences ??= [
-      ...answer.preferences.filter(({ $type }) => $type !== INSTALLED_PLUGINS),
+      ...answer.preferences.filter(({ $type }) => ![INSTALLED_PLUGINS, PLUGIN_SETTINGS].includes($type)),
       { $type: INSTALLED_PLUGINS, plugins: installed },
     ];
     return route.fulfill({ response, json: { preferences } });

@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
+import { openWithPlugins } from "./givenPlugins.ts";
 import { linkTo, writePost } from "./posts.ts";
 
 const rowOf = (page: Page, pluginId: string) => page.locator(`.page-visible [data-plugin-id="${pluginId}"]`);
@@ -10,6 +11,9 @@ const sidebar = (page: Page) => page.getByRole("navigation", { name: "Main" });
 
 /** A page that is left at once would take an unsaved change along. */
 const whenSaved = (page: Page) => page.waitForResponse("**/app.bsky.actor.putPreferences");
+
+/** Whatever is installed here stays in this page, so that the next run begins like this one. */
+const openWithoutPlugins = (account: string) => openWithPlugins({}, { account, path: "/version.json" });
 
 /** From the list of community plugins, as somebody would who has heard of it. */
 async function install(page: Page, pluginId: string): Promise<void> {
@@ -53,7 +57,7 @@ test("a plugin adds a page, a menu item, words beside names and settings, and le
 test("texts read differently and unwanted posts are gone, until the plugins are switched off", async () => {
   const { uri } = await writePost("tomas", "The lake is 5 miles from here. Bring a thermos.");
   await writePost("tomas", "Elections again: 5 miles of posters.");
-  const page = await openClient({ account: "tomas" });
+  const page = await openWithoutPlugins("tomas");
   await install(page, "metric");
   await page.getByText("Installed Metric").waitFor();
   await install(page, "quiet-words");
@@ -79,7 +83,7 @@ test("texts read differently and unwanted posts are gone, until the plugins are 
 });
 
 test("a plugin reaches the address that it was granted, and an update asks for what is new", async () => {
-  const page = await openClient({ account: "devika" });
+  const page = await openWithoutPlugins("devika");
   const asked: string[] = [];
   await page.route("https://api.open-meteo.com/**", (route) => {
     asked.push(route.request().url());
@@ -127,7 +131,7 @@ test("visitors can try a plugin from a link, and nothing of it stays", async () 
 });
 
 test("a plugin whose repository lies on its author's own server installs like any other", async () => {
-  const page = await openClient({ account: "mei" });
+  const page = await openWithoutPlugins("mei");
   const headers = { "access-control-allow-origin": "*" };
   await page.route("**/plugins/registry.json", async (route) => {
     const response = await route.fetch();
