@@ -173,6 +173,15 @@ describe("a post", () => {
     expect(creator._prepareVideoEmbed(video)).toEqual({ $type: "app.bsky.embed.video", video: blob });
   });
 
+  it("does not wait for ever for the picture of its link card", async () => {
+    vi.spyOn(console, "warn").mockReturnValue();
+    vi.stubGlobal("fetch", () => new Promise(() => {}));
+    const { creator } = setUp();
+    const card = creator._prepareExternalEmbed({ ...external, image: "https://example.com/slow.png" });
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect((await card)?.external).not.toHaveProperty("thumb");
+  });
+
   it("has the facets of the text that is written", async () => {
     const { creator } = setUp();
     const { text, facets } = await creator._buildPostContent(

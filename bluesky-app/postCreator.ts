@@ -3,7 +3,7 @@ import type { Api } from "./api.ts";
 import { computeRecordCid, generateTid, type IdentityResolver } from "./atproto.ts";
 import { getUnresolvedFacetsFromText, resolveFacets } from "./facetHelpers.ts";
 import { ImageCompressor } from "./imageCompressor.ts";
-import { getPostLangs, readFileAsDataUrl, wait } from "./utils.ts";
+import { getPostLangs, readFileAsDataUrl, wait, withTimeout } from "./utils.ts";
 import type { Draft, DraftPost, Facet, PostView } from "./wire.ts";
 
 export interface LinkCard {
@@ -41,6 +41,7 @@ interface Cancelable {
 
 /** The network's limit for the picture of a link card, half of that for a post's image. */
 const MAX_THUMBNAIL_SIZE = 1_000_000;
+const THUMBNAIL_PATIENCE_MS = 15_000;
 const READ_BACK_ATTEMPTS = 5;
 const READ_BACK_PAUSE_MS = 1000;
 
@@ -220,8 +221,8 @@ export class PostCreator {
   /** A card without its picture is better than no post. */
   async #uploadThumbnail(url: string, signal: Cancelable["signal"]) {
     try {
-      const response = await fetch(url, { signal: signal ?? null });
-      const dataUrl = await readFileAsDataUrl(await response.blob());
+      const download = async () => (await fetch(url, { signal: signal ?? null })).blob();
+      const dataUrl = await readFileAsDataUrl(await withTimeout(download, THUMBNAIL_PATIENCE_MS));
       const { blob } = await this.#imageCompressor.compressImage(dataUrl, MAX_THUMBNAIL_SIZE);
       return await this.#upload(blob, signal);
     } catch (error) {

@@ -46,8 +46,12 @@ test("each draft says what belongs to it and what isn't here", async () => {
     makeDraft("3", [{}, {}]),
     makeDraft("4", []),
   ];
-  open(makeDataLayer({ getDrafts: async () => ({ drafts }) }));
+  const dataLayer = makeDataLayer({ getDrafts: async () => ({ drafts }) });
+  open(dataLayer);
   await expect.element(page.getByText("1 more post")).toBeVisible();
+  expect(tags()[0], "before the image was looked for").toEqual([]);
+  dataLayer.draftMediaStore.$media.set({ "image:1": null });
+  await expect.element(page.getByText("Missing media")).toBeVisible();
   expect(tags()).toEqual([
     ["Media stored on another device"],
     ["Missing media", "Quote post", "2 more posts"],

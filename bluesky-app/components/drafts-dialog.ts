@@ -27,7 +27,10 @@ class DraftsState extends ReactiveStore {
   }
 }
 
+type MediaTable = ReturnType<DataLayer["draftMediaStore"]["$media"]["get"]>;
+
 interface LocalMedia {
+  localRef?: { path?: string };
   exists?: boolean;
   previewUrl?: string | null;
 }
@@ -44,12 +47,15 @@ interface DraftSummary {
   morePosts: number;
 }
 
-function summarize({ draft, posts }: HydratedDraftView): DraftSummary {
+function summarize({ draft, posts }: HydratedDraftView, media: MediaTable): DraftSummary {
+  // The list comes before its files are looked up; only what was looked for can be missing.
+  const isMissing = ({ exists, localRef }: LocalMedia) =>
+    exists === false && media[localRef?.path ?? ""] === null;
   return {
     text: posts[0]?.text ?? "",
     isFromHere: draft.deviceId === getDraftDeviceId(),
     isMissingMedia: posts.some((post) =>
-      [...getImages(post), ...(post.embedVideos ?? []).slice(0, 1)].some(({ exists }) => exists === false),
+      [...getImages(post), ...(post.embedVideos ?? []).slice(0, 1)].some(isMissing),
     ),
     hasQuotes: posts.some((post) => (post.embedRecords?.length ?? 0) > 0),
     morePosts: posts.length - 1,
@@ -201,7 +207,7 @@ export class DraftsDialog extends SheetElement {
   }
 
   draftItemTemplate(view: HydratedDraftView): TemplateResult {
-    const summary = summarize(view);
+    const summary = summarize(view, this.dataLayer.draftMediaStore.$media.get());
     const [first] = view.posts;
     return html`<li class="draft">
       <button type="button" class="draft-content" @click=${() => this._onSelect(view)}>

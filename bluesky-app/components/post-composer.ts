@@ -234,8 +234,7 @@ export class PostComposer extends SheetElement implements Composer {
 
   #addMediaToActivePost(files: readonly File[]): void {
     const { activePost } = this.composition;
-    if (activePost && !this.composition.isSendUnsettled())
-      void this.media.addMediaFiles(activePost.id, files);
+    if (activePost && !this.composition.$isSending.get()) void this.media.addMediaFiles(activePost.id, files);
   }
 
   handleMediaButtonClick(): void {
@@ -284,6 +283,8 @@ export class PostComposer extends SheetElement implements Composer {
 
   handleKeydown(event: KeyboardEvent): void {
     if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey) || isComposingKey(event)) return;
+    // The picker lies over the post, which may not be finished.
+    if (event.target instanceof Element && event.target.closest("gif-picker-dialog")) return;
     event.preventDefault();
     if (this.hasContent()) void this.sending.send();
   }

@@ -71,6 +71,32 @@ test("a reply with a mention and a link", async () => {
   ]);
 });
 
+test("a quote of a post, with a picture", async () => {
+  const path = await findPost("ferry", "We know, Jonas.");
+  const page = await openClient({ account: AUTHOR, path });
+  const post = page.locator(".large-post");
+  await post.getByRole("button", { name: /^Repost or quote/ }).click();
+  await page.getByRole("button", { name: "Quote post" }).click();
+  await page.keyboard.type("He does not.");
+  await page.locator(".composer-file-input").setInputFiles({
+    name: "a.png",
+    mimeType: "image/png",
+    buffer: Buffer.from(await post.screenshot()),
+  });
+  await composer(page).getByRole("img", { name: "Preview" }).waitFor();
+  await composer(page).getByRole("button", { name: "Post", exact: true }).click();
+  await page.getByText("Your post was sent").waitFor();
+  const [quote] = await readPosts(1);
+  expect(quote?.value).toMatchObject({
+    text: "He does not.",
+    embed: {
+      $type: "app.bsky.embed.recordWithMedia",
+      media: { images: [{}] },
+      record: { record: { uri: expect.stringMatching(`/${path.split("/").at(-1)}$`) } },
+    },
+  });
+});
+
 test("a thread of three posts with four images hangs together by the server's own identifiers", async () => {
   const page = await openComposer();
   const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 300, height: 200 } });

@@ -42,7 +42,13 @@ export class Closing {
   }
 
   #isSafeInDraft(): boolean {
-    return this.#composition.draft !== null && !this.#composition.isDirty;
+    const { draft, isDirty, $filesBeingRead } = this.#composition;
+    return draft !== null && !isDirty && $filesBeingRead.get().size === 0;
+  }
+
+  /** What was written while the draft was being saved isn't part of it, so the composer has to stay. */
+  async #saveEverything(): Promise<boolean> {
+    return (await this.#saving.saveDraft()) && this.#isSafeInDraft();
   }
 
   /** One question at a time: whoever asks while it is open gets its answer too. */
@@ -74,7 +80,7 @@ export class Closing {
     if (this.#isSafeInDraft()) return true;
     if (this.#composition.isTooLongForDraft()) return confirmDiscardTooLong();
     const choice = await this.promptSaveChoice();
-    return choice === "save" ? this.#saving.saveDraft() : choice === "discard";
+    return choice === "save" ? this.#saveEverything() : choice === "discard";
   }
 
   promptSaveChoice({ forDraftsList = false } = {}): Promise<SaveChoice | null> {
@@ -110,7 +116,7 @@ export class Closing {
       ? (await confirmDiscardTooLong()) && "discard"
       : await this.promptSaveChoice({ forDraftsList: true });
     if (choice === "discard") this.#restoring.clearComposer();
-    else if (choice !== "save" || !(await this.#saving.saveDraft())) return;
+    else if (choice !== "save" || !(await this.#saveEverything())) return;
     this.openDraftsDialog();
   }
 

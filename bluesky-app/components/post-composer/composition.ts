@@ -46,6 +46,8 @@ export class Composition extends ReactiveStore {
   editCount = 0;
   /** Texts are being written into their fields, which report that like typing. */
   isWritingTexts = false;
+  /** The composer has left the page: what is still being read for it comes too late. */
+  isDisposed = false;
   readonly #uploads = new Map<string, AbortController>();
 
   constructor() {
@@ -150,6 +152,7 @@ export class Composition extends ReactiveStore {
   }
 
   dispose(): void {
+    this.isDisposed = true;
     for (const post of this.posts) this.#releaseVideo(post);
   }
 

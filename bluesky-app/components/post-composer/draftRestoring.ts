@@ -131,7 +131,8 @@ export class DraftRestoring {
 
   /** Resolves to true when the video is back; it is uploaded anew. */
   async restoreDraftVideo(postId: string, item: DraftVideoItem, isFromHere: boolean): Promise<boolean> {
-    const { path } = item.localRef;
+    const path = item.localRef?.path;
+    if (!path) return false;
     try {
       const blob = await this.#store.readBlob(path);
       if (!blob) {

@@ -56,6 +56,7 @@ export class DraftSaving {
     const composition = this.#composition;
     try {
       await Promise.race([Promise.allSettled(composition.$filesBeingRead.get()), wait(FILE_PATIENCE_MS)]);
+      const late = composition.$filesBeingRead.get().size;
       const { posts } = composition;
       const snapshot = this.buildDraftSnapshot();
       // An edit that is made from here on isn't part of the draft.
@@ -66,6 +67,7 @@ export class DraftSaving {
       const stored = this.#composer.dataLayer.draftMediaStore.$media.get();
       const lost = built.media.filter(({ path }) => stored[path] === null);
       if (lost.length > 0) throw new Error(`${lost.length} files could not be stored on this device`);
+      if (late > 0) throw new Error(`${late} files are still being read and not part of the draft`);
       return true;
     } catch (error) {
       composition.isDirty = true;

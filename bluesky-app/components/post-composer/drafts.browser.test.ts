@@ -137,6 +137,22 @@ test("what is saved while a draft still comes back keeps all of its images and i
   expect(texts()).toEqual(["Meanwhile"]);
 });
 
+test("a draft comes back past a video without a file, and a phone's keyboard letting go of a word is no edit", async () => {
+  const device = createDevice("phone");
+  const first = device.open();
+  await type("One");
+  await addImages(first, "a.png");
+  await first.saving.saveDraft();
+  first.remove();
+  const { draft } = server.drafts[0]!;
+  draft.posts.unshift({ text: "Zero", embedVideos: [{}] } as never);
+  const composer = device.open();
+  await restore(composer);
+  expect(composer.composition.posts.map(({ images }) => images.length)).toEqual([0, 1]);
+  document.querySelector(".rich-text-input-editable")?.dispatchEvent(new CompositionEvent("compositionend"));
+  expect(composer.composition.isDirty).toBe(false);
+});
+
 test("a draft that was deleted elsewhere is saved anew, with its images", async () => {
   const device = createDevice("phone");
   const composer = device.open();
@@ -192,6 +208,19 @@ describe("nothing closes over", () => {
     created.release({ id: "1" });
     await vi.waitFor(() => expect(composer.isConnected).toBe(false));
     expect(createDraft).toHaveBeenCalledOnce();
+  });
+
+  test("what is written while the draft is being saved", async () => {
+    const created = hold<{ id: string }>();
+    const composer = createDevice("phone").open({ createDraft: () => created.promise });
+    await type("One");
+    const answer = composer.confirmClose();
+    await userEvent.click(button("Save draft"));
+    await expect.element(button("Saving...")).toBeDisabled();
+    composer.focusActivePost();
+    await type(" two");
+    created.release({ id: "1" });
+    expect([await answer, texts()]).toEqual([false, ["One two"]]);
   });
 
   test("a text that is too long for a draft, without asking to discard it", async () => {

@@ -45,7 +45,9 @@ export class LinkEmbeds {
       this.#composition.patchPost(postId, changes);
       return;
     }
-    this.#composition.editPost(postId, changes);
+    // Phone keyboards report a change when they merely let go of a word.
+    if (text === before.text) this.#composition.patchPost(postId, changes);
+    else this.#composition.editPost(postId, changes);
 
     const didFacetsChange = JSON.stringify(before.unresolvedFacets) !== JSON.stringify(facets);
     const isCommit = text.endsWith(" ") || text.endsWith("\n");

@@ -71,13 +71,14 @@ test("an image that can't be read is left out; nothing is sent until the others 
     if (file === away) this.dispatchEvent(new ProgressEvent("error"));
     else void answer.promise.then(() => read.call(this, file));
   });
-  const added = media.addMediaFiles(id, [away, makeImage()]);
+  const unknown = new File(["?"], "photo.heic", { type: "image/heic" });
+  const added = media.addMediaFiles(id, [away, unknown, makeImage()]);
   await userEvent.keyboard("Look{Control>}{Enter}{/Control}");
   await expect.element(button("Post")).toBeDisabled();
   expect(sends).toEqual([]);
   answer.release();
   await added;
-  expect([post().images.length, toasts()]).toEqual([1, ["Could not load image"]]);
+  expect([post().images.length, toasts()]).toEqual([1, ["Could not load image", "Could not load image"]]);
   await expect.element(button("Post")).toBeEnabled();
 });
 
@@ -122,6 +123,18 @@ test("a video is uploaded while the user writes; removed, it hears nothing more"
   await vi.waitFor(() => expect(post().video).toMatchObject({ status: "error", error: "Late" }));
   await expect.element(button("Post")).toBeDisabled();
   expect(showToast).toHaveBeenLastCalledWith("Late", { style: "error" });
+});
+
+test("a video that is still being read when the composer goes is not uploaded", async () => {
+  const getVideoUploadLimits = vi.fn(() => new Promise(() => {}));
+  const { composer, media, id } = setUp({ getVideoUploadLimits });
+  const metadata = hold<object>();
+  readVideoMetadata.mockReturnValueOnce(metadata.promise);
+  const added = media.addMediaFiles(id, [video()]);
+  composer.remove();
+  metadata.release({ aspectRatio: null });
+  await added;
+  expect(getVideoUploadLimits).not.toHaveBeenCalled();
 });
 
 test("a pasted file is added without the text that the clipboard has for it", async () => {

@@ -1,5 +1,6 @@
 import type { DraftVideoItem } from "../../drafts.ts";
 import { buildGifExternal } from "../../embedHelpers.ts";
+import { ImageCompressor } from "../../imageCompressor.ts";
 import { showToast } from "../../toasts.ts";
 import { readFileAsDataUrl, withTimeout } from "../../utils.ts";
 import {
@@ -109,13 +110,14 @@ export class ComposerMedia {
     try {
       validateVideoFile(file);
       const reading = withTimeout(() => readVideoMetadata(file), METADATA_PATIENCE_MS);
-      ({ aspectRatio } = await this.#composition.whileReading(reading));
+      // A draft's video is named by the draft until it is back: closing meanwhile loses nothing.
+      ({ aspectRatio } = await (restored ? reading : this.#composition.whileReading(reading)));
     } catch (error) {
       warn(error instanceof VideoValidationError ? error.message : "Could not load video");
       return;
     }
     const post = this.#composition.getPost(postId);
-    if (!post || this.#newestVideos.get(postId) !== file) return;
+    if (!post || this.#composition.isDisposed || this.#newestVideos.get(postId) !== file) return;
     if (!restored && (post.images.length > 0 || post.gif)) {
       warn(MIXED_MEDIA);
       return;
@@ -216,12 +218,18 @@ export class ComposerMedia {
   }
 }
 
-/** One after another; a file that can't be read, such as one in a cloud while offline, is left out. */
+/**
+ * One after another. A file that can't be read, such as one in a cloud while offline, is left out; so is one in a
+ * format that this browser doesn't know, which could be neither shown nor sent.
+ */
 async function readImages(files: readonly File[]): Promise<ImageEntry[]> {
+  const compressor = new ImageCompressor();
   const images: ImageEntry[] = [];
   for (const file of files) {
     try {
-      images.push({ file, dataUrl: await readFileAsDataUrl(file) });
+      const dataUrl = await readFileAsDataUrl(file);
+      await compressor.loadImageFromDataUrl(dataUrl);
+      images.push({ file, dataUrl });
     } catch (error) {
       console.warn("Could not read the image", error);
       warn("Could not load image");

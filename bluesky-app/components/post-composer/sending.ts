@@ -121,7 +121,8 @@ export class Sending {
   }
 
   #onSuccess(attempt: Attempt): void {
-    if (this.#composition.editCount !== attempt.editCount) {
+    const isReadingFiles = this.#composition.$filesBeingRead.get().size > 0;
+    if (this.#composition.editCount !== attempt.editCount || isReadingFiles) {
       // The user had cancelled, too late, and has written on since: that is not part of what was sent.
       this.#composition.draft = null;
       return;
