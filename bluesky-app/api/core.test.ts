@@ -65,6 +65,26 @@ test("a gateway's error page and a lost connection are no answers of the server"
   await expect(offline.api.request("com.example.read")).rejects.toBe(lost);
 });
 
+test("a server that never answers is given up; files and callers with a signal of their own may take longer", async () => {
+  vi.useFakeTimers();
+  try {
+    const { api, sent } = connect(() => new Promise(() => {}));
+    const ended: string[] = [];
+    const send = (name: string, options: Parameters<typeof api.request>[1]) =>
+      api.request(name, options).catch((error: Error) => ended.push(`${name}: ${error.name}`));
+    void send("com.example.write", { method: "POST", body: {} });
+    void send("com.example.upload", { method: "POST", body: new Blob(["x"]), stringifyBody: false });
+    void send("com.example.read", { signal: new AbortController().signal });
+    await vi.advanceTimersByTimeAsync(59_000);
+    expect(ended).toEqual([]);
+    await vi.advanceTimersByTimeAsync(600_000);
+    expect(ended).toEqual(["com.example.write: TimeoutError"]);
+    expect(sent[0]?.options.signal?.aborted).toBe(true);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test("only the network's own labeler may take content out", () => {
   expect(Api.buildAcceptLabelersHeader(["did:plc:other", BSKY_LABELER_DID])).toBe(
     `did:plc:other, ${BSKY_LABELER_DID};redact`,

@@ -8,7 +8,13 @@ import {
 } from "../config.ts";
 import { linkToLogin } from "../navigation.ts";
 import { TokenRefreshError } from "../oauth.ts";
-import { buildQueryString } from "../utils.ts";
+import { buildQueryString, withTimeout } from "../utils.ts";
+
+/**
+ * A server that accepts a request and never answers would hold up whatever waits its turn behind it, until the
+ * browser gives up after minutes. Long enough for any answer over a bad connection.
+ */
+const ANSWER_PATIENCE_MS = 60_000;
 
 /** A response with its body read as JSON; `data` is null when the call asked for no parsing. */
 export type ApiResponse<Data = unknown> = Response & { data: Data };
@@ -130,16 +136,28 @@ export class ApiCore {
     for (const [name, value] of Object.entries(headers)) allHeaders.set(name, value);
     const options: RequestInit = { ...passedOn, method, headers: Object.fromEntries(allHeaders) };
     if (body) options.body = stringifyBody ? JSON.stringify(body) : (body as BodyInit);
-    const response = await this.#send(`${this.session.serviceEndpoint}/xrpc/${nsid}${search}`, options);
-    const data = parseJson ? (response.data ?? (await response.json())) : null;
+    // A caller with a signal of its own decides how long to wait; a file takes as long as the connection needs.
+    const isLimited = !options.signal && stringifyBody;
+    const response = await this.#send(
+      `${this.session.serviceEndpoint}/xrpc/${nsid}${search}`,
+      options,
+      isLimited,
+    );
+    const readBody = () =>
+      isLimited ? withTimeout(() => response.json(), ANSWER_PATIENCE_MS) : response.json();
+    const data = parseJson ? (response.data ?? (await readBody())) : null;
     const answer = attachData(response, data as Data);
     if (!response.ok) throw new ApiError(answer);
     return answer;
   }
 
-  async #send(url: string, options: RequestInit): Promise<Response & { data?: unknown }> {
+  async #send(url: string, options: RequestInit, isLimited: boolean): Promise<Response & { data?: unknown }> {
     try {
-      return await this.session.fetch(url, options);
+      if (!isLimited) return await this.session.fetch(url, options);
+      return await withTimeout(
+        (signal) => this.session.fetch(url, { ...options, signal }),
+        ANSWER_PATIENCE_MS,
+      );
     } catch (error) {
       if (error instanceof RefreshTokenError || error instanceof TokenRefreshError) {
         return this.#leaveForSignIn(error);

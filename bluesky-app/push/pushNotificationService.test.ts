@@ -172,6 +172,25 @@ test("switched off while the service was answering, push stays off", async () =>
   expect(createService().isEnabled).toBe(false);
 });
 
+test("moved to another service while the old one was answering, the device keeps the new one's key", async () => {
+  await service.startEnableFlow();
+  const started = createService();
+  const oldConfig = { ...config };
+  let answer = (_response: Response) => {};
+  fetchConfig.mockReturnValueOnce(
+    new Promise((resolve) => {
+      answer = resolve;
+    }),
+  );
+  const reasserted = started.reassertIfEnabled();
+  config.vapidPublicKey = "BAED";
+  await started.selectService("did:web:other.example");
+  await started.startEnableFlow();
+  answer(Response.json(oldConfig));
+  expect(await reasserted).toEqual({ enabled: true });
+  expect(JSON.stringify(device.subscription)).toContain("4,1,3");
+});
+
 test("another service is chosen: the old one loses the device and every account, also one that can't sign in", async () => {
   await service.startEnableFlow();
   otherFetch.mockRejectedValueOnce(new RefreshTokenError(new Response(null, { status: 401 })));

@@ -101,12 +101,14 @@ export class PushNotificationService {
 
   /** Push stays off until it is enabled with the new service. */
   async #changeService(did: string | null): Promise<void> {
-    if (did === untrack(() => this.serviceDid)) return;
-    if (untrack(() => this.isEnabled)) await this.disable();
-    this.#chosenConfig = null;
-    this.#setNeedsReauth(false);
-    store(SERVICE_KEY, did);
-    this.$deviceServiceDid.set(did);
+    await this.#inTurn(async () => {
+      if (did === untrack(() => this.serviceDid)) return;
+      if (untrack(() => this.isEnabled)) await this.#tearDown();
+      this.#chosenConfig = null;
+      this.#setNeedsReauth(false);
+      store(SERVICE_KEY, did);
+      this.$deviceServiceDid.set(did);
+    });
   }
 
   async fetchServiceConfig(): Promise<PushServiceConfig> {
@@ -183,10 +185,11 @@ export class PushNotificationService {
       return { enabled: false };
     }
     try {
-      const config = await this.fetchServiceConfig();
+      await this.fetchServiceConfig();
       await this.#inTurn(async () => {
-        // Push may have been switched off while the service was answering.
-        if (untrack(() => this.$enabled.get())) await this._subscribeAndRegister(config);
+        // Push may have been switched off, or moved to another service, while this one was answering.
+        if (!untrack(() => this.isEnabled)) return;
+        await this._subscribeAndRegister(await this.fetchServiceConfig());
       });
     } catch (error) {
       if (error instanceof ApiError && (error.status === 401 || error.status === 403)) {
@@ -200,19 +203,21 @@ export class PushNotificationService {
   }
 
   disable(): Promise<void> {
-    return this.#inTurn(async () => {
-      this.#setEnabled(false);
-      this.#setNeedsReauth(false);
-      const subscription = await findSubscription();
-      if (!subscription) return;
-      const registration = this.#describe(subscription);
-      try {
-        // First, so that the device is silent whatever becomes of the rest.
-        await subscription.unsubscribe();
-      } finally {
-        if (registration) await this.#unregisterEverywhere(registration);
-      }
-    });
+    return this.#inTurn(() => this.#tearDown());
+  }
+
+  async #tearDown(): Promise<void> {
+    this.#setEnabled(false);
+    this.#setNeedsReauth(false);
+    const subscription = await findSubscription();
+    if (!subscription) return;
+    const registration = this.#describe(subscription);
+    try {
+      // First, so that the device is silent whatever becomes of the rest.
+      await subscription.unsubscribe();
+    } finally {
+      if (registration) await this.#unregisterEverywhere(registration);
+    }
   }
 
   async #unregisterEverywhere(registration: PushRegistration): Promise<void> {

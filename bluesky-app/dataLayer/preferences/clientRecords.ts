@@ -119,7 +119,8 @@ export function clearPluginSettings(records: PreferenceRecord[], pluginId: strin
 }
 
 export function installedPlugins(records: readonly PreferenceRecord[]): InstalledPlugin[] {
-  return findPreference(records, INSTALLED_PLUGINS_PREF_TYPE)?.plugins ?? [];
+  const plugins = findPreference(records, INSTALLED_PLUGINS_PREF_TYPE)?.plugins;
+  return Array.isArray(plugins) ? plugins : [];
 }
 
 export function setInstalledPlugins(records: PreferenceRecord[], plugins: InstalledPlugin[]): void {
