@@ -209,6 +209,20 @@ test("another service is chosen: the old one loses the device and every account,
   expect([service.serviceDid, service.isEnabled]).toEqual(["did:web:other.example", false]);
 });
 
+test("a server that never answers doesn't keep anybody signed in", async () => {
+  await service.startEnableFlow();
+  unregisterPush.mockReturnValueOnce(new Promise(() => {}));
+  vi.useFakeTimers();
+  try {
+    const disabled = service.disable();
+    await vi.advanceTimersByTimeAsync(5000);
+    await disabled;
+    expect(otherFetch).toHaveBeenCalledTimes(2);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test("a service that can't be described now can be asked again", async () => {
   fetchConfig.mockResolvedValueOnce(new Response(null, { status: 503 }));
   await expect(service.fetchServiceConfig()).rejects.toThrow(

@@ -4,7 +4,7 @@ import type { AccountEntry, Auth } from "../auth.ts";
 import { PUBLIC_SITE_URL } from "../config.ts";
 import { KeyedQueue } from "../dataLayer/keyedQueue.ts";
 import { Signal, untrack } from "../signals.ts";
-import { isIOS, isStandalonePWA, isTouchOnlyDevice } from "../utils.ts";
+import { isIOS, isStandalonePWA, isTouchOnlyDevice, withTimeout } from "../utils.ts";
 import { findSubscription, subscribe } from "./browserSubscription.ts";
 import { loadServiceConfig, type PushServiceConfig } from "./serviceConfig.ts";
 
@@ -12,6 +12,8 @@ const ENABLED_KEY = "push-notifications-enabled";
 const SERVICE_KEY = "push-notification-service";
 const NEEDS_REAUTH_KEY = "push-notifications-needs-reauth";
 const RETURN_PATH = "/settings/notifications";
+/** Signing out and removing an account wait for these requests, so a silent server must not hold them up. */
+const UNREGISTER_PATIENCE_MS = 5000;
 /** The site's own domain, the other way round. */
 const APP_ID = new URL(PUBLIC_SITE_URL).hostname.split(".").reverse().join(".");
 
@@ -29,6 +31,10 @@ export interface ReassertResult {
 function store(key: string, value: string | null): void {
   if (value === null) localStorage.removeItem(key);
   else localStorage.setItem(key, value);
+}
+
+async function unregister(api: Api | null, registration: PushRegistration): Promise<void> {
+  if (api) await withTimeout(() => api.unregisterPush(registration), UNREGISTER_PATIENCE_MS);
 }
 
 /**
@@ -222,14 +228,14 @@ export class PushNotificationService {
 
   async #unregisterEverywhere(registration: PushRegistration): Promise<void> {
     try {
-      await this.api.unregisterPush(registration);
+      await unregister(this.api, registration);
     } catch (error) {
       console.error("Failed to unregister push subscription", error);
     }
     for (const { did } of await this.#listAccounts()) {
       if (did === this.api.session.did) continue;
       try {
-        await (await this.#getApiOf(did))?.unregisterPush(registration);
+        await unregister(await this.#getApiOf(did), registration);
       } catch (error) {
         console.error("Failed to unregister push for another account", error);
       }
@@ -261,6 +267,6 @@ export class PushNotificationService {
   async unregisterAccount(did: string): Promise<void> {
     const subscription = await findSubscription();
     const registration = subscription && this.#describe(subscription);
-    if (registration) await (await this.#getApiOf(did))?.unregisterPush(registration);
+    if (registration) await unregister(await this.#getApiOf(did), registration);
   }
 }
