@@ -76,6 +76,22 @@ describe("feeds", () => {
     expect(requests.dataStore.$posts.get(postUri("a/2"))).not.toBeNull();
   });
 
+  it("shows a page without the previews of a chat service that never answers", async () => {
+    vi.useFakeTimers();
+    const uri = "https://bsky.app/chat/abcdefg";
+    const embed = { $type: "app.bsky.embed.external#view", external: { uri, title: "", description: "" } };
+    const getJoinLinkPreviews = vi.fn(() => new Promise(() => {}));
+    const feed = [{ post: makePost("a/1", { embed } as object) }];
+    const requests = setUpRequests({
+      api: { getFollowingFeed: async () => ({ feed }), getJoinLinkPreviews },
+    });
+    const loading = requests.loadNextFeedPage({ type: "timeline", uri: "following" });
+    await vi.advanceTimersByTimeAsync(10_000);
+    await loading;
+    expect(getJoinLinkPreviews).toHaveBeenCalled();
+    expect(requests.dataStore.$feeds.get("following")?.feed).toHaveLength(1);
+  });
+
   it("builds the pinned items from what loads, in the saved order", async () => {
     const list = { uri: "at://a/app.bsky.graph.list/1", name: "Friends" };
     const pin = (type: string, value: string) => ({ id: value, type, value, pinned: true });

@@ -6,8 +6,12 @@ import {
   getQuotedPost,
   isBlockedPost,
 } from "../../dataHelpers.ts";
+import { withTimeout } from "../../utils.ts";
 import type { Post, PostView } from "../../wire.ts";
 import type { Requests } from "../requests.ts";
+
+/** A whole page waits for what some of its posts embed. What comes later than this is filled in then. */
+const EMBEDS_PATIENCE_MS = 10_000;
 
 /** The data server says so in words; the status alone doesn't tell a missing record from a bad request. */
 export function isRecordNotFound(error: unknown): boolean {
@@ -66,8 +70,11 @@ export async function loadJoinLinkPreviews(requests: Requests, codes: readonly s
  */
 export async function loadPostDependencies(requests: Requests, posts: readonly Post[]): Promise<void> {
   const tasks = await Promise.allSettled([
-    requests._loadBlockedPosts(getBlockedPostUris(posts)),
-    requests._loadJoinLinkPreviews(getJoinLinkCodesFromPosts([...posts])),
+    withTimeout(() => requests._loadBlockedPosts(getBlockedPostUris(posts)), EMBEDS_PATIENCE_MS),
+    withTimeout(
+      () => requests._loadJoinLinkPreviews(getJoinLinkCodesFromPosts([...posts])),
+      EMBEDS_PATIENCE_MS,
+    ),
     requests.requirePreferences(),
   ]);
   for (const task of tasks) {
