@@ -120,6 +120,31 @@ describe("feeds", () => {
     ]);
   });
 
+  it("doesn't bring back a tab that was unpinned while the tabs were loading", async () => {
+    const answers = new HeldAnswers<object[]>();
+    const uris = ["at://a/app.bsky.feed.generator/1", "at://a/app.bsky.feed.generator/2"];
+    const [unpinned = "", kept = ""] = uris;
+    const items = uris.map((value) => ({ id: value, type: "feed", value, pinned: true }));
+    const requests = setUpRequests({
+      preferences: [{ $type: "app.bsky.actor.defs#savedFeedsPrefV2", items }],
+      api: { getFeedGenerators: answers.ask },
+    });
+    const loading = requests.loadPinnedItems();
+    await settle();
+    const before = await requests.requirePreferences();
+    vi.spyOn(requests.preferencesProvider, "requirePreferences").mockResolvedValue(
+      before.unpinFeed(unpinned),
+    );
+    answers.release(
+      0,
+      uris.map((uri) => ({ uri })),
+    );
+    await settle();
+    answers.release(1, [{ uri: kept }]);
+    await loading;
+    expect(requests.dataStore.$pinnedItems.get()).toEqual([{ type: "feed", data: { uri: kept } }]);
+  });
+
   it("fetches what the hashtag's replies answer to", async () => {
     const getPosts = vi.fn(async () => [makePost("b/1")]);
     const searchPosts = async () => ({ posts: [makePost("a/1", { parent: "b/1" }), makePost("a/2")] });

@@ -1,6 +1,6 @@
 import { FOLLOWING_FEED_URI } from "../../config.ts";
 import { getLocalRefsFromDraft, getPostsFromFeed } from "../../dataHelpers.ts";
-import type { PinnedItem } from "../../wire.ts";
+import type { PinnedItem, SavedFeed } from "../../wire.ts";
 import type { Requests } from "../requests.ts";
 import { readCollectionCursor, writePageToCollection } from "./collections.ts";
 import { storePostsWithParents } from "./postLoaders.ts";
@@ -154,6 +154,10 @@ export async function loadPinnedItems(requests: Requests): Promise<void> {
     feedUris.length > 0 ? api.getFeedGenerators(feedUris) : [],
     Promise.allSettled(valuesOf("list").map((uri) => api.getList(uri))),
   ]);
+  const pinnedNow = (await requests.requirePreferences()).getPinnedFeeds();
+  const isSame = ({ value }: SavedFeed, index: number) => value === pinnedNow[index]?.value;
+  // Pinned, unpinned or moved meanwhile: this answer would bring the old tabs back.
+  if (pinned.length !== pinnedNow.length || !pinned.every(isSame)) return loadPinnedItems(requests);
   const items = new Map<string, PinnedItem>();
   for (const generator of generators) {
     dataStore.$feedGenerators.set(generator.uri, generator);
