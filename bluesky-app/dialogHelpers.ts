@@ -39,6 +39,13 @@ export async function closeWithAnimation(dialog: HTMLDialogElement): Promise<voi
   dialog.inert = false;
 }
 
+/**
+ * Whether somebody clicked beside the dialog, on whose own listener this is asked. The second click of a double
+ * click isn't meant for a dialog that the first one has opened.
+ */
+export const isBackdropClick = (event: MouseEvent): boolean =>
+  event.target === event.currentTarget && event.detail < 2;
+
 function isTextField(target: EventTarget | null): boolean {
   return (
     target instanceof HTMLInputElement ||

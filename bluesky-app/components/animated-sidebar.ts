@@ -1,4 +1,4 @@
-import { closeWithAnimation } from "../dialogHelpers.ts";
+import { closeWithAnimation, isBackdropClick } from "../dialogHelpers.ts";
 import { enableDragToDismiss } from "../dragHelpers.ts";
 import { type ScrollLockLease, scrollLocks } from "../scrollLocks.ts";
 import { isMobileViewport } from "../utils.ts";
@@ -69,7 +69,7 @@ export class AnimatedSidebar extends Component {
     dialog.append(content);
     this.append(dialog);
     dialog.addEventListener("click", (event) => {
-      if (event.target === dialog) void this.close();
+      if (isBackdropClick(event)) void this.close();
     });
     dialog.addEventListener("cancel", (event) => {
       event.preventDefault();

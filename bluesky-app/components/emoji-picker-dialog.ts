@@ -1,3 +1,4 @@
+import { isBackdropClick } from "../dialogHelpers.ts";
 import { type ScrollLockLease, scrollLocks } from "../scrollLocks.ts";
 import { hasKeyboardInput } from "../utils.ts";
 import { Component } from "./component.ts";
@@ -103,7 +104,7 @@ export class EmojiPickerDialog extends Component {
     });
     overlay.append(picker);
     overlay.addEventListener("click", (event) => {
-      if (event.target === overlay) this.close();
+      if (isBackdropClick(event)) this.close();
     });
     overlay.addEventListener("cancel", (event) => {
       event.preventDefault();

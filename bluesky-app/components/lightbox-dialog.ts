@@ -1,5 +1,5 @@
 import { html, nothing, render } from "lit-html";
-import { closeWithAnimation } from "../dialogHelpers.ts";
+import { closeWithAnimation, isBackdropClick } from "../dialogHelpers.ts";
 import { type ScrollLockLease, scrollLocks } from "../scrollLocks.ts";
 import { chevronLeftIconTemplate, chevronRightIconTemplate, closeIconTemplate } from "../templates/icons.ts";
 import { classnames, ImageLoader } from "../utils.ts";
@@ -117,8 +117,8 @@ export class LightboxDialog extends Component {
         tabindex="-1"
         aria-label=${alt || "Image"}
         style=${getSizeStyle(image)}
-        @click=${(event: Event) => {
-          if (event.target === event.currentTarget) void this.close();
+        @click=${(event: MouseEvent) => {
+          if (isBackdropClick(event)) void this.close();
         }}
         @cancel=${(event: Event) => {
           event.preventDefault();

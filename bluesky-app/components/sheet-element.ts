@@ -1,4 +1,4 @@
-import { closeWithAnimation } from "../dialogHelpers.ts";
+import { closeWithAnimation, isBackdropClick } from "../dialogHelpers.ts";
 import { type DragToDismissOptions, enableDragToDismiss } from "../dragHelpers.ts";
 import { trackKeyboardInset } from "../keyboardInset.ts";
 import { type ScrollLockLease, scrollLocks } from "../scrollLocks.ts";
@@ -50,7 +50,7 @@ export abstract class SheetElement extends Component {
     });
     dialog.addEventListener("click", (event) => {
       // Text marked up to beyond the edge ends in a click that looks like one beside the sheet.
-      if (event.target === dialog && !this.#pressBeganInside) this.dismiss();
+      if (isBackdropClick(event) && !this.#pressBeganInside) this.dismiss();
       this.#pressBeganInside = false;
     });
     dialog.addEventListener("cancel", (event) => {

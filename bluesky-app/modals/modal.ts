@@ -1,5 +1,5 @@
 import { render } from "lit-html";
-import { closeWithAnimation } from "../dialogHelpers.ts";
+import { closeWithAnimation, isBackdropClick } from "../dialogHelpers.ts";
 import { enableDragToDismiss } from "../dragHelpers.ts";
 import { scrollLocks } from "../scrollLocks.ts";
 
@@ -108,7 +108,7 @@ export class Modal<Options extends object = object, Result = void> {
     update();
 
     dialog.addEventListener("click", (event) => {
-      if (event.target === dialog) dismissIfAllowed();
+      if (isBackdropClick(event)) dismissIfAllowed();
     });
     dialog.addEventListener("cancel", (event) => {
       if (event.target !== dialog) return;

@@ -239,7 +239,7 @@ test("the list gives a draft back, and forgets one that is deleted while the com
   const device = createDevice("phone");
   const composer = device.open();
   await type("One");
-  await userEvent.click(button("Drafts"));
+  await userEvent.dblClick(button("Drafts"));
   await userEvent.click(button("Save draft"));
   await userEvent.click(page.getByRole("button", { name: /One/ }));
   await vi.waitFor(() => expect(document.querySelector("drafts-dialog")).toBeNull());
