@@ -7,7 +7,8 @@ export interface LoadMoreDetail {
 
 /** Asks its owner for more content when the reader comes near the end of a list, or its top when inverted. */
 export class InfiniteScrollContainer extends Component {
-  static observedAttributes = ["disabled"];
+  /** `page` names the page that comes next: with another one, the list need not wait for an answer to the former. */
+  static observedAttributes = ["disabled", "page"];
   #sentinel: HTMLElement | null = null;
   #watcher: IntersectionObserver | null = null;
   #frame = 0;
@@ -26,8 +27,12 @@ export class InfiniteScrollContainer extends Component {
     this.#watcher = null;
   }
 
-  attributeChangedCallback(_name: string, before: string | null, after: string | null): void {
-    if (!this.#sentinel || (before === null) === (after === null)) return;
+  attributeChangedCallback(name: string, before: string | null, after: string | null): void {
+    if (name === "page" && before !== after && this.#isUnanswered) {
+      this.#isUnanswered = false;
+      this.#watchOnNextFrame();
+    }
+    if (name !== "disabled" || !this.#sentinel || (before === null) === (after === null)) return;
     if (after === null) {
       this.#isUnanswered = false;
       this.#watcher?.observe(this.#sentinel);

@@ -25,6 +25,7 @@ export function pagedListTemplate({
   const cursor = hasMore ? String(rowCount) : null;
   return html`<infinite-scroll-container
     lookahead=${LOOKAHEAD}
+    page=${cursor ?? nothing}
     ?disabled=${!hasMore || !onLoadMore}
     @load-more=${loadMoreHandler(cursor, onLoadMore)}
   >${content ?? nothing}</infinite-scroll-container>`;

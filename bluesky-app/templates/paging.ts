@@ -1,4 +1,5 @@
 import type { LoadMoreDetail } from "../components/infinite-scroll-container.ts";
+import { wait } from "../utils.ts";
 
 const RETRY_AFTER_MS = 10_000;
 
@@ -16,26 +17,33 @@ export function loadMoreHandler(
   cursor: string | null | undefined,
   onLoadMore: (() => Promise<unknown> | unknown) | null | undefined,
 ): (event: CustomEvent<LoadMoreDetail>) => Promise<void> {
-  return async (event) => {
-    const container = event.currentTarget;
+  return async ({ currentTarget: container, detail }) => {
     if (!cursor || !onLoadMore || !container) return;
     const last = lastRequests.get(container);
     const waitMs = last?.cursor === cursor ? last.startMs + RETRY_AFTER_MS - Date.now() : 0;
-    if (waitMs > 0) {
-      await new Promise((resolve) => setTimeout(resolve, waitMs));
-      // Nobody reads the list any more; should it come back, it asks anew.
-      if (container instanceof Node && !container.isConnected) {
-        event.detail.resume();
-        return;
-      }
+    if (last && waitMs > 0) {
+      await resumeLater(container, last, detail, waitMs);
+      return;
     }
-    lastRequests.set(container, { cursor, startMs: Date.now() });
+    const request = { cursor, startMs: Date.now() };
+    lastRequests.set(container, request);
     try {
       await onLoadMore();
-      event.detail.resume();
+      detail.resume();
     } catch (error) {
       console.error("[feed] could not load more", error);
-      setTimeout(event.detail.resume, RETRY_AFTER_MS);
+      await resumeLater(container, request, detail, RETRY_AFTER_MS);
     }
   };
+}
+
+/** The list then asks anew if its end is still in sight, unless it was loaded anew and has asked for more meanwhile. */
+async function resumeLater(
+  container: EventTarget,
+  request: LastRequest,
+  { resume }: LoadMoreDetail,
+  delayMs: number,
+): Promise<void> {
+  await wait(delayMs);
+  if (lastRequests.get(container) === request) resume();
 }

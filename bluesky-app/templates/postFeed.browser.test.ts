@@ -214,4 +214,15 @@ describe("further pages", () => {
     await vi.advanceTimersByTimeAsync(60_000);
     expect(onLoadMore.mock.calls.length).toBeLessThanOrEqual(4);
   });
+
+  it("don't wait for the retry of a failed one once the feed was loaded anew", async () => {
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
+    const onLoadMore = vi.fn(async () => {});
+    drawPage(first, "one", onLoadMore);
+    await frames(8);
+    expect(onLoadMore).toHaveBeenCalledTimes(1);
+    drawPage(first, "two", onLoadMore);
+    await frames(8);
+    expect(onLoadMore).toHaveBeenCalledTimes(2);
+  });
 });

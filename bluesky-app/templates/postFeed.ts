@@ -201,6 +201,7 @@ export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
     return html`<div class="feed">
       <infinite-scroll-container
         lookahead="2500px"
+        page=${feed.cursor ?? nothing}
         ?disabled=${!canLoadMore}
         @load-more=${loadMoreHandler(feed.cursor, onLoadMore)}
       >

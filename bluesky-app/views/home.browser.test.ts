@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { ApiError } from "../api.ts";
+import { makePost } from "../dataLayer/requests/fixture.ts";
 import { frames, makeAccount } from "../templates/testKit.ts";
 import type { FeedGeneratorView, PreferenceRecord } from "../wire.ts";
 import { homeView } from "./home.view.ts";
@@ -27,6 +28,7 @@ const pinning = (...names: string[]): PreferenceRecord[] => [
 ];
 let screen: ShownScreen | undefined;
 afterEach(() => {
+  vi.restoreAllMocks();
   screen?.hide();
   document.body.replaceChildren();
 });
@@ -81,4 +83,25 @@ it("offers a look at the maker of a feed that fails", async () => {
     },
   });
   await vi.waitFor(() => expect(screen?.root.querySelector("main a")?.textContent).toBe("View profile"));
+});
+
+it("draws the posts that fill the window first, and asks for no further page before all stand there", async () => {
+  const idleWork: IdleRequestCallback[] = [];
+  vi.spyOn(window, "requestIdleCallback").mockImplementation((work) => idleWork.push(work));
+  const getFollowingFeed = vi.fn(async ({ cursor }: { cursor: string }) => ({
+    feed: Array.from({ length: 12 }, (_, number) => ({ post: makePost(`anna/${cursor}${number}`) })),
+    cursor: cursor ? null : "more",
+  }));
+  screen = await openScreen(homeView, { api: { getFollowingFeed } });
+  const countPosts = () => screen?.root.querySelectorAll(".feed-item").length;
+  await vi.waitFor(() => expect(countPosts()).toBe(10));
+  await frames(8);
+  expect(getFollowingFeed).toHaveBeenCalledTimes(1);
+  // Left and opened again before there was a quiet moment.
+  screen.hide();
+  screen.show("restore");
+  expect(countPosts()).toBe(10);
+  for (const work of idleWork) work({ didTimeout: false, timeRemaining: () => 10 });
+  await vi.waitFor(() => expect(countPosts()).toBe(24));
+  expect(screen.root.textContent).toContain("End of feed");
 });

@@ -22,7 +22,7 @@ import { showToast } from "../toasts.ts";
 import { raf } from "../utils.ts";
 import type { ScreenCall, ViewContext } from "../viewContext.ts";
 import type { FeedGeneratorView, PostView } from "../wire.ts";
-import { whenIdle } from "./home/idle.ts";
+import { IdleWork } from "./home/idle.ts";
 import { acceptsFeedback, getProxyOf, SeenPostObservers } from "./home/seenPosts.ts";
 import { feedErrorTemplate } from "./shared/feedError.ts";
 import { loadErrorTemplate } from "./shared/loadError.ts";
@@ -30,6 +30,9 @@ import { watchPresence } from "./shared/pagePresence.ts";
 
 const WELCOME_SEEN_KEY = "welcome-modal-seen";
 const MAX_PRELOADED_FEEDS = 5;
+/** They fill the window; the posts below them must not hold them up. */
+const FIRST_POST_COUNT = 10;
+const MAX_REST_DELAY_MS = 200;
 const PAGE_OPTIONS = { limit: FEED_PAGE_SIZE + 1 };
 const TIMELINE: HydratedPinnedItem = {
   type: "timeline",
@@ -42,6 +45,8 @@ class HomeState extends ReactiveStore {
   $isReloadingFeed = new Signal.State(false);
   /** Hidden feeds whose contents are drawn already, so that a change of tab is instant. */
   $materializedFeedUris = new SignalSet<string>();
+  /** Feeds of which more than the first posts are drawn. */
+  $completeFeedUris = new SignalSet<string>();
   $havePinnedItemsFailed = new Signal.State(false);
 }
 
@@ -62,7 +67,8 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
   const state = new HomeState("homeView");
   const feedScrollState = new Map<string, number>();
   const seenPosts = isAuthenticated ? new SeenPostObservers(api) : null;
-  let cancelMaterializing: (() => void) | null = null;
+  const materializing = new IdleWork();
+  const completing = new IdleWork();
   const presence = watchPresence(root);
   let feedUriAtHide: string | null = null;
 
@@ -195,11 +201,12 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
     const { error } = requests.statusStore.$statuses.get(`loadNextFeedPage-${uri}`);
     if (error) return feedErrorTemplate("creator" in item ? item.creator : null);
     const feed = derived.$hydratedFeeds.get(uri);
+    const isComplete = state.$completeFeedUris.has(uri) || (feed?.feed.length ?? 0) <= FIRST_POST_COUNT;
     const currentUser = derived.$currentUser.get();
     const showLessInteractions = derived.$showLessInteractions.get(uri);
-    return guard([item, feed, currentUser, showLessInteractions], () =>
+    return guard([item, feed, isComplete, currentUser, showLessInteractions], () =>
       postFeedTemplate({
-        feed,
+        feed: feed && !isComplete ? { ...feed, feed: feed.feed.slice(0, FIRST_POST_COUNT) } : feed,
         currentUser,
         isAuthenticated,
         feedGenerator: asFeedGenerator(item),
@@ -208,23 +215,32 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
         enableFeedFeedback: acceptsFeedback(item),
         onClickShowLess: (post, feedContext) => void handleShowLess(post, feedContext, item),
         onClickShowMore: (post, feedContext) => handleShowMore(post, feedContext, item),
-        onLoadMore: () => loadPage(uri),
-        showEndMessage: true,
+        onLoadMore: isComplete ? () => loadPage(uri) : undefined,
+        showEndMessage: isComplete,
         pluginService,
       }),
     );
   }
 
   function scheduleMaterializeFeeds(items: readonly HydratedPinnedItem[]): void {
-    if (cancelMaterializing) return;
     const uris = items
       .map(({ uri }) => uri)
       .filter((uri) => !untrack(() => state.$materializedFeedUris.has(uri)));
     if (uris.length === 0) return;
-    cancelMaterializing = whenIdle(() => {
-      cancelMaterializing = null;
+    materializing.schedule(() => {
       for (const uri of uris) state.$materializedFeedUris.add(uri);
     });
+  }
+
+  /** One feed at a time, so that no single frame has to draw them all; the one that is read comes first. */
+  function scheduleCompleteFeeds(feeds: readonly HydratedPinnedItem[], selectedUri: string): void {
+    const isWaiting = (uri: string) =>
+      !state.$completeFeedUris.has(uri) &&
+      (uri === selectedUri || state.$materializedFeedUris.has(uri)) &&
+      derived.$hydratedFeeds.get(uri) !== null;
+    const next = untrack(() => [selectedUri, ...feeds.map(({ uri }) => uri)].find(isWaiting));
+    if (next === undefined) return;
+    completing.schedule(() => state.$completeFeedUris.add(next), { timeoutMs: MAX_REST_DELAY_MS });
   }
 
   function draw(): void {
@@ -271,6 +287,7 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
       </div>`,
       root,
     );
+    scheduleCompleteFeeds(feeds, selectedUri);
     if (!items) return;
     seenPosts?.sync(items);
     seenPosts?.register(root, (feedUri, postUri) =>
@@ -305,8 +322,8 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
   onPageHide(root, () => {
     feedUriAtHide = readSelectedUri();
     seenPosts?.disconnect();
-    cancelMaterializing?.();
-    cancelMaterializing = null;
+    materializing.cancel();
+    completing.cancel();
   });
 
   if (window.location.pathname === "/intent/compose" && isAuthenticated) {

@@ -57,7 +57,11 @@ function listTemplate(
         notificationTemplate(group, row),
       ),
     }));
-    return html`<infinite-scroll-container ?disabled=${!cursor} @load-more=${loadMoreHandler(cursor, onLoadMore)}>
+    return html`<infinite-scroll-container
+      page=${cursor ?? nothing}
+      ?disabled=${!cursor}
+      @load-more=${loadMoreHandler(cursor, onLoadMore)}
+    >
       ${repeat(
         rows,
         ({ key }) => key,
