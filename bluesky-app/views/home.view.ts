@@ -163,9 +163,10 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
   }
   const logFailure = (error: unknown) => console.error("[home] could not load the feed", error);
 
-  async function composePost(): Promise<void> {
+  /** The composer itself tells of a post that could not be sent. */
+  function composePost(): void {
     const currentUser = untrack(() => derived.$currentUser.get());
-    if (currentUser) await postComposerService?.composePost({ currentUser });
+    if (currentUser) void postComposerService?.composePost({ currentUser });
   }
 
   const reportFailedFeedback = (error: unknown) => {
@@ -283,7 +284,7 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
             </div>`,
           )}
         </main>
-        ${derived.$currentUser.get() ? floatingComposeButtonTemplate({ onClick: () => void composePost() }) : nothing}
+        ${derived.$currentUser.get() ? floatingComposeButtonTemplate({ onClick: composePost }) : nothing}
       </div>`,
       root,
     );
@@ -335,6 +336,6 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
     await declarative.ensureCurrentUser();
     if (!presence.isPresent) return;
     window.history.replaceState(null, "", "/");
-    await composePost();
+    composePost();
   }
 }
