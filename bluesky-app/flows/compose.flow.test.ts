@@ -56,6 +56,7 @@ test("a reply with a mention and a link", async () => {
     .getByRole("button", { name: /write your reply/i })
     .first()
     .click();
+  await field(page).waitFor();
   await page.keyboard.type("Ahoy @jonas.te");
   await page.getByRole("option", { name: /Jonas/ }).waitFor();
   await page.keyboard.press("Enter");
@@ -77,6 +78,7 @@ test("a quote of a post, with a picture", async () => {
   const post = page.locator(".large-post");
   await post.getByRole("button", { name: /^Repost or quote/ }).click();
   await page.getByRole("button", { name: "Quote post" }).click();
+  await field(page).waitFor();
   await page.keyboard.type("He does not.");
   await page.locator(".composer-file-input").setInputFiles({
     name: "a.png",
