@@ -22,9 +22,9 @@ import { showToast } from "../toasts.ts";
 import { raf } from "../utils.ts";
 import type { ScreenCall, ViewContext } from "../viewContext.ts";
 import type { FeedGeneratorView, PostView } from "../wire.ts";
-import { IdleWork } from "./home/idle.ts";
 import { acceptsFeedback, getProxyOf, SeenPostObservers } from "./home/seenPosts.ts";
 import { feedErrorTemplate } from "./shared/feedError.ts";
+import { IdleWork } from "./shared/idle.ts";
 import { loadErrorTemplate } from "./shared/loadError.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
 

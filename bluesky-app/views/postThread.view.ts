@@ -2,15 +2,20 @@ import { html, render } from "lit-html";
 import { ApiError } from "../api.ts";
 import { getReplyRootFromPost, isPostView } from "../dataHelpers.ts";
 import type { HydratedThread } from "../dataLayer/derived.ts";
-import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
+import { bindPageTitle, bindToPage, onPageHide, onPageShow, pageEffect } from "../router.ts";
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import type { PostView } from "../wire.ts";
 import { pinFocusedPost } from "./postThread/pinFocusedPost.ts";
 import { type ThreadOptions, threadSkeletonTemplate, threadTemplate } from "./postThread/threadTemplates.ts";
+import { IdleWork } from "./shared/idle.ts";
 import { loadErrorTemplate } from "./shared/loadError.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
+
+/** So many chains of replies are drawn in one go: hundreds would hold up the post that they answer. */
+const CHAINS_AT_ONCE = 20;
+const MAX_CHAINS_DELAY_MS = 200;
 
 interface ShownThread {
   thread: HydratedThread;
@@ -19,6 +24,7 @@ interface ShownThread {
 
 class PostThreadState extends ReactiveStore {
   readonly $postThread: Signal.Computed<ShownThread | null>;
+  $maxChainCount = new Signal.State(CHAINS_AT_ONCE);
 
   constructor(getThread: () => ShownThread | null) {
     super("postThreadView");
@@ -87,6 +93,7 @@ export async function postThreadView({ root, router, params, context }: ScreenCa
     try {
       return threadTemplate({
         ...shown,
+        maxChainCount: state.$maxChainCount.get(),
         postUri,
         currentUser,
         isAuthenticated,
@@ -105,6 +112,17 @@ export async function postThreadView({ root, router, params, context }: ScreenCa
     }
   }
 
+  const drawingChains = new IdleWork();
+  function scheduleMoreChains(): void {
+    const thread = untrack(() => state.$postThread.get()?.thread);
+    const replyCount = (thread && "replies" in thread && thread.replies?.length) || 0;
+    const maxChainCount = untrack(() => state.$maxChainCount.get());
+    if (maxChainCount >= replyCount) return;
+    drawingChains.schedule(() => state.$maxChainCount.set(maxChainCount + CHAINS_AT_ONCE), {
+      timeoutMs: MAX_CHAINS_DELAY_MS,
+    });
+  }
+
   function draw(): void {
     render(
       html`<div id="post-detail-view">
@@ -113,6 +131,7 @@ export async function postThreadView({ root, router, params, context }: ScreenCa
       </div>`,
       root,
     );
+    scheduleMoreChains();
     const isComplete = state.$postThread.get()?.prefill === null;
     if (!isComplete || hasScrolledToLargePost || !root.querySelector(".large-post")) return;
     hasScrolledToLargePost = true;
@@ -132,6 +151,7 @@ export async function postThreadView({ root, router, params, context }: ScreenCa
     });
   }
   pageEffect(root, draw);
+  onPageHide(root, () => drawingChains.cancel());
   onPageShow(root, ({ action, scrollY }) => {
     if (action === "restore") window.scrollTo({ top: scrollY, behavior: "instant" });
     else pin();

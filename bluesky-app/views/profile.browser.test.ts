@@ -68,6 +68,18 @@ test("posts that could not be loaded are asked for again by the next visit, and 
   expect(getAuthorFeed).toHaveBeenCalledTimes(4);
 });
 
+test("a profile that could not be read again is asked for by the next visit", async () => {
+  const getProfile = vi.fn(async () => makeAccount("ann", { displayName: "Ann" }));
+  const dataLayer = makeDataLayer({ getProfile } as unknown as Partial<Api>);
+  await dataLayer.requests.loadDetailedProfile("did:plc:ann");
+  getProfile.mockRejectedValueOnce(new TypeError("offline"));
+  const { show, hide } = await openProfile({}, { getProfile }, { context: { dataLayer } });
+  await vi.waitFor(() => expect(text()).toContain("There was an error loading the profile."));
+  hide();
+  show("restore");
+  await vi.waitFor(() => expect(text()).toContain("Ann"));
+});
+
 test.each([
   [{ error: "AccountTakedown" }, "Account has been suspended"],
   [{ error: "AccountDeactivated" }, "Account is deactivated"],

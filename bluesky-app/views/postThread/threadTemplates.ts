@@ -35,6 +35,8 @@ export interface ThreadOptions extends PostSurroundings {
   thread: HydratedThread;
   /** Where the post is known before its thread: from a feed, or only as the quote of another post. */
   prefill: "post" | "quote" | null;
+  /** How many of the chains of replies to draw for now; what comes after them waits too. */
+  maxChainCount: number;
   onClickReply: () => unknown;
   /** The post is gone for this reader: deleted, hidden, or its author blocked. */
   onLosePost: () => unknown;
@@ -121,11 +123,11 @@ function repliesTemplate(
   mainPost: Post,
   options: ThreadOptions,
 ): TemplateResult {
-  const { isAuthenticated = false } = options;
+  const { isAuthenticated = false, maxChainCount } = options;
   const hiddenReplies = getHiddenReplies(replies);
   const chains = buildReplyChains(replies, { mainPost, isAuthenticated });
   const hasReplies = chains.length > 0 || hiddenReplies.length > 0;
-  const drawnChains = chains.map((posts, position) => ({
+  const drawnChains = chains.slice(0, maxChainCount).map((posts, position) => ({
     key: posts[0]?.uri,
     content: drawWhenChanged(posts[0] ?? posts, [...posts, options.currentUser], () =>
       posts.map((post, index) =>
@@ -143,7 +145,7 @@ function repliesTemplate(
       ({ content }) => html`<div class="post-thread-reply-chain">${content}</div>`,
     )}
     ${
-      hiddenReplies.length > 0
+      hiddenReplies.length > 0 && chains.length <= maxChainCount
         ? html`<hidden-replies-section>
             ${hiddenReplies.map(
               ({ post }) => html`<div class="post-thread-reply-chain">

@@ -117,9 +117,10 @@ export class ProfileLoader {
   /** For a page that is shown again: what failed to load is tried once more, what is there stays. */
   async loadMissingParts(): Promise<void> {
     const { requests, derived } = this.#dataLayer;
-    if (requests.getStatus(`loadDetailedProfile-${this.#did}`).loading) return;
+    const { loading, error } = requests.getStatus(`loadDetailedProfile-${this.#did}`);
+    if (loading) return;
     const profile = this.#profile;
-    if (!profile) {
+    if (!profile || error) {
       await this.loadPage();
       return;
     }

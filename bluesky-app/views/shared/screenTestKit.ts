@@ -34,7 +34,7 @@ export async function openScreen(
     api,
     auth: { requireAuth: async () => {} },
     dataLayer: makeDataLayer(api, { preferences }),
-    pluginService: { ...makePluginService(), isPreviewMode: () => false },
+    pluginService: { ...makePluginService(), isPreviewMode: false },
     interactionHandlers: { postInteractionHandler: {}, profileInteractionHandler: {} },
     ...context,
   } as unknown as ViewContext;
