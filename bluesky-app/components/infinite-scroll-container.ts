@@ -3,6 +3,8 @@ import { Component, getChildrenFragment } from "./component.ts";
 export interface LoadMoreDetail {
   /** Lets the container ask for the next page; not called when the list is complete. */
   resume: () => void;
+  /** The page that comes next, by the attribute `page`, is the one that was asked for last time. */
+  isRepeated: boolean;
 }
 
 /** Asks its owner for more content when the reader comes near the end of a list, or its top when inverted. */
@@ -13,6 +15,7 @@ export class InfiniteScrollContainer extends Component {
   #watcher: IntersectionObserver | null = null;
   #frame = 0;
   #isUnanswered = false;
+  #hasAskedForPage = false;
 
   connectedCallback(): void {
     if (!this.isConnected) return;
@@ -28,9 +31,10 @@ export class InfiniteScrollContainer extends Component {
   }
 
   attributeChangedCallback(name: string, before: string | null, after: string | null): void {
-    if (name === "page" && before !== after && this.#isUnanswered) {
+    if (name === "page" && before !== after) {
+      this.#hasAskedForPage = false;
+      if (this.#isUnanswered) this.#watchOnNextFrame();
       this.#isUnanswered = false;
-      this.#watchOnNextFrame();
     }
     if (name !== "disabled" || !this.#sentinel || (before === null) === (after === null)) return;
     if (after === null) {
@@ -86,7 +90,9 @@ export class InfiniteScrollContainer extends Component {
       this.#isUnanswered = false;
       if (this.isConnected) this.#watchOnNextFrame();
     };
-    this.dispatchEvent(new CustomEvent<LoadMoreDetail>("load-more", { detail: { resume } }));
+    const isRepeated = this.#hasAskedForPage;
+    this.#hasAskedForPage = true;
+    this.dispatchEvent(new CustomEvent<LoadMoreDetail>("load-more", { detail: { resume, isRepeated } }));
   }
 }
 InfiniteScrollContainer.register();

@@ -4,14 +4,13 @@ import { wait } from "../utils.ts";
 const RETRY_AFTER_MS = 10_000;
 
 interface LastRequest {
-  cursor: unknown;
   startMs: number;
 }
 const lastRequests = new WeakMap<EventTarget, LastRequest>();
 
 /**
  * Answers "load-more" of an endless list. A page that could not be loaded is asked for again, but not before ten
- * seconds have passed: a list whose end stays in sight would otherwise ask without a pause.
+ * seconds have passed: a list whose end stays in sight would otherwise ask without a pause. The list's attribute `page` has to name the cursor.
  */
 export function loadMoreHandler(
   cursor: string | null | undefined,
@@ -20,12 +19,12 @@ export function loadMoreHandler(
   return async ({ currentTarget: container, detail }) => {
     if (!cursor || !onLoadMore || !container) return;
     const last = lastRequests.get(container);
-    const waitMs = last?.cursor === cursor ? last.startMs + RETRY_AFTER_MS - Date.now() : 0;
+    const waitMs = last && detail.isRepeated ? last.startMs + RETRY_AFTER_MS - Date.now() : 0;
     if (last && waitMs > 0) {
       await resumeLater(container, last, detail, waitMs);
       return;
     }
-    const request = { cursor, startMs: Date.now() };
+    const request = { startMs: Date.now() };
     lastRequests.set(container, request);
     try {
       await onLoadMore();

@@ -224,5 +224,9 @@ describe("further pages", () => {
     drawPage(first, "two", onLoadMore);
     await frames(8);
     expect(onLoadMore).toHaveBeenCalledTimes(2);
+    // The first page of a feed that has nothing new ends where it did before.
+    drawPage(first, "one", onLoadMore);
+    await frames(8);
+    expect(onLoadMore).toHaveBeenCalledTimes(3);
   });
 });

@@ -87,7 +87,7 @@ it("loads again for a reader near the top, and leaves one further down alone", a
     window.scrollTo(0, offset);
     screen.show("restore");
     await frames();
-    expect(getNotifications).toHaveBeenCalledTimes(requests);
+    expect(pagesAsked().filter((page) => page === "all ")).toHaveLength(requests);
     expect(window.scrollY).toBe(requests ? 0 : offset);
   }
 });
