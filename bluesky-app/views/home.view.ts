@@ -19,7 +19,7 @@ import { headerTemplate } from "../templates/header.ts";
 import { hashtagIconTemplate } from "../templates/icons.ts";
 import { postFeedTemplate } from "../templates/postFeed.ts";
 import { showToast } from "../toasts.ts";
-import { raf } from "../utils.ts";
+import { classnames, raf } from "../utils.ts";
 import type { ScreenCall, ViewContext } from "../viewContext.ts";
 import type { FeedGeneratorView, PostView } from "../wire.ts";
 import { acceptsFeedback, getProxyOf, SeenPostObservers } from "./home/seenPosts.ts";
@@ -196,13 +196,17 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
       .then(() => showToast("Feedback sent to feed operator"), reportFailedFeedback);
   }
 
+  const isDrawnWhole = (uri: string) =>
+    state.$completeFeedUris.has(uri) ||
+    (derived.$hydratedFeeds.get(uri)?.feed.length ?? 0) <= FIRST_POST_COUNT;
+
   /** Drawn anew only when something of this feed has changed: a like in one must not cost a look at all others. */
   function feedContentsTemplate(item: HydratedPinnedItem): unknown {
     const { uri } = item;
     const { error } = requests.statusStore.$statuses.get(`loadNextFeedPage-${uri}`);
     if (error) return feedErrorTemplate("creator" in item ? item.creator : null);
     const feed = derived.$hydratedFeeds.get(uri);
-    const isComplete = state.$completeFeedUris.has(uri) || (feed?.feed.length ?? 0) <= FIRST_POST_COUNT;
+    const isComplete = isDrawnWhole(uri);
     const currentUser = derived.$currentUser.get();
     const showLessInteractions = derived.$showLessInteractions.get(uri);
     return guard([item, feed, isComplete, currentUser, showLessInteractions], () =>
@@ -275,7 +279,10 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
           ${repeat(
             feeds,
             ({ uri }) => uri,
-            (item) => html`<div class="feed-container" ?hidden=${item.uri !== selectedUri}>
+            (item) => html`<div
+              class=${classnames("feed-container", { unfinished: item.uri === selectedUri && !isDrawnWhole(item.uri) })}
+              ?hidden=${item.uri !== selectedUri}
+            >
               ${
                 item.uri === selectedUri || state.$materializedFeedUris.has(item.uri)
                   ? feedContentsTemplate(item)
