@@ -46,6 +46,12 @@ export async function closeWithAnimation(dialog: HTMLDialogElement): Promise<voi
 export const isBackdropClick = (event: MouseEvent): boolean =>
   event.target === event.currentTarget && event.detail < 2;
 
+/** Whether this happened beside the sheet, and not between the things on it, where a sheet is its own target too. */
+export function isBesideSheet({ target, clientX, clientY }: MouseEvent, sheet: HTMLElement): boolean {
+  const { left, right, top, bottom } = sheet.getBoundingClientRect();
+  return target === sheet && (clientX < left || clientX > right || clientY < top || clientY > bottom);
+}
+
 function isTextField(target: EventTarget | null): boolean {
   return (
     target instanceof HTMLInputElement ||

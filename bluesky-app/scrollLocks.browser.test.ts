@@ -69,6 +69,12 @@ test("a page whose content has a padding does not jump", () => {
   expect(element("#post").getBoundingClientRect().top).toBeCloseTo(topOfPost, 0);
 });
 
+test("a dialog in a page without a header keeps its own in place", () => {
+  showPage(`<dialog open><header id="own"></header></dialog><main>${POSTS}</main>`);
+  locks.acquire();
+  expect(element("#own").classList).not.toContain("scroll-lock-pinned");
+});
+
 test("a tab bar that is stuck at the top is pinned in place of the header that scrolled away", () => {
   showPage(`<header style="position: static"></header>
     <main><div style="height: 300px"></div><div data-scroll-lock-sticky></div>${POSTS}</main>`);

@@ -19,7 +19,8 @@ interface LockedContainer {
 function getHeaderElement(container: HTMLElement): HTMLElement | null {
   const sticky = container.querySelector<HTMLElement>("[data-scroll-lock-sticky]");
   if (sticky && sticky.getBoundingClientRect().top <= 0) return sticky;
-  return container.querySelector("header");
+  // A dialog that stands in the page may have a header of its own.
+  return [...container.querySelectorAll("header")].find((header) => !header.closest("dialog")) ?? null;
 }
 
 const heightOf = (element: HTMLElement | null): number => element?.getBoundingClientRect().height ?? 0;

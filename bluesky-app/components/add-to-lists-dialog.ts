@@ -31,13 +31,11 @@ export class AddToListsDialog extends SheetElement {
   > | null = null;
   protected readonly closingEvent = "dialog-closed";
   readonly #store = new AddToListsStore("add-to-lists-dialog");
-  #hasBegun = false;
+  #loading: Promise<void> | null = null;
 
   override connectedCallback(): void {
     super.connectedCallback();
-    if (this.#hasBegun || !this.isConnected) return;
-    this.#hasBegun = true;
-    void this._load();
+    if (!this.#loading && this.isConnected) void this._load();
   }
 
   protected override getDragOptions(): Partial<DragToDismissOptions> {
@@ -50,7 +48,12 @@ export class AddToListsDialog extends SheetElement {
     }
   }
 
-  async _load(): Promise<void> {
+  _load(): Promise<void> {
+    this.#loading = this.#loadAnew();
+    return this.#loading;
+  }
+
+  async #loadAnew(): Promise<void> {
     const { $loadError } = this.#store;
     $loadError.set(null);
     try {
@@ -79,6 +82,12 @@ export class AddToListsDialog extends SheetElement {
     if (!profile || untrack(() => $pendingByListUri.has(list.uri))) return;
     $pendingByListUri.add(list.uri);
     try {
+      // The rows of an earlier visit can be out of date, and an answer still on its way would undo the change.
+      await this.#loading;
+      const latest = untrack(() => this.#getLists())?.listsWithMembership.find(
+        (entry) => entry.list.uri === list.uri,
+      );
+      if (latest && Boolean(latest.listItem) !== Boolean(listItem)) return;
       if (listItem) await handler?.handleRemoveFromList(profile, list, listItem.uri);
       else await handler?.handleAddToList(profile, list);
     } catch {

@@ -208,7 +208,7 @@ export abstract class FormSheet extends SheetElement {
         </header>
         <div class="form-dialog-body">
           ${this.#cropping ? cropperTemplate(this.#cropping) : this.fieldsTemplate()}
-          <div role="alert">${this.#error ? html`<p class="inline-error">${this.#error}</p>` : nothing}</div>
+          <div role="alert">${this.#error && !isCropping ? html`<p class="inline-error">${this.#error}</p>` : nothing}</div>
         </div>
         <input
           type="file"
@@ -403,9 +403,11 @@ export abstract class FormSheet extends SheetElement {
     console.error(log, error);
     const text = this.getFailureText();
     this.isSaving = false;
-    if (this.#isOpen) {
+    if (this.#isOpen && this.isConnected) {
       this.#error = text;
       this.draw();
+      this.regainFocus(".form-dialog-header .primary-button");
+      this.dialog.querySelector(".inline-error")?.scrollIntoView({ block: "nearest" });
     } else showToast(text, { style: "error" });
   }
 }

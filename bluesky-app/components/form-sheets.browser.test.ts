@@ -110,8 +110,13 @@ test("however often Escape is pressed, what was typed stays until it is discarde
   await vi.waitFor(() => expect(sheet.isConnected).toBe(false));
 });
 
-test("without a change a click beside the sheet closes it", async () => {
+test("without a change a click beside the sheet closes it, and one between its fields does not", async () => {
   const sheet = openProfileEditor();
+  const { left, top } = sheet.dialog.getBoundingClientRect();
+  const between = { clientX: left + 5, clientY: top + 5, bubbles: true };
+  sheet.dialog.dispatchEvent(new PointerEvent("pointerdown", between));
+  sheet.dialog.dispatchEvent(new MouseEvent("click", between));
+  expect(sheet.dialog.dataset.closing).toBeUndefined();
   await userEvent.click(sheet.dialog, { position: { x: -20, y: 50 } });
   await vi.waitFor(() => expect(sheet.isConnected).toBe(false));
 });
@@ -145,6 +150,7 @@ test("a framed photo reaches the opener as small as servers want it, and a refus
   errorCallback(new Error("offline"));
   await expect.element(page.getByText("Failed to save profile. Please try again.")).toBeVisible();
   await expect.element(field("Description")).toHaveValue("Counts terns");
+  expect(document.activeElement).toBe(button("Save").element());
   const second = nextDetail<ProfileSaveDetail>(sheet, "profile-save");
   await userEvent.click(button("Save"));
   (await second).successCallback();

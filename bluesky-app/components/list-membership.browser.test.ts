@@ -87,6 +87,27 @@ test("an account goes on a list with one press, however often it is pressed, and
   expect(creators).toEqual(["User list by you", "Moderation list by @aiko.example"]);
 });
 
+test("a press on a row of an earlier visit waits for the lists as they are now", async () => {
+  const createListItemRecord = vi.fn(async () => ({ uri: itemUri("second") }));
+  let answer: (page: object) => void = () => {};
+  const dialog = openAddToLists({
+    getListsWithMembership: () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+    createListItemRecord,
+  });
+  const jonas = makeAccount("jonas");
+  dialog.dataLayer?.dataStore.$listsWithMembershipByActor.set(jonas.did, {
+    listsWithMembership: [makeEntry(MAKERS)],
+    cursor: null,
+  });
+  await userEvent.click(button("Add Makers"));
+  answer({ listsWithMembership: [makeEntry(MAKERS, jonas)] });
+  await expect.element(button("Remove Makers")).toHaveAttribute("aria-disabled", "false");
+  expect(createListItemRecord).not.toHaveBeenCalled();
+});
+
 test("lists that cannot be loaded say why and can be asked for again; further pages wait before they try", async () => {
   const getListsWithMembership = vi
     .fn()

@@ -111,6 +111,7 @@ export class PostNotificationsDialog extends SheetElement {
         this.#isSaving = false;
         this.#error = message || "Please try again.";
         this.draw();
+        this.regainFocus(".primary-button");
       },
     };
     this.dispatchEvent(new CustomEvent("save-subscription", { detail }));

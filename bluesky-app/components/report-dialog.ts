@@ -259,6 +259,7 @@ export class ReportDialog extends SheetElement {
       this.#isSubmitting = false;
       this.#error = "Something went wrong. Please try again.";
       this.draw();
+      this.regainFocus(".primary-button");
     };
     let reasonType: string;
     try {

@@ -1,4 +1,4 @@
-import { closeWithAnimation, isBackdropClick } from "../dialogHelpers.ts";
+import { closeWithAnimation, isBackdropClick, isBesideSheet } from "../dialogHelpers.ts";
 import { type DragToDismissOptions, enableDragToDismiss } from "../dragHelpers.ts";
 import { trackKeyboardInset } from "../keyboardInset.ts";
 import { type ScrollLockLease, scrollLocks } from "../scrollLocks.ts";
@@ -46,11 +46,11 @@ export abstract class SheetElement extends Component {
     const { dialog } = this;
     dialog.classList.add("bottom-sheet");
     dialog.addEventListener("pointerdown", (event) => {
-      this.#pressBeganInside = event.target !== dialog;
+      this.#pressBeganInside = !isBesideSheet(event, dialog);
     });
     dialog.addEventListener("click", (event) => {
       // Text marked up to beyond the edge ends in a click that looks like one beside the sheet.
-      if (isBackdropClick(event) && !this.#pressBeganInside) this.dismiss();
+      if (isBackdropClick(event) && isBesideSheet(event, dialog) && !this.#pressBeganInside) this.dismiss();
       this.#pressBeganInside = false;
     });
     dialog.addEventListener("cancel", (event) => {
@@ -89,6 +89,12 @@ export abstract class SheetElement extends Component {
 
   close(): Promise<void> {
     return closeWithAnimation(this.dialog);
+  }
+
+  /** A button that was disabled while its work ran has lost the focus; the keyboard goes on from there. */
+  protected regainFocus(selector: string): void {
+    if (this.contains(document.activeElement)) return;
+    this.dialog.querySelector<HTMLElement>(selector)?.focus({ preventScroll: true });
   }
 
   #letGo(): void {

@@ -1,5 +1,5 @@
 import { render } from "lit-html";
-import { closeWithAnimation, isBackdropClick } from "../dialogHelpers.ts";
+import { closeWithAnimation, isBackdropClick, isBesideSheet } from "../dialogHelpers.ts";
 import { enableDragToDismiss } from "../dragHelpers.ts";
 import { scrollLocks } from "../scrollLocks.ts";
 
@@ -108,7 +108,7 @@ export class Modal<Options extends object = object, Result = void> {
     update();
 
     dialog.addEventListener("click", (event) => {
-      if (isBackdropClick(event)) dismissIfAllowed();
+      if (isBackdropClick(event) && isBesideSheet(event, dialog)) dismissIfAllowed();
     });
     dialog.addEventListener("cancel", (event) => {
       if (event.target !== dialog) return;
