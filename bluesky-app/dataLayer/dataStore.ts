@@ -1,4 +1,4 @@
-import { embedViewRecordToPostView, getQuotedPost } from "../dataHelpers.ts";
+import { embedViewRecordToPostView, getQuotedPost, isEmptyPost } from "../dataHelpers.ts";
 import { ReactiveStore, Signal, SignalMap, untrack } from "../signals.ts";
 import type {
   BookmarkView,
@@ -31,6 +31,7 @@ import type {
   TrendView,
   UnavailablePost,
 } from "../wire.ts";
+import { RecentChanges } from "./recentChanges.ts";
 import type { SessionState } from "./sessionState.ts";
 
 /** Results of a search, later pages appended; `cursor` asks for the next one. */
@@ -38,6 +39,11 @@ export type SearchResults<ItemKey extends string, Item> = { [K in ItemKey]: Item
   cursor?: string | null;
 };
 export type ActorSearchResults = SearchResults<"actors", Profile>;
+
+/** Any view of an account: its profile, or the author of a post. */
+export type AccountView = Pick<Profile, "viewer" | "followersCount">;
+export type PostChange = (post: PostView) => PostView;
+export type AccountChange = <View extends AccountView>(view: View) => View;
 
 type Cell<T> = Signal.State<T | null>;
 function emptyCell<T>(): Cell<T> {
@@ -138,6 +144,11 @@ export class DataStore extends ReactiveStore {
   // By invite code.
   readonly $joinLinkPreviewsByCode: SignalMap<string, JoinLinkPreview>;
 
+  /** By post URI. What the user has just done with a post holds against answers that don't know of it yet. */
+  readonly recentPostChanges = new RecentChanges<PostChange>();
+  /** The same for accounts, by DID. */
+  readonly recentAccountChanges = new RecentChanges<AccountChange>();
+
   constructor(sessionState: SessionState) {
     super("dataStore");
     this.$currentUser = emptyCell();
@@ -209,7 +220,7 @@ export class DataStore extends ReactiveStore {
   setPosts(posts: readonly Post[]): void {
     const quotedUris = new Set<string>();
     for (const post of posts) {
-      this.$posts.set(post.uri, post);
+      this.$posts.set(post.uri, this.#withRecentChanges(post));
       this.$embeddedPosts.delete(post.uri);
       this.#setQuotedPosts(post, quotedUris);
     }
@@ -226,12 +237,33 @@ export class DataStore extends ReactiveStore {
     }
   }
 
+  #withRecentChanges(post: Post): Post {
+    if (isEmptyPost(post)) return post;
+    const changed = this.recentPostChanges.of(post.uri).reduce((view, apply) => apply(view), post);
+    const { author } = changed;
+    const changedAuthor = author && this.#withRecentAccountChanges(author.did, author);
+    return changedAuthor === author ? changed : { ...changed, author: changedAuthor };
+  }
+
+  #withRecentAccountChanges<View extends AccountView>(did: string, view: View): View {
+    return this.recentAccountChanges.of(did).reduce((latest, apply) => apply(latest), view);
+  }
+
   #isStored(postUri: string): boolean {
     return untrack(() => this.$posts.has(postUri));
   }
 
   setProfiles(profiles: readonly Profile[]): void {
-    for (const profile of profiles) this.$profiles.set(profile.did, profile);
+    for (const profile of profiles) {
+      this.$profiles.set(profile.did, this.#withRecentAccountChanges(profile.did, profile));
+    }
+  }
+
+  /** Under the name by which it was asked for. */
+  setDetailedProfile(did: string, profile: Profile): void {
+    const latest = this.#withRecentAccountChanges(profile.did, profile);
+    this.$profiles.set(did, latest);
+    this.$detailedProfiles.set(did, latest);
   }
 
   /** Stores a conversation and keeps the loaded conversation lists in step. */

@@ -11,7 +11,10 @@ const recordUri = "at://did:plc:me/collection/1";
 beforeEach(() => {
   vi.spyOn(console, "error").mockImplementation(() => {});
 });
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 /** Every server call waits until the test releases it, and is noted when it is made. */
 function setUp() {
@@ -142,6 +145,32 @@ describe.each([
     await another;
     expect(dataStore.$posts.get(uncounted.uri)).toMatchObject({ viewer: { [viewer]: expect.anything() } });
     expect(dataStore.$posts.get(uncounted.uri)).not.toHaveProperty(count);
+  });
+
+  it("holds for a while against answers that don't know of it yet, and so does its removal", async () => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    const { operations, answers, calls, read, dataStore } = setUp();
+    const adding = operations[add](post);
+    answers.release(0, { uri: recordUri });
+    await adding;
+    dataStore.setPosts([post]);
+    expect(look(read())).toEqual([true, 3]);
+    const added = dataStore.$posts.get(post.uri) as PostView;
+    dataStore.setPosts([added]);
+    expect(dataStore.$posts.get(post.uri)).toBe(added);
+
+    const removing = operations[remove](read());
+    answers.release(1, {});
+    await removing;
+    expect(calls).toHaveLength(2);
+    for (const view of [added, post]) {
+      dataStore.setPosts([view]);
+      expect(look(read())).toEqual([false, 2]);
+    }
+    // Later on an answer knows better: the user has other devices.
+    vi.setSystemTime(Date.now() + 20_000);
+    dataStore.setPosts([added]);
+    expect(look(read())).toEqual([true, 3]);
   });
 });
 

@@ -52,14 +52,17 @@ export function createPostMutations(deps: MutationDeps) {
     value: string | boolean | undefined,
     count: RelationCount,
   ): void {
+    const update = (view: PostView): PostView => {
+      if (Boolean(view.viewer?.[relation]) === Boolean(value)) return view;
+      const viewer = { ...view.viewer, [relation]: value };
+      return { ...view, ...changeCount(view, count, value ? 1 : -1), viewer };
+    };
+    dataStore.recentPostChanges.add(post.uri, update);
     const latest = untrack(() => $posts.get(post.uri)) ?? withoutClientMarks(post);
     // A deleted post stays deleted.
-    if (isEmptyPost(latest) || Boolean(latest.viewer?.[relation]) === Boolean(value)) return;
-    $posts.set(post.uri, {
-      ...latest,
-      ...changeCount(latest, count, value ? 1 : -1),
-      viewer: { ...latest.viewer, [relation]: value },
-    });
+    if (isEmptyPost(latest)) return;
+    const updated = update(latest);
+    if (updated !== latest) $posts.set(post.uri, updated);
   }
 
   function changeOwnFeed(

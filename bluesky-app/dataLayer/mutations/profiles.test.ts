@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { createNotFoundPost } from "../../dataHelpers.ts";
-import type { Profile, ProfileView } from "../../wire.ts";
+import type { PostView, Profile, ProfileView } from "../../wire.ts";
 import { HeldAnswers, makePost, makeProfile, settle } from "../requests/fixture.ts";
 import { setUpMutations } from "./fixture.ts";
 import { createProfileMutations } from "./profiles.ts";
@@ -82,6 +82,24 @@ describe("following", () => {
     await unfollowing;
     expect([read(), deleted, countPatches()]).toEqual([[10, false], [], 0]);
   });
+
+  it("holds against answers that don't know of it yet, and so does unfollowing", async () => {
+    const { operations, follows, read, dataStore, patchStore } = setUp();
+    const authorOf = (name: string) => (dataStore.$posts.get(makePost(name).uri) as PostView).author;
+    const following = operations.followProfile(profile);
+    follows.release(0, { uri: followUri("1") });
+    await following;
+    dataStore.setDetailedProfile(did, profile);
+    dataStore.setPosts([makePost("a/2")]);
+    expect([read(), authorOf("a/2").viewer?.following]).toEqual([[11, true], followUri("1")]);
+
+    const followed = patchStore.$patchedDetailedProfiles.get(did) as Profile;
+    await operations.unfollowProfile(followed);
+    dataStore.setDetailedProfile(did, followed);
+    dataStore.setProfiles([followed]);
+    dataStore.setPosts([makePost("a/2", { author: { ...authorOf("a/2"), viewer: followed.viewer ?? {} } })]);
+    expect([read(), authorOf("a/2").viewer?.following]).toEqual([[10, false], undefined]);
+  });
 });
 
 describe("muting and blocking", () => {
@@ -132,6 +150,19 @@ describe("muting and blocking", () => {
     setup.dataStore.setProfiles([muted]);
     await expect(createProfileMutations(setup).unmuteProfile(muted)).rejects.toThrow("moderation list");
     expect([setup.patchStore.$patchedProfiles.get(did), setup.countPatches()]).toEqual([muted, 0]);
+  });
+
+  it("is not called unmuted when a moderation list mutes it right afterwards", async () => {
+    const setup = setUpMutations({ api: { unmuteActor: async () => {} } });
+    const muted: Profile = { ...profile, viewer: { muted: true } };
+    setup.dataStore.setProfiles([muted]);
+    await createProfileMutations(setup).unmuteProfile(muted);
+    setup.dataStore.setProfiles([muted]);
+    expect(setup.dataStore.$profiles.get(did)?.viewer?.muted).toBe(false);
+    const mutedByList = { uri: "at://list", cid: "", name: "Spam", purpose: "app.bsky.graph.defs#modlist" };
+    const mutedAnew = { ...profile, viewer: { muted: true, mutedByList } } as Profile;
+    setup.dataStore.setProfiles([mutedAnew]);
+    expect(setup.dataStore.$profiles.get(did)).toBe(mutedAnew);
   });
 
   it("can't lift a block that a moderation list made", async () => {

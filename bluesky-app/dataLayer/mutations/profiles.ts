@@ -1,5 +1,6 @@
 import { untrack } from "../../signals.ts";
 import type { Profile } from "../../wire.ts";
+import type { AccountView } from "../dataStore.ts";
 import { type ActivitySubscription, changeCount, isFakeUri, type ProfilePatch } from "../patches.ts";
 import {
   changeCell,
@@ -41,12 +42,16 @@ export function createProfileMutations(deps: MutationDeps) {
   /** Writes a confirmed relation to every view of the account, its posts' authors included. */
   function storeRelation(profile: Profile, change: RelationChange): void {
     const { viewer, isMissingIn = () => true, followersCountBy } = change;
-    const update = <T extends { viewer?: Viewer; followersCount?: number }>(view: T): T => {
+    const update = <View extends AccountView>(view: View): View => {
       if (!isMissingIn(view.viewer)) return view;
       const counts = followersCountBy ? changeCount(view, "followersCount", followersCountBy) : {};
       return { ...view, ...counts, viewer: { ...view.viewer, ...viewer } };
     };
     const { did } = profile;
+    // The lists that mute or block the account may have changed since: only the answer knows.
+    dataStore.recentAccountChanges.add(did, (view) =>
+      view.viewer?.mutedByList || view.viewer?.blockingByList ? view : update(view),
+    );
     const latest = untrack(() => $profiles.get(did)) ?? withoutClientMarks(profile);
     $profiles.set(did, update(latest));
     changeEntry($detailedProfiles, did, update);

@@ -32,8 +32,7 @@ export async function loadDetailedProfile(requests: Requests, did: string): Prom
   const { api, dataStore } = requests;
   const labelers = await requests.requireLabelers();
   const profile = await api.getProfile(did, { labelers });
-  dataStore.$profiles.set(did, profile);
-  dataStore.$detailedProfiles.set(did, profile);
+  dataStore.setDetailedProfile(did, profile);
 }
 
 export async function loadDetailedProfiles(requests: Requests, dids: string[]): Promise<void> {
@@ -41,8 +40,7 @@ export async function loadDetailedProfiles(requests: Requests, dids: string[]): 
   const { api, dataStore } = requests;
   const labelers = await requests.requireLabelers();
   for (const profile of await api.getProfiles(dids, { labelers })) {
-    dataStore.$profiles.set(profile.did, profile);
-    dataStore.$detailedProfiles.set(profile.did, profile);
+    dataStore.setDetailedProfile(profile.did, profile);
   }
 }
 
