@@ -53,3 +53,19 @@ test("a pair made because the database is out of reach is known as a stand-in", 
     (await loadOrGenerateDPoPKeypair(() => ({ get: async () => undefined, put: fail }))).isStandIn,
   ).toBeFalsy();
 });
+
+test("two tabs that open at once on a first visit end up with the same pair", async () => {
+  let stored: DPoPKeypair | undefined;
+  const openStore = () => ({
+    get: async () => stored,
+    put: async (keypair: DPoPKeypair) => {
+      stored = keypair;
+    },
+  });
+  const [first, second] = await Promise.all([
+    loadOrGenerateDPoPKeypair(openStore),
+    loadOrGenerateDPoPKeypair(openStore),
+  ]);
+  expect(second.publicJwk).toEqual(first.publicJwk);
+  expect(stored?.publicJwk).toEqual(first.publicJwk);
+});

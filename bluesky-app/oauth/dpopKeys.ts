@@ -1,4 +1,5 @@
 import { KVIndexedDB } from "../utils.ts";
+import { withTabLock } from "./tabLock.ts";
 
 const LEGACY_KEYPAIR_KEY = "dpop_keypair";
 const RECORD_KEY = "keypair";
@@ -84,12 +85,17 @@ export async function loadOrGenerateDPoPKeypair(
     console.warn("oauth: failed to read DPoP keypair from storage", error);
   }
 
-  const keypair = await generateKeypair();
-  try {
-    await keyStore.put(keypair);
-  } catch (error) {
-    console.warn("oauth: failed to persist DPoP keypair", error);
-    if (!couldRead) keypair.isStandIn = true;
-  }
-  return keypair;
+  return withTabLock("oauth-dpop-keypair", async () => {
+    // Two tabs of a first visit have to end up with the same pair.
+    const madeMeanwhile = await keyStore.get().catch(() => undefined);
+    if (madeMeanwhile) return madeMeanwhile;
+    const keypair = await generateKeypair();
+    try {
+      await keyStore.put(keypair);
+    } catch (error) {
+      console.warn("oauth: failed to persist DPoP keypair", error);
+      if (!couldRead) keypair.isStandIn = true;
+    }
+    return keypair;
+  });
 }
