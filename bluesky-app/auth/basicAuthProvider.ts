@@ -28,7 +28,7 @@ export class BasicAuthProvider implements AuthProvider {
     return did && this.#session?.did !== did ? null : this.#session;
   }
 
-  async login({ handle, password }: LoginArgs): Promise<BasicAuthSession> {
+  async login({ handle, password, signal }: LoginArgs): Promise<BasicAuthSession> {
     const pds = await getServiceEndpointForHandle(handle, this.#identityResolver);
     const response = await fetchFromServer(
       `${pds.replace(/\/$/, "")}/xrpc/com.atproto.server.createSession`,
@@ -42,6 +42,7 @@ export class BasicAuthProvider implements AuthProvider {
       throw new LoginFailedError(response.status, readReason(await response.json().catch(() => null)));
     }
     const { accessJwt, refreshJwt }: { accessJwt: string; refreshJwt: string } = await response.json();
+    signal?.throwIfAborted();
     const session = new BasicAuthSession(accessJwt, refreshJwt);
     this.#session = session;
     this.#isLoaded = true;

@@ -36,7 +36,7 @@ export class OAuthProvider implements AuthProvider {
     return session;
   }
 
-  async login({ handle, returnTo }: LoginArgs): Promise<never> {
+  async login({ handle, returnTo, signal }: LoginArgs): Promise<never> {
     const client = await this.getClient();
     let url: string;
     try {
@@ -49,6 +49,7 @@ export class OAuthProvider implements AuthProvider {
       if (error instanceof InvalidAuthUrlError) throw new AuthError(error);
       throw error;
     }
+    signal?.throwIfAborted();
     return leaveTo(url);
   }
 

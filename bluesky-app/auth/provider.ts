@@ -27,6 +27,8 @@ export interface LoginArgs {
   password?: string;
   /** For OAuth: the path to show after signing in. */
   returnTo?: string | null;
+  /** Aborted when nobody waits for the sign-in any more: it then changes nothing and leads nowhere. */
+  signal?: AbortSignal;
 }
 
 /** One way of signing in. What a provider leaves out, it doesn't support. */

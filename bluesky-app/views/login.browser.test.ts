@@ -90,7 +90,9 @@ test("a refused sign-in says why and leaves the form ready for the next attempt"
   await page.getByLabelText("Password").fill("right");
   await userEvent.keyboard("{Enter}");
   await vi.waitFor(() => expect(redirectTo).toHaveBeenCalledWith("/notifications"));
-  expect(login).toHaveBeenLastCalledWith({ handle: "ana.example.com", password: "right" });
+  expect(login).toHaveBeenLastCalledWith(
+    expect.objectContaining({ handle: "ana.example.com", password: "right" }),
+  );
   await expect.element(nextButton()).toBeDisabled();
 });
 
@@ -102,7 +104,9 @@ test.each([
 ])("%j signs in as %j", async (typed, handle) => {
   const { login } = await open({ accounts: [], query: { returnTo: "//evil.example" } });
   await signIn(typed);
-  await vi.waitFor(() => expect(login).toHaveBeenCalledWith({ handle, returnTo: null }));
+  await vi.waitFor(() =>
+    expect(login).toHaveBeenCalledWith(expect.objectContaining({ handle, returnTo: null })),
+  );
 });
 
 test("a custom App View needs its services, and is kept whether or not the sign-in works", async () => {
@@ -162,7 +166,9 @@ test("accounts of this device: switch, sign in again, continue", async () => {
   login.mockRejectedValue(new Error("no"));
   const signInAgain = async (name: string, handle: string) => {
     await page.getByRole("button", { name }).click();
-    await vi.waitFor(() => expect(login).toHaveBeenLastCalledWith({ handle, returnTo: null }));
+    await vi.waitFor(() =>
+      expect(login).toHaveBeenLastCalledWith(expect.objectContaining({ handle, returnTo: null })),
+    );
     await expect.element(page.getByRole("button", { name })).toBeEnabled();
   };
   await signInAgain("Sign in as @new.example.com", "new.example.com");
@@ -217,4 +223,24 @@ test("after Back from the authorization server the form works again, and the old
   await vi.waitFor(() => expect(login).toHaveBeenCalledTimes(2));
   await expect.element(alert()).toHaveTextContent("");
   await expect.element(nextButton()).toBeDisabled();
+});
+
+test("a sign-in whose screen was left leads nowhere", async () => {
+  const { root, login } = await open();
+  let succeed = () => {};
+  login.mockImplementationOnce(
+    () =>
+      new Promise((resolve) => {
+        succeed = () => resolve({});
+      }),
+  );
+  await signIn("ana.example.com", "secret");
+  await expect.element(nextButton()).toBeDisabled();
+  root.dispatchEvent(new CustomEvent("page-hide"));
+  expect(login).toHaveBeenCalledWith(
+    expect.objectContaining({ signal: expect.objectContaining({ aborted: true }) }),
+  );
+  succeed();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(redirectTo).not.toHaveBeenCalled();
 });

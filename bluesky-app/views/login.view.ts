@@ -10,7 +10,7 @@ import { type AccountEntry, BasicAuthProvider, getLoginErrorAdvice, getLoginErro
 import { AppViewConfig, DEFAULT_APP_VIEW_CONFIGS, DEFAULT_HANDLE_DOMAIN } from "../config.ts";
 import { hasValidHandle } from "../dataHelpers.ts";
 import { validateReturnToParam } from "../navigation.ts";
-import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
+import { bindPageTitle, bindToPage, onPageHide, onPageShow, pageEffect } from "../router.ts";
 import { raf } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import type { Profile } from "../wire.ts";
@@ -63,8 +63,8 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
   const isAdvancedOpen = getAppViewConfig().id !== AppViewConfig.BLUESKY.id;
   const asksForPassword = auth.provider instanceof BasicAuthProvider;
   const hasManyAccounts = auth.supportsMultipleAccounts();
-  /** Grows when the browser brings this page back: what began before it left no longer concerns the user. */
-  let visit = 0;
+  /** What began before the user left this screen, or the browser left this page, no longer concerns them. */
+  let visit = new AbortController();
 
   const isListVisible = () =>
     !state.$forceShowForm.get() && hasManyAccounts && state.$savedAccounts.get().length > 0;
@@ -100,17 +100,17 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
       return;
     }
     state.$loading.set(true);
-    const startedOn = visit;
+    const { signal } = visit;
     const typed = String(form.get("handle") ?? "");
     try {
       setAppViewConfig(config);
       const handle = completeHandle(typed);
       const returnTo = getCurrentReturnTo();
-      const secret = { handle, password: String(form.get("password") ?? "") };
-      await auth.login(asksForPassword ? secret : { handle, returnTo });
-      if (startedOn === visit) await redirectTo(returnTo ?? "/");
+      const secret = { handle, password: String(form.get("password") ?? ""), signal };
+      await auth.login(asksForPassword ? secret : { handle, returnTo, signal });
+      if (!signal.aborted) await redirectTo(returnTo ?? "/");
     } catch (error) {
-      if (startedOn !== visit) return;
+      if (signal.aborted) return;
       showError(getLoginErrorMessage(error), getLoginErrorAdvice(error, typed));
       state.$loading.set(false);
     }
@@ -124,18 +124,18 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
       return;
     }
     state.$pendingAccountDid.set(account.did);
-    const startedOn = visit;
+    const { signal } = visit;
     try {
       if (account.needsReauth) {
         const profile = state.$savedAccountProfiles.get().get(account.did);
         const knownHandle = profile && hasValidHandle(profile) ? profile.handle : account.handle;
-        await auth.login({ handle: knownHandle ?? account.did, returnTo });
+        await auth.login({ handle: knownHandle ?? account.did, returnTo, signal });
       } else {
         await auth.provider.switchToAccount?.(account.did);
       }
-      if (startedOn === visit) await redirectTo(returnTo ?? "/");
+      if (!signal.aborted) await redirectTo(returnTo ?? "/");
     } catch (error) {
-      if (startedOn !== visit) return;
+      if (signal.aborted) return;
       state.$pendingAccountDid.set(null);
       showError(getLoginErrorMessage(error), getLoginErrorAdvice(error));
     }
@@ -238,10 +238,14 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
     if (!isListVisible()) await focusHandleInput();
   });
 
-  bindToPage(root, window, "pageshow", (event: PageTransitionEvent) => {
-    if (!event.persisted) return;
-    visit++;
+  function endVisit(): void {
+    visit.abort();
+    visit = new AbortController();
     state.$loading.set(false);
     state.$pendingAccountDid.set(null);
+  }
+  onPageHide(root, endVisit);
+  bindToPage(root, window, "pageshow", (event: PageTransitionEvent) => {
+    if (event.persisted) endVisit();
   });
 }
