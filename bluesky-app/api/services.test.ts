@@ -78,3 +78,18 @@ test("a caller's own credentials replace the token, whatever the letter case", a
   });
   expect(direct[0]?.headers.get("authorization")).toBe("Own");
 });
+
+test("a service that never answers is given up; a video may take as long as it needs", async () => {
+  stubNetwork(() => new Promise(() => {}));
+  const { api } = connect(() => json({ token: "service-token" }));
+  const ended: string[] = [];
+  const watch = (name: string, request: Promise<unknown>) =>
+    void request.catch((error: Error) => ended.push(`${name}: ${error.name}`));
+  watch("search", api.searchGifs("cat"));
+  watch("job", api.getVideoJobStatus("job", { signal: new AbortController().signal }));
+  watch("upload", api.uploadVideoBlob(new File(["film"], "cat.mp4", { type: "video/mp4" })));
+  await vi.advanceTimersByTimeAsync(29_000);
+  expect(ended).toEqual([]);
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(ended).toEqual(["search: TimeoutError", "job: TimeoutError"]);
+});

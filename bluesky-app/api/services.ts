@@ -1,6 +1,6 @@
 import type { AppBskyVideoGetUploadLimits } from "@atcute/bluesky";
 import { GIF_CLIENT_KEY, GIF_SERVICE_URL, VIDEO_SERVICE_DID, VIDEO_SERVICE_URL } from "../config.ts";
-import { buildQueryString } from "../utils.ts";
+import { buildQueryString, withTimeout } from "../utils.ts";
 import type { VideoJobStatus } from "../videoUtils.ts";
 import type { GifObject, Wire } from "../wire.ts";
 import { ChatApi } from "./chat.ts";
@@ -8,6 +8,7 @@ import { ApiError, type ApiResponse, attachData, type ErrorBody, onlySet } from 
 
 const UPLOAD_TOKEN_LIFE_SECONDS = 1800;
 const TOKEN_LIFE_SECONDS = 60;
+const ANSWER_PATIENCE_MS = 30_000;
 
 interface Abortable {
   signal?: AbortSignal | null;
@@ -36,9 +37,15 @@ export class ServiceApi extends ChatApi {
     const allHeaders = new Headers(token ? { Authorization: `Bearer ${token}` } : {});
     for (const [name, value] of Object.entries(headers)) allHeaders.set(name, value);
     const address = query ? `${url}?${buildQueryString(query)}` : url;
-    const response = await fetch(address, { method, headers: allHeaders, body, signal });
-    const answer = attachData(response, (await response.json()) as Data);
-    if (!response.ok) throw new ApiError(answer);
+    const ask = async (ownSignal: AbortSignal | null) => {
+      const response = await fetch(address, { method, headers: allHeaders, body, signal: ownSignal });
+      return attachData(response, (await response.json()) as Data);
+    };
+    // What is sent along, such as a video, takes as long as the connection needs.
+    const answer = body
+      ? await ask(signal)
+      : await withTimeout((limit) => ask(signal ?? limit), ANSWER_PATIENCE_MS);
+    if (!answer.ok) throw new ApiError(answer);
     return answer;
   }
 
