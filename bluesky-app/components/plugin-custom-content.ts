@@ -6,6 +6,8 @@ import { effect, ReactiveStore, Signal, untrack } from "../signals.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
 
+const ANSWER_PATIENCE_MS = 10_000;
+
 type RenderRoot = ReturnType<NonNullable<ReturnType<PluginService["getRenderer"]>>["createRoot"]>;
 
 class CustomContentState extends ReactiveStore {
@@ -22,6 +24,7 @@ export class PluginCustomContent extends Component {
   readonly #connection = new Connection();
   #root: RenderRoot | null = null;
   #request: symbol | null = null;
+  #patience: ReturnType<typeof setTimeout> | undefined;
   /** The last request to draw afresh that was followed; it doesn't count again when the element is moved. */
   #followedReset: object | null = null;
 
@@ -55,6 +58,7 @@ export class PluginCustomContent extends Component {
   }
 
   disconnectedCallback(): void {
+    clearTimeout(this.#patience);
     this.#connection.end();
   }
 
@@ -78,6 +82,12 @@ export class PluginCustomContent extends Component {
     if (reset) this.#root?.reset();
     const request = Symbol();
     this.#request = request;
+    clearTimeout(this.#patience);
+    this.#patience = setTimeout(() => {
+      const isWaiting = this.#request === request && !$result.get() && $error.get() === null;
+      // A late answer still takes the place of these words.
+      if (isWaiting) $error.set("The plugin isn't answering.");
+    }, ANSWER_PATIENCE_MS);
     try {
       const tree = await customContent.display();
       if (this.#request !== request) return;

@@ -240,3 +240,23 @@ test("another page of the plugin begins anew, and a late answer of the old one i
   await frames();
   expect(element.textContent).not.toContain("late");
 });
+
+test("a page whose plugin doesn't answer says so, and still shows what comes late", async () => {
+  vi.useFakeTimers();
+  try {
+    let answerLate = (_tree: unknown) => {};
+    const late = new Promise((resolve) => {
+      answerLate = resolve;
+    });
+    const { element } = showContent([() => late]);
+    await vi.advanceTimersByTimeAsync(9000);
+    expect(element.querySelector('[role="status"]')).not.toBeNull();
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(element.querySelector(".error-message")?.textContent).toBe("The plugin isn't answering.");
+    answerLate(field("late"));
+    await vi.advanceTimersByTimeAsync(100);
+    expect(element.textContent).toBe("late");
+  } finally {
+    vi.useRealTimers();
+  }
+});
