@@ -7,7 +7,7 @@ import { resetScrollOnBlur } from "../dialogHelpers.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { alertModal } from "../modals/alertModal.ts";
 import { linkToConvo } from "../navigation.ts";
-import { effect, ReactiveStore, Signal, untrack } from "../signals.ts";
+import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { avatarTemplate } from "../templates/avatar.ts";
 import {
   arrowLeftIconTemplate,
@@ -51,13 +51,11 @@ export class NewChatDialog extends SheetElement {
   readonly #members = new Map<string, Profile>();
   #groupName = "";
   #isCreating = false;
-  #stopDrawing: (() => void) | null = null;
 
   override connectedCallback(): void {
     const isFirst = !this.dialog.isConnected;
     super.connectedCallback();
     if (!isFirst || !this.isConnected) return;
-    this.#stopDrawing = effect(() => this.draw(), { debugName: "new-chat-dialog" });
     this.#loadSuggestions().catch((error: unknown) =>
       console.warn("Failed to load suggested chat recipients", error),
     );
@@ -68,9 +66,7 @@ export class NewChatDialog extends SheetElement {
 
   override disconnectedCallback(): void {
     super.disconnectedCallback();
-    if (this.isConnected || !this.#stopDrawing) return;
-    this.#stopDrawing();
-    this.#stopDrawing = null;
+    if (this.isConnected) return;
     // Other dialogs search with the same results.
     this.#search("");
   }

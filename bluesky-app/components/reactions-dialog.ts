@@ -2,7 +2,6 @@ import { html, render, type TemplateResult } from "lit-html";
 import { getDisplayName, groupReactions, hasValidHandle } from "../dataHelpers.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
-import { effect } from "../signals.ts";
 import { avatarTemplate } from "../templates/avatar.ts";
 import { closeIconTemplate } from "../templates/icons.ts";
 import type { ChatProfile, MessageView, Profile, ReactionView } from "../wire.ts";
@@ -26,7 +25,6 @@ export class ReactionsDialog extends SheetElement {
     const isFirst = !this.dialog.isConnected;
     super.connectedCallback();
     if (!isFirst || !this.isConnected) return;
-    this.#connection.add(effect(() => this.draw()));
     const frame = requestAnimationFrame(() => {
       if (this._getMessage()?.reactions?.length) this.open();
       // Its host must not keep a sheet that never opens.

@@ -299,8 +299,7 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
   pageEffect(root, () => {
     if (!state.$stagedReply.get() && !state.$stagedRecordEmbed.get()) return;
     const convo = derived.$convos.get(convoId);
-    if (isLocked(convo) || (convo?.status === "disabled" && getGroupConvoDetails(convo)))
-      composer.clearStaged();
+    if (isLocked(convo) || convo?.status === "disabled") composer.clearStaged();
   });
   bindReadMark(root, { convoId, dataLayer, chatNotificationService });
   let stopTracking = () => {};
@@ -318,6 +317,9 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
       scrolling.restore();
     } else {
       scrolling.scrollToBottom();
+    }
+    // Who has left the conversation and comes back through history must hear that it is gone.
+    if (action !== "restore" || !untrack(() => derived.$convos.get(convoId))) {
       loadPageData().catch((error: unknown) => console.warn("Error loading the conversation:", error));
     }
     fetcher.start();

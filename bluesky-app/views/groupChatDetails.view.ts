@@ -5,7 +5,7 @@ import { getDisplayName, getGroupConvoDetails, getGroupConvoOwner } from "../dat
 import { confirmModal } from "../modals/confirmModal.ts";
 import { linkToConvo } from "../navigation.ts";
 import { bindPageTitle, onPageShow, pageEffect } from "../router.ts";
-import { Signal } from "../signals.ts";
+import { Signal, untrack } from "../signals.ts";
 import { avatarGroupTemplate } from "../templates/avatar.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { profileFeedTemplate } from "../templates/profileFeed.ts";
@@ -226,6 +226,7 @@ export async function groupChatDetailsView({ root, router, params, context }: Sc
   bindPageTitle(root, () => "Group chat settings");
   pageEffect(root, draw, { debugName: "groupChatDetailsView" });
   onPageShow(root, ({ action }) => {
-    if (action !== "restore") loadPageData();
+    // Who has left the group and comes back through history must hear that it is gone.
+    if (action !== "restore" || !untrack(() => derived.$convos.get(convoId))) loadPageData();
   });
 }

@@ -1,4 +1,5 @@
 import { ApiError } from "../../api.ts";
+import { TimeoutError } from "../../utils.ts";
 
 type Texts = Readonly<Record<string, string>>;
 
@@ -20,8 +21,9 @@ const CREATE_GROUP_ERROR_TOASTS: Texts = {
 };
 
 function getErrorToastMessage(error: unknown, texts: Texts, otherwise: string): string {
-  // The browser's own error when no answer came at all.
-  if (error instanceof TypeError) return "A network error occurred. Please check your internet connection.";
+  // No answer came: the browser says so at once, or the time for it has passed.
+  if (error instanceof TypeError || error instanceof TimeoutError)
+    return "A network error occurred. Please check your internet connection.";
   const name = error instanceof ApiError ? (error.data?.error ?? "") : "";
   return Object.hasOwn(texts, name) ? (texts[name] ?? otherwise) : otherwise;
 }

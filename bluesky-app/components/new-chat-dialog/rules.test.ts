@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { ApiError, type ApiResponse } from "../../api.ts";
+import { TimeoutError } from "../../utils.ts";
 import type { Profile } from "../../wire.ts";
 import { canBeAddedToGroup, canBeMessaged, partitionRows } from "./eligibility.ts";
 import { createChatErrorToastMessage, createGroupErrorToastMessage } from "./errorToasts.ts";
@@ -50,6 +51,7 @@ it("lists everybody but the reader once, whoever can be reached first", () => {
 
 it.each([
   [new TypeError("Failed to fetch"), /^A network error occurred/, /^A network error occurred/],
+  [new TimeoutError(), /^A network error occurred/, /^A network error occurred/],
   ["BlockedActor", /^This user has blocked you/, /^One of the selected recipients has blocked you/],
   ["UserForbidsGroups", /starting the chat, please/, /does not allow group chats/],
   ["constructor", /starting the chat, please/, /starting the group chat, please/],

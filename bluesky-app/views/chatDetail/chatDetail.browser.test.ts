@@ -150,6 +150,21 @@ test("an unknown conversation is not found", async () => {
   );
 });
 
+test("a conversation that was left is gone, also for who comes back through history", async () => {
+  const getConvo = vi.fn().mockResolvedValueOnce({ convo: makeConvo() });
+  const { go, showAgain } = await open({ getConvo, leaveConvo: async () => ({}) });
+  await vi.waitFor(() => expect(texts()).toHaveLength(3));
+  await userEvent.click(button("Conversation actions"));
+  await userEvent.click(button("Leave conversation"));
+  await userEvent.click(page.getByRole("dialog").getByRole("button", { name: "Leave conversation" }));
+  await vi.waitFor(() => expect(go).toHaveBeenCalledWith("/messages"));
+  getConvo.mockRejectedValue(refuse("InvalidConvo"));
+  await showAgain("restore");
+  await vi.waitFor(() =>
+    expect(document.querySelector('[role="alert"]')?.textContent).toContain("Conversation not found"),
+  );
+});
+
 test("a message that arrives while the reader looks on is marked as read, once", async () => {
   const log = new HeldAnswers<object>();
   const markConvoAsRead = vi.fn(async () => {});
@@ -166,6 +181,21 @@ test("a message that arrives while the reader looks on is marked as read, once",
   expect(markConvoAsRead).toHaveBeenCalledExactlyOnceWith("c");
   // The service has not counted it yet, so the badge must not fall.
   expect(markNotificationsAsReadForConvo).not.toHaveBeenCalled();
+});
+
+test("the first answer in a new conversation is marked as read too", async () => {
+  const log = new HeldAnswers<object>();
+  const markConvoAsRead = vi.fn(async () => {});
+  await open({
+    getMessages: async () => ({ messages: [makeMessage(2)] }),
+    getChatLogs: log.ask,
+    markConvoAsRead,
+  });
+  await vi.waitFor(() => expect(texts()).toHaveLength(1));
+  await frames();
+  expect(markConvoAsRead).not.toHaveBeenCalled();
+  log.release(0, { logs: [logEntry("logCreateMessage", makeMessage(3))], cursor: "1" });
+  await vi.waitFor(() => expect(markConvoAsRead).toHaveBeenCalledOnce());
 });
 
 test("opening an unread conversation marks it as read and lowers the badge", async () => {

@@ -23,6 +23,8 @@ interface Options {
 
 /** A message that got no answer: it may have arrived all the same. */
 interface Unanswered {
+  /** All that makes it this message and no other. */
+  content: string;
   text: string;
   /** The messages that were there before. */
   knownIds: ReadonlySet<string>;
@@ -139,7 +141,8 @@ export class MessageComposer {
       return false;
     }
     const text = staged && record ? stripLeadingOrTrailingLink(typed, staged.url) : typed;
-    if (await this.#hasArrived(text)) return true;
+    const content = JSON.stringify([text, record?.uri, reply?.id]);
+    if (await this.#hasArrived(content)) return true;
     const outgoing = {
       text,
       facets: await getFacetsFromText(text, identityResolver),
@@ -153,7 +156,7 @@ export class MessageComposer {
     try {
       await dataLayer.mutations.createMessage(convoId, outgoing);
     } catch (error) {
-      if (isWithoutAnswer(error)) this.#unanswered = { text, knownIds };
+      if (isWithoutAnswer(error)) this.#unanswered = { content, text, knownIds };
       throw error;
     }
     return true;
@@ -165,9 +168,9 @@ export class MessageComposer {
   }
 
   /** Whether this is another try of a message that has come through after all. */
-  async #hasArrived(text: string): Promise<boolean> {
+  async #hasArrived(content: string): Promise<boolean> {
     const unanswered = this.#unanswered;
-    if (unanswered?.text !== text) return false;
+    if (unanswered?.content !== content) return false;
     await this.#options.checkForNews();
     this.#unanswered = null;
     const ownDid = untrack(() => this.#options.dataLayer.derived.$currentUser.get()?.did);
@@ -175,7 +178,7 @@ export class MessageComposer {
       (message) =>
         !unanswered.knownIds.has(message.id) &&
         "text" in message &&
-        message.text === text &&
+        message.text === unanswered.text &&
         message.sender.did === ownDid,
     );
   }

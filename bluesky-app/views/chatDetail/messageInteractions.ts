@@ -137,7 +137,11 @@ export class MessageInteractions implements MessageActions {
       showToast("Failed to add emoji reaction", { style: "error" });
       return;
     }
-    this.clearMessageSelection();
+    // By now the user may have chosen another message.
+    const { $activeMessageId, $paletteMessageId } = this.#options.state;
+    for (const $id of [$activeMessageId, $paletteMessageId]) {
+      if (untrack(() => $id.get()) === messageId) $id.set(null);
+    }
   }
 
   async handleReactionRemove(emoji: string, messageId: string, currentUserDid: string): Promise<void> {

@@ -23,17 +23,21 @@ export function bindReadMark(
     );
     return latest?.sentAt ?? null;
   });
+  const $isLoaded = new Signal.Computed(
+    () => derived.$currentUser.get() !== null && derived.$hydratedConvoMessages.get(convoId) !== null,
+  );
+  /** Null until the messages are there; 0 while nobody but the reader has written. */
   let readUpToMs: number | null = null;
 
   pageEffect(root, () => {
     const latest = $latestMessageTimestamp.get();
     const convo = derived.$convos.get(convoId);
-    if (!latest || !convo) return;
-    const latestMs = Date.parse(latest);
+    if (!convo || !$isLoaded.get()) return;
+    const latestMs = latest ? Date.parse(latest) : 0;
     const isNews = readUpToMs !== null && latestMs > readUpToMs;
     readUpToMs = latestMs;
     const isUnread = convo.unreadCount > 0;
-    if (!isUnread && !isNews) return;
+    if (!latest || (!isUnread && !isNews)) return;
     // Messages that come while the reader looks on are counted by the service only.
     mutations
       .markConvoAsRead(convoId, { alsoWhenRead: true })
