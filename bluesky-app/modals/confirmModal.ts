@@ -6,6 +6,8 @@ export interface ConfirmOptions {
   title?: string;
   confirmButtonStyle?: ModalButtonStyle;
   confirmButtonText?: string;
+  /** How long the confirm button takes no press, so that one meant for what was there before can't confirm. */
+  confirmDelayMs?: number;
   /** Takes the place of the confirm text while `onConfirm` runs. */
   pendingText?: string;
   /** The modal stays open until this has completed; a failure lets the user confirm again. */
@@ -18,6 +20,23 @@ interface ConfirmProps extends ConfirmOptions {
 
 class ConfirmModal extends Modal<ConfirmProps, boolean> {
   #isPending = false;
+  #isTooEarly = false;
+  #update: () => void = () => {};
+
+  override async open(): Promise<boolean | undefined> {
+    const { confirmDelayMs = 0 } = this.options;
+    if (confirmDelayMs <= 0) return super.open();
+    this.#isTooEarly = true;
+    const timer = setTimeout(() => {
+      this.#isTooEarly = false;
+      this.#update();
+    }, confirmDelayMs);
+    try {
+      return await super.open();
+    } finally {
+      clearTimeout(timer);
+    }
+  }
 
   override get className(): string {
     return "bottom-sheet text-modal confirm-modal compact";
@@ -30,6 +49,7 @@ class ConfirmModal extends Modal<ConfirmProps, boolean> {
   override render(context: ModalRenderContext<ConfirmProps, boolean>): TemplateResult {
     const { title, message, confirmButtonStyle, confirmButtonText = "Confirm", pendingText } = context.props;
     const isPending = this.#isPending;
+    this.#update = context.update;
     const buttons = [
       modalButtonTemplate({
         label: "Cancel",
@@ -41,7 +61,7 @@ class ConfirmModal extends Modal<ConfirmProps, boolean> {
         label: isPending ? (pendingText ?? confirmButtonText) : confirmButtonText,
         style: confirmButtonStyle,
         isPending,
-        disabled: isPending,
+        disabled: isPending || this.#isTooEarly,
         onClick: () => void this.#confirm(context),
       }),
     ];

@@ -54,7 +54,8 @@ test("a plugin's sheet is one, takes updates and tells of the user's closing onl
   await vi.waitFor(() => expect(texts()).toEqual(["again"]));
   expect(onDismiss).not.toHaveBeenCalled();
   await userEvent.keyboard("{Escape}");
-  showPluginModal(sheet("newest"));
+  showPluginModal(sheet("late"));
+  updatePluginModal(sheet("newest"));
   await vi.waitFor(() => expect(texts()).toEqual(["newest"]));
   expect(onDismiss).toHaveBeenCalledOnce();
 });
@@ -137,6 +138,16 @@ test.each<[name: string, ask: () => Promise<boolean>, intro: string, sections: s
   );
   expect(shown).toEqual(sections);
   await userEvent.keyboard("{Escape}");
+  expect(await answer).toBe(false);
+});
+
+test("a press that was meant for the plugin's own button doesn't allow anything", async () => {
+  const answer = showPluginFetchPermissionModal({ pluginName: "P", origin: "https://evil.example/*" });
+  const allow = page.getByRole("button", { name: "Allow" });
+  (allow.element() as HTMLButtonElement).click();
+  expect(dialogs()[0]?.dataset.closing).toBeUndefined();
+  await expect.element(allow).toBeEnabled();
+  await userEvent.click(page.getByRole("button", { name: "Cancel" }));
   expect(await answer).toBe(false);
 });
 

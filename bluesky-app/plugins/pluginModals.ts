@@ -106,7 +106,12 @@ export function updatePluginModal(update: SheetContent): void {
   const held = heldSheets.get(key);
   if (held) heldSheets.set(key, { ...held, ...update });
   const sheet = sheets.get(key);
-  if (!sheet || sheet.modal.closing) return;
+  if (!sheet) return;
+  if (sheet.modal.closing) {
+    // The one that follows shows the newest content.
+    if (sheet.nextOpen) sheet.nextOpen = { ...sheet.nextOpen, ...update };
+    return;
+  }
   sheet.root.render(buildModalTree(update.pluginRenderer, update.title, update.content));
 }
 

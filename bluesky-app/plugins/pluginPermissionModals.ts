@@ -57,6 +57,9 @@ interface Prompt {
   permissions: AskedPermissions;
 }
 
+/** A plugin can open the question under a finger that is on its way to a button of its own. */
+const READING_TIME_MS = 500;
+
 /** While the question stands, no plugin can hide it, cover it or change how it reads. */
 async function askForPermissions(prompt: Prompt): Promise<boolean> {
   const { title, confirmButtonText, pluginName, request, permissions } = prompt;
@@ -66,7 +69,7 @@ async function askForPermissions(prompt: Prompt): Promise<boolean> {
   >`;
   const releases = [holdPluginStyles(), holdPluginToasts(), holdPluginModals()];
   try {
-    return await confirmModal(message, { title, confirmButtonText });
+    return await confirmModal(message, { title, confirmButtonText, confirmDelayMs: READING_TIME_MS });
   } finally {
     for (const release of releases) release();
   }
