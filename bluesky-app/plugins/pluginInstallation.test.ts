@@ -205,13 +205,18 @@ test("an update of all says which were declined and which failed, and changes ne
 });
 
 test("an uninstallation clears everything that it can, then says what failed", async () => {
-  const { installation, services, getList } = setUp([], [entry("p"), entry("q")]);
+  const { installation, services, getList } = setUp(
+    [{ id: "p", name: "P", version: "2.0.0" }],
+    [entry("p"), entry("q")],
+  );
+  expect((await installation.checkForUpdates()).size).toBe(1);
   services.prefManager.clearSettingsForPlugin.mockRejectedValue(new Error("No connection"));
   await expect(installation.uninstallPlugin("p")).rejects.toThrow("No connection");
   expect(getList().map(({ id }) => id)).toEqual(["q"]);
   expect(services.localDataStore.clear).toHaveBeenCalledWith("p");
   expect(services.binaryCache.clear).toHaveBeenCalledWith("p");
   expect(services.pluginCache.reconcile).toHaveBeenCalledWith(["file:q"]);
+  expect(installation.$availableUpdates.get()?.size).toBe(0);
 });
 
 test("plugins that can't be started again end switched off", async () => {

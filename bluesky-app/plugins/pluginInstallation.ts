@@ -120,6 +120,7 @@ export class PluginInstallation {
     const { bridge, prefManager, localDataStore, binaryCache } = this.#services;
     await bridge.unloadPlugin(pluginId);
     await prefManager.removeInstalledPlugin(pluginId);
+    this.#forgetUpdate(pluginId);
     const failures: unknown[] = [];
     for (const clear of [
       () => prefManager.clearSettingsForPlugin(pluginId),

@@ -1,6 +1,7 @@
 import { SignalMap, untrack } from "../signals.ts";
 import type { SlotContext, SlotRegistration } from "../templates/collaborators.ts";
 import { AsyncValueCache, batchPerTick, isDev } from "../utils.ts";
+import { readText } from "./readers.ts";
 import {
   type CacheKey,
   createSlotId,
@@ -31,7 +32,7 @@ interface SlotRecord extends SlotRegistration {
 function readBatchItem(item: unknown): unknown {
   const { value, error } = (item ?? {}) as { value?: unknown; error?: unknown };
   if (error === null || error === undefined) return value ?? null;
-  return error instanceof Error ? error : new Error(String(error));
+  return error instanceof Error ? error : new Error(readText(error));
 }
 
 async function batchedInvoke({ pluginId, invoke }: SlotOptions, payloads: SlotContext[]): Promise<unknown[]> {

@@ -70,6 +70,8 @@ class ListingState extends ReactiveStore {
 
   async toggleInstall({ id, name, installed }: CommunityPlugin): Promise<void> {
     if (installed && !(await confirmUninstall(name))) return;
+    // A second press can come before the button is drawn as busy.
+    if (untrack(() => this.$pendingAction.get())) return;
     this.$pendingAction.set(installed ? "uninstall" : "install");
     try {
       if (installed) {

@@ -48,13 +48,17 @@ export function communityPluginsView({ root, layout, context }: ScreenCall): voi
   const { isAuthenticated, pluginService } = context;
   const state = new CommunityPluginsState("communityPluginsView");
 
+  let newestLoad: symbol;
   async function loadListings(): Promise<void> {
+    const load = Symbol();
+    newestLoad = load;
     state.$error.set(null);
     try {
       await pluginService.loadRegistryListings();
     } catch (error) {
       console.error("Failed to load plugins", error);
-      state.$error.set(error instanceof Error ? error.message : String(error));
+      // One that was asked for later may have brought them.
+      if (newestLoad === load) state.$error.set(error instanceof Error ? error.message : String(error));
     }
   }
 

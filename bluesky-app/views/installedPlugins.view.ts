@@ -108,6 +108,19 @@ function updateButtonTemplate(actions: InstalledPluginActions, hasUpdates: boole
   </button>`;
 }
 
+/** A row that is busy lets go of the focus. The function, called after each drawing, gives it back to its control. */
+function createFocusKeeper(): (focusBefore: Element | null) => void {
+  let waiting: HTMLElement | null = null;
+  return (focusBefore) => {
+    if (focusBefore instanceof HTMLElement && focusBefore.closest("[inert]")) {
+      waiting = focusBefore;
+    } else if (waiting && !waiting.closest("[inert]")) {
+      if (document.activeElement === document.body) waiting.focus({ preventScroll: true });
+      waiting = null;
+    }
+  };
+}
+
 /** The account's plugins: update, switch on and off, remove. */
 export async function installedPluginsView({ root, context }: ScreenCall): Promise<void> {
   const { auth, pluginService } = context;
@@ -145,12 +158,15 @@ export async function installedPluginsView({ root, context }: ScreenCall): Promi
       </ul>`;
   }
 
+  const keepFocus = createFocusKeeper();
   bindPageTitle(root, () => "Plugins");
   pageEffect(root, () => {
+    const { activeElement } = document;
     render(
       html`${headerTemplate({ title: "Plugins" })}
         <main class="plugins-screen">${communityLinkTemplate()} ${pluginsTemplate()}</main>`,
       root,
     );
+    keepFocus(activeElement);
   });
 }

@@ -43,7 +43,9 @@ export class InstalledPluginActions extends ReactiveStore {
     }
   }
 
+  /** A row takes no input while it is busy, but a second press can come before that is drawn. */
   async #runFor(ids: SignalSet<string>, { id }: PluginInfo, run: () => Promise<void>): Promise<void> {
+    if (untrack(() => ids.has(id))) return;
     ids.add(id);
     try {
       await run();

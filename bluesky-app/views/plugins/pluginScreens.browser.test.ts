@@ -129,6 +129,20 @@ test("an installed plugin is updated and switched on from its row, and its failu
   ]);
 });
 
+test("a row that was busy gives the focus back to its control", async () => {
+  const service = createService();
+  service.$pluginsInfo.set([plugin("a")]);
+  const root = await show(installedPluginsView, service);
+  let end = () => {};
+  service.disablePlugin.mockImplementationOnce(() => new Promise((resolve) => (end = resolve)));
+  const toggle = root.querySelector<HTMLElement>('[role="switch"]');
+  toggle?.focus();
+  await click(root, '[role="switch"]');
+  await vi.waitFor(() => expect(document.activeElement).toBe(document.body));
+  end();
+  await vi.waitFor(() => expect(document.activeElement).toBe(toggle));
+});
+
 test("a plugin's screens say why there is nothing to see", async () => {
   const service = createService();
   const root = await show(pluginPageView, service);
