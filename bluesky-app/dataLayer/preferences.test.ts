@@ -249,3 +249,12 @@ it("keeps settings for each plugin and clears them all", () => {
   expect([cleared.getPluginSettings("one"), cleared.getPluginSettings("two")]).toEqual([null, { on: true }]);
   expect(cleared.obj).toHaveLength(1);
 });
+
+it("leaves out entries of the installed plugins that are none", () => {
+  const plugin = { id: "p", name: "P", version: "1", repo: null, enabled: true };
+  const record = {
+    $type: "app.bsky.actor.defs#tavrelInstalledPluginsPref",
+    plugins: [null, "p", { id: "nameless" }, plugin],
+  } as unknown as PreferenceRecord;
+  expect(new Preferences([record], []).getInstalledPlugins()).toEqual([plugin]);
+});

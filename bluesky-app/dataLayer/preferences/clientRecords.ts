@@ -118,9 +118,11 @@ export function clearPluginSettings(records: PreferenceRecord[], pluginId: strin
   );
 }
 
+/** Whatever writes to the account may write here; an entry without a name would break every list of plugins. */
 export function installedPlugins(records: readonly PreferenceRecord[]): InstalledPlugin[] {
   const plugins = findPreference(records, INSTALLED_PLUGINS_PREF_TYPE)?.plugins;
-  return Array.isArray(plugins) ? plugins : [];
+  if (!Array.isArray(plugins)) return [];
+  return plugins.filter((plugin) => typeof plugin?.id === "string" && typeof plugin.name === "string");
 }
 
 export function setInstalledPlugins(records: PreferenceRecord[], plugins: InstalledPlugin[]): void {
