@@ -165,7 +165,7 @@ test("without a connection nothing pretends to have worked, and all works again 
 
 test("whoever is blocked is gone from the timeline at once", async () => {
   const page = await openClient({ account: "mei" });
-  const post = posts(page).last();
+  const post = posts(page).nth(8);
   await post.waitFor({ state: "attached" });
   // Not that of a quoted post.
   const handles = ".post-right > .post-header-text .post-author-handle";

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { ApiError } from "../api.ts";
 import { makePost } from "../dataLayer/requests/fixture.ts";
-import { frames, makeAccount } from "../templates/testKit.ts";
+import { frames, makeAccount, makeDataLayer } from "../templates/testKit.ts";
 import type { FeedGeneratorView, PreferenceRecord } from "../wire.ts";
 import { homeView } from "./home.view.ts";
 import { openScreen, type ShownScreen } from "./shared/screenTestKit.ts";
@@ -104,4 +104,25 @@ it("draws the posts that fill the window first, and asks for no further page bef
   for (const work of idleWork) work({ didTimeout: false, timeRemaining: () => 10 });
   await vi.waitFor(() => expect(countPosts()).toBe(24));
   expect(screen.root.textContent).toContain("End of feed");
+});
+
+it("shows a feed that was chosen beside another page from its top, also when that page never came", async () => {
+  const dataLayer = makeDataLayer(
+    {
+      getFeedGenerators: async (uris: string[]) => uris.map((uri) => makeFeed(uri)),
+      getFollowingFeed: async () => ({ feed: [], cursor: null }),
+      getFeed: async () => ({ feed: [], cursor: null }),
+    },
+    { preferences: pinning("other") },
+  );
+  screen = await openScreen(homeView, { context: { dataLayer } });
+  await vi.waitFor(() => expect(screen?.root.querySelectorAll("[role=tab]")).toHaveLength(2));
+  screen.root.style.height = "5000px";
+  window.scrollTo(0, 800);
+  screen.hide();
+  dataLayer.mutations.setSelectedFeedUri(feedUri("other"));
+  screen.hide();
+  screen.show();
+  await frames(3);
+  expect(window.scrollY).toBe(0);
 });

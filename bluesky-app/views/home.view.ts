@@ -307,8 +307,10 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
   /** Another screen may have chosen another feed; the offset that was restored belongs to the old one. */
   async function followFeedChange({ scrollY }: PageShowDetail): Promise<void> {
     const selectedUri = readSelectedUri();
-    if (feedUriAtHide === null || feedUriAtHide === selectedUri) return;
-    feedScrollState.set(feedUriAtHide, scrollY);
+    const uriBefore = feedUriAtHide;
+    feedUriAtHide = null;
+    if (uriBefore === null || uriBefore === selectedUri) return;
+    feedScrollState.set(uriBefore, scrollY);
     await raf();
     window.scrollTo({ top: feedScrollState.get(selectedUri) ?? 0, behavior: "instant" });
   }
@@ -328,7 +330,8 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
     loadPageData().catch((error: unknown) => console.error("Error loading the home screen:", error));
   });
   onPageHide(root, () => {
-    feedUriAtHide = readSelectedUri();
+    // Left twice when the reader turns back before the next page has come; only the first time counts.
+    feedUriAtHide ??= readSelectedUri();
     seenPosts?.disconnect();
     materializing.cancel();
     completing.cancel();
