@@ -8,6 +8,7 @@ export {
   type ApiSession,
   PublicSession,
   type RequestOptions,
+  SignedOutError,
 } from "./api/core.ts";
 export type { Page } from "./api/feeds.ts";
 export type { PushRegistration } from "./api/people.ts";

@@ -24,7 +24,7 @@ const dataLayer = makeDataLayer();
 const $unread = new Signal.State(0);
 const $unreadChats = new Signal.State(0);
 const $pluginItems = new Signal.State<PluginMenuItem[]>([]);
-const composePost = vi.fn();
+const composeNewPost = vi.fn();
 const openNewChatDialog = vi.fn();
 const openAccountSwitcherDialog = vi.fn();
 const handleAction = vi.fn();
@@ -36,7 +36,7 @@ const makeContext = (members: object) =>
     auth: { supportsMultipleAccounts: () => true },
     notificationService: { $numNotifications: $unread },
     chatNotificationService: { $numNotifications: $unreadChats },
-    postComposerService: { composePost },
+    postComposerService: { composeNewPost },
     newChatService: { openNewChatDialog },
     accountSwitcherService: { openAccountSwitcherDialog },
     groupChatLinkService: { handleAction },
@@ -223,7 +223,7 @@ test("counts change without the page, and the pages stay the same elements", asy
 
 test("the button of the sidebar fits the section", async () => {
   await userEvent.click(page.getByRole("button", { name: "New Post" }));
-  expect(composePost).toHaveBeenCalledWith({ currentUser: expect.objectContaining({ did: me.did }) });
+  expect(composeNewPost).toHaveBeenCalledOnce();
   await router.go("/messages");
   await userEvent.click(page.getByRole("button", { name: "New Chat" }));
   expect(openNewChatDialog).toHaveBeenCalledOnce();

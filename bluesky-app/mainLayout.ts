@@ -150,7 +150,7 @@ export class MainLayout extends Layout {
       numNotifications: services.notificationService?.$numNotifications.get(),
       numChatNotifications: services.chatNotificationService?.$numNotifications.get(),
       onClickActiveItem: () => this.#pressActiveItem(),
-      onClickComposeButton: () => services.postComposerService?.composePost({ currentUser }),
+      onClickComposeButton: () => services.postComposerService?.composeNewPost(),
       onClickNewChatButton: () => services.newChatService?.openNewChatDialog(),
       onLongPressProfile,
       children: this.slot,

@@ -33,8 +33,21 @@ function setUp({
   const service = new PostComposerService(dataLayer, {} as IdentityResolver, pluginService, {
     draftsEnabled: true,
   });
-  return { service, createThread, deleteDraft, getPostComposerInit };
+  return { service, dataLayer, createThread, deleteDraft, getPostComposerInit };
 }
+
+test("a new post asked for before it is known who is signed in opens as soon as it is", async () => {
+  const { service, dataLayer } = setUp();
+  const ensureCurrentUser = vi.fn(async () => currentUser);
+  Object.assign(dataLayer.declarative, { ensureCurrentUser });
+  await service.composeNewPost();
+  expect(service.currentPostComposer?.currentUser).toBe(currentUser);
+  await service.currentPostComposer?.close();
+
+  ensureCurrentUser.mockRejectedValueOnce(new TypeError("offline"));
+  await service.composeNewPost();
+  expect(toastText()[0]).toContain("Could not open the composer");
+});
 
 function send(composer: PostComposer | null, members: Partial<SendPostDetail> = {}) {
   const outcomes: string[] = [];

@@ -5,6 +5,7 @@ import { createEmbedFromPost } from "./dataHelpers.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
 import { linkToPostFromUri } from "./navigation.ts";
 import type { PluginService } from "./plugins/pluginService.ts";
+import { untrack } from "./signals.ts";
 import type { PostPlugins } from "./templates/collaborators.ts";
 import { showToast } from "./toasts.ts";
 import { hapticsImpactLight } from "./utils.ts";
@@ -25,6 +26,7 @@ export interface ComposeOptions extends Subject {
 
 /** After the page's first rush, so that the composer doesn't hold up what the page shows first. */
 const PRELOAD_AFTER_MS = 1500;
+const OPENING_FAILED = "Could not open the composer. Check your connection and try again.";
 const loadComposer = () => import("./components/post-composer.ts");
 
 function getSuccessText({ posts, replyTo }: SendPostDetail): string {
@@ -55,6 +57,19 @@ export class PostComposerService {
     setTimeout(() => void loadComposer().catch(() => {}), PRELOAD_AFTER_MS);
   }
 
+  /** For the buttons that stand there before it is known who is signed in: the composer opens as soon as it is. */
+  async composeNewPost(): Promise<void> {
+    const { derived, declarative } = this.#dataLayer;
+    const known = untrack(() => derived.$currentUser.get());
+    try {
+      // Without any wait when the user is known, or phones keep their keyboard down.
+      void this.composePost({ currentUser: known ?? (await declarative.ensureCurrentUser()) });
+    } catch (error) {
+      console.error("Could not open the composer", error);
+      showToast(OPENING_FAILED, { style: "error" });
+    }
+  }
+
   /**
    * Settles with the first send of the composer that it opens, and never when the user closes that without
    * sending. Gives nothing when no composer is opened.
@@ -82,7 +97,7 @@ export class PostComposerService {
     try {
       await loadComposer();
     } catch (error) {
-      showToast("Could not open the composer. Check your connection and try again.", { style: "error" });
+      showToast(OPENING_FAILED, { style: "error" });
       throw error;
     } finally {
       this.#isLoading = false;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { Api, ApiError } from "../api.ts";
+import { Api, ApiError, SignedOutError } from "../api.ts";
 import { RefreshTokenError } from "../auth/errors.ts";
 import { json, settle, stubNetwork, stubPage } from "../auth/testKit.ts";
 import { BSKY_LABELER_DID, PUBLIC_SERVICE_ENDPOINT_URL } from "../config.ts";
@@ -128,6 +128,14 @@ test.each([
     expect(ended).not.toHaveBeenCalled();
   },
 );
+
+test("a page with something unsaved on it stays, and the caller is told", async () => {
+  stubPage("https://app.example.com/");
+  window.addEventListener("beforeunload", (event) => event.preventDefault());
+  const { api } = connect(() => Promise.reject(new TokenRefreshError("gone")));
+  await expect(api.request("com.example.write")).rejects.toThrow(SignedOutError);
+  expect(window.location.href).toBe("https://app.example.com/");
+});
 
 test("a sign-out that fails is told to the caller, and the page stays", async () => {
   stubPage("https://app.example.com/settings");

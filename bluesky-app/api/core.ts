@@ -1,5 +1,5 @@
 import { RefreshTokenError } from "../auth/errors.ts";
-import { redirectTo } from "../auth/leavePage.ts";
+import { isPageHeld, redirectTo } from "../auth/leavePage.ts";
 import {
   BSKY_APPVIEW_SERVICE_DID,
   BSKY_CHAT_SERVICE_DID,
@@ -48,6 +48,11 @@ export class ApiError extends Error {
     this.headers = response.headers;
     this.url = response.url;
   }
+}
+
+/** The account has to sign in again, and the page stays for what is being written on it. */
+export class SignedOutError extends Error {
+  override name = "SignedOutError";
 }
 
 /** Reads of somebody who is not signed in. */
@@ -166,10 +171,14 @@ export class ApiCore {
     }
   }
 
-  /** The call that met the failure stays unanswered, so that no error shows over the page that is being left. */
+  /**
+   * The call that met the failure stays unanswered, so that no error shows over the page that is being left.
+   * Signing in again in another tab brings the session back to a page that stays.
+   */
   async #leaveForSignIn(error: Error): Promise<never> {
     console.error("Token refresh error", error);
     await this.onTokenRefreshError?.(this.isAuthenticated ? (this.session.did ?? null) : null);
+    if (isPageHeld()) throw new SignedOutError("The account has to sign in again", { cause: error });
     return redirectTo(linkToLogin());
   }
 

@@ -77,10 +77,8 @@ export function stubPage(address: string): { replaced: string[] } {
     },
   };
   vi.stubGlobal("location", location);
-  vi.stubGlobal("window", {
-    location,
-    history: { replaceState: (_state: unknown, _title: string, url: string) => replaced.push(url) },
-  });
+  const history = { replaceState: (_state: unknown, _title: string, url: string) => replaced.push(url) };
+  vi.stubGlobal("window", Object.assign(new EventTarget(), { location, history }));
   return { replaced };
 }
 

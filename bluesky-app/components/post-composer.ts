@@ -96,7 +96,7 @@ export class PostComposer extends SheetElement implements Composer {
     window.addEventListener(
       "beforeunload",
       (event) => {
-        if (this.composition.isDirty && this.composition.hasContent()) event.preventDefault();
+        if (this.closing.wouldLeavingLoseWork()) event.preventDefault();
       },
       { signal },
     );

@@ -41,6 +41,13 @@ export class Closing {
     return this.#composition.hasContent() || this.#composition.$filesBeingRead.get().size > 0;
   }
 
+  /** A save that is under way may still fail. */
+  wouldLeavingLoseWork(): boolean {
+    const { isDirty, $filesBeingRead, $isSavingDraft } = this.#composition;
+    const isUnsaved = isDirty || $isSavingDraft.get() || $filesBeingRead.get().size > 0;
+    return isUnsaved && this.hasSomethingToLose();
+  }
+
   #isSafeInDraft(): boolean {
     const { draft, isDirty, $filesBeingRead } = this.#composition;
     return draft !== null && !isDirty && $filesBeingRead.get().size === 0;

@@ -1,4 +1,4 @@
-import { ApiError } from "../../api.ts";
+import { ApiError, SignedOutError } from "../../api.ts";
 import { buildGifExternal } from "../../embedHelpers.ts";
 import { confirmModal } from "../../modals/confirmModal.ts";
 import type { NewThread, ThreadPostInput } from "../../postCreator.ts";
@@ -29,6 +29,9 @@ export function getSendErrorMessage(error: unknown): string {
     const message = error.data?.message;
     if (message?.includes("not locate record")) return "The post you are replying to has been deleted.";
     if (message) return message;
+  }
+  if (error instanceof SignedOutError) {
+    return "You have been signed out. Sign in again in another tab, then try again here.";
   }
   if (error instanceof TypeError) {
     return "Unable to connect. Please check your internet connection and try again.";
