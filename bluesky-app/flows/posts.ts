@@ -65,6 +65,42 @@ export async function writePost(
   }
 }
 
+interface ProfileRecord {
+  displayName?: string;
+  avatar?: { mimeType: string; ref: { $link: string } };
+}
+/** An account's profile as its own server keeps it, with the address of the avatar. */
+export async function readProfileRecord(
+  account: string,
+): Promise<{ record: ProfileRecord; avatarUrl: string }> {
+  const { did } = await signIn(account);
+  const server = `${getClient().dataServerUrl}/xrpc`;
+  const query = new URLSearchParams({ repo: did, collection: "app.bsky.actor.profile", rkey: "self" });
+  const answer = await fetch(`${server}/com.atproto.repo.getRecord?${query}`);
+  if (!answer.ok) throw new Error(`The profile of ${account}: ${answer.status} ${await answer.text()}`);
+  const { value: record } = (await answer.json()) as { value: ProfileRecord };
+  const blob = new URLSearchParams({ did, cid: record.avatar?.ref.$link ?? "" });
+  return { record, avatarUrl: `${server}/com.atproto.sync.getBlob?${blob}` };
+}
+
+/** Resolves to what gives the account its present name and avatar back. */
+export async function keepProfile(account: string): Promise<() => Promise<void>> {
+  const { record, avatarUrl } = await readProfileRecord(account);
+  const avatar = await (await fetch(avatarUrl)).arrayBuffer();
+  return async () => {
+    const { did, accessJwt } = await signIn(account);
+    const mimeType = record.avatar?.mimeType ?? "";
+    // The server has thrown the picture away when the new one came.
+    await fetch(`${getClient().dataServerUrl}/xrpc/com.atproto.repo.uploadBlob`, {
+      method: "POST",
+      headers: { authorization: `Bearer ${accessJwt}`, "content-type": mimeType },
+      body: avatar,
+    });
+    const written = { repo: did, collection: "app.bsky.actor.profile", rkey: "self", record };
+    await call("com.atproto.repo.putRecord", written, { did, accessJwt });
+  };
+}
+
 /** Takes back the newest record of this kind, so that the next run finds the network as this one did. */
 export async function deleteNewestRecord(author: string, collection: string): Promise<void> {
   const session = await signIn(author);
