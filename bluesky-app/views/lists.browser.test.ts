@@ -88,6 +88,27 @@ test("a moderation list has accounts to mute, and no posts", async () => {
   await expect.element(page.getByText("Block accounts")).toBeVisible();
 });
 
+test("a list made before the others have arrived stands among them", async () => {
+  let answer: (page: object) => void = () => {};
+  const createListRecord = vi.fn(async () => ({ uri: `${LIST_URI}-new`, cid: "cid" }));
+  const { router } = await openLists(listsView, {
+    isAuthenticated: true,
+    session: { did: ME.did },
+    getActorLists: () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+    createListRecord,
+  });
+  await userEvent.click(button("+ New"));
+  await userEvent.fill(page.getByLabelText("List Name"), "Newest");
+  await userEvent.click(button("Create"));
+  answer({ lists: [makeList()] });
+  await vi.waitFor(() => expect(router.go).toHaveBeenCalledOnce());
+  const names = [...document.querySelectorAll(".feeds-list-item-title")].map((name) => name.textContent);
+  expect(names).toEqual(["Newest", "Sea people"]);
+});
+
 test("a list that is gone says so instead of loading for ever, also on the way back to it", async () => {
   const getList = vi.fn(async () => {
     throw new Error("List not found");

@@ -24,7 +24,13 @@ export async function listsView({ root, router, layout, context }: ScreenCall): 
   const state = new ListsState("listsView");
   const presence = watchPresence(root);
 
-  async function loadLists(): Promise<void> {
+  let loading = Promise.resolve();
+  function loadLists(): Promise<void> {
+    loading = readLists();
+    return loading;
+  }
+
+  async function readLists(): Promise<void> {
     try {
       await Promise.all([declarative.ensureCurrentUser(), requests.loadCurrentUserLists({ reload: true })]);
       state.$hasFailed.set(false);
@@ -38,7 +44,11 @@ export async function listsView({ root, router, layout, context }: ScreenCall): 
     const main = root.querySelector("main");
     if (!main) return;
     void openListCreator(main, {
-      create: (listData) => dataLayer.mutations.createList({ ...listData, currentUser }),
+      create: async (listData) => {
+        // An answer from before the new list, still on its way, would take it out of sight.
+        await loading;
+        return dataLayer.mutations.createList({ ...listData, currentUser });
+      },
       onCreated: (list) => {
         // Whoever has gone on meanwhile stays there.
         if (presence.isPresent) void router.go(linkToList(list));
