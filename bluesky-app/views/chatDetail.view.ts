@@ -1,4 +1,5 @@
 import { html, nothing, render } from "lit-html";
+import { cache } from "lit-html/directives/cache.js";
 import { guard } from "lit-html/directives/guard.js";
 import { ref } from "lit-html/directives/ref.js";
 import { ApiError } from "../api.ts";
@@ -57,6 +58,8 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
       await raf();
       await raf();
       scrolling.scrollToBottom();
+      // To answer a request is to accept it, so it changes from one list to the other.
+      if (untrack(() => derived.$convos.get(convoId))?.status === "request") refreshConvo();
     },
   });
   const interactions = new MessageInteractions({
@@ -80,13 +83,15 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
   const loadMessages = ({ reload = false } = {}) =>
     requests.loadConvoMessages(convoId, { reload, limit: CHAT_MESSAGES_PAGE_SIZE });
 
+  function refreshConvo(): void {
+    requests
+      .loadConvo(convoId)
+      .catch((error: unknown) => console.warn("Error updating the conversation:", error));
+  }
+
   async function loadPageData(): Promise<void> {
-    if (untrack(() => derived.$convos.get(convoId))) {
-      // What is stored may not know of messages that have come since.
-      requests
-        .loadConvo(convoId)
-        .catch((error: unknown) => console.warn("Error updating the conversation:", error));
-    }
+    // What is stored may not know of messages that have come since.
+    if (untrack(() => derived.$convos.get(convoId))) refreshConvo();
     await declarative.ensureConvo(convoId);
     await loadMessages({ reload: true });
   }
@@ -225,6 +230,7 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
     ></chat-input>`;
   }
 
+  /** Cached: what was typed comes back with the field when the group is unlocked again. */
   function inputAreaTemplate(convo: ConvoView | null): unknown {
     if (!isLocked(convo)) return composerTemplate();
     const hasEnded = convo && getGroupConvoDetails(convo)?.lockStatus === "locked-permanently";
@@ -264,7 +270,7 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
         onLeave: handleLeave,
       })}
       <main>${mainTemplate(convo, canReactNow)}</main>
-      <div class="chat-input-area" ${ref(scrolling.watchInputArea)}>${inputAreaTemplate(convo)}</div>
+      <div class="chat-input-area" ${ref(scrolling.watchInputArea)}>${cache(inputAreaTemplate(convo))}</div>
       ${reactionsDialogTemplate()}
     </div>`;
     scrolling.keepInView(() => render(template, root), oldestDrawnId !== previousOldestId);

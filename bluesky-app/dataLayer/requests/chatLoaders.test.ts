@@ -110,7 +110,7 @@ describe("the messages of a conversation", () => {
     ["logEditGroup", {}, { name: "Friends" }],
     ["logCreateJoinLink", {}, { memberCount: 3 }],
   ])("follows %s of a group", async (type, data, kind) => {
-    const logs = [entry(type, message(2, { data }))];
+    const logs = [entry(type, message(2, { $type: undefined, data }))];
     const { requests, ids } = setUp({
       getConvo: async () => ({ convo: group() }),
       getMessages: async () => ({
@@ -124,7 +124,10 @@ describe("the messages of a conversation", () => {
     await requests.pollConvoMessages(CONVO);
     await requests.pollConvoMessages(CONVO);
     expect(ids()).toEqual([2, 1]);
-    expect(requests.dataStore.$convos.get(CONVO)?.kind).toMatchObject(kind);
+    expect(requests.dataStore.$convos.get(CONVO)).toMatchObject({
+      kind,
+      lastMessage: { $type: "chat.bsky.convo.defs#systemMessageView", id: "2" },
+    });
     expect(requests.dataStore.$profiles.has("did:plc:member")).toBe(true);
   });
 });

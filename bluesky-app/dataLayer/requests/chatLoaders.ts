@@ -142,11 +142,18 @@ function addMessage(
   loaded: LoadedMessages,
 ): boolean {
   const { $convos, $messages } = requests.dataStore;
-  const { message } = entry;
+  // The log names the type only where there is a choice; the lists of messages can't do without it.
+  const message = isSystemMessageEntry(entry)
+    ? { ...entry.message, $type: "chat.bsky.convo.defs#systemMessageView" as const }
+    : entry.message;
   if (loaded.messages.some(({ id }) => id === message.id) || isOlderThanLoaded(message, loaded)) return false;
   const convo = $convos.get(convoId);
-  if (isSystemMessageEntry(entry) && convo && isGroupConvo(convo)) {
-    $convos.set(convoId, updateGroupConvoForSystemMessage(convo, entry));
+  if (convo) {
+    const isGroupEvent = isSystemMessageEntry(entry) && isGroupConvo(convo);
+    const latest = isGroupEvent ? updateGroupConvoForSystemMessage(convo, entry) : convo;
+    const isNewest = Date.parse(message.sentAt) > Date.parse(convo.lastMessage?.sentAt ?? "1970");
+    // The list of conversations can be shown again without being loaded.
+    $convos.set(convoId, isNewest ? { ...latest, lastMessage: message } : latest);
   }
   $messages.set(message.id, message);
   changeMessages(requests, convoId, (messages) => [message, ...messages]);

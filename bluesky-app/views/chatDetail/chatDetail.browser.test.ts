@@ -86,8 +86,10 @@ test("opens at the newest message and keeps the view in its place when older one
   const getMessages = servePages(2);
   await open({ getMessages });
   await vi.waitFor(() => expect(texts().at(-1)).toBe("Message 40"));
-  const { scrollHeight, clientHeight } = scroller();
-  expect(scroller().scrollTop).toBeCloseTo(scrollHeight - clientHeight, -1);
+  await vi.waitFor(() => {
+    const { scrollHeight, clientHeight, scrollTop } = scroller();
+    expect(scrollTop).toBeCloseTo(scrollHeight - clientHeight, -1);
+  });
   await scrollToTop();
   const first = document.querySelector('[data-message-id="m21"]')!;
   const before = first.getBoundingClientRect().top;
@@ -232,6 +234,16 @@ test("a message is sent once, and an answer chosen meanwhile stays", async () =>
   expect(sendMessage.mock.lastCall?.[1]).toMatchObject({ replyTo: { messageId: "m3" } });
 });
 
+test("an answered request is no request any more", async () => {
+  const getConvo = vi.fn(async () => ({ convo: makeConvo() }));
+  getConvo.mockResolvedValueOnce({ convo: makeConvo({ status: "request" }) });
+  const { dataLayer } = await open({ getConvo, sendMessage: async () => makeMessage(4) });
+  await vi.waitFor(() => expect(texts()).toHaveLength(3));
+  await userEvent.click(field());
+  await userEvent.keyboard("Hello{Enter}");
+  await vi.waitFor(() => expect(dataLayer.derived.$convos.get("c")?.status).toBe("accepted"));
+});
+
 test("a message that could not be sent stays in the field", async () => {
   await open({
     sendMessage: () => Promise.reject(refuse("InvalidRequest", "Block between recipient and sender")),
@@ -253,17 +265,24 @@ test("a group that is locked meanwhile takes no more messages", async () => {
   await userEvent.click(button("Message actions").last());
   await userEvent.click(button("Reply"));
   await vi.waitFor(() => expect(document.querySelector(".staged-reply")).not.toBeNull());
-  const lock = makeMessage(4, {
-    $type: "chat.bsky.convo.defs#systemMessageView",
-    data: { $type: "chat.bsky.convo.defs#systemMessageDataLockConvo" },
-  });
-  log.release(0, { logs: [logEntry("logLockConvo", lock)], cursor: "1" });
+  await userEvent.click(field());
+  await userEvent.keyboard("Half a thought");
+  const makeEvent = (number: number, type: string) =>
+    makeMessage(number, {
+      $type: "chat.bsky.convo.defs#systemMessageView",
+      data: { $type: `chat.bsky.convo.defs#systemMessageData${type}` },
+    });
+  log.release(0, { logs: [logEntry("logLockConvo", makeEvent(4, "LockConvo"))], cursor: "1" });
   await vi.waitFor(() =>
     expect(document.querySelector(".chat-notice")?.textContent).toContain("This chat is locked."),
   );
   expect(document.querySelector("chat-input")).toBeNull();
   expect(document.querySelector(".message-buttons")).toBeNull();
   expect(document.querySelector(".system-message")?.textContent).toBe("Chat locked");
+  // Unlocked again, it still holds what was typed, but nothing that the message was to answer.
+  screen?.dataLayer.dataStore.$convos.set("c", makeGroup());
+  await expect.element(field()).toHaveTextContent("Half a thought");
+  expect(document.querySelector(".staged-reply")).toBeNull();
 });
 
 const react = (value: string, did = me.did): ReactionView => ({ value, sender: { did }, createdAt: "" });
