@@ -169,8 +169,9 @@ describe("loads that overtake each other", () => {
     const slow = router.go("/page/slow1");
     await gate.reached;
     expect([visible(), window.scrollY]).toEqual([["a1"], 1000]);
+    expect(root.querySelector("main")?.ariaBusy).toBe("true");
     await router.go("/page/c1");
-    expect(visible()).toEqual(["c1"]);
+    expect([visible(), root.querySelector("main")?.ariaBusy]).toEqual([["c1"], null]);
     gate.open();
     await slow;
     expect(visible()).toEqual(["c1"]);
@@ -321,6 +322,19 @@ test("leaving a page takes the focus and the title along", async () => {
   expect(document.title).toBe(`form — ${appTitle}`);
   await router.go("/page/untitled");
   expect([document.activeElement, document.title]).toEqual([document.body, appTitle]);
+});
+
+test("the way back leads a keyboard reader to where they left the page, but opens no text field", async () => {
+  await startAt("/page/list");
+  const link = document.createElement("button");
+  root.querySelector("#list")?.append(link);
+  link.focus({ preventScroll: true, focusVisible: true } as FocusOptions);
+  await router.go("/page/detail");
+  root.querySelector<HTMLElement>("#detail input")?.focus();
+  await stepBack();
+  expect([document.activeElement, window.scrollY]).toEqual([link, 0]);
+  await router.go("/page/detail");
+  expect(document.activeElement).toBe(document.body);
 });
 
 test("with a key held or the middle button, a block that acts as a link opens a new tab", async () => {

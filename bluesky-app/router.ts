@@ -84,6 +84,8 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
   readonly scrollStates = new Map<string, number>();
   /** The path whose page stands on the screen; it lags behind while another page is still being drawn. */
   #visiblePath: string | null = null;
+  /** Where somebody who reads by keyboard left each page; the way back leads there. */
+  readonly #leftFocus = new WeakMap<HTMLElement, HTMLElement>();
   #newestLoad = 0;
 
   constructor() {
@@ -231,8 +233,13 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
   #leaveCurrentPage(): void {
     const page = this.currentPage;
     if (!page) return;
-    if (document.activeElement instanceof HTMLElement && page.contains(document.activeElement)) {
-      document.activeElement.blur();
+    const focused = document.activeElement;
+    if (focused instanceof HTMLElement && page.contains(focused)) {
+      // A text field would open the keyboard of a phone.
+      if (focused.matches(":focus-visible:not(input, textarea, [contenteditable])"))
+        this.#leftFocus.set(page, focused);
+      else this.#leftFocus.delete(page);
+      focused.blur();
     }
     page.dispatchEvent(new CustomEvent("page-hide"));
   }
@@ -244,6 +251,7 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
   /** Whatever else still stands on the screen goes: also a page left behind by loads that overtook each other. */
   #makeVisible(path: string, page: HTMLElement): void {
     for (const container of [this.containers.default, this.containers.bare]) {
+      container?.removeAttribute("aria-busy");
       for (const other of container?.querySelectorAll<HTMLElement>(":scope > .page") ?? []) {
         if (other === page) continue;
         if (other.dataset.pageFailed === undefined) other.classList.replace("page-visible", "page-hidden");
@@ -272,6 +280,7 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     if (scrollRestore === "always") this.#scrollTo(scrollY);
     else if (scrollRestore === "back") this.#scrollTo(isRestore ? scrollY : 0);
     else if (scrollRestore !== "manual") console.warn(`unknown scrollRestore type: ${scrollRestore}`);
+    if (isRestore) this.#leftFocus.get(el)?.focus({ preventScroll: true });
     // The page paints first: mobile engines replace their back-swipe picture with it.
     await raf();
     await raf();
@@ -284,6 +293,8 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     const routeInfo = { route, params, options };
     this.$currentRoute.set({ path, ...routeInfo });
     this.#showLayout(options);
+    // Until the page stands, the one before it or nothing is seen: a screen may have to ask whose address this is.
+    this.#getContainer(options)?.setAttribute("aria-busy", "true");
     let page: HTMLElement | null = null;
     try {
       const view = await viewGetter();
@@ -311,9 +322,12 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
   #createPage(options: RouteOptions): HTMLElement {
     const page = document.createElement("div");
     page.className = "page page-hidden";
-    const container = options.layout === false ? this.containers.bare : this.containers.default;
-    container?.append(page);
+    this.#getContainer(options)?.append(page);
     return page;
+  }
+
+  #getContainer({ layout }: RouteOptions): HTMLElement | null {
+    return layout === false ? this.containers.bare : this.containers.default;
   }
 
   /** A page that could not be drawn goes, so that its next visit draws it anew. */
