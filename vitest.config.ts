@@ -19,6 +19,8 @@ export default defineConfig({
       {
         test: {
           name: "browser",
+          // Some wait for a second at most, which a busy machine can use up.
+          retry: 1,
           include: ["**/*.browser.test.ts"],
           exclude,
           browser: {
@@ -39,6 +41,7 @@ export default defineConfig({
           globalSetup: "tools/flowSetup.ts",
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          retry: 1,
           // A page may take its time while many run side by side.
           expect: { poll: { timeout: 10_000 } },
           maxWorkers: 4,

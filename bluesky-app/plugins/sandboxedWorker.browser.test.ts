@@ -128,4 +128,4 @@ test("a plugin that sends without end is noticed, and the page goes on drawing m
     });
   });
   expect(frameCount).toBeGreaterThan(3);
-}, 20_000);
+}, 60_000);

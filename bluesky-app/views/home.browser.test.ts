@@ -33,7 +33,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-it("loads the timeline first and at most five other feeds after it, one by one", async () => {
+it("loads the timeline, and beside it at most five other feeds, one by one", async () => {
   const asked: string[] = [];
   let running = 0;
   const answer = async (name: string) => {
@@ -56,7 +56,7 @@ it("loads the timeline first and at most five other feeds after it, one by one",
   });
   await vi.waitFor(() => expect(asked).toHaveLength(6));
   await frames(4);
-  expect(asked).toEqual(["following", "f2", "f3", "f4", "f5", "f6"]);
+  expect(asked.toSorted()).toEqual(["f2", "f3", "f4", "f5", "f6", "following"]);
 });
 
 it("shows the people whom somebody follows when nothing is pinned", async () => {

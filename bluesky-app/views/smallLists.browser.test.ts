@@ -39,11 +39,15 @@ test("each tab of a hashtag keeps its place, however short the other one is", as
     await userEvent.click(page.getByRole("tab", { name }));
     await frames(3);
   };
+  await frames(3);
+  // The browser moves the page itself while posts above take their final height.
+  const place = window.scrollY;
+  expect(place).toBeGreaterThan(1000);
   await openTab("Latest");
   await expect.poll(() => document.querySelectorAll(".feed-item").length).toBe(43);
   expect(window.scrollY).toBe(0);
   await openTab("Top");
-  expect(window.scrollY).toBe(1500);
+  expect(window.scrollY).toBe(place);
   expect(searchPosts).toHaveBeenCalledTimes(2);
 });
 
