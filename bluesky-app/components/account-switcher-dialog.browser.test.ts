@@ -10,7 +10,12 @@ import { makeAccount, makeDataLayer } from "../templates/testKit.ts";
 const showToast = vi.hoisted(() => vi.fn());
 vi.mock("../toasts.ts", () => ({ showToast }));
 const leaveTo = vi.hoisted(() => vi.fn(() => new Promise(() => {})));
-vi.mock("../auth/leavePage.ts", () => ({ leaveTo, redirectTo: leaveTo, reloadPage: leaveTo }));
+vi.mock("../auth/leavePage.ts", async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  leaveTo,
+  redirectTo: leaveTo,
+  reloadPage: leaveTo,
+}));
 
 const makeEntry = (name: string, members: Partial<AccountEntry> = {}): AccountEntry => ({
   did: `did:plc:${name}`,

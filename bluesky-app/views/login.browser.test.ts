@@ -6,7 +6,8 @@ import { type AccountEntry, BasicAuthProvider, LoginFailedError } from "../auth.
 import { DEFAULT_HANDLE_DOMAIN } from "../config.ts";
 import { loginView } from "./login.view.ts";
 
-vi.mock("../auth/leavePage.ts", () => ({
+vi.mock("../auth/leavePage.ts", async (importOriginal) => ({
+  ...(await importOriginal<object>()),
   leaveTo: vi.fn(() => new Promise(() => {})),
   redirectTo: vi.fn(() => new Promise(() => {})),
   reloadPage: vi.fn(() => new Promise(() => {})),

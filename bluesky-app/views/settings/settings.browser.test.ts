@@ -19,7 +19,12 @@ const { showToast, leaveTo, reloadPage } = vi.hoisted(() => ({
   reloadPage: vi.fn(async () => {}),
 }));
 vi.mock("../../toasts.ts", () => ({ showToast }));
-vi.mock("../../auth/leavePage.ts", () => ({ leaveTo, reloadPage, redirectTo: leaveTo }));
+vi.mock("../../auth/leavePage.ts", async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  leaveTo,
+  reloadPage,
+  redirectTo: leaveTo,
+}));
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const rows = () => document.querySelectorAll(".settings-account").length;

@@ -11,7 +11,12 @@ import { settingsMutedWordsView } from "./settingsMutedWords.view.ts";
 
 const { showToast, reloadPage } = vi.hoisted(() => ({ showToast: vi.fn(), reloadPage: vi.fn() }));
 vi.mock("../../toasts.ts", () => ({ showToast }));
-vi.mock("../../auth/leavePage.ts", () => ({ leaveTo: vi.fn(), reloadPage, redirectTo: vi.fn() }));
+vi.mock("../../auth/leavePage.ts", async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  leaveTo: vi.fn(),
+  reloadPage,
+  redirectTo: vi.fn(),
+}));
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const toasts = () => showToast.mock.calls.map(([text]) => text);
