@@ -67,16 +67,27 @@ test("somebody without a profile gives themselves a name", async () => {
   expect(await page.title()).toContain(`${name} (@lars.test)`);
 });
 
-test("a block hides the posts, and its end brings them back", async () => {
+test("a block hides the posts, and its end brings them back, and the follow", async () => {
   const page = await openClient({ account: "wren", path: "/profile/pavel.test" });
   await posts(page).first().waitFor();
+  const follow = shown(page).getByRole("button", { name: /^Follow( back)?$/ });
+  if (await follow.isVisible()) await follow.click();
+  await button(page, "Following").waitFor();
   await button(page, "More options").click();
   await page.getByText("Block Account", { exact: true }).click();
   await page.getByRole("dialog").getByRole("button", { name: "Block", exact: true }).click();
   await shown(page).getByText("You are blocking this user").waitFor();
   await shown(page).getByText("Posts hidden").waitFor();
+  await page.getByText("Account blocked").waitFor();
+  const readsBlock = async () => {
+    await page.reload();
+    await button(page, "More options").waitFor();
+    return button(page, "Unblock").isVisible();
+  };
+  await expect.poll(readsBlock, { timeout: 10_000 }).toBe(true);
   await button(page, "Unblock").click();
   await posts(page).first().waitFor();
+  await button(page, "Following").waitFor();
 });
 
 test("a labeler's labels are set on its own page", async () => {

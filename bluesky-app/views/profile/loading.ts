@@ -135,6 +135,10 @@ export class ProfileLoader {
   async loadAfterUnblocking(): Promise<void> {
     const profile = this.#profile;
     if (!profile || isBlockingOrBlocked(profile)) return;
+    // What was read during the block says neither who follows whom nor whether a chat is possible.
+    const { requests } = this.#dataLayer;
+    start(requests.loadDetailedProfile(this.#did));
+    start(requests.loadProfileChatStatus(this.#did));
     const tab = this.#activeTab;
     if (isAuthorFeed(tab)) start(this.loadAuthorFeed(tab));
     await this.preloadHiddenFeeds(profile);
