@@ -192,6 +192,12 @@ export class PostComposer extends SheetElement implements Composer {
     this.composition.isWritingTexts = false;
   }
 
+  revealMedia(postId: string): void {
+    this.draw();
+    const added = ":is(.image-previews, .video-preview, .gif-preview)";
+    this.dialog.querySelector(`[data-post-id="${postId}"] ${added}`)?.scrollIntoView({ block: "nearest" });
+  }
+
   handleActivatePost(postId: string): void {
     const index = this.composition.posts.findIndex(({ id }) => id === postId);
     if (index !== -1) this.composition.$activePostIndex.set(index);

@@ -14,5 +14,7 @@ export interface Composer {
   drawTexts(): void;
   /** Gives the active post's field the keyboard. */
   focusActivePost(): void;
+  /** Brings what the user has just added to a post into view. */
+  revealMedia(postId: string): void;
   close(): Promise<void>;
 }

@@ -52,6 +52,15 @@ test("no more than four images come together, also when two groups are read at o
   expect([post().images.length, toasts()]).toEqual([4, [TOO_MANY]]);
 });
 
+test("what is added below a long text is brought into view", async () => {
+  const { media, id } = setUp();
+  fields()[0]?.setText("line\n".repeat(60));
+  await media.addMediaFiles(id, images(2));
+  const edge = document.querySelector(".composer-tool-bar")!.getBoundingClientRect().top;
+  const added = document.querySelector(".image-previews")!.getBoundingClientRect().bottom;
+  expect(added).toBeLessThan(edge + 1);
+});
+
 test.each([
   ["a PDF", () => [new File([""], "a.pdf", { type: "application/pdf" })], "Unsupported file type"],
   ["an image with a video", () => [makeImage(), video()], MIXED],

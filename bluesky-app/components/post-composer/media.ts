@@ -83,6 +83,7 @@ export class ComposerMedia {
       images: [...post.images, ...images.slice(0, room)],
       ...(post.externalLinkUrl ? dropLinkCard(post) : {}),
     });
+    this.#composer.revealMedia(postId);
   }
 
   handleRemoveImage(postId: string, index: number): void {
@@ -140,6 +141,7 @@ export class ComposerMedia {
       draftVideoCaptions: restored?.captions ?? null,
       ...(restored && { unrestoredVideo: null }),
     });
+    if (!restored) this.#composer.revealMedia(postId);
     void this.uploadSelectedVideo(postId, videoToken);
   }
 
@@ -198,6 +200,7 @@ export class ComposerMedia {
         gif: picked,
         ...(post.externalLinkUrl ? dropLinkCard(post) : {}),
       });
+      this.#composer.revealMedia(post.id);
     }
   }
 

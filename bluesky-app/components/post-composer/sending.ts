@@ -2,6 +2,8 @@ import { ApiError, SignedOutError } from "../../api.ts";
 import { buildGifExternal } from "../../embedHelpers.ts";
 import { confirmModal } from "../../modals/confirmModal.ts";
 import type { NewThread, ThreadPostInput } from "../../postCreator.ts";
+// A module first asked for while the network is away stays missing until the page is loaded anew.
+import "../../postCreator.ts";
 import type { PostView } from "../../wire.ts";
 import type { Composer } from "./composer.ts";
 import type { ThreadGates } from "./composition.ts";
