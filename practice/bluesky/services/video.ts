@@ -105,13 +105,15 @@ export function createVideoRoutes(servers: ReferenceServers, serviceDid: string)
   }
 
   /** The film itself when it can be streamed as it is; nothing here can convert another one. */
+  const toPlayable = async (film: Buffer): Promise<Buffer> =>
+    createPlaylist(film) ? film : readSampleVideo();
+
   async function findFilm(path: string): Promise<Buffer> {
     const [, , did = "", cid = ""] = path.split("/");
     const query = new URLSearchParams({ did, cid });
     const response = await fetch(`${dataServer.url}/xrpc/com.atproto.sync.getBlob?${query}`);
     if (!response.ok) throw new ServiceError("NotFound", "No such video", 404);
-    const film = Buffer.from(await response.arrayBuffer());
-    return createPlaylist(film) ? film : readSampleVideo();
+    return toPlayable(Buffer.from(await response.arrayBuffer()));
   }
 
   return {
@@ -135,7 +137,7 @@ export function createVideoRoutes(servers: ReferenceServers, serviceDid: string)
       if (known) {
         throw new ServiceError("already_exists", "Video already processed", 409, { ...describe(known) });
       }
-      const job = { jobId, did, looks: 0, blob: await keep(did, film, "video/mp4") };
+      const job = { jobId, did, looks: 0, blob: await keep(did, await toPlayable(film), "video/mp4") };
       jobs.set(jobId, job);
       return { jobId, did, state: "JOB_STATE_CREATED", progress: 0 };
     },
