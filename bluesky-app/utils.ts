@@ -4,6 +4,7 @@ export * from "./utils/boundedMap.ts";
 export * from "./utils/device.ts";
 export * from "./utils/identifiers.ts";
 export * from "./utils/images.ts";
+export * from "./utils/importKit.ts";
 export * from "./utils/kvIndexedDB.ts";
 export * from "./utils/lists.ts";
 export * from "./utils/longPress.ts";

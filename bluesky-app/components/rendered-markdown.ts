@@ -1,4 +1,5 @@
 import { effect, ReactiveStore, Signal } from "../signals.ts";
+import { importKit } from "../utils.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
 
@@ -8,7 +9,10 @@ let loadingKits: Promise<Kits> | null = null;
 
 /** Both kits are large and seldom needed. A failed load is not kept, so that the next element tries again. */
 function loadKits(): Promise<Kits> {
-  loadingKits ??= Promise.all([import("dompurify"), import("marked")]).then(
+  loadingKits ??= Promise.all([
+    importKit("dompurify", () => import("dompurify")),
+    importKit("marked", () => import("marked")),
+  ]).then(
     ([sanitizer, renderer]): Kits => [sanitizer.default, renderer.marked],
     (error: unknown) => {
       loadingKits = null;
