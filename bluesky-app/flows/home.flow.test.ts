@@ -82,7 +82,15 @@ test("a like shows at once, lasts, and can be taken back as fast as it was given
   const page = await openClient({ account: "ines" });
   const post = posts(page).filter({ hasText: "Found: one stick." }).locator(".post").last();
   const like = (pressed: boolean) => post.getByRole("button", { name: /^Like/, pressed });
-  await post.waitFor();
+  // Other flows write too, and push it down.
+  const scrollToPost = () =>
+    expect
+      .poll(async () => {
+        await page.evaluate(() => window.scrollBy(0, 2000));
+        return post.isVisible();
+      })
+      .toBe(true);
+  await scrollToPost();
   const wasLiked = await like(true).isVisible();
   let countWritten = 0;
   page.on("response", (response) => {
@@ -97,7 +105,7 @@ test("a like shows at once, lasts, and can be taken back as fast as it was given
   await expect
     .poll(async () => {
       await page.reload();
-      await post.waitFor();
+      await scrollToPost();
       return like(!wasLiked).isVisible();
     })
     .toBe(true);
