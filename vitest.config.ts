@@ -1,8 +1,34 @@
 import { playwright } from "@vitest/browser-playwright";
-import { defineConfig } from "vitest/config";
+import { defineConfig, type TestProjectInlineConfiguration } from "vitest/config";
 import { findChromium } from "./tools/chromium.ts";
 
 const exclude = ["**/node_modules/**", "**/dist/**", "**/.practice/**"];
+const executablePath = await findChromium();
+
+/** Tests that need a layout, focus or a database, in a real browser; one project a client, each with its own kits. */
+function browserProject(
+  name: string,
+  folder: string,
+  more: TestProjectInlineConfiguration = {},
+): TestProjectInlineConfiguration {
+  return {
+    ...more,
+    test: {
+      name,
+      // Some wait for a second at most, which a busy machine can use up.
+      retry: 1,
+      include: [`${folder}/**/*.browser.test.{ts,tsx}`],
+      exclude,
+      browser: {
+        enabled: true,
+        headless: true,
+        screenshotDirectory: "test-results",
+        provider: playwright({ launchOptions: { executablePath } }),
+        instances: [{ browser: "chromium", viewport: { width: 1280, height: 800 } }],
+      },
+    },
+  };
+}
 
 export default defineConfig({
   test: {
@@ -12,26 +38,19 @@ export default defineConfig({
         test: {
           name: "plain",
           environment: "node",
-          include: ["**/*.test.ts"],
-          exclude: [...exclude, "**/*.browser.test.ts", "**/*.flow.test.ts"],
+          include: ["**/*.test.{ts,tsx}"],
+          exclude: [...exclude, "**/*.browser.test.{ts,tsx}", "**/*.flow.test.ts"],
         },
       },
-      {
-        test: {
-          name: "browser",
-          // Some wait for a second at most, which a busy machine can use up.
-          retry: 1,
-          include: ["**/*.browser.test.ts"],
-          exclude,
-          browser: {
-            enabled: true,
-            headless: true,
-            screenshotDirectory: "test-results",
-            provider: playwright({ launchOptions: { executablePath: await findChromium() } }),
-            instances: [{ browser: "chromium", viewport: { width: 1280, height: 800 } }],
-          },
+      browserProject("browser", "bluesky-app"),
+      browserProject("mastodon browser", "mastodon-app", {
+        oxc: { jsx: { runtime: "automatic", importSource: "preact" } },
+        resolve: {
+          alias: { react: "preact/compat", "react-dom": "preact/compat", "react/jsx-runtime": "preact/jsx-runtime" },
+          dedupe: ["preact"],
         },
-      },
+      }),
+      browserProject("nostr browser", "nostr-app"),
       {
         test: {
           name: "flow",
