@@ -1,4 +1,10 @@
-import { ServiceApi } from "./api/services.ts";
+import { createChatOperations } from "./api/chat.ts";
+import { type ApiOptions, type ApiSession, buildAcceptLabelersHeader, XrpcClient } from "./api/core.ts";
+import { createFeedOperations } from "./api/feeds.ts";
+import { createPeopleOperations } from "./api/people.ts";
+import { createRecordOperations } from "./api/records.ts";
+import { createServiceOperations } from "./api/services.ts";
+import { classWith } from "./utils.ts";
 
 export type { ChatUnreadCounts, OutgoingMessage } from "./api/chat.ts";
 export {
@@ -15,5 +21,33 @@ export type { PushRegistration } from "./api/people.ts";
 export type { BlobRef, RecordRef, SessionInfo, StoredRecord } from "./api/records.ts";
 export type { GifPage, VideoUploadLimits } from "./api/services.ts";
 
-/** Every call to the network: each family of operations, in `api/`, builds on the one before. */
-export class Api extends ServiceApi {}
+const createOperations = (xrpc: XrpcClient) => ({
+  ...createRecordOperations(xrpc),
+  ...createFeedOperations(xrpc),
+  ...createPeopleOperations(xrpc),
+  ...createChatOperations(xrpc),
+  ...createServiceOperations(xrpc),
+});
+
+/** Every call to the network, as an operation with a name. */
+export class Api extends classWith(createOperations) {
+  static readonly buildAcceptLabelersHeader = buildAcceptLabelersHeader;
+
+  readonly isAuthenticated: boolean;
+  readonly session: ApiSession;
+  readonly onTokenRefreshError: ApiOptions["onTokenRefreshError"] | null;
+  readonly bskyAppViewServiceDid: string;
+  readonly chatAppViewServiceDid: string;
+  readonly request: XrpcClient["request"];
+
+  constructor(session: ApiSession | null, options: ApiOptions = {}) {
+    const xrpc = new XrpcClient(session, options);
+    super(xrpc);
+    this.isAuthenticated = xrpc.isAuthenticated;
+    this.session = xrpc.session;
+    this.onTokenRefreshError = xrpc.onTokenRefreshError;
+    this.bskyAppViewServiceDid = xrpc.bskyAppViewServiceDid;
+    this.chatAppViewServiceDid = xrpc.chatAppViewServiceDid;
+    this.request = (nsid, requestOptions) => xrpc.request(nsid, requestOptions);
+  }
+}

@@ -1,6 +1,7 @@
 /** Small functions and classes that every part of the client uses. */
 export * from "./utils/asyncValueCache.ts";
 export * from "./utils/boundedMap.ts";
+export * from "./utils/classWith.ts";
 export * from "./utils/device.ts";
 export * from "./utils/identifiers.ts";
 export * from "./utils/images.ts";

@@ -102,8 +102,13 @@ export function attachData<Data>(response: Response, data: Data): ApiResponse<Da
   return Object.assign(response, { data });
 }
 
+/** The network's own labeler may also take content out of the answer. */
+export function buildAcceptLabelersHeader(labelers: readonly string[]): string {
+  return labelers.map((did) => (did === BSKY_LABELER_DID ? `${did};redact` : did)).join(", ");
+}
+
 /** The one road of every request to the network: the account's data server, which forwards to other services. */
-export class ApiCore {
+export class XrpcClient {
   readonly isAuthenticated: boolean;
   readonly session: ApiSession;
   readonly onTokenRefreshError: ApiOptions["onTokenRefreshError"] | null;
@@ -116,11 +121,6 @@ export class ApiCore {
     this.onTokenRefreshError = options.onTokenRefreshError ?? null;
     this.bskyAppViewServiceDid = options.bskyAppViewServiceDid ?? BSKY_APPVIEW_SERVICE_DID;
     this.chatAppViewServiceDid = options.chatAppViewServiceDid ?? BSKY_CHAT_SERVICE_DID;
-  }
-
-  /** The network's own labeler may also take content out of the answer. */
-  static buildAcceptLabelersHeader(labelers: readonly string[]): string {
-    return labelers.map((did) => (did === BSKY_LABELER_DID ? `${did};redact` : did)).join(", ");
   }
 
   async request<Data = unknown>(
@@ -183,23 +183,23 @@ export class ApiCore {
   }
 
   /** A read through the app view. */
-  protected async readAppView<Data>(nsid: string, query: object, options: Labelled = {}): Promise<Data> {
+  async readAppView<Data>(nsid: string, query: object, options: Labelled = {}): Promise<Data> {
     return this.read<Data>(nsid, query, { ...options, proxy: this.bskyAppViewServiceDid });
   }
 
-  protected async read<Data>(
+  async read<Data>(
     nsid: string,
     query: object | undefined,
     { labelers, proxy }: Labelled & { proxy?: string } = {},
   ): Promise<Data> {
     const headers: Record<string, string> = {};
     if (proxy) headers["atproto-proxy"] = proxy;
-    if (labelers) headers["atproto-accept-labelers"] = ApiCore.buildAcceptLabelersHeader(labelers);
+    if (labelers) headers["atproto-accept-labelers"] = buildAcceptLabelersHeader(labelers);
     const { data } = await this.request<Data>(nsid, { ...(query ? { query } : {}), headers });
     return data;
   }
 
-  protected post<Data = null>(
+  post<Data = null>(
     nsid: string,
     body: object,
     {
@@ -217,7 +217,7 @@ export class ApiCore {
   }
 
   /** An action of the app view whose answer carries nothing to read. */
-  protected tellAppView(nsid: string, body: object): Promise<ApiResponse<null>> {
+  tellAppView(nsid: string, body: object): Promise<ApiResponse<null>> {
     return this.post<null>(nsid, body, { proxy: this.bskyAppViewServiceDid, parseJson: false });
   }
 }

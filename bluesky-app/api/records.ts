@@ -1,7 +1,7 @@
 import { getRKey, parseUri } from "../dataHelpers.ts";
 import { batch, getCurrentTimestamp } from "../utils.ts";
 import type { ListRecord, ProfileRecord } from "../wire.ts";
-import { ApiCore } from "./core.ts";
+import type { XrpcClient } from "./core.ts";
 
 export interface RecordRef {
   uri: string;
@@ -41,135 +41,147 @@ function requireReference(uri: string | undefined): string {
 }
 
 /** Reads and writes of the account's own repository. */
-export class RecordApi extends ApiCore {
-  async #create(collection: string, record: object): Promise<RecordRef> {
-    const body = { repo: this.session.did, collection, record };
-    return (await this.post<RecordRef>("com.atproto.repo.createRecord", body)).data;
+export function createRecordOperations(xrpc: XrpcClient) {
+  async function createRecord(collection: string, record: object): Promise<RecordRef> {
+    const body = { repo: xrpc.session.did, collection, record };
+    return (await xrpc.post<RecordRef>("com.atproto.repo.createRecord", body)).data;
   }
 
-  async #delete(collection: string, rkey: string): Promise<unknown> {
-    const body = { repo: this.session.did, collection, rkey };
-    return (await this.post<unknown>("com.atproto.repo.deleteRecord", body)).data;
+  async function deleteRecord(collection: string, rkey: string): Promise<unknown> {
+    const body = { repo: xrpc.session.did, collection, rkey };
+    return (await xrpc.post<unknown>("com.atproto.repo.deleteRecord", body)).data;
   }
 
   /** Without a CID `swapRecord` still goes along as null: the write then only creates, never overwrites. */
-  async #put(collection: string, rkey: string, record: object, swapCid?: string | null): Promise<RecordRef> {
+  async function putRecord(
+    collection: string,
+    rkey: string,
+    record: object,
+    swapCid?: string | null,
+  ): Promise<RecordRef> {
     const body = {
-      repo: this.session.did,
+      repo: xrpc.session.did,
       collection,
       rkey,
       record: { $type: collection, ...record },
       swapRecord: swapCid ?? null,
     };
-    return (await this.post<RecordRef>("com.atproto.repo.putRecord", body)).data;
+    return (await xrpc.post<RecordRef>("com.atproto.repo.putRecord", body)).data;
   }
 
-  #get<Value>(repo: string, collection: string, rkey: string): Promise<StoredRecord<Value>> {
-    return this.read("com.atproto.repo.getRecord", { repo, collection, rkey });
+  function readRecord<Value>(repo: string, collection: string, rkey: string): Promise<StoredRecord<Value>> {
+    return xrpc.read("com.atproto.repo.getRecord", { repo, collection, rkey });
   }
-
-  createLikeRecord({ uri, cid }: RecordRef): Promise<RecordRef> {
-    return this.#create("app.bsky.feed.like", { createdAt: getCurrentTimestamp(), subject: { uri, cid } });
-  }
-  deleteLikeRecord(post: PostWithViewer): Promise<unknown> {
-    return this.#delete("app.bsky.feed.like", requireReference(post.viewer?.like));
-  }
-  createRepostRecord({ uri, cid }: RecordRef): Promise<RecordRef> {
-    return this.#create("app.bsky.feed.repost", { createdAt: getCurrentTimestamp(), subject: { uri, cid } });
-  }
-  deleteRepostRecord(post: PostWithViewer): Promise<unknown> {
-    return this.#delete("app.bsky.feed.repost", requireReference(post.viewer?.repost));
-  }
-
-  createFollowRecord({ did }: ProfileWithViewer): Promise<RecordRef> {
-    return this.#create("app.bsky.graph.follow", { createdAt: getCurrentTimestamp(), subject: did });
-  }
-  deleteFollowRecord(profile: ProfileWithViewer): Promise<unknown> {
-    return this.#delete("app.bsky.graph.follow", requireReference(profile.viewer?.following));
-  }
-  blockActor({ did }: ProfileWithViewer): Promise<RecordRef> {
-    return this.#create("app.bsky.graph.block", { createdAt: getCurrentTimestamp(), subject: did });
-  }
-  unblockActor(profile: ProfileWithViewer): Promise<unknown> {
-    return this.#delete("app.bsky.graph.block", requireReference(profile.viewer?.blocking));
-  }
-
-  createListItemRecord(listUri: string, memberDid: string): Promise<RecordRef> {
-    const record = { createdAt: getCurrentTimestamp(), subject: memberDid, list: listUri };
-    return this.#create("app.bsky.graph.listitem", record);
-  }
-  deleteListItemRecord(listItemUri: string): Promise<unknown> {
-    return this.#delete("app.bsky.graph.listitem", requireReference(listItemUri));
-  }
-  blockModList(listUri: string): Promise<RecordRef> {
-    return this.#create("app.bsky.graph.listblock", { createdAt: getCurrentTimestamp(), subject: listUri });
-  }
-  unblockModList(listBlockUri: string): Promise<unknown> {
-    return this.#delete("app.bsky.graph.listblock", requireReference(listBlockUri));
-  }
-  createListRecord(record: object): Promise<RecordRef> {
-    return this.#create("app.bsky.graph.list", { $type: "app.bsky.graph.list", ...record });
-  }
-  putListRecord(rkey: string, record: object, swapCid?: string | null): Promise<RecordRef> {
-    return this.#put("app.bsky.graph.list", rkey, record, swapCid);
-  }
-  putProfileRecord(record: object, swapCid?: string | null): Promise<RecordRef> {
-    return this.#put("app.bsky.actor.profile", "self", record, swapCid);
-  }
-
-  async deletePost({ uri }: { uri: string }): Promise<void> {
-    await this.#delete("app.bsky.feed.post", parseUri(uri).rkey ?? "");
-  }
-
-  async applyWrites(writes: readonly Write[]): Promise<unknown> {
-    const body = { repo: this.session.did, writes, validate: true };
-    return (await this.post<unknown>("com.atproto.repo.applyWrites", body)).data;
-  }
-
-  async uploadBlob(blob: Blob, { signal }: { signal?: AbortSignal } = {}): Promise<BlobRef> {
-    const { data } = await this.request<{ blob: BlobRef }>("com.atproto.repo.uploadBlob", {
-      method: "POST",
-      body: blob,
-      stringifyBody: false,
-      headers: { "Content-Type": blob.type },
-      ...(signal ? { signal } : {}),
-    });
-    return data.blob;
-  }
-
-  async getProfileRecord(): Promise<StoredRecord<ProfileRecord>> {
-    return this.#get(this.session.did, "app.bsky.actor.profile", "self");
-  }
-  async getListRecord(rkey: string): Promise<StoredRecord<ListRecord>> {
-    return this.#get(this.session.did, "app.bsky.graph.list", rkey);
-  }
-  async getRecord<Value = Record<string, unknown>>(uri: string): Promise<StoredRecord<Value>> {
+  async function getRecord<Value = Record<string, unknown>>(uri: string): Promise<StoredRecord<Value>> {
     const { repo = "", collection = "", rkey = "" } = parseUri(uri);
-    return this.#get(repo, collection, rkey);
+    return readRecord(repo, collection, rkey);
   }
-  getRepost(uri: string): Promise<StoredRecord> {
-    return this.getRecord(uri);
-  }
-
-  /** A few at a time, to stay within the servers' limits; records that cannot be read are left out. */
-  async getReposts(uris: readonly string[]): Promise<StoredRecord[]> {
-    const records: StoredRecord[] = [];
-    for (const some of batch(uris, REPOSTS_AT_ONCE)) {
-      const answers = await Promise.allSettled(some.map((uri) => this.getRepost(uri)));
-      for (const answer of answers) if (answer.status === "fulfilled") records.push(answer.value);
-    }
-    return records;
+  function getRepost(uri: string): Promise<StoredRecord> {
+    return getRecord(uri);
   }
 
-  async getListItems({ limit = 100, cursor }: { limit?: number; cursor?: string | null } = {}): Promise<{
-    records: StoredRecord[];
-    cursor?: string;
-  }> {
-    const query = { repo: this.session.did, collection: "app.bsky.graph.listitem", limit };
-    return this.read("com.atproto.repo.listRecords", cursor ? { ...query, cursor } : query);
-  }
+  return {
+    createLikeRecord({ uri, cid }: RecordRef): Promise<RecordRef> {
+      return createRecord("app.bsky.feed.like", { createdAt: getCurrentTimestamp(), subject: { uri, cid } });
+    },
+    deleteLikeRecord(post: PostWithViewer): Promise<unknown> {
+      return deleteRecord("app.bsky.feed.like", requireReference(post.viewer?.like));
+    },
+    createRepostRecord({ uri, cid }: RecordRef): Promise<RecordRef> {
+      return createRecord("app.bsky.feed.repost", {
+        createdAt: getCurrentTimestamp(),
+        subject: { uri, cid },
+      });
+    },
+    deleteRepostRecord(post: PostWithViewer): Promise<unknown> {
+      return deleteRecord("app.bsky.feed.repost", requireReference(post.viewer?.repost));
+    },
 
-  getSession(): Promise<SessionInfo> {
-    return this.read("com.atproto.server.getSession", undefined);
-  }
+    createFollowRecord({ did }: ProfileWithViewer): Promise<RecordRef> {
+      return createRecord("app.bsky.graph.follow", { createdAt: getCurrentTimestamp(), subject: did });
+    },
+    deleteFollowRecord(profile: ProfileWithViewer): Promise<unknown> {
+      return deleteRecord("app.bsky.graph.follow", requireReference(profile.viewer?.following));
+    },
+    blockActor({ did }: ProfileWithViewer): Promise<RecordRef> {
+      return createRecord("app.bsky.graph.block", { createdAt: getCurrentTimestamp(), subject: did });
+    },
+    unblockActor(profile: ProfileWithViewer): Promise<unknown> {
+      return deleteRecord("app.bsky.graph.block", requireReference(profile.viewer?.blocking));
+    },
+
+    createListItemRecord(listUri: string, memberDid: string): Promise<RecordRef> {
+      const record = { createdAt: getCurrentTimestamp(), subject: memberDid, list: listUri };
+      return createRecord("app.bsky.graph.listitem", record);
+    },
+    deleteListItemRecord(listItemUri: string): Promise<unknown> {
+      return deleteRecord("app.bsky.graph.listitem", requireReference(listItemUri));
+    },
+    blockModList(listUri: string): Promise<RecordRef> {
+      return createRecord("app.bsky.graph.listblock", { createdAt: getCurrentTimestamp(), subject: listUri });
+    },
+    unblockModList(listBlockUri: string): Promise<unknown> {
+      return deleteRecord("app.bsky.graph.listblock", requireReference(listBlockUri));
+    },
+    createListRecord(record: object): Promise<RecordRef> {
+      return createRecord("app.bsky.graph.list", { $type: "app.bsky.graph.list", ...record });
+    },
+    putListRecord(rkey: string, record: object, swapCid?: string | null): Promise<RecordRef> {
+      return putRecord("app.bsky.graph.list", rkey, record, swapCid);
+    },
+    putProfileRecord(record: object, swapCid?: string | null): Promise<RecordRef> {
+      return putRecord("app.bsky.actor.profile", "self", record, swapCid);
+    },
+
+    async deletePost({ uri }: { uri: string }): Promise<void> {
+      await deleteRecord("app.bsky.feed.post", parseUri(uri).rkey ?? "");
+    },
+
+    async applyWrites(writes: readonly Write[]): Promise<unknown> {
+      const body = { repo: xrpc.session.did, writes, validate: true };
+      return (await xrpc.post<unknown>("com.atproto.repo.applyWrites", body)).data;
+    },
+
+    async uploadBlob(blob: Blob, { signal }: { signal?: AbortSignal } = {}): Promise<BlobRef> {
+      const { data } = await xrpc.request<{ blob: BlobRef }>("com.atproto.repo.uploadBlob", {
+        method: "POST",
+        body: blob,
+        stringifyBody: false,
+        headers: { "Content-Type": blob.type },
+        ...(signal ? { signal } : {}),
+      });
+      return data.blob;
+    },
+
+    async getProfileRecord(): Promise<StoredRecord<ProfileRecord>> {
+      return readRecord(xrpc.session.did, "app.bsky.actor.profile", "self");
+    },
+    async getListRecord(rkey: string): Promise<StoredRecord<ListRecord>> {
+      return readRecord(xrpc.session.did, "app.bsky.graph.list", rkey);
+    },
+    getRecord,
+    getRepost,
+
+    /** A few at a time, to stay within the servers' limits; records that cannot be read are left out. */
+    async getReposts(uris: readonly string[]): Promise<StoredRecord[]> {
+      const records: StoredRecord[] = [];
+      for (const some of batch(uris, REPOSTS_AT_ONCE)) {
+        const answers = await Promise.allSettled(some.map((uri) => getRepost(uri)));
+        for (const answer of answers) if (answer.status === "fulfilled") records.push(answer.value);
+      }
+      return records;
+    },
+
+    async getListItems({ limit = 100, cursor }: { limit?: number; cursor?: string | null } = {}): Promise<{
+      records: StoredRecord[];
+      cursor?: string;
+    }> {
+      const query = { repo: xrpc.session.did, collection: "app.bsky.graph.listitem", limit };
+      return xrpc.read("com.atproto.repo.listRecords", cursor ? { ...query, cursor } : query);
+    },
+
+    getSession(): Promise<SessionInfo> {
+      return xrpc.read("com.atproto.server.getSession", undefined);
+    },
+  };
 }

@@ -3,8 +3,7 @@ import { GIF_CLIENT_KEY, GIF_SERVICE_URL, VIDEO_SERVICE_DID, VIDEO_SERVICE_URL }
 import { buildQueryString, withTimeout } from "../utils.ts";
 import type { VideoJobStatus } from "../videoUtils.ts";
 import type { GifObject, Wire } from "../wire.ts";
-import { ChatApi } from "./chat.ts";
-import { ApiError, type ApiResponse, attachData, type ErrorBody, onlySet } from "./core.ts";
+import { ApiError, type ApiResponse, attachData, type ErrorBody, onlySet, type XrpcClient } from "./core.ts";
 
 const UPLOAD_TOKEN_LIFE_SECONDS = 1800;
 const TOKEN_LIFE_SECONDS = 60;
@@ -29,8 +28,8 @@ export interface GifPage {
 const nowSeconds = () => Math.floor(Date.now() / 1000);
 
 /** Services that are called directly, without the account's session. */
-export class ServiceApi extends ChatApi {
-  async serviceRequest<Data = unknown>(
+export function createServiceOperations(xrpc: XrpcClient) {
+  async function serviceRequest<Data = unknown>(
     url: string,
     { token, method = "GET", query, body = null, headers = {}, signal = null }: ServiceRequestOptions = {},
   ): Promise<ApiResponse<Data>> {
@@ -50,58 +49,17 @@ export class ServiceApi extends ChatApi {
   }
 
   /** A token that lets one service call one method for the user, for a short time. */
-  async getServiceAuthToken({
+  async function getServiceAuthToken({
     aud,
     lxm,
     exp = nowSeconds() + TOKEN_LIFE_SECONDS,
     signal = null,
   }: { aud: string; lxm: string; exp?: number } & Abortable): Promise<string> {
     const options = { query: { aud, lxm, exp }, signal };
-    return (await this.request<{ token: string }>("com.atproto.server.getServiceAuth", options)).data.token;
+    return (await xrpc.request<{ token: string }>("com.atproto.server.getServiceAuth", options)).data.token;
   }
 
-  async getVideoUploadLimits({ signal = null }: Abortable = {}): Promise<VideoUploadLimits> {
-    const lxm = "app.bsky.video.getUploadLimits";
-    const token = await this.getServiceAuthToken({ aud: VIDEO_SERVICE_DID, lxm, signal });
-    return (
-      await this.serviceRequest<VideoUploadLimits>(`${VIDEO_SERVICE_URL}/xrpc/${lxm}`, { token, signal })
-    ).data;
-  }
-
-  async uploadVideoBlob(file: File, { signal = null }: Abortable = {}): Promise<VideoJobStatus> {
-    const token = await this.getServiceAuthToken({
-      aud: `did:web:${new URL(this.session.serviceEndpoint).hostname}`,
-      lxm: "com.atproto.repo.uploadBlob",
-      exp: nowSeconds() + UPLOAD_TOKEN_LIFE_SECONDS,
-      signal,
-    });
-    try {
-      const url = `${VIDEO_SERVICE_URL}/xrpc/app.bsky.video.uploadVideo`;
-      const { data } = await this.serviceRequest<VideoJobStatus>(url, {
-        method: "POST",
-        token,
-        query: { did: this.session.did, name: file.name },
-        headers: { "Content-Type": file.type },
-        body: file,
-        signal,
-      });
-      return data;
-    } catch (error) {
-      // The service already holds this video and answers with the status of its first upload, which goes on.
-      if (error instanceof ApiError && error.data?.error === "already_exists" && error.data.jobId) {
-        return error.data as ErrorBody & VideoJobStatus;
-      }
-      throw error;
-    }
-  }
-
-  async getVideoJobStatus(jobId: string, { signal = null }: Abortable = {}): Promise<VideoJobStatus> {
-    const url = `${VIDEO_SERVICE_URL}/xrpc/app.bsky.video.getJobStatus`;
-    return (await this.serviceRequest<{ jobStatus: VideoJobStatus }>(url, { query: { jobId }, signal })).data
-      .jobStatus;
-  }
-
-  async _gifServiceRequest(
+  async function _gifServiceRequest(
     path: string,
     {
       query = "",
@@ -117,20 +75,66 @@ export class ServiceApi extends ChatApi {
       ...onlySet({ q: query, pos: cursor }),
     };
     return (
-      await this.serviceRequest<GifPage>(`${GIF_SERVICE_URL}/klipy/v2/${path}`, { query: parameters, signal })
+      await serviceRequest<GifPage>(`${GIF_SERVICE_URL}/klipy/v2/${path}`, { query: parameters, signal })
     ).data;
   }
-  searchGifs(
-    query: string,
-    { limit = 30, cursor = "", signal = null }: { limit?: number; cursor?: string | null } & Abortable = {},
-  ): Promise<GifPage> {
-    return this._gifServiceRequest("search", { query, limit, cursor, signal });
-  }
-  getFeaturedGifs({
-    limit = 30,
-    cursor = "",
-    signal = null,
-  }: { limit?: number; cursor?: string | null } & Abortable = {}): Promise<GifPage> {
-    return this._gifServiceRequest("featured", { limit, cursor, signal });
-  }
+
+  return {
+    serviceRequest,
+    getServiceAuthToken,
+
+    async getVideoUploadLimits({ signal = null }: Abortable = {}): Promise<VideoUploadLimits> {
+      const lxm = "app.bsky.video.getUploadLimits";
+      const token = await getServiceAuthToken({ aud: VIDEO_SERVICE_DID, lxm, signal });
+      return (await serviceRequest<VideoUploadLimits>(`${VIDEO_SERVICE_URL}/xrpc/${lxm}`, { token, signal }))
+        .data;
+    },
+
+    async uploadVideoBlob(file: File, { signal = null }: Abortable = {}): Promise<VideoJobStatus> {
+      const token = await getServiceAuthToken({
+        aud: `did:web:${new URL(xrpc.session.serviceEndpoint).hostname}`,
+        lxm: "com.atproto.repo.uploadBlob",
+        exp: nowSeconds() + UPLOAD_TOKEN_LIFE_SECONDS,
+        signal,
+      });
+      try {
+        const url = `${VIDEO_SERVICE_URL}/xrpc/app.bsky.video.uploadVideo`;
+        const { data } = await serviceRequest<VideoJobStatus>(url, {
+          method: "POST",
+          token,
+          query: { did: xrpc.session.did, name: file.name },
+          headers: { "Content-Type": file.type },
+          body: file,
+          signal,
+        });
+        return data;
+      } catch (error) {
+        // The service already holds this video and answers with the status of its first upload, which goes on.
+        if (error instanceof ApiError && error.data?.error === "already_exists" && error.data.jobId) {
+          return error.data as ErrorBody & VideoJobStatus;
+        }
+        throw error;
+      }
+    },
+
+    async getVideoJobStatus(jobId: string, { signal = null }: Abortable = {}): Promise<VideoJobStatus> {
+      const url = `${VIDEO_SERVICE_URL}/xrpc/app.bsky.video.getJobStatus`;
+      return (await serviceRequest<{ jobStatus: VideoJobStatus }>(url, { query: { jobId }, signal })).data
+        .jobStatus;
+    },
+    _gifServiceRequest,
+    searchGifs(
+      query: string,
+      { limit = 30, cursor = "", signal = null }: { limit?: number; cursor?: string | null } & Abortable = {},
+    ): Promise<GifPage> {
+      return _gifServiceRequest("search", { query, limit, cursor, signal });
+    },
+    getFeaturedGifs({
+      limit = 30,
+      cursor = "",
+      signal = null,
+    }: { limit?: number; cursor?: string | null } & Abortable = {}): Promise<GifPage> {
+      return _gifServiceRequest("featured", { limit, cursor, signal });
+    },
+  };
 }
