@@ -1,6 +1,7 @@
 import type { Api } from "../api.ts";
 import type { IdentityResolver } from "../atproto.ts";
 import type { PostCreator } from "../postCreator.ts";
+import { classWith } from "../utils.ts";
 import type { DataStore } from "./dataStore.ts";
 import { KeyedQueue } from "./keyedQueue.ts";
 import { createChatMutations } from "./mutations/chat.ts";
@@ -14,27 +15,15 @@ import { createThreadMutations } from "./mutations/threads.ts";
 import type { PatchStore } from "./patchStore.ts";
 import type { PreferencesProvider } from "./preferencesProvider.ts";
 
-function createOperations(deps: MutationDeps) {
-  return {
-    ...createPostMutations(deps),
-    ...createProfileMutations(deps),
-    ...createOwnProfileMutations(deps),
-    ...createListMutations(deps),
-    ...createPreferenceMutations(deps),
-    ...createThreadMutations(deps),
-    ...createChatMutations(deps),
-  };
-}
-type Operations = ReturnType<typeof createOperations>;
-
-/** Gives `Mutations` the operations of all families as its own members, which a class can't declare. */
-const OperationsBase = class {
-  constructor(deps: MutationDeps) {
-    Object.assign(this, createOperations(deps));
-  }
-} as unknown as new (
-  deps: MutationDeps,
-) => Operations;
+const createOperations = (deps: MutationDeps) => ({
+  ...createPostMutations(deps),
+  ...createProfileMutations(deps),
+  ...createOwnProfileMutations(deps),
+  ...createListMutations(deps),
+  ...createPreferenceMutations(deps),
+  ...createThreadMutations(deps),
+  ...createChatMutations(deps),
+});
 
 /** The code that writes posts is loaded with the first one. */
 function createLazyPostCreator(
@@ -61,7 +50,7 @@ function createLazyPostCreator(
  * Where the client writes. An operation completes when the server has confirmed the change and the store
  * shows it; it fails with the error of the step that failed and tells nobody else: callers do.
  */
-export class Mutations extends OperationsBase {
+export class Mutations extends classWith(createOperations) {
   readonly api: Api;
   readonly dataStore: DataStore;
   readonly patchStore: PatchStore;
