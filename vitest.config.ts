@@ -14,6 +14,7 @@ function browserProject(
   return {
     ...more,
     test: {
+      ...more.test,
       name,
       // Some wait for a second at most, which a busy machine can use up.
       retry: 1,
@@ -46,11 +47,18 @@ export default defineConfig({
       browserProject("mastodon browser", "mastodon-app", {
         oxc: { jsx: { runtime: "automatic", importSource: "preact" } },
         resolve: {
-          alias: { react: "preact/compat", "react-dom": "preact/compat", "react/jsx-runtime": "preact/jsx-runtime" },
+          alias: {
+            react: "preact/compat",
+            "react-dom": "preact/compat",
+            "react/jsx-runtime": "preact/jsx-runtime",
+          },
           dedupe: ["preact"],
         },
       }),
-      browserProject("nostr browser", "nostr-app"),
+      // Relays run beside the browser.
+      browserProject("nostr browser", "nostr-app", {
+        test: { globalSetup: "practice/nostr/browserSetup.ts" },
+      }),
       {
         test: {
           name: "flow",

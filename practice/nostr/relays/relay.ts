@@ -1,0 +1,139 @@
+import { createHash } from "node:crypto";
+import type { Event } from "nostr-tools/core";
+import type { RelayBehaviour, SeenMessage } from "../control.ts";
+import { getPublicKey } from "../signing.ts";
+import { EventStore } from "./eventStore.ts";
+import { Membership } from "./membership.ts";
+import type { RelaySession } from "./relaySession.ts";
+
+const MAX_SEEN = 20_000;
+
+export const ORDINARY_BEHAVIOUR: RelayBehaviour = {
+  demandsAuth: false,
+  admitsMembersOnly: false,
+  searches: false,
+  ranks: false,
+  refusedKinds: [],
+  maxSecondsAhead: null,
+  maxLimit: 500,
+  delayMs: 0,
+  dropsAfterMs: null,
+  refusesConnections: false,
+  closesAtOnce: false,
+  isSilent: false,
+  neverEnds: false,
+  isForgetful: false,
+  lostAnswers: 0,
+  refusesEvents: null,
+  closesRequests: null,
+  forges: false,
+  strays: false,
+};
+
+export interface RelayDescription {
+  /** The first part of its host name. */
+  name: string;
+  title: string;
+  description: string;
+  behaviour: Partial<RelayBehaviour>;
+  /** Further members of its information document. */
+  information?: Record<string, unknown>;
+}
+
+/** The key that a relay signs with, the same at every start. */
+export const getRelayKey = (name: string): Uint8Array =>
+  new Uint8Array(createHash("sha256").update(`practice relay ${name}`).digest());
+
+export class PracticeRelay {
+  readonly description: RelayDescription;
+  readonly store = new EventStore();
+  readonly sessions = new Set<RelaySession>();
+  readonly pubkey: string;
+  behaviour: RelayBehaviour;
+  membership: Membership;
+  #seeded: Event[] = [];
+  #seen: SeenMessage[] = [];
+  #connections = 0;
+
+  constructor(description: RelayDescription) {
+    this.description = description;
+    this.pubkey = getPublicKey(getRelayKey(description.name));
+    this.behaviour = { ...ORDINARY_BEHAVIOUR, ...description.behaviour };
+    this.membership = this.#createMembership();
+  }
+
+  #createMembership(): Membership {
+    return new Membership(getRelayKey(this.description.name), (event) => this.publish(event));
+  }
+
+  /** What the relay holds from the start, and again after a reset. */
+  seed(events: Event[]): void {
+    this.#seeded = events;
+    for (const event of events) {
+      this.store.put(event);
+      this.membership.readList(event);
+    }
+  }
+
+  reset(): void {
+    this.drop();
+    this.behaviour = { ...ORDINARY_BEHAVIOUR, ...this.description.behaviour };
+    this.membership = this.#createMembership();
+    this.store.clear();
+    this.seed(this.#seeded);
+    this.#seen = [];
+  }
+
+  drop(): void {
+    for (const session of this.sessions) session.drop();
+  }
+
+  /** Stores an event and sends it to who waits for it. */
+  publish(event: Event) {
+    const result = this.store.put(event);
+    if (result === "stored" || result === "passing") {
+      for (const session of this.sessions) session.pass(event);
+    }
+    return result;
+  }
+
+  nextConnection(): number {
+    return ++this.#connections;
+  }
+  see(message: SeenMessage): void {
+    this.#seen.push(message);
+    if (this.#seen.length > MAX_SEEN) this.#seen.shift();
+  }
+  takeSeen(): SeenMessage[] {
+    const seen = this.#seen;
+    this.#seen = [];
+    return seen;
+  }
+
+  getInformation(): Record<string, unknown> {
+    const { title, description, information } = this.description;
+    const { behaviour } = this;
+    return {
+      name: title,
+      description,
+      pubkey: this.pubkey,
+      self: this.pubkey,
+      supported_nips: [
+        ...[1, 2, 4, 9, 11, 17, 40, 42],
+        ...(behaviour.admitsMembersOnly ? [43] : []),
+        45,
+        ...(behaviour.searches ? [50] : []),
+        70,
+      ],
+      software: "https://corvane.example/practice-relay",
+      version: "1.0.0",
+      limitation: {
+        max_limit: behaviour.maxLimit,
+        auth_required: behaviour.demandsAuth,
+        restricted_writes: behaviour.admitsMembersOnly || behaviour.refusedKinds.length > 0,
+        ...(behaviour.maxSecondsAhead === null ? {} : { created_at_upper_limit: behaviour.maxSecondsAhead }),
+      },
+      ...information,
+    };
+  }
+}
