@@ -1,9 +1,8 @@
 import { FOLLOWING_FEED_URI } from "../../config.ts";
 import { getLocalRefsFromDraft, getPostsFromFeed } from "../../dataHelpers.ts";
 import type { PinnedItem, SavedFeed } from "../../wire.ts";
-import type { Requests } from "../requests.ts";
 import { readCollectionCursor, writePageToCollection } from "./collections.ts";
-import { storePostsWithParents } from "./postLoaders.ts";
+import type { PostLoaderDeps } from "./deps.ts";
 
 export interface PageOptions {
   /** Starts again from the first page and replaces what is loaded. */
@@ -23,189 +22,195 @@ interface RequestOptions {
   labelers: string[];
 }
 
-function requestFeedPage({ api }: Requests, { type, uri }: FeedDescriptor, options: RequestOptions) {
-  switch (type) {
-    case "timeline":
-      return api.getFollowingFeed(options);
-    case "list":
-      return api.getListFeed(uri, options);
-    case "feed":
-      return api.getFeed(uri, options);
-    default:
-      throw new Error(`Unknown pinned item type: ${type}`);
+/** Feeds, and the collections that the account keeps. */
+export function createFeedLoaders(deps: PostLoaderDeps) {
+  const {
+    api,
+    dataStore,
+    draftMediaStore,
+    events,
+    requireLabelers,
+    requirePreferences,
+    _loadPostDependencies,
+    _storePostsWithParents,
+  } = deps;
+
+  function requestFeedPage({ type, uri }: FeedDescriptor, options: RequestOptions) {
+    switch (type) {
+      case "timeline":
+        return api.getFollowingFeed(options);
+      case "list":
+        return api.getListFeed(uri, options);
+      case "feed":
+        return api.getFeed(uri, options);
+      default:
+        throw new Error(`Unknown pinned item type: ${type}`);
+    }
   }
-}
 
-export async function loadNextFeedPage(
-  requests: Requests,
-  descriptor: FeedDescriptor,
-  { reload = false, limit = 31 }: PageOptions,
-): Promise<void> {
-  const { dataStore } = requests;
-  const { uri } = descriptor;
-  const labelers = await requests.requireLabelers();
-  const cursor = reload ? "" : readCollectionCursor(dataStore.$feeds, uri);
-  const page = await requestFeedPage(requests, descriptor, { limit, cursor, labelers });
-  const posts = getPostsFromFeed(page);
-  await requests._loadPostDependencies(posts);
-  dataStore.setPosts(posts);
-  // Plugins decide what to hide before anybody sees the page.
-  await requests.events.emitAsync("feedLoaded", { feedURI: uri, feed: page, reload });
-  writePageToCollection(dataStore.$feeds, "feed", page, {
-    key: uri,
-    requestCursor: cursor,
-    overwrite: reload,
-  });
-}
-
-function requestAuthorFeedPage(
-  { api }: Requests,
-  did: string,
-  feedType: AuthorFeedType,
-  options: RequestOptions,
-) {
-  switch (feedType) {
-    case "posts":
-      return api.getAuthorFeed(did, { ...options, filter: "posts_and_author_threads", includePins: true });
-    case "replies":
-      return api.getAuthorFeed(did, { ...options, filter: "posts_with_replies", includePins: false });
-    case "media":
-      return api.getAuthorFeed(did, { ...options, filter: "posts_with_media", includePins: false });
-    case "likes":
-      return api.getActorLikes(did, options);
-    default:
-      throw new Error(`Unknown feed type: ${feedType}`);
+  async function loadNextFeedPage(
+    descriptor: FeedDescriptor,
+    { reload = false, limit = 31 }: PageOptions = {},
+  ): Promise<void> {
+    const { uri } = descriptor;
+    const labelers = await requireLabelers();
+    const cursor = reload ? "" : readCollectionCursor(dataStore.$feeds, uri);
+    const page = await requestFeedPage(descriptor, { limit, cursor, labelers });
+    const posts = getPostsFromFeed(page);
+    await _loadPostDependencies(posts);
+    dataStore.setPosts(posts);
+    // Plugins decide what to hide before anybody sees the page.
+    await events.emitAsync("feedLoaded", { feedURI: uri, feed: page, reload });
+    writePageToCollection(dataStore.$feeds, "feed", page, {
+      key: uri,
+      requestCursor: cursor,
+      overwrite: reload,
+    });
   }
-}
 
-export async function loadNextAuthorFeedPage(
-  requests: Requests,
-  did: string,
-  feedType: AuthorFeedType,
-  { reload = false, limit = 31 }: PageOptions,
-): Promise<void> {
-  const { dataStore } = requests;
-  const key = `${did}-${feedType}`;
-  const cursor = reload ? "" : readCollectionCursor(dataStore.$authorFeeds, key);
-  const labelers = await requests.requireLabelers();
-  const page = await requestAuthorFeedPage(requests, did, feedType, { limit, cursor, labelers });
-  const posts = getPostsFromFeed(page);
-  await requests._loadPostDependencies(posts);
-  dataStore.setPosts(posts);
-  writePageToCollection(dataStore.$authorFeeds, "feed", page, {
-    key,
-    requestCursor: cursor,
-    overwrite: reload,
-  });
-}
-
-export async function loadHashtagFeed(
-  requests: Requests,
-  hashtag: string,
-  sort: PostSort,
-  { reload = false, limit = 25 }: PageOptions,
-): Promise<void> {
-  const { api, dataStore } = requests;
-  const key = `${hashtag}-${sort}`;
-  const cursor = reload ? "" : readCollectionCursor(dataStore.$hashtagFeeds, key);
-  const labelers = await requests.requireLabelers();
-  const page = await api.searchPosts(`#${hashtag}`, { sort, limit, cursor, labelers });
-  await storePostsWithParents(requests, page.posts, labelers);
-  writePageToCollection(dataStore.$hashtagFeeds, "posts", page, {
-    key,
-    requestCursor: cursor,
-    overwrite: reload,
-  });
-}
-
-export async function loadBookmarks(
-  requests: Requests,
-  { reload = false, limit = 31 }: PageOptions,
-): Promise<void> {
-  const { api, dataStore } = requests;
-  const cursor = reload ? "" : readCollectionCursor(dataStore.$bookmarks);
-  const labelers = await requests.requireLabelers();
-  const page = await api.getBookmarks({ limit, cursor, labelers });
-  await storePostsWithParents(
-    requests,
-    page.bookmarks.map((bookmark) => bookmark.item),
-    labelers,
-  );
-  writePageToCollection(dataStore.$bookmarks, "bookmarks", page, {
-    requestCursor: cursor,
-    overwrite: reload,
-  });
-}
-
-export async function loadDrafts(requests: Requests, { reload = false }: PageOptions): Promise<void> {
-  const { api, dataStore, draftMediaStore } = requests;
-  const cursor = reload ? "" : readCollectionCursor(dataStore.$drafts);
-  const page = await api.getDrafts({ cursor });
-  writePageToCollection(dataStore.$drafts, "drafts", page, { requestCursor: cursor, overwrite: reload });
-  await draftMediaStore.load(page.drafts.flatMap((view) => getLocalRefsFromDraft(view.draft)));
-}
-
-export async function loadPinnedItems(requests: Requests): Promise<void> {
-  const { api, dataStore } = requests;
-  const pinned = (await requests.requirePreferences()).getPinnedFeeds();
-  const valuesOf = (type: string) => pinned.filter((item) => item.type === type).map((item) => item.value);
-  const feedUris = valuesOf("feed");
-  const [generators, lists] = await Promise.all([
-    feedUris.length > 0 ? api.getFeedGenerators(feedUris) : [],
-    Promise.allSettled(valuesOf("list").map((uri) => api.getList(uri))),
-  ]);
-  const pinnedNow = (await requests.requirePreferences()).getPinnedFeeds();
-  const isSame = ({ value }: SavedFeed, index: number) => value === pinnedNow[index]?.value;
-  // Pinned, unpinned or moved meanwhile: this answer would bring the old tabs back.
-  if (pinned.length !== pinnedNow.length || !pinned.every(isSame)) return loadPinnedItems(requests);
-  const items = new Map<string, PinnedItem>();
-  for (const generator of generators) {
-    dataStore.$feedGenerators.set(generator.uri, generator);
-    items.set(generator.uri, { type: "feed", data: generator });
+  function requestAuthorFeedPage(did: string, feedType: AuthorFeedType, options: RequestOptions) {
+    switch (feedType) {
+      case "posts":
+        return api.getAuthorFeed(did, { ...options, filter: "posts_and_author_threads", includePins: true });
+      case "replies":
+        return api.getAuthorFeed(did, { ...options, filter: "posts_with_replies", includePins: false });
+      case "media":
+        return api.getAuthorFeed(did, { ...options, filter: "posts_with_media", includePins: false });
+      case "likes":
+        return api.getActorLikes(did, options);
+      default:
+        throw new Error(`Unknown feed type: ${feedType}`);
+    }
   }
-  for (const answer of lists) {
-    if (answer.status === "rejected") continue;
-    const { list } = answer.value;
-    dataStore.$lists.set(list.uri, list);
-    items.set(list.uri, { type: "list", data: list });
+
+  async function loadNextAuthorFeedPage(
+    did: string,
+    feedType: AuthorFeedType,
+    { reload = false, limit = 31 }: PageOptions = {},
+  ): Promise<void> {
+    const key = `${did}-${feedType}`;
+    const cursor = reload ? "" : readCollectionCursor(dataStore.$authorFeeds, key);
+    const labelers = await requireLabelers();
+    const page = await requestAuthorFeedPage(did, feedType, { limit, cursor, labelers });
+    const posts = getPostsFromFeed(page);
+    await _loadPostDependencies(posts);
+    dataStore.setPosts(posts);
+    writePageToCollection(dataStore.$authorFeeds, "feed", page, {
+      key,
+      requestCursor: cursor,
+      overwrite: reload,
+    });
   }
-  const timeline: PinnedItem = {
-    type: "timeline",
-    data: { uri: FOLLOWING_FEED_URI, displayName: "Following" },
+
+  async function loadHashtagFeed(
+    hashtag: string,
+    sort: PostSort,
+    { reload = false, limit = 25 }: PageOptions = {},
+  ): Promise<void> {
+    const key = `${hashtag}-${sort}`;
+    const cursor = reload ? "" : readCollectionCursor(dataStore.$hashtagFeeds, key);
+    const labelers = await requireLabelers();
+    const page = await api.searchPosts(`#${hashtag}`, { sort, limit, cursor, labelers });
+    await _storePostsWithParents(page.posts, labelers);
+    writePageToCollection(dataStore.$hashtagFeeds, "posts", page, {
+      key,
+      requestCursor: cursor,
+      overwrite: reload,
+    });
+  }
+
+  async function loadBookmarks({ reload = false, limit = 31 }: PageOptions = {}): Promise<void> {
+    const cursor = reload ? "" : readCollectionCursor(dataStore.$bookmarks);
+    const labelers = await requireLabelers();
+    const page = await api.getBookmarks({ limit, cursor, labelers });
+    await _storePostsWithParents(
+      page.bookmarks.map((bookmark) => bookmark.item),
+      labelers,
+    );
+    writePageToCollection(dataStore.$bookmarks, "bookmarks", page, {
+      requestCursor: cursor,
+      overwrite: reload,
+    });
+  }
+
+  async function loadDrafts({ reload = false }: PageOptions = {}): Promise<void> {
+    const cursor = reload ? "" : readCollectionCursor(dataStore.$drafts);
+    const page = await api.getDrafts({ cursor });
+    writePageToCollection(dataStore.$drafts, "drafts", page, { requestCursor: cursor, overwrite: reload });
+    await draftMediaStore.load(page.drafts.flatMap((view) => getLocalRefsFromDraft(view.draft)));
+  }
+
+  async function loadPinnedItems(): Promise<void> {
+    const pinned = (await requirePreferences()).getPinnedFeeds();
+    const valuesOf = (type: string) => pinned.filter((item) => item.type === type).map((item) => item.value);
+    const feedUris = valuesOf("feed");
+    const [generators, lists] = await Promise.all([
+      feedUris.length > 0 ? api.getFeedGenerators(feedUris) : [],
+      Promise.allSettled(valuesOf("list").map((uri) => api.getList(uri))),
+    ]);
+    const pinnedNow = (await requirePreferences()).getPinnedFeeds();
+    const isSame = ({ value }: SavedFeed, index: number) => value === pinnedNow[index]?.value;
+    // Pinned, unpinned or moved meanwhile: this answer would bring the old tabs back.
+    if (pinned.length !== pinnedNow.length || !pinned.every(isSame)) return loadPinnedItems();
+    const items = new Map<string, PinnedItem>();
+    for (const generator of generators) {
+      dataStore.$feedGenerators.set(generator.uri, generator);
+      items.set(generator.uri, { type: "feed", data: generator });
+    }
+    for (const answer of lists) {
+      if (answer.status === "rejected") continue;
+      const { list } = answer.value;
+      dataStore.$lists.set(list.uri, list);
+      items.set(list.uri, { type: "list", data: list });
+    }
+    const timeline: PinnedItem = {
+      type: "timeline",
+      data: { uri: FOLLOWING_FEED_URI, displayName: "Following" },
+    };
+    dataStore.setPinnedItems(
+      pinned.flatMap(({ type, value }) => {
+        if (type === "timeline") return [timeline];
+        const item = items.get(value);
+        return item?.type === type ? [item] : [];
+      }),
+    );
+  }
+
+  async function loadFeedGenerator(uri: string): Promise<void> {
+    dataStore.$feedGenerators.set(uri, await api.getFeedGenerator(uri));
+  }
+
+  async function loadList(uri: string): Promise<void> {
+    const { list } = await api.getList(uri, { limit: 1 });
+    dataStore.$lists.set(uri, list);
+  }
+
+  async function loadStarterPack(uri: string): Promise<void> {
+    dataStore.$starterPacks.set(uri, await api.getStarterPack(uri));
+  }
+
+  async function loadTrends({ limit = 5 }: { limit?: number } = {}): Promise<void> {
+    const { trends = [] } = await api.getTrends({ limit });
+    const links = new Set<string>();
+    dataStore.$trends.set(
+      trends.filter(({ link }) => {
+        const isNew = !links.has(link);
+        links.add(link);
+        return isNew;
+      }),
+    );
+  }
+
+  return {
+    loadNextFeedPage,
+    loadNextAuthorFeedPage,
+    loadHashtagFeed,
+    loadBookmarks,
+    loadDrafts,
+    loadPinnedItems,
+    loadFeedGenerator,
+    loadList,
+    loadStarterPack,
+    loadTrends,
   };
-  dataStore.setPinnedItems(
-    pinned.flatMap(({ type, value }) => {
-      if (type === "timeline") return [timeline];
-      const item = items.get(value);
-      return item?.type === type ? [item] : [];
-    }),
-  );
-}
-
-export async function loadFeedGenerator({ api, dataStore }: Requests, uri: string): Promise<void> {
-  dataStore.$feedGenerators.set(uri, await api.getFeedGenerator(uri));
-}
-
-export async function loadList({ api, dataStore }: Requests, uri: string): Promise<void> {
-  const { list } = await api.getList(uri, { limit: 1 });
-  dataStore.$lists.set(uri, list);
-}
-
-export async function loadStarterPack({ api, dataStore }: Requests, uri: string): Promise<void> {
-  dataStore.$starterPacks.set(uri, await api.getStarterPack(uri));
-}
-
-export async function loadTrends(
-  { api, dataStore }: Requests,
-  { limit = 5 }: { limit?: number },
-): Promise<void> {
-  const { trends = [] } = await api.getTrends({ limit });
-  const links = new Set<string>();
-  dataStore.$trends.set(
-    trends.filter(({ link }) => {
-      const isNew = !links.has(link);
-      links.add(link);
-      return isNew;
-    }),
-  );
 }

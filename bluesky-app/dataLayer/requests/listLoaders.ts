@@ -1,5 +1,5 @@
-import type { Requests } from "../requests.ts";
 import { type CollectionStore, type Page, readCollection, writePageToCollection } from "./collections.ts";
+import type { LoaderDeps } from "./deps.ts";
 import type { PageOptions } from "./feedLoaders.ts";
 
 /** The next page of a list, unless all of it is loaded. */
@@ -18,63 +18,64 @@ async function loadNextPage<ItemKey extends string, Item>(
   writePageToCollection($store, itemsField, page, { key, requestCursor: cursor, overwrite: reload });
 }
 
-export function loadListMembers(
-  { api, dataStore }: Requests,
-  listUri: string,
-  options: PageOptions,
-): Promise<void> {
-  return loadNextPage(
-    options,
-    "items",
-    { $store: dataStore.$listMembers, key: listUri },
-    (request) => api.getList(listUri, request),
-    (items) => dataStore.setProfiles(items.map((item) => item.subject)),
-  );
-}
+/** Lists and feeds by their maker, and who is on a list. */
+export function createListLoaders(deps: LoaderDeps) {
+  const { api, dataStore } = deps;
 
-export function loadActorFeeds(
-  { api, dataStore }: Requests,
-  did: string,
-  options: PageOptions,
-): Promise<void> {
-  return loadNextPage(
-    options,
-    "feeds",
-    { $store: dataStore.$actorFeeds, key: did },
-    (request) => api.getActorFeeds(did, request),
-    (feeds) => {
-      for (const feed of feeds) dataStore.$feedGenerators.set(feed.uri, feed);
-    },
-  );
-}
+  function loadListMembers(listUri: string, options: PageOptions = {}): Promise<void> {
+    return loadNextPage(
+      options,
+      "items",
+      { $store: dataStore.$listMembers, key: listUri },
+      (request) => api.getList(listUri, request),
+      (items) => dataStore.setProfiles(items.map((item) => item.subject)),
+    );
+  }
 
-export function loadActorLists(
-  { api, dataStore }: Requests,
-  did: string,
-  options: PageOptions,
-): Promise<void> {
-  return loadNextPage(
-    options,
-    "lists",
-    { $store: dataStore.$actorLists, key: did },
-    (request) => api.getActorLists(did, request),
-    (lists) => {
-      for (const list of lists) dataStore.$lists.set(list.uri, list);
-    },
-  );
-}
+  function loadActorFeeds(did: string, options: PageOptions = {}): Promise<void> {
+    return loadNextPage(
+      options,
+      "feeds",
+      { $store: dataStore.$actorFeeds, key: did },
+      (request) => api.getActorFeeds(did, request),
+      (feeds) => {
+        for (const feed of feeds) dataStore.$feedGenerators.set(feed.uri, feed);
+      },
+    );
+  }
 
-/** The reader's own lists, each with whether the actor is on it. */
-export function loadListsWithMembershipForActor(
-  { api, dataStore }: Requests,
-  did: string,
-  options: PageOptions,
-): Promise<void> {
-  return loadNextPage(
-    options,
-    "listsWithMembership",
-    { $store: dataStore.$listsWithMembershipByActor, key: did },
-    (request) => api.getListsWithMembership(did, request),
-    () => {},
-  );
+  function loadActorLists(did: string, options: PageOptions = {}): Promise<void> {
+    return loadNextPage(
+      options,
+      "lists",
+      { $store: dataStore.$actorLists, key: did },
+      (request) => api.getActorLists(did, request),
+      (lists) => {
+        for (const list of lists) dataStore.$lists.set(list.uri, list);
+      },
+    );
+  }
+
+  /** The reader's own lists, each with whether the actor is on it. */
+  function loadListsWithMembershipForActor(did: string, options: PageOptions = {}): Promise<void> {
+    return loadNextPage(
+      options,
+      "listsWithMembership",
+      { $store: dataStore.$listsWithMembershipByActor, key: did },
+      (request) => api.getListsWithMembership(did, request),
+      () => {},
+    );
+  }
+
+  async function loadCurrentUserLists({ reload = false }: Pick<PageOptions, "reload"> = {}): Promise<void> {
+    if (api.isAuthenticated) await loadActorLists(api.session.did, { reload });
+  }
+
+  return {
+    loadListMembers,
+    loadActorFeeds,
+    loadActorLists,
+    loadCurrentUserLists,
+    loadListsWithMembershipForActor,
+  };
 }

@@ -10,8 +10,7 @@ import {
   replaceTopParent,
 } from "../../dataHelpers.ts";
 import type { BlockedPost, PostView, ThreadNode, ThreadViewPost } from "../../wire.ts";
-import type { Requests } from "../requests.ts";
-import { storeWithDependencies } from "./postLoaders.ts";
+import type { PostLoaderDeps } from "./deps.ts";
 
 const BACKLINK_TIMEOUT_MS = 2000;
 const MAX_BLOCKED_REPLIES = 100;
@@ -23,51 +22,10 @@ export interface ThreadOptions {
   descendants?: readonly string[];
 }
 
+export const getThreadRequestId = (uri: string) => `loadPostThread-${uri}`;
+
 function isThreadPost(node: ThreadNode): node is ThreadViewPost {
   return "post" in node;
-}
-
-export async function loadPostThread(
-  requests: Requests,
-  uri: string,
-  { depth = 6, descendants = [] }: ThreadOptions,
-): Promise<ThreadNode> {
-  const { api, dataStore } = requests;
-  const labelers = await requests.requireLabelers();
-  const [answer, hiddenReplies] = await Promise.all([
-    api.getPostThread(uri, { labelers, depth }),
-    api.getPostThreadOther(uri, { labelers }),
-  ]);
-  await storeWithDependencies(requests, getPostsFromPostThread(answer));
-  const thread = isThreadPost(answer)
-    ? await repairThread(requests, answer, labelers, depth, [...descendants, uri])
-    : answer;
-  dataStore.$postThreads.set(uri, thread);
-  dataStore.$postThreadOthers.set(uri, hiddenReplies);
-  return thread;
-}
-
-/** Brings back what the app view left out because of blocks between other people. */
-async function repairThread(
-  requests: Requests,
-  answer: ThreadViewPost,
-  labelers: string[],
-  depth: number,
-  descendants: readonly string[],
-): Promise<ThreadViewPost> {
-  const { post } = answer;
-  let thread = answer;
-  const [topParent] = flattenParents(thread);
-  if (topParent && isBlockedPost(topParent)) {
-    const rootUri = post.record?.reply?.root?.uri ?? post.uri;
-    const chain = await requests._loadParentChain(topParent, labelers, rootUri, descendants);
-    thread = replaceTopParent(thread, chain ?? undefined);
-  }
-  // A thread of depth 0 comes without its replies; they are not missing.
-  if (depth > 0 && (post.replyCount ?? 0) !== (thread.replies?.length ?? 0)) {
-    thread = { ...thread, replies: await requests._loadBlockedReplies(thread, labelers) };
-  }
-  return thread;
 }
 
 function concernsUser(node: BlockedPost): boolean {
@@ -88,55 +46,8 @@ function findUnloadedAncestor(uri: string, posts: ReadonlyMap<string, PostView>)
   return null;
 }
 
-/**
- * What stands above a parent that the app view blocked out. A block between other people is no reason to
- * hide the thread from this reader, so the chain is rebuilt from the records that point into the thread.
- */
-export async function loadParentChain(
-  requests: Requests,
-  blockedParent: BlockedPost,
-  labelers: string[],
-  rootUri: string | undefined,
-  descendants: readonly string[],
-): Promise<ThreadNode | null> {
-  const loadOwnThread = async () => {
-    if (descendants.includes(blockedParent.uri)) return null;
-    return (await requests.loadPostThread(blockedParent.uri, { depth: 0, descendants })) ?? null;
-  };
-  if (!rootUri || concernsUser(blockedParent)) return loadOwnThread();
-
-  let records: Backlink[];
-  try {
-    records = await requests._getPostsInThreadFromBacklinks(rootUri);
-  } catch (error) {
-    console.warn("Failed to get backlinks for the thread", error);
-    return loadOwnThread();
-  }
-
-  const posts = new Map<string, PostView>();
-  const handledDids = new Set<string>();
-  let current: { uri: string; did: string } | null = {
-    uri: blockedParent.uri,
-    did: blockedParent.author?.did,
-  };
-  while (current?.did && !handledDids.has(current.did)) {
-    const { uri, did } = current;
-    handledDids.add(did);
-    const uris = records
-      .filter((record) => record.did === did)
-      .map(({ collection, rkey }) => buildUri({ repo: did, collection, rkey }));
-    if (uris.length === 0) break;
-    const found = await requests.api.getPosts(uris, { labelers });
-    for (const post of found) posts.set(post.uri, post);
-    await storeWithDependencies(requests, found);
-    const nextUri = findUnloadedAncestor(uri, posts);
-    current = nextUri ? { uri: nextUri, did: parseUri(nextUri).repo ?? "" } : null;
-  }
-  return posts.size > 0 ? requests._buildThreadChain(blockedParent.uri, posts) : loadOwnThread();
-}
-
 /** Links the loaded posts from the given one upwards; null when that one is not loaded. */
-export function buildThreadChain(uri: string, posts: ReadonlyMap<string, PostView>): ThreadViewPost | null {
+function _buildThreadChain(uri: string, posts: ReadonlyMap<string, PostView>): ThreadViewPost | null {
   const visited = new Set<string>();
   const chain: ThreadViewPost[] = [];
   let post = posts.get(uri);
@@ -152,60 +63,156 @@ export function buildThreadChain(uri: string, posts: ReadonlyMap<string, PostVie
   return chain[0] ?? null;
 }
 
-/** The thread's replies and those that it lacks because of blocks between other people. */
-export async function loadBlockedReplies(
-  requests: Requests,
-  thread: ThreadNode,
-  labelers: string[],
-): Promise<ThreadNode[]> {
-  if (!isThreadPost(thread)) return [];
-  const replies = thread.replies ?? [];
-  let uris: string[];
-  try {
-    uris = await requests._getReplyUrisForPostFromBacklinks(thread.post.uri);
-  } catch (error) {
-    const isTimeout = error instanceof Error && error.name === "AbortError";
-    console.warn(
-      isTimeout ? "Timed out getting backlinks for replies" : "Failed to get backlinks for replies",
-      error,
-    );
-    return replies;
+/** One post with the conversation around it. */
+export function createThreadLoader(deps: PostLoaderDeps) {
+  const { api, constellation, dataStore, requireLabelers, tracker, _storePosts } = deps;
+
+  /** Gives nothing when the server refuses. */
+  async function loadPostThread(
+    uri: string,
+    { depth = 6, descendants = [] }: ThreadOptions = {},
+  ): Promise<ThreadNode | undefined> {
+    const labelers = await requireLabelers();
+    const [answer, hiddenReplies] = await Promise.all([
+      api.getPostThread(uri, { labelers, depth }),
+      api.getPostThreadOther(uri, { labelers }),
+    ]);
+    await _storePosts(getPostsFromPostThread(answer));
+    const thread = isThreadPost(answer)
+      ? await repairThread(answer, labelers, depth, [...descendants, uri])
+      : answer;
+    dataStore.$postThreads.set(uri, thread);
+    dataStore.$postThreadOthers.set(uri, hiddenReplies);
+    return thread;
   }
-  const present = new Set(replies.filter(isThreadPost).map((reply) => reply.post.uri));
-  const missing = uris.filter((uri) => !present.has(uri)).slice(0, MAX_BLOCKED_REPLIES);
-  if (missing.length === 0) return replies;
-  const found = await requests.api.getPosts(missing, { labelers });
-  const posts = found
-    .filter((post) => !post.author.viewer?.blockedBy)
-    .map((post): PostView => ({ ...post, isBlockedReply: true }));
-  await storeWithDependencies(requests, posts);
-  return [
-    ...replies,
-    ...posts.map(
-      (post): ThreadViewPost => ({ $type: "app.bsky.feed.defs#threadViewPost", post, replies: [] }),
-    ),
-  ];
-}
 
-export async function getReplyUrisForPostFromBacklinks(requests: Requests, uri: string): Promise<string[]> {
-  const records = await requests.constellation.getLinks({
-    subject: uri,
-    source: "app.bsky.feed.post:reply.parent.uri",
-    timeout: BACKLINK_TIMEOUT_MS,
-  });
-  return records.map(({ did, collection, rkey }) => buildUri({ repo: did, collection, rkey }));
-}
+  /** Brings back what the app view left out because of blocks between other people. */
+  async function repairThread(
+    answer: ThreadViewPost,
+    labelers: string[],
+    depth: number,
+    descendants: readonly string[],
+  ): Promise<ThreadViewPost> {
+    const { post } = answer;
+    let thread = answer;
+    const [topParent] = flattenParents(thread);
+    if (topParent && isBlockedPost(topParent)) {
+      const rootUri = post.record?.reply?.root?.uri ?? post.uri;
+      const chain = await _loadParentChain(topParent, labelers, rootUri, descendants);
+      thread = replaceTopParent(thread, chain ?? undefined);
+    }
+    // A thread of depth 0 comes without its replies; they are not missing.
+    if (depth > 0 && (post.replyCount ?? 0) !== (thread.replies?.length ?? 0)) {
+      thread = { ...thread, replies: await _loadBlockedReplies(thread, labelers) };
+    }
+    return thread;
+  }
 
-/** Every record of the thread, its root included. */
-export async function getPostsInThreadFromBacklinks(
-  requests: Requests,
-  rootUri: string,
-): Promise<Backlink[]> {
-  const records = await requests.constellation.getLinks({
-    subject: rootUri,
-    source: "app.bsky.feed.post:reply.root.uri",
-    timeout: BACKLINK_TIMEOUT_MS,
-  });
-  const { repo = "", collection = "", rkey = "" } = parseUri(rootUri);
-  return [...records, { did: repo, collection, rkey }];
+  /**
+   * What stands above a parent that the app view blocked out. A block between other people is no reason to
+   * hide the thread from this reader, so the chain is rebuilt from the records that point into the thread.
+   */
+  async function _loadParentChain(
+    blockedParent: BlockedPost,
+    labelers: string[],
+    rootUri: string | undefined,
+    descendants: readonly string[],
+  ): Promise<ThreadNode | null> {
+    const { uri: parentUri } = blockedParent;
+    const loadOwnThread = async () => {
+      if (descendants.includes(parentUri)) return null;
+      const load = () => loadPostThread(parentUri, { depth: 0, descendants });
+      return (await tracker.run(getThreadRequestId(parentUri), load)) ?? null;
+    };
+    if (!rootUri || concernsUser(blockedParent)) return loadOwnThread();
+
+    let records: Backlink[];
+    try {
+      records = await _getPostsInThreadFromBacklinks(rootUri);
+    } catch (error) {
+      console.warn("Failed to get backlinks for the thread", error);
+      return loadOwnThread();
+    }
+
+    const posts = new Map<string, PostView>();
+    const handledDids = new Set<string>();
+    let current: { uri: string; did: string } | null = {
+      uri: blockedParent.uri,
+      did: blockedParent.author?.did,
+    };
+    while (current?.did && !handledDids.has(current.did)) {
+      const { uri, did } = current;
+      handledDids.add(did);
+      const uris = records
+        .filter((record) => record.did === did)
+        .map(({ collection, rkey }) => buildUri({ repo: did, collection, rkey }));
+      if (uris.length === 0) break;
+      const found = await api.getPosts(uris, { labelers });
+      for (const post of found) posts.set(post.uri, post);
+      await _storePosts(found);
+      const nextUri = findUnloadedAncestor(uri, posts);
+      current = nextUri ? { uri: nextUri, did: parseUri(nextUri).repo ?? "" } : null;
+    }
+    return posts.size > 0 ? _buildThreadChain(blockedParent.uri, posts) : loadOwnThread();
+  }
+
+  /** The thread's replies and those that it lacks because of blocks between other people. */
+  async function _loadBlockedReplies(thread: ThreadNode, labelers: string[]): Promise<ThreadNode[]> {
+    if (!isThreadPost(thread)) return [];
+    const replies = thread.replies ?? [];
+    let uris: string[];
+    try {
+      uris = await _getReplyUrisForPostFromBacklinks(thread.post.uri);
+    } catch (error) {
+      const isTimeout = error instanceof Error && error.name === "AbortError";
+      console.warn(
+        isTimeout ? "Timed out getting backlinks for replies" : "Failed to get backlinks for replies",
+        error,
+      );
+      return replies;
+    }
+    const present = new Set(replies.filter(isThreadPost).map((reply) => reply.post.uri));
+    const missing = uris.filter((uri) => !present.has(uri)).slice(0, MAX_BLOCKED_REPLIES);
+    if (missing.length === 0) return replies;
+    const found = await api.getPosts(missing, { labelers });
+    const posts = found
+      .filter((post) => !post.author.viewer?.blockedBy)
+      .map((post): PostView => ({ ...post, isBlockedReply: true }));
+    await _storePosts(posts);
+    return [
+      ...replies,
+      ...posts.map(
+        (post): ThreadViewPost => ({ $type: "app.bsky.feed.defs#threadViewPost", post, replies: [] }),
+      ),
+    ];
+  }
+
+  async function _getReplyUrisForPostFromBacklinks(uri: string): Promise<string[]> {
+    const records = await constellation.getLinks({
+      subject: uri,
+      source: "app.bsky.feed.post:reply.parent.uri",
+      timeout: BACKLINK_TIMEOUT_MS,
+    });
+    return records.map(({ did, collection, rkey }) => buildUri({ repo: did, collection, rkey }));
+  }
+
+  /** Every record of the thread, its root included. */
+  async function _getPostsInThreadFromBacklinks(rootUri: string): Promise<Backlink[]> {
+    const records = await constellation.getLinks({
+      subject: rootUri,
+      source: "app.bsky.feed.post:reply.root.uri",
+      timeout: BACKLINK_TIMEOUT_MS,
+    });
+    const { repo = "", collection = "", rkey = "" } = parseUri(rootUri);
+    return [...records, { did: repo, collection, rkey }];
+  }
+
+  return {
+    loadPostThread,
+    _loadParentChain,
+    _buildThreadChain,
+    _loadBlockedReplies,
+    _getReplyUrisForPostFromBacklinks,
+    _getPostsInThreadFromBacklinks,
+  };
 }
