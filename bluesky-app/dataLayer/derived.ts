@@ -1,6 +1,19 @@
-import { ComputedMap, Signal, type SignalMap } from "../signals.ts";
-import { DerivedDrafts } from "./derived/drafts.ts";
-import type { ContentLabelPreference } from "./preferences/labelSettings.ts";
+import { ReactiveStore, Signal } from "../signals.ts";
+import { classWith } from "../utils.ts";
+import type { DataStore } from "./dataStore.ts";
+import { createConvoViews } from "./derived/convos.ts";
+import { createDraftViews } from "./derived/drafts.ts";
+import { createFeedViews } from "./derived/feeds.ts";
+import { createNotificationViews } from "./derived/notifications.ts";
+import { createPostViews } from "./derived/posts.ts";
+import { createProfileViews } from "./derived/profiles.ts";
+import { createStoredViews } from "./derived/storedViews.ts";
+import { createThreadViews } from "./derived/threads.ts";
+import type { ViewInputs } from "./derived/viewInputs.ts";
+import type { HiddenFeedItemsStore } from "./hiddenFeedItemsStore.ts";
+import type { DraftMediaStorage } from "./mutations/deps.ts";
+import type { PatchStore } from "./patchStore.ts";
+import type { PreferencesProvider } from "./preferencesProvider.ts";
 
 export type { HydratedDraftPost, HydratedDraftView } from "./derived/drafts.ts";
 export type { HydratedPinnedItem } from "./derived/feeds.ts";
@@ -8,49 +21,54 @@ export type { HydratedNotification } from "./derived/notifications.ts";
 export type { HydratedLike, RecentSearchProfile } from "./derived/profiles.ts";
 export type { HydratedThread, HydratedThreadPost } from "./derived/threads.ts";
 
+function createViews(inputs: ViewInputs) {
+  const postViews = createPostViews(inputs);
+  const profileViews = createProfileViews({ ...inputs, ...postViews });
+  const views = { ...inputs, ...postViews, ...profileViews };
+  return {
+    ...views,
+    ...createStoredViews(inputs),
+    ...createFeedViews(views),
+    ...createThreadViews(views),
+    ...createNotificationViews(views),
+    ...createConvoViews(views),
+    ...createDraftViews(inputs),
+  };
+}
+
+class DerivedStore extends ReactiveStore {
+  constructor() {
+    super("derived");
+  }
+}
+
 /**
  * Everything that screens draw: the stored objects with the reader's pending changes, preferences and
  * moderation applied. A view is null until its data has been loaded, and computed when it is read.
  */
-export class Derived extends DerivedDrafts {
-  readonly $feedGenerators = this.#same(this.dataStore.$feedGenerators);
-  readonly $lists = this.#same(this.dataStore.$lists);
-  readonly $starterPacks = this.#same(this.dataStore.$starterPacks);
-  readonly $actorFeeds = this.#same(this.dataStore.$actorFeeds);
-  readonly $actorLists = this.#same(this.dataStore.$actorLists);
-  readonly $listsWithMembershipByActor = this.#same(this.dataStore.$listsWithMembershipByActor);
-  readonly $profileChatStatus = this.#same(this.dataStore.$profileChatStatus);
-  readonly $labelerInfo = this.#same(this.dataStore.$labelerInfo);
-  readonly $groupConvoMemberList = this.#same(this.dataStore.$convoMemberLists);
-  readonly $trends = new Signal.Computed(() => this.dataStore.$trends.get());
-  readonly $chatActorStatus = new Signal.Computed(() => this.dataStore.$chatActorStatus.get());
-  readonly $selectedFeedUri = new Signal.Computed(() => this.dataStore.$selectedFeedUri.get());
-  readonly $feedSearchResults = new Signal.Computed(
-    () => this.dataStore.$feedSearchResults.get()?.feeds ?? null,
-  );
-  readonly $gifResults = new Signal.Computed(() => this.dataStore.$gifResults.get()?.gifs ?? null);
+export class Derived extends classWith(createViews, DerivedStore) {
+  readonly preferencesProvider: PreferencesProvider;
 
-  readonly $profileSearchCursor = this.#cursor(this.dataStore.$profileSearchResults);
-  readonly $feedSearchCursor = this.#cursor(this.dataStore.$feedSearchResults);
-  readonly $gifCursor = this.#cursor(this.dataStore.$gifResults);
-  readonly $postSearchCursorTop = this.#cursor(this.dataStore.$postSearchResultsTop);
-  readonly $postSearchCursorLatest = this.#cursor(this.dataStore.$postSearchResultsLatest);
-  readonly $convoListCursor = this.#cursor(this.dataStore.$convoList);
-  readonly $convoRequestListCursor = this.#cursor(this.dataStore.$convoRequestList);
-  readonly $notificationCursor = this.#cursor(this.dataStore.$notifications);
-  readonly $mentionNotificationCursor = this.#cursor(this.dataStore.$mentionNotifications);
-
-  readonly $recentGifs = new Signal.Computed(() => this.$preferences.get()?.getRecentGifs() ?? []);
-  readonly $labelerSettings = new ComputedMap(
-    (labelerDid: string): ContentLabelPreference[] | null =>
-      this.$preferences.get()?.getLabelerSettings(labelerDid) ?? null,
-  );
-
-  #same<Value>($stored: SignalMap<string, Value>): ComputedMap<string, NonNullable<Value> | null> {
-    return new ComputedMap((key) => $stored.get(key));
-  }
-
-  #cursor($page: { get(): { cursor?: string | null } | null }): Signal.Computed<string | null> {
-    return new Signal.Computed(() => $page.get()?.cursor ?? null);
+  constructor(
+    dataStore: DataStore,
+    patchStore: PatchStore,
+    preferencesProvider: PreferencesProvider,
+    hiddenFeedItemsStore: HiddenFeedItemsStore,
+    isAuthenticated: boolean,
+    draftMediaStore: DraftMediaStorage,
+  ) {
+    const $preferences = new Signal.Computed(() => {
+      const preferences = preferencesProvider.$preferences.get();
+      return preferences && patchStore.applyPreferencePatches(preferences);
+    });
+    super({
+      dataStore,
+      patchStore,
+      hiddenFeedItemsStore,
+      isAuthenticated,
+      draftMediaStore,
+      $preferences,
+    });
+    this.preferencesProvider = preferencesProvider;
   }
 }

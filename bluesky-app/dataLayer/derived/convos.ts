@@ -9,7 +9,7 @@ import type {
   Profile,
   ReactionView,
 } from "../../wire.ts";
-import { DerivedNotifications } from "./notifications.ts";
+import type { PostViews, ProfileViews, ViewInputs } from "./viewInputs.ts";
 
 /** What people say to those who blocked them, or whom they blocked, stays unheard in a shared chat too. */
 function filterBlockedReactions(
@@ -28,71 +28,90 @@ function getLastInteractionTimeMs(convo: ConvoView): number {
   return timestamp ? Date.parse(timestamp) : 0;
 }
 
-export class DerivedConvos extends DerivedNotifications {
-  readonly $convos = new ComputedMap((convoId: string) => this.patchStore.$patchedConvos.get(convoId));
+/** Conversations, their people and their messages. */
+export function createConvoViews(views: ViewInputs & PostViews & ProfileViews) {
+  const {
+    $hydratedProfiles,
+    $preferences,
+    attachJoinLinkPreview,
+    dataStore,
+    hydrateProfileLabels,
+    patchStore,
+  } = views;
 
-  readonly $convoList = this.#sorted(this.dataStore.$convoList);
-  readonly $convoRequestList = this.#sorted(this.dataStore.$convoRequestList);
+  const $convos = new ComputedMap((convoId: string) => patchStore.$patchedConvos.get(convoId));
+
+  const $convoList = sorted(dataStore.$convoList);
+  const $convoRequestList = sorted(dataStore.$convoRequestList);
 
   /** The conversation between the reader and that account alone. */
-  readonly $convoForProfile = new ComputedMap((did: string) => {
-    for (const convoId of this.dataStore.$convos.keys()) {
-      const convo = untrack(() => this.dataStore.$convos.get(convoId));
+  const $convoForProfile = new ComputedMap((did: string) => {
+    for (const convoId of dataStore.$convos.keys()) {
+      const convo = untrack(() => dataStore.$convos.get(convoId));
       if (!convo || isGroupConvo(convo) || convo.members.length !== 2) continue;
-      if (convo.members.some((member) => member.did === did)) return this.$convos.get(convoId);
+      if (convo.members.some((member) => member.did === did)) return $convos.get(convoId);
     }
     return null;
   });
 
-  readonly $convoMembers = new ComputedMap(
-    (convoId: string) => this.dataStore.$convos.get(convoId)?.members ?? null,
-  );
+  const $convoMembers = new ComputedMap((convoId: string) => dataStore.$convos.get(convoId)?.members ?? null);
 
   /** The members, then whoever else is named in the messages: members who left, or whom a large group omits. */
-  readonly $convoProfiles = new ComputedMap((convoId: string): (ChatProfile | Profile)[] => {
-    const convo = this.dataStore.$convos.get(convoId);
+  const $convoProfiles = new ComputedMap((convoId: string): (ChatProfile | Profile)[] => {
+    const convo = dataStore.$convos.get(convoId);
     if (!convo) return [];
-    const preferences = this.$preferences.get();
-    const messages = this.dataStore.$convoMessages.get(convoId)?.messages ?? [];
+    const preferences = $preferences.get();
+    const messages = dataStore.$convoMessages.get(convoId)?.messages ?? [];
     const memberDids = new Set(convo.members.map((member) => member.did));
     const namedDids = unique(
       [convo.lastMessage, convo.lastReaction, ...messages].flatMap(getInteractionProfileDids),
     );
     const others = namedDids
       .filter((did) => !memberDids.has(did))
-      .map((did) => this.$hydratedProfiles.get(did))
+      .map((did) => $hydratedProfiles.get(did))
       .filter((profile) => profile !== null);
     const members = preferences
-      ? convo.members.map((member) => this.hydrateProfileLabels(member, preferences))
+      ? convo.members.map((member) => hydrateProfileLabels(member, preferences))
       : convo.members;
     return [...members, ...others];
   });
 
-  readonly $convoMessages = new ComputedMap((convoId: string) => {
-    const page = this.dataStore.$convoMessages.get(convoId);
+  const $convoMessages = new ComputedMap((convoId: string) => {
+    const page = dataStore.$convoMessages.get(convoId);
     if (!page) return null;
-    const members = this.$convoMembers.get(convoId) ?? [];
+    const members = $convoMembers.get(convoId) ?? [];
     return {
-      messages: page.messages.map((message) => this.#hydrateMessage(message, members)),
+      messages: page.messages.map((message) => hydrateMessage(message, members)),
       cursor: page.cursor,
     };
   });
-  readonly $hydratedConvoMessages = new ComputedMap((convoId: string) => this.$convoMessages.get(convoId));
+  const $hydratedConvoMessages = new ComputedMap((convoId: string) => $convoMessages.get(convoId));
 
-  #hydrateMessage(stored: ChatMessage, members: readonly ChatProfile[]): ChatMessage {
-    const message = this.attachJoinLinkPreview(this.patchStore.$patchedMessages.get(stored.id) ?? stored);
+  function hydrateMessage(stored: ChatMessage, members: readonly ChatProfile[]): ChatMessage {
+    const message = attachJoinLinkPreview(patchStore.$patchedMessages.get(stored.id) ?? stored);
     if (!("reactions" in message) || !message.reactions) return message;
     const reactions = filterBlockedReactions(message.reactions, members);
     return reactions === message.reactions ? message : { ...message, reactions };
   }
 
   /** Newest first. A conversation that the reader has left or refused is listed until the next load, but gone. */
-  #sorted($page: Signal.State<PagedCollection<"convos", ConvoView> | null>) {
+  function sorted($page: Signal.State<PagedCollection<"convos", ConvoView> | null>) {
     return new Signal.Computed(() => {
-      const convos = $page.get()?.convos.map(({ id }) => this.$convos.get(id));
+      const convos = $page.get()?.convos.map(({ id }) => $convos.get(id));
       if (!convos) return null;
       const present = convos.filter((convo) => convo !== null);
       return sortBy(present, getLastInteractionTimeMs, { direction: "desc" });
     });
   }
+
+  return {
+    $convos,
+    $convoList,
+    $convoRequestList,
+    $convoForProfile,
+    $convoMembers,
+    $convoProfiles,
+    $convoMessages,
+    $hydratedConvoMessages,
+  };
 }

@@ -1,7 +1,7 @@
 import { Signal } from "../../signals.ts";
 import type { DraftPost, DraftView } from "../../wire.ts";
 import type { DraftMediaStorage } from "../mutations/deps.ts";
-import { DerivedConvos } from "./convos.ts";
+import type { ViewInputs } from "./viewInputs.ts";
 
 type DraftImage = NonNullable<DraftPost["embedImages"]>[number];
 type DraftGallery = NonNullable<DraftPost["embedGallery"]>;
@@ -18,30 +18,32 @@ export type HydratedDraftView = DraftView & { posts: HydratedDraftPost[] };
 export type DraftMedia = ReturnType<DraftMediaStorage["$media"]["get"]>;
 
 /** Drafts, whose words are on the server and whose images and videos are on the device that wrote them. */
-export class DerivedDrafts extends DerivedConvos {
-  readonly $hydratedDrafts = new Signal.Computed(() => {
-    const page = this.dataStore.$drafts.get();
+export function createDraftViews(views: ViewInputs) {
+  const { dataStore, draftMediaStore } = views;
+
+  const $hydratedDrafts = new Signal.Computed(() => {
+    const page = dataStore.$drafts.get();
     if (!page) return null;
-    const media = this.draftMediaStore.$media.get();
+    const media = draftMediaStore.$media.get();
     const drafts = page.drafts.map((view): HydratedDraftView => {
       const posts = view.draft?.posts ?? [];
-      return { ...view, posts: posts.map((post) => this.hydrateDraftPost(post, media)) };
+      return { ...view, posts: posts.map((post) => hydrateDraftPost(post, media)) };
     });
     return { drafts, cursor: page.cursor };
   });
 
-  hydrateDraftPost(draftPost: DraftPost, media: DraftMedia): HydratedDraftPost {
+  function hydrateDraftPost(draftPost: DraftPost, media: DraftMedia): HydratedDraftPost {
     const { embedGallery, embedImages, embedVideos } = draftPost;
     return {
       ...draftPost,
       ...(embedGallery && {
         embedGallery: {
           ...embedGallery,
-          items: (embedGallery.items ?? []).map((item) => this.hydrateDraftImageItem(item, media)),
+          items: (embedGallery.items ?? []).map((item) => hydrateDraftImageItem(item, media)),
         },
       }),
       ...(embedImages && {
-        embedImages: embedImages.map((image) => this.hydrateDraftImageItem(image, media)),
+        embedImages: embedImages.map((image) => hydrateDraftImageItem(image, media)),
       }),
       ...(embedVideos && {
         embedVideos: embedVideos.map((video) => {
@@ -52,10 +54,15 @@ export class DerivedDrafts extends DerivedConvos {
     };
   }
 
-  hydrateDraftImageItem<T extends { localRef?: { path?: string } }>(item: T, media: DraftMedia): Hydrated<T> {
+  function hydrateDraftImageItem<T extends { localRef?: { path?: string } }>(
+    item: T,
+    media: DraftMedia,
+  ): Hydrated<T> {
     const path = item.localRef?.path;
     if (!path) return item;
     const entry = media[path];
     return { ...item, exists: Boolean(entry), previewUrl: entry?.url ?? null };
   }
+
+  return { $hydratedDrafts, hydrateDraftPost, hydrateDraftImageItem };
 }

@@ -1,7 +1,7 @@
 import { createUnavailablePost, parseUri } from "../../dataHelpers.ts";
 import { Signal } from "../../signals.ts";
 import type { NotificationView, PagedCollection, Post, Profile } from "../../wire.ts";
-import { DerivedThreads } from "./threads.ts";
+import type { PostViews, ProfileViews, ViewInputs } from "./viewInputs.ts";
 
 export type HydratedNotification = Omit<NotificationView, "author" | "reasonSubject"> & {
   author: Profile;
@@ -27,33 +27,36 @@ function getRecordMembers(notification: NotificationView): {
   return notification.record ?? {};
 }
 
-export class DerivedNotifications extends DerivedThreads {
-  readonly $notifications = this.#hydrated(this.dataStore.$notifications);
-  readonly $mentionNotifications = this.#hydrated(this.dataStore.$mentionNotifications);
+/** What others did, with the posts that it is about. */
+export function createNotificationViews(views: ViewInputs & PostViews & ProfileViews) {
+  const { $hydratedPosts, dataStore, hydrateListed } = views;
 
-  #hydrated($page: Signal.State<PagedCollection<"notifications", NotificationView> | null>) {
+  const $notifications = hydrated(dataStore.$notifications);
+  const $mentionNotifications = hydrated(dataStore.$mentionNotifications);
+
+  function hydrated($page: Signal.State<PagedCollection<"notifications", NotificationView> | null>) {
     return new Signal.Computed(() => {
-      const hydrated = $page.get()?.notifications.map((raw) => this.hydrateNotification(raw));
+      const hydrated = $page.get()?.notifications.map((raw) => hydrateNotification(raw));
       return hydrated?.filter((notification) => !shouldHideNotification(notification)) ?? null;
     });
   }
 
-  hydrateNotification(rawNotification: NotificationView): HydratedNotification {
+  function hydrateNotification(rawNotification: NotificationView): HydratedNotification {
     const { indexedAt } = rawNotification;
-    const lastSeenAt = this.dataStore.$notificationsLastSeenAt.get();
+    const lastSeenAt = dataStore.$notificationsLastSeenAt.get();
     return {
       ...rawNotification,
-      author: this.hydrateListed(rawNotification.author),
+      author: hydrateListed(rawNotification.author),
       ...(lastSeenAt ? { isRead: Date.parse(indexedAt) <= Date.parse(lastSeenAt) } : {}),
-      ...this.#findPosts(rawNotification),
+      ...findPosts(rawNotification),
     };
   }
 
-  #findPosts(notification: NotificationView): Partial<HydratedNotification> {
+  function findPosts(notification: NotificationView): Partial<HydratedNotification> {
     const { reason, reasonSubject, uri } = notification;
     const { subject, reply } = getRecordMembers(notification);
     const findSubject = (subjectUri = "") =>
-      this.$hydratedPosts.get(subjectUri) ?? createUnavailablePost(subjectUri);
+      $hydratedPosts.get(subjectUri) ?? createUnavailablePost(subjectUri);
     switch (reason) {
       case "like":
         // The network doesn't tell likes of a feed from likes of a post.
@@ -71,14 +74,16 @@ export class DerivedNotifications extends DerivedThreads {
       case "quote": {
         const parentUri = reply?.parent?.uri;
         return {
-          post: this.$hydratedPosts.get(uri),
-          parentPost: parentUri ? this.$hydratedPosts.get(parentUri) : null,
+          post: $hydratedPosts.get(uri),
+          parentPost: parentUri ? $hydratedPosts.get(parentUri) : null,
         };
       }
       case "subscribed-post":
-        return { reasonSubject: this.$hydratedPosts.get(uri) };
+        return { reasonSubject: $hydratedPosts.get(uri) };
       default:
         return {};
     }
   }
+
+  return { $notifications, $mentionNotifications, hydrateNotification };
 }

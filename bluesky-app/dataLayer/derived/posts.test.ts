@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import { isPostView } from "../../dataHelpers.ts";
 import type { FeedViewPost, LabelerView, PostView, PreferenceRecord } from "../../wire.ts";
+import { Preferences } from "../preferences.ts";
 import { makePost, makeProfile, postUri } from "../requests/fixture.ts";
 import { setUpDerived } from "./fixture.ts";
 
@@ -90,10 +91,11 @@ describe("a feed of a thousand posts", () => {
     const { derived, patchStore, read } = setUp();
     const before = read();
     expect(before).toHaveLength(1000);
-    const hydratePost = vi.spyOn(derived, "hydratePost");
+    const preferences = derived.$preferences.get() ?? new Preferences([], []);
+    const moderate = vi.spyOn(preferences, "isPostHidden");
     patchStore.addPostPatch(postUri("7/7"), { type: "addLike" });
     const after = read();
-    expect(hydratePost).toHaveBeenCalledTimes(1);
+    expect(moderate).toHaveBeenCalledTimes(1);
     expect(after.filter((item, index) => item !== before[index])).toMatchObject([
       { post: { uri: postUri("7/7"), likeCount: 4 } },
     ]);

@@ -14,8 +14,8 @@ import {
 import { ComputedMap } from "../../signals.ts";
 import type { ChatMessage, Post, ProfileViewBasic } from "../../wire.ts";
 import type { Preferences } from "../preferences.ts";
-import { DerivedInputs } from "./inputs.ts";
 import { applyIsHidden, applyLabels, applyMutedWords, applyProfileLabels } from "./moderation.ts";
+import type { ViewInputs } from "./viewInputs.ts";
 
 /** By the post as it came: whatever else changes, it stays one object, and lists don't draw it again. */
 const typedPosts = new WeakMap<Post, Post>();
@@ -28,78 +28,95 @@ function addType(post: Post): Post {
   return typed;
 }
 
-/** Single posts and profiles as the screens draw them. */
-export class DerivedPosts extends DerivedInputs {
-  readonly $hydratedPosts = new ComputedMap((uri: string) =>
-    this.hydratePost(this.patchStore.$patchedPosts.get(uri), this.$preferences.get()),
+/** Single posts, and the marks of profiles, as the screens draw them. */
+export function createPostViews(views: ViewInputs) {
+  const { $preferences, dataStore, patchStore } = views;
+
+  const $hydratedPosts = new ComputedMap((uri: string) =>
+    hydratePost(patchStore.$patchedPosts.get(uri), $preferences.get()),
   );
 
   /** What is known of a post that only a quote has brought; for the time until it is loaded. */
-  readonly $hydratedEmbeddedPosts = new ComputedMap((uri: string) =>
-    this.hydratePost(this.dataStore.$embeddedPosts.get(uri), this.$preferences.get()),
+  const $hydratedEmbeddedPosts = new ComputedMap((uri: string) =>
+    hydratePost(dataStore.$embeddedPosts.get(uri), $preferences.get()),
   );
 
   /** Lists that show posts outside their thread say whom a reply answers. */
-  readonly #postsWithParentAuthor = new ComputedMap((uri: string) =>
-    this.attachParentAuthor(this.$hydratedPosts.get(uri)),
-  );
-  getPostWithParentAuthor(uri: string): Post | null {
-    return this.#postsWithParentAuthor.get(uri);
+  const postsWithParentAuthor = new ComputedMap((uri: string) => attachParentAuthor($hydratedPosts.get(uri)));
+  function getPostWithParentAuthor(uri: string): Post | null {
+    return postsWithParentAuthor.get(uri);
   }
 
-  hydratePost(post: Post | null | undefined, preferences: Preferences | null | undefined): Post | null {
+  function hydratePost(
+    post: Post | null | undefined,
+    preferences: Preferences | null | undefined,
+  ): Post | null {
     if (!post || !preferences) return null;
     if (!isBlockedPost(post) && "author" in post && post.author?.viewer?.blocking) {
       const { $type: _, ...author } = post.author;
       return createBlockedPost({ uri: post.uri, author });
     }
-    const complete = this.attachJoinLinkPreview(this.resolveBlockedQuote(addType(post)));
+    const complete = attachJoinLinkPreview(resolveBlockedQuote(addType(post)));
     return applyLabels(applyIsHidden(applyMutedWords(complete, preferences), preferences), preferences);
   }
 
   /** A quote that a block between two others has withheld is shown; one by or of the reader stays blocked. */
-  resolveBlockedQuote(post: Post): Post {
+  function resolveBlockedQuote(post: Post): Post {
     const quote = getBlockedQuote(post);
     if (!quote) return post;
-    if (this.dataStore.$unavailablePosts.get(quote.uri)) return markBlockedQuoteNotFound(post, quote.uri);
+    if (dataStore.$unavailablePosts.get(quote.uri)) return markBlockedQuoteNotFound(post, quote.uri);
     if (isBlockingUser(quote) || isBlockedByViewer(quote)) return post;
-    if (this.#leadsBackTo(post.uri, quote.uri)) return post;
-    const quoted = this.$hydratedPosts.get(quote.uri);
+    if (leadsBackTo(post.uri, quote.uri)) return post;
+    const quoted = $hydratedPosts.get(quote.uri);
     if (!quoted) return post;
     return replaceBlockedQuote(post, isEmptyPost(quoted) ? quoted : createEmbedFromPost(quoted));
   }
 
   /** Posts can quote each other in a circle, and none of them can then be shown within itself. */
-  #leadsBackTo(uri: string, quotedUri: string): boolean {
+  function leadsBackTo(uri: string, quotedUri: string): boolean {
     const seen = new Set<string>();
     let next: string | undefined = quotedUri;
     while (next !== undefined && !seen.has(next)) {
       if (next === uri) return true;
       seen.add(next);
-      const quoted = this.patchStore.$patchedPosts.get(next);
+      const quoted = patchStore.$patchedPosts.get(next);
       next = quoted ? getBlockedQuote(quoted)?.uri : undefined;
     }
     return false;
   }
 
   /** Shows a link to a group chat as an invitation, once its preview is loaded. */
-  attachJoinLinkPreview<T extends Post | ChatMessage>(item: T): T {
+  function attachJoinLinkPreview<T extends Post | ChatMessage>(item: T): T {
     const embed = "embed" in item ? item.embed : undefined;
     const code = getJoinLinkCodeFromEmbed(embed);
-    const preview = code ? this.dataStore.$joinLinkPreviewsByCode.get(code) : null;
+    const preview = code ? dataStore.$joinLinkPreviewsByCode.get(code) : null;
     const joinLink = embed && preview ? attachJoinLinkPreviewToEmbed(embed, preview) : null;
     return joinLink ? { ...item, embed: joinLink } : item;
   }
 
-  hydrateProfileLabels<T extends Pick<ProfileViewBasic, "labels">>(profile: T, preferences: Preferences): T {
+  function hydrateProfileLabels<T extends Pick<ProfileViewBasic, "labels">>(
+    profile: T,
+    preferences: Preferences,
+  ): T {
     return applyProfileLabels(profile, preferences);
   }
 
-  attachParentAuthor<T extends Post | null | undefined>(post: T): T {
+  function attachParentAuthor<T extends Post | null | undefined>(post: T): T {
     const reply = post && "record" in post ? post.record?.reply : undefined;
-    const parent = reply?.parent?.uri ? this.$hydratedPosts.get(reply.parent.uri) : null;
+    const parent = reply?.parent?.uri ? $hydratedPosts.get(reply.parent.uri) : null;
     if (!post || !("record" in post) || !parent) return post;
     const parentAuthor = "author" in parent ? parent.author : undefined;
     return { ...post, record: { ...post.record, reply: { ...reply, parentAuthor } } };
   }
+
+  return {
+    $hydratedPosts,
+    $hydratedEmbeddedPosts,
+    getPostWithParentAuthor,
+    hydratePost,
+    resolveBlockedQuote,
+    attachJoinLinkPreview,
+    hydrateProfileLabels,
+    attachParentAuthor,
+  };
 }

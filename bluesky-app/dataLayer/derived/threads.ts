@@ -1,7 +1,7 @@
 import { createUnavailablePost } from "../../dataHelpers.ts";
 import { ComputedMap } from "../../signals.ts";
 import type { EmptyPost, Post, ThreadNode, ThreadViewPost } from "../../wire.ts";
-import { DerivedFeeds } from "./feeds.ts";
+import type { PostViews, ViewInputs } from "./viewInputs.ts";
 
 /** One post of a thread. A post whose author the reader blocks stands here as its placeholder. */
 export interface HydratedThreadPost {
@@ -19,39 +19,47 @@ function hasPost(node: ThreadNode): node is ThreadViewPost {
   return "post" in node && Boolean(node.post);
 }
 
-export class DerivedThreads extends DerivedFeeds {
+/** A post with the conversation around it. */
+export function createThreadViews(views: ViewInputs & PostViews) {
+  const { $hydratedPosts, dataStore } = views;
+
   /** Null until both the thread and the list of its set-aside replies are loaded. */
-  readonly $hydratedPostThreads = new ComputedMap((postUri: string): HydratedThread | null => {
-    const thread = this.dataStore.$postThreads.get(postUri);
-    const others = this.dataStore.$postThreadOthers.get(postUri);
+  const $hydratedPostThreads = new ComputedMap((postUri: string): HydratedThread | null => {
+    const thread = dataStore.$postThreads.get(postUri);
+    const others = dataStore.$postThreadOthers.get(postUri);
     if (!thread || !others) return null;
     if (!hasPost(thread)) return thread;
-    const node = this.hydratePostThreadNode(thread, new Set(others.map((item) => item.uri)));
+    const node = hydratePostThreadNode(thread, new Set(others.map((item) => item.uri)));
     if (!node || !("post" in node) || !thread.parent) return node;
-    return { ...node, parent: this.hydratePostThreadParent(thread.parent) };
+    return { ...node, parent: hydratePostThreadParent(thread.parent) };
   });
 
-  hydratePostThreadNode(node: ThreadNode, hiddenReplyUris: ReadonlySet<string>): HydratedThread | null {
+  function hydratePostThreadNode(
+    node: ThreadNode,
+    hiddenReplyUris: ReadonlySet<string>,
+  ): HydratedThread | null {
     if (!hasPost(node)) return node;
-    const post = this.$hydratedPosts.get(node.post.uri);
+    const post = $hydratedPosts.get(node.post.uri);
     if (!post) return null;
-    const replies = node.replies?.map((reply) => this.hydratePostThreadNode(reply, hiddenReplyUris));
+    const replies = node.replies?.map((reply) => hydratePostThreadNode(reply, hiddenReplyUris));
     return {
       post: hiddenReplyUris.has(post.uri) ? { ...post, ...SET_ASIDE } : post,
       ...(replies ? { replies: replies.filter((reply) => reply !== null) } : {}),
     };
   }
 
-  hydratePostThreadParent(parent: ThreadNode): HydratedThread {
+  function hydratePostThreadParent(parent: ThreadNode): HydratedThread {
     if (!hasPost(parent)) {
-      const isGone = this.dataStore.$unavailablePosts.get(parent.uri) !== null;
+      const isGone = dataStore.$unavailablePosts.get(parent.uri) !== null;
       return isGone ? createUnavailablePost(parent.uri) : parent;
     }
     const { uri } = parent.post;
     return {
       $type: "app.bsky.feed.defs#threadViewPost",
-      post: this.$hydratedPosts.get(uri) ?? createUnavailablePost(uri),
-      ...(parent.parent ? { parent: this.hydratePostThreadParent(parent.parent) } : {}),
+      post: $hydratedPosts.get(uri) ?? createUnavailablePost(uri),
+      ...(parent.parent ? { parent: hydratePostThreadParent(parent.parent) } : {}),
     };
   }
+
+  return { $hydratedPostThreads, hydratePostThreadNode, hydratePostThreadParent };
 }
