@@ -1,0 +1,28 @@
+import type { DesktopRelays } from "../relays/desktopBridgePool.ts";
+
+/** What the desktop shell offers to the page. Each section stands with those who call it. */
+export interface DesktopBridge {
+  secrets: DesktopSecrets;
+  relay: DesktopRelays;
+}
+
+/** The shell's encrypted store, which holds one record. */
+export interface DesktopSecrets {
+  isAvailable: () => Promise<boolean>;
+  /** Nothing when no record was saved yet. */
+  load: () => Promise<unknown>;
+  save: (record: unknown) => Promise<void>;
+}
+
+declare global {
+  var corvaneDesktop: DesktopBridge | undefined;
+}
+
+/** The shell sets it before the page's scripts run; in a browser and under the host app there is none. */
+export function getDesktopBridge(): DesktopBridge | undefined {
+  return globalThis.corvaneDesktop;
+}
+
+export function isDesktopShell(): boolean {
+  return getDesktopBridge() !== undefined;
+}

@@ -1,0 +1,294 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { RelayPool } from "./relayPool.ts";
+import { subscribeToRelays } from "./subscribeToRelays.ts";
+import { createTestSockets, type TestSocket } from "./testSockets.ts";
+
+const URL = "wss://relay.example/";
+const secretKey = generateSecretKey();
+const sign = async (draft: Parameters<typeof finalizeEvent>[0]) => finalizeEvent(draft, secretKey);
+
+function createNote(content = "", created_at = 100): NostrEvent {
+  return finalizeEvent({ kind: 1, content, tags: [], created_at }, secretKey);
+}
+
+function setUp(onDial?: (socket: TestSocket) => void) {
+  const { sockets, websocketImplementation } = createTestSockets(onDial);
+  const checks: (() => void)[] = [];
+  const signatureChecks = {
+    prepare: () => {},
+    check: async (event: NostrEvent) => (event.sig === "0".repeat(128) ? undefined : event),
+  };
+  const pool = new RelayPool({ websocketImplementation, signatureChecks });
+  const calls: unknown[][] = [];
+  const note =
+    (name: string) =>
+    (...values: unknown[]) =>
+      void calls.push([name, ...values]);
+  const handlers = {
+    oneose: note("eose"),
+    onclose: note("close"),
+    onevent: ({ content }: NostrEvent) => note("event")(content),
+    onresume: note("resume"),
+  };
+  const last = () => sockets.at(-1) ?? expect.fail("no socket was opened");
+  return { pool, sockets, last, calls, handlers, checks, signatureChecks };
+}
+
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+describe("one relay", () => {
+  test("serves all subscriptions over one connection and lets go of it with the last", async () => {
+    const { pool, sockets, last, handlers } = setUp((socket) => socket.open());
+    const relay = pool.getRelay("relay.example");
+    const subscriptions = [
+      relay.subscribe([{ kinds: [1] }], handlers),
+      relay.subscribe([{ kinds: [0] }], handlers),
+    ];
+    await settle();
+    expect(sockets).toHaveLength(1);
+    expect(last().subscriptionIds).toHaveLength(2);
+    for (const subscription of subscriptions) subscription.close();
+    expect(last().isClosed).toBe(true);
+    expect(pool.getRelay(URL)).not.toBe(relay);
+  });
+
+  test("gives up after three refused attempts", async () => {
+    const dialledAt: number[] = [];
+    const startedAt = Date.now();
+    const { pool, calls, handlers } = setUp((socket) => {
+      dialledAt.push(Date.now() - startedAt);
+      socket.refuse();
+    });
+    pool.getRelay(URL).subscribe([{}], handlers);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(dialledAt).toEqual([0, 1000, 3000]);
+    expect(calls).toEqual([
+      ["eose", false],
+      ["close", "relay connection unavailable after 3 attempts: relay connection failed"],
+    ]);
+  });
+
+  test("goes on with its subscriptions after a lost connection", async () => {
+    const { pool, sockets, last, calls, handlers } = setUp((socket) => socket.open());
+    pool.getRelay(URL).subscribe([{ kinds: [1] }], handlers);
+    await settle();
+    last().say("EOSE", last().subscriptionIds[0]);
+    await vi.advanceTimersByTimeAsync(15_000);
+    last().drop();
+    await settle();
+    expect(sockets).toHaveLength(2);
+    last().say("EOSE", last().subscriptionIds[0]);
+    last().say("EVENT", last().subscriptionIds[0], createNote("late"));
+    await settle();
+    expect(calls).toEqual([["eose", true], ["resume"], ["event", "late"]]);
+  });
+
+  test("is not dialled for ever when it closes each connection at once", async () => {
+    const dialledAt: number[] = [];
+    const startedAt = Date.now();
+    const { pool, calls, handlers } = setUp((socket) => {
+      dialledAt.push(Date.now() - startedAt);
+      socket.open();
+      setTimeout(() => socket.drop());
+    });
+    pool.getRelay(URL).subscribe([{}], handlers);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(dialledAt.map((time) => Math.round(time / 1000))).toEqual([0, 0, 1, 3]);
+    expect(calls.at(-1)).toEqual([
+      "close",
+      "relay connection unavailable after 4 attempts: relay connection closed",
+    ]);
+  });
+
+  test("waits while there is no network, and counts no failure meanwhile", async () => {
+    const { pool, sockets, last, calls, handlers } = setUp((socket) => socket.open());
+    pool.setNetworkOnline(false);
+    const relay = pool.getRelay(URL);
+    relay.subscribe([{}], handlers);
+    await expect(relay.publish(createNote())).rejects.toThrow("network is offline");
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(sockets).toHaveLength(0);
+    pool.setNetworkOnline(true);
+    await pool.checkRelays();
+    expect(last().subscriptionIds).toHaveLength(1);
+    expect(calls).toEqual([]);
+  });
+
+  test("is connected after a check during which the network went and came back", async () => {
+    const { pool, sockets, handlers } = setUp((socket) => sockets.length <= 2 && socket.open());
+    for (const url of [URL, "wss://other.example"]) pool.getRelay(url).subscribe([{}], handlers);
+    await settle();
+    pool.checkRelays();
+    await settle();
+    pool.setNetworkOnline(false);
+    sockets[2]?.refuse();
+    await settle();
+    pool.setNetworkOnline(true);
+    pool.checkRelays();
+    await settle();
+    expect(sockets).toHaveLength(4);
+    sockets[3]?.open();
+    await settle();
+    expect(sockets.map(({ url }) => url)).toEqual([
+      URL,
+      "wss://other.example/",
+      URL,
+      "wss://other.example/",
+      URL,
+    ]);
+  });
+
+  test("is dialled anew when it no longer answers, but not when it refuses", async () => {
+    const { pool, sockets, last, handlers } = setUp((socket) => socket.open());
+    const relay = pool.getRelay(URL);
+    relay.subscribe([{}], handlers);
+    const note = createNote();
+    const refused = relay.publish(note);
+    await settle();
+    last().say("OK", note.id, false, "blocked: not you");
+    await expect(refused).rejects.toThrow("blocked: not you");
+    expect(sockets).toHaveLength(1);
+    const unanswered = expect(relay.publish(note)).rejects.toThrow("publish timed out");
+    await vi.advanceTimersByTimeAsync(10_000);
+    await unanswered;
+    await settle();
+    expect(sockets).toHaveLength(2);
+    expect(last().subscriptionIds).toHaveLength(1);
+  });
+
+  test("is dialled anew when it has fallen silent", async () => {
+    const { pool, sockets, calls, handlers } = setUp((socket) => socket.open());
+    pool.getRelay(URL).subscribe([{}], handlers);
+    await vi.advanceTimersByTimeAsync(80_000);
+    expect(sockets).toHaveLength(2);
+    expect(calls).toEqual([["resume"]]);
+  });
+
+  test("must be encrypted, unless that is allowed or it is trusted", async () => {
+    const { pool, sockets } = setUp((socket) => socket.open());
+    const publish = (url: string) => pool.getRelay(url).publish(createNote());
+    await expect(publish("ws://one.example")).rejects.toThrow(
+      "Insecure relay connection blocked: ws://one.example/",
+    );
+    pool.setTrustedInsecureRelayUrls(["ws://one.example"]);
+    for (const url of ["ws://one.example", "ws://two.onion"]) publish(url).catch(() => {});
+    await settle();
+    expect(sockets.map(({ url }) => url)).toEqual(["ws://one.example/", "ws://two.onion/"]);
+  });
+
+  test("cannot push its end before events that are still being checked", async () => {
+    const { pool, last, calls, handlers, signatureChecks } = setUp((socket) => socket.open());
+    let finish = () => {};
+    vi.spyOn(signatureChecks, "check").mockImplementation(
+      (event) => new Promise((resolve) => (finish = () => resolve(event))),
+    );
+    pool.getRelay(URL).subscribe([{}], handlers);
+    await settle();
+    last().say("EVENT", last().subscriptionIds[0], createNote("slow"));
+    last().say("EOSE", last().subscriptionIds[0]);
+    await settle();
+    expect(calls).toEqual([]);
+    finish();
+    await settle();
+    expect(calls).toEqual([
+      ["event", "slow"],
+      ["eose", true],
+    ]);
+  });
+});
+
+test("at most ten relays are dialled at a time, and dead ones hold up nobody for long", async () => {
+  const { pool, sockets, handlers } = setUp();
+  for (let relay = 0; relay < 15; relay++) pool.getRelay(`wss://${relay}.example`).subscribe([{}], handlers);
+  await settle();
+  expect(sockets).toHaveLength(10);
+  sockets[0]?.open();
+  await settle();
+  expect(sockets).toHaveLength(11);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(sockets).toHaveLength(15);
+});
+
+describe("a subscription to many relays", () => {
+  test("tells who answered, and ends for a silent relay after ten seconds", async () => {
+    const { pool, sockets, calls, handlers } = setUp((socket) => socket.open());
+    const onanswer = (url: string) => void calls.push(["answer", url]);
+    subscribeToRelays(pool, [URL, "wss://silent.example/", URL], [{}], { ...handlers, onanswer });
+    await settle();
+    expect(sockets).toHaveLength(2);
+    sockets[0]?.say("EOSE", sockets[0].subscriptionIds[0]);
+    await vi.advanceTimersByTimeAsync(10_000);
+    sockets[1]?.say("EOSE", sockets[1].subscriptionIds[0]);
+    await settle();
+    expect(calls).toEqual([
+      ["answer", URL],
+      ["eose", false],
+      ["eose", true],
+    ]);
+  });
+
+  test("without a relay is done at once", async () => {
+    const { pool, calls, handlers } = setUp();
+    subscribeToRelays(pool, [], [{}], handlers);
+    await settle();
+    subscribeToRelays(pool, [], [{}], handlers).close();
+    await settle();
+    expect(calls).toEqual([["eose", true]]);
+  });
+
+  test("takes no event that it did not ask for", async () => {
+    const { pool, last, calls, handlers } = setUp((socket) => socket.open());
+    subscribeToRelays(
+      pool,
+      [URL],
+      [
+        { authors: ["f".repeat(64)], kinds: [1] },
+        { search: "x", kinds: [0] },
+      ],
+      handlers,
+    );
+    await settle();
+    last().say("EVENT", last().subscriptionIds[0], createNote("somebody else's"));
+    await settle();
+    expect(calls).toEqual([]);
+  });
+
+  test("logs in once for each connection that demands it", async () => {
+    const { pool, sockets, last, calls, handlers } = setUp((socket) => {
+      socket.open();
+      socket.say("AUTH", "challenge");
+    });
+    const getAuthenticator = () => (relay: { auth: (by: typeof sign) => Promise<unknown> }) =>
+      relay.auth(sign);
+    subscribeToRelays(pool, [URL], [{}], { ...handlers, getAuthenticator });
+    const demandLogin = async () => {
+      last().say("CLOSED", last().subscriptionIds.at(-1), "auth-required: members only");
+      await settle();
+    };
+    const acceptLogin = async () => {
+      const [, login] = last().sent.findLast(([type]) => type === "AUTH") ?? [];
+      last().say("OK", (login as NostrEvent).id, true, "");
+      await settle();
+    };
+    await settle();
+    await demandLogin();
+    await acceptLogin();
+    expect(last().sent.map(([type]) => type)).toEqual(["REQ", "AUTH", "REQ"]);
+
+    await vi.advanceTimersByTimeAsync(11_000);
+    last().drop();
+    await settle();
+    await demandLogin();
+    await acceptLogin();
+    expect(sockets).toHaveLength(2);
+    expect(last().sent.map(([type]) => type)).toEqual(["REQ", "AUTH", "REQ"]);
+
+    await demandLogin();
+    expect(calls.at(-1)).toEqual(["close", URL, "auth-required: members only"]);
+  });
+});

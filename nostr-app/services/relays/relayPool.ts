@@ -1,0 +1,119 @@
+import { normalizeUrl } from "../util/url.ts";
+import { isInsecureUrl, isWebsocketUrl } from "../util/urlTests.ts";
+import { DialQueue } from "./dialQueue.ts";
+import { watchNetworkState } from "./networkWatch.ts";
+import { RelayConnection } from "./relayConnection.ts";
+import { RelaySocket, type SocketConstructor } from "./relaySocket.ts";
+import type { RelayHandle, RelaySource } from "./relayTypes.ts";
+import { SeenRelays } from "./seenRelays.ts";
+import { SignatureChecks } from "./signatureChecks.ts";
+
+export interface RelayPoolOptions {
+  allowInsecure?: boolean;
+  websocketImplementation?: SocketConstructor;
+  signatureChecks?: Pick<SignatureChecks, "check" | "prepare">;
+}
+
+/** The relays that the page is connected to itself. */
+export class RelayPool implements RelaySource {
+  readonly #relays = new Map<string, RelayConnection>();
+  readonly #seenOn = new SeenRelays();
+  readonly #dialQueue = new DialQueue();
+  readonly #signatureChecks: Pick<SignatureChecks, "check" | "prepare">;
+  readonly #websocketImplementation: SocketConstructor | undefined;
+  #healthCheckPromise: Promise<void> | undefined;
+  #networkOnline = true;
+  #allowInsecure: boolean;
+  #trustedInsecureRelays = new Set<string>();
+
+  constructor(options: RelayPoolOptions = {}) {
+    this.#allowInsecure = options.allowInsecure ?? false;
+    this.#websocketImplementation = options.websocketImplementation;
+    this.#signatureChecks = options.signatureChecks ?? new SignatureChecks();
+    this.#signatureChecks.prepare();
+    watchNetworkState(this);
+  }
+
+  async ensureRelay(url: string): Promise<RelayConnection> {
+    if (!isWebsocketUrl(normalizeUrl(url))) throw new Error(`Not the address of a relay: ${url}`);
+    return this.getRelay(url);
+  }
+
+  getRelay(url: string): RelayConnection {
+    const relayUrl = normalizeUrl(url);
+    const known = this.#relays.get(relayUrl);
+    if (known) return known;
+    const relay = new RelayConnection({
+      url: relayUrl,
+      networkOnline: this.#networkOnline,
+      assertConnectionAllowed: () => this.#assertConnectionAllowed(relayUrl),
+      createConnection: () =>
+        new RelaySocket(relayUrl, {
+          checkEvent: (event) => this.#signatureChecks.check(event),
+          dialQueue: this.#dialQueue,
+          websocketImplementation: this.#websocketImplementation,
+        }),
+      onIdle: () => {
+        if (this.#relays.get(relayUrl) === relay) this.#relays.delete(relayUrl);
+      },
+    });
+    this.#relays.set(relayUrl, relay);
+    return relay;
+  }
+
+  setAllowInsecure(allowInsecure: boolean): void {
+    this.#allowInsecure = allowInsecure;
+  }
+
+  /** These may be connected to without encryption, whatever the setting says. */
+  setTrustedInsecureRelayUrls(urls: string[]): void {
+    this.#trustedInsecureRelays = new Set(urls.map(normalizeUrl));
+  }
+
+  #assertConnectionAllowed(url: string): void {
+    if (this.#allowInsecure || !isInsecureUrl(url) || this.#trustedInsecureRelays.has(url)) return;
+    throw new Error(`Insecure relay connection blocked: ${url}`);
+  }
+
+  setNetworkOnline(isOnline: boolean): void {
+    if (isOnline === this.#networkOnline) return;
+    this.#networkOnline = isOnline;
+    for (const relay of this.#relays.values()) relay.setNetworkOnline(isOnline);
+  }
+
+  checkRelays(): Promise<void> {
+    if (!this.#networkOnline) return Promise.resolve();
+    this.#healthCheckPromise ??= this.#checkHealth();
+    return this.#healthCheckPromise;
+  }
+
+  async #checkHealth(): Promise<void> {
+    await Promise.allSettled([...this.#relays.values()].map((relay) => relay.checkHealth()));
+    this.#healthCheckPromise = undefined;
+    // The network may have gone and come back meanwhile.
+    for (const relay of [...this.#relays.values()]) {
+      if (!relay.connected && !relay.isWaitingToRetry) relay.connectForSubscriptions();
+    }
+  }
+
+  close(urls: string[]): void {
+    for (const url of new Set(urls.map(normalizeUrl))) {
+      const relay = this.#relays.get(url);
+      this.#relays.delete(url);
+      relay?.shutdown("relay closed by pool");
+    }
+  }
+
+  getSeenRelays(eventId: string): RelayHandle[] {
+    return this.#seenOn.get(eventId);
+  }
+
+  trackEventSeen(eventId: string, relay: RelayHandle): void {
+    this.#seenOn.track(eventId, relay);
+  }
+
+  listConnectionStatus(): Map<string, boolean> {
+    const connected = [...this.#relays.values()].filter((relay) => relay.connected);
+    return new Map(connected.map(({ url }) => [url, true]));
+  }
+}

@@ -1,0 +1,49 @@
+import type { EventTemplate, NostrEvent } from "nostr-tools/core";
+import type { Filter } from "nostr-tools/filter";
+
+export type SignAuthEvent = (draft: EventTemplate) => Promise<NostrEvent>;
+
+export interface Closer {
+  close(reason?: string): void;
+}
+
+/** What happens to the subscription on one relay. */
+export interface SubscriptionHandlers {
+  /** Called for every delivery, also of an event that is known already. */
+  receivedEvent?: ((relay: RelayHandle, eventId: string) => void) | undefined;
+  /** Says true of an event that need not be checked and delivered once more. */
+  alreadyHaveEvent?: ((eventId: string) => boolean) | undefined;
+  onevent?: (event: NostrEvent) => void;
+  /** `isAnswer` is false when the relay itself never said that it has sent all it holds. */
+  oneose?: (isAnswer?: boolean) => void;
+  /** The connection was lost and is there again; what came meanwhile is missing. */
+  onresume?: () => void;
+  onclose?: (reason: string) => void;
+}
+
+/** One relay, whoever holds the connection to it. */
+export interface RelayHandle {
+  readonly url: string;
+  readonly connected: boolean;
+  /** Another number means another connection, which knows nothing of an earlier login. */
+  readonly generation?: number;
+  /** Milliseconds. */
+  publishTimeout: number;
+  /** Fails with the relay's reason when it refuses the event. */
+  publish(event: NostrEvent): Promise<unknown>;
+  auth(sign: SignAuthEvent): Promise<unknown>;
+  subscribe(filters: Filter[], handlers: SubscriptionHandlers): Closer;
+}
+
+/** All relays that the client talks to. */
+export interface RelaySource {
+  ensureRelay(url: string): Promise<RelayHandle>;
+  getRelay(url: string): RelayHandle;
+  setAllowInsecure(allowInsecure: boolean): void;
+  setTrustedInsecureRelayUrls(urls: string[]): void;
+  setNetworkOnline(isOnline: boolean): unknown;
+  checkRelays(): Promise<unknown>;
+  close(urls: string[]): void;
+  getSeenRelays(eventId: string): RelayHandle[];
+  trackEventSeen(eventId: string, relay: RelayHandle): void;
+}

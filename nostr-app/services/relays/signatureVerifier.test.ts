@@ -1,0 +1,31 @@
+import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
+import { expect, test } from "vitest";
+import { initSignatureVerifier, verifyEvent } from "./signatureVerifier.ts";
+
+const signed = finalizeEvent(
+  { kind: 1, content: "hello", tags: [["t", "x"]], created_at: 100 },
+  generateSecretKey(),
+);
+const event = JSON.parse(JSON.stringify(signed));
+
+const CASES: [name: string, value: unknown, isGenuine: boolean][] = [
+  ["a genuine event", event, true],
+  ["a changed copy of a checked event", { ...signed, content: "forged" }, false],
+  ["another signature", { ...event, sig: "0".repeat(128) }, false],
+  ["no id", { ...event, id: "" }, false],
+  ["an id in capitals", { ...event, id: event.id.toUpperCase() }, false],
+  ["a list in place of an id", { ...event, id: [event.id] }, false],
+  ["a date that is no whole number", { ...event, created_at: 100.5 }, false],
+  ["tags that are no lists", { ...event, tags: ["t"] }, false],
+  ["nothing", null, false],
+];
+
+test("both verifiers tell genuine events from forged ones", async () => {
+  const verify = () => CASES.map(([name, value]) => [name, verifyEvent(value)]);
+  const expected = CASES.map(([name, , isGenuine]) => [name, isGenuine]);
+  expect(verify()).toEqual(expected);
+  const loading = initSignatureVerifier();
+  expect(initSignatureVerifier()).toBe(loading);
+  expect(await loading).toBe(true);
+  expect(verify()).toEqual(expected);
+});

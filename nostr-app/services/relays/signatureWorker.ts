@@ -1,0 +1,8 @@
+import { initSignatureVerifier, verifyEvent } from "./signatureVerifier.ts";
+
+/** Checks signatures away from the page's thread: a list of events as JSON texts in, a list of verdicts out. */
+self.addEventListener("message", ({ data }: MessageEvent<string[]>) => {
+  self.postMessage(data.map((text) => verifyEvent(JSON.parse(text))));
+});
+initSignatureVerifier();
+self.postMessage("ready");

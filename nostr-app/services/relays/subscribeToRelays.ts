@@ -1,0 +1,121 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { type Filter, matchFilters } from "nostr-tools/filter";
+import type { Closer, RelayHandle, RelaySource, SubscriptionHandlers } from "./relayTypes.ts";
+
+/** Milliseconds after which a relay counts as having sent all it holds. */
+export const EOSE_TIMEOUT = 10_000;
+
+export interface RelaysHandlers extends Pick<SubscriptionHandlers, "receivedEvent" | "alreadyHaveEvent"> {
+  onevent?: (event: NostrEvent) => void;
+  /** Called for each relay that is done, whether it answered or not. */
+  oneose?: (areAllDone: boolean) => void;
+  /** Called for each relay that said itself that it has sent all it holds. */
+  onanswer?: (url: string) => void;
+  /** A lost connection is there again; what came meanwhile is missing. */
+  onresume?: () => void;
+  onclose?: (url: string, reason: string) => void;
+  onAllClose?: (reasons: string[]) => void;
+  /** Logs in at a relay that demands it; none when nobody is logged in. */
+  getAuthenticator?: () => ((relay: RelayHandle) => Promise<unknown>) | undefined;
+  startLogin?: () => void;
+}
+
+interface RelaySubState {
+  eosed: boolean;
+  closed: boolean;
+  /** The login that this subscription has made. It holds for one connection. */
+  hasAuthed?: { relay: RelayHandle; generation: number | undefined };
+  eoseTimer?: ReturnType<typeof setTimeout>;
+}
+
+/** One subscription to many relays. */
+export function subscribeToRelays(
+  pool: RelaySource,
+  urls: string[],
+  filters: Filter[],
+  handlers: RelaysHandlers,
+): Closer {
+  const states = new Map<string, RelaySubState>(urls.map((url) => [url, { eosed: false, closed: false }]));
+  const subscriptions: Closer[] = [];
+  const closeReasons: string[] = [];
+  let eosedCount = 0;
+  let isClosed = false;
+
+  function markEose(state: RelaySubState): void {
+    if (state.eosed || isClosed) return;
+    state.eosed = true;
+    clearTimeout(state.eoseTimer);
+    eosedCount += 1;
+    handlers.oneose?.(eosedCount === states.size);
+  }
+
+  function markClosed(url: string, state: RelaySubState, reason: string): void {
+    markEose(state);
+    if (state.closed || isClosed) return;
+    state.closed = true;
+    closeReasons.push(reason);
+    handlers.onclose?.(url, reason);
+    if (closeReasons.length === states.size) handlers.onAllClose?.(closeReasons);
+  }
+
+  async function subscribeTo(url: string, state: RelaySubState): Promise<void> {
+    try {
+      await pool.ensureRelay(url);
+      if (isClosed) return;
+      // Taken in the same step: an idle connection leaves the pool, and nobody looks after it there.
+      const relay = pool.getRelay(url);
+      const subscription = relay.subscribe(filters, {
+        receivedEvent: handlers.receivedEvent,
+        alreadyHaveEvent: handlers.alreadyHaveEvent,
+        onevent: (event) => {
+          // A relay can answer with other people's events, which would be taken for those asked for.
+          if (matchFilters(filters, event)) handlers.onevent?.(event);
+        },
+        oneose: (isAnswer = true) => {
+          if (isAnswer && !state.eosed && !isClosed) handlers.onanswer?.(url);
+          markEose(state);
+        },
+        onresume: handlers.onresume,
+        onclose: (reason) => handleClose(url, state, relay, reason),
+      });
+      subscriptions.push(subscription);
+    } catch (error) {
+      markClosed(url, state, error instanceof Error ? error.message : String(error));
+    }
+  }
+
+  async function handleClose(
+    url: string,
+    state: RelaySubState,
+    relay: RelayHandle,
+    reason: string,
+  ): Promise<void> {
+    const { hasAuthed } = state;
+    const isLoggedIn = hasAuthed?.relay === relay && hasAuthed.generation === relay.generation;
+    if (isClosed || !reason.startsWith("auth-required") || isLoggedIn) return markClosed(url, state, reason);
+    const authenticate = handlers.getAuthenticator?.();
+    if (!authenticate) return handlers.startLogin ? handlers.startLogin() : markClosed(url, state, reason);
+    try {
+      await authenticate(relay);
+    } catch {
+      return markClosed(url, state, reason);
+    }
+    state.hasAuthed = { relay, generation: relay.generation };
+    if (!isClosed) await subscribeTo(url, state);
+  }
+
+  for (const [url, state] of states) {
+    state.eoseTimer = setTimeout(() => markEose(state), EOSE_TIMEOUT);
+    subscribeTo(url, state);
+  }
+  if (states.size === 0) queueMicrotask(() => !isClosed && handlers.oneose?.(true));
+
+  return {
+    close(reason = "closed by caller") {
+      if (isClosed) return;
+      isClosed = true;
+      for (const { eoseTimer } of states.values()) clearTimeout(eoseTimer);
+      for (const subscription of subscriptions) subscription.close(reason);
+    },
+  };
+}
