@@ -4,6 +4,8 @@ import { findChromium } from "./tools/chromium.ts";
 
 const exclude = ["**/node_modules/**", "**/dist/**", "**/.practice/**"];
 const executablePath = await findChromium();
+// A package of JSON files, which Node doesn't import by itself.
+const server = { deps: { inline: ["@nostrability/schemata"] } };
 
 /** Tests that need a layout, focus or a database, in a real browser; one project a client, each with its own kits. */
 function browserProject(
@@ -41,6 +43,7 @@ export default defineConfig({
           environment: "node",
           include: ["**/*.test.{ts,tsx}"],
           exclude: [...exclude, "**/*.browser.test.{ts,tsx}", "**/*.flow.test.ts"],
+          server,
         },
       },
       browserProject("browser", "bluesky-app"),
@@ -66,6 +69,7 @@ export default defineConfig({
           include: ["{bluesky-app/flows,practice}/**/*.flow.test.ts"],
           exclude,
           globalSetup: "tools/flowSetup.ts",
+          server,
           testTimeout: 60_000,
           hookTimeout: 60_000,
           retry: 1,
