@@ -1,0 +1,20 @@
+/** A pin list keeps and shows at most this many notes. */
+export const MAX_PINNED_NOTES = 10;
+
+/** Seconds before the last sync at which the next one begins: gift wraps carry dates of up to two days ago. */
+export const DM_SYNC_LOOKBACK = 48 * 60 * 60;
+
+export const RETIRED_KEY_MAX_AGE = 90 * 24 * 60 * 60 * 1000;
+/** Retired keys for private messages that an account keeps. */
+export const RETIRED_KEY_MAX_COUNT = 10;
+
+/** Milliseconds after which the id of an answered request between devices is forgotten. */
+export const PROCESSED_SYNC_REQUEST_TTL = 600_000;
+
+/** Milliseconds. */
+export const LONG_PRESS_DELAY = 400;
+
+/** Stands in for the user's minimum trust score where the spam filter acts. */
+export const SPAM_PERCENTILE_THRESHOLD = 60;
+
+export const ENABLE_GOOGLE_LOGIN = true;

@@ -1,0 +1,46 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { decode } from "nostr-tools/nip19";
+import { EMBEDDED_EVENT_REGEX, EMBEDDED_MENTION_REGEX } from "../constants/patterns.ts";
+import { BoundedMap } from "../util/boundedMap.ts";
+
+type Written = Pick<NostrEvent, "id" | "content">;
+
+/** Lists ask this of every note at every drawing. Events never change, so an answer stays true. */
+function remember<T>(read: (content: string) => T): (event: Written) => T {
+  const answers = new BoundedMap<string, { answer: T }>({ maxSize: 10_000 });
+  return ({ id, content }) => {
+    const known = answers.get(id);
+    if (known) return known.answer;
+    const answer = read(content);
+    answers.set(id, { answer });
+    return answer;
+  };
+}
+
+/** What the codes of a text stand for; those that can't be read are left out. */
+function decodeReferences(content: string, pattern: RegExp): ReturnType<typeof decode>[] {
+  return Array.from(content.matchAll(pattern), ([, code = ""]) => code).flatMap((code) => {
+    try {
+      return [decode(code)];
+    } catch {
+      return [];
+    }
+  });
+}
+
+/** Ids of the notes that the text quotes, in their order. */
+export const getQuotedEventIds = remember((content) =>
+  decodeReferences(content, EMBEDDED_EVENT_REGEX).flatMap(({ type, data }) => {
+    if (type === "note") return [data];
+    return type === "nevent" ? [data.id] : [];
+  }),
+);
+
+/** The people whom the text names, each once. */
+export const getMentionedPubkeys = remember((content) => {
+  const pubkeys = decodeReferences(content, EMBEDDED_MENTION_REGEX).flatMap(({ type, data }) => {
+    if (type === "npub") return [data];
+    return type === "nprofile" ? [data.pubkey] : [];
+  });
+  return [...new Set(pubkeys)];
+});

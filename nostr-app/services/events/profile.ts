@@ -1,0 +1,66 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { getLightningAddressFromProfile } from "../lightning/lightningAddress.ts";
+import { readText } from "../util/readText.ts";
+import { normalizeHttpUrl } from "../util/url.ts";
+import { type EmojiInfo, getEmojiInfosFromEmojiTags } from "./emojis.ts";
+import { formatPubkey, pubkeyToNpub } from "./userIds.ts";
+
+/** A person as screens show them. */
+export interface Profile {
+  pubkey: string;
+  npub: string;
+  /** Never empty: without a name it is the short form of the public key. */
+  username: string;
+  /** The name that the person chose, if any. */
+  original_username?: string;
+  banner?: string;
+  avatar?: string;
+  nip05?: string;
+  about?: string;
+  website?: string;
+  lud06?: string;
+  lud16?: string;
+  lightningAddress?: string;
+  /** Address for silent payments. */
+  sp?: string;
+  created_at?: number;
+  emojis?: EmojiInfo[];
+}
+
+/** What is known of a person without a profile. */
+export function createBareProfile(pubkey: string): Profile {
+  return { pubkey, npub: pubkeyToNpub(pubkey) ?? "", username: formatPubkey(pubkey) };
+}
+
+export function parseProfile(event: Pick<NostrEvent, "pubkey" | "content" | "created_at" | "tags">): Profile {
+  const profile = createBareProfile(event.pubkey);
+  let content: unknown;
+  try {
+    content = JSON.parse(event.content);
+  } catch (error) {
+    console.error("Unreadable profile:", event.content, error);
+    return profile;
+  }
+  const read = (member: string) => readText(content, member);
+  const nip05 = read("nip05");
+  const names = [read("display_name"), read("name"), nip05?.split("@")[0]];
+  const originalUsername = names.map((name) => name?.trim()).find(Boolean);
+  const website = read("website");
+  const lightning = { lud06: read("lud06"), lud16: read("lud16") };
+  const emojis = getEmojiInfosFromEmojiTags(event.tags);
+  return {
+    ...profile,
+    username: originalUsername ?? profile.username,
+    original_username: originalUsername,
+    banner: read("banner"),
+    avatar: read("picture"),
+    nip05,
+    about: read("about"),
+    website: website && (normalizeHttpUrl(website) || undefined),
+    ...lightning,
+    lightningAddress: getLightningAddressFromProfile(lightning),
+    sp: read("sp"),
+    created_at: event.created_at,
+    emojis: emojis.length > 0 ? emojis : undefined,
+  };
+}

@@ -1,0 +1,10 @@
+import { isEmail } from "../util/urlTests.ts";
+
+/** Where a profile wants its money: an address goes before a code, whichever of the two fields holds it. */
+export function getLightningAddressFromProfile(profile: {
+  lud16?: string;
+  lud06?: string;
+}): string | undefined {
+  const { lud16 = "", lud06 = "" } = profile;
+  return [lud16, lud06].find(isEmail) ?? [lud06, lud16].find((text) => text.startsWith("lnurl"));
+}

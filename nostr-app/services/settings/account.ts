@@ -1,0 +1,47 @@
+import { isObject } from "./formats.ts";
+
+/** How an account signs. */
+export const SIGNER_TYPES = ["nip-07", "bunker", "ncryptsec", "nsec", "browser-nsec", "npub"] as const;
+export type SignerType = (typeof SIGNER_TYPES)[number];
+
+/** Names one account: a public key can have several, one for each way to sign. */
+export interface AccountPointer {
+  pubkey: string;
+  signerType: SignerType;
+}
+
+/** Fields that never lie on the device in the clear. */
+export interface AccountSecrets {
+  nsec?: string;
+  /** The private key, encrypted with a password of the user's. */
+  ncryptsec?: string;
+  /** Hex key by which a remote signer knows this client. */
+  bunkerClientSecretKey?: string;
+}
+
+export interface Account extends AccountPointer, AccountSecrets {
+  npub?: string;
+  /** Address of the remote signer, without the secret that was used once to connect. */
+  bunker?: string;
+  /** Origin of the key-custody server through which the account was made. */
+  zirarazuruvCentral?: string;
+}
+
+export function isSameAccount(
+  a: AccountPointer | null | undefined,
+  b: AccountPointer | null | undefined,
+): boolean {
+  return a?.pubkey === b?.pubkey && a?.signerType === b?.signerType;
+}
+
+const TEXT_FIELDS = ["nsec", "ncryptsec", "bunkerClientSecretKey", "npub", "bunker", "zirarazuruvCentral"];
+
+/** Whether a stored record can serve as an account. */
+export function isAccount(value: unknown): value is Account {
+  return (
+    isObject(value) &&
+    typeof value.pubkey === "string" &&
+    SIGNER_TYPES.some((type) => type === value.signerType) &&
+    TEXT_FIELDS.every((field) => value[field] === undefined || typeof value[field] === "string")
+  );
+}

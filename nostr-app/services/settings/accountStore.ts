@@ -1,0 +1,195 @@
+import { StorageKey } from "../constants/storageKeys.ts";
+import {
+  type Account,
+  type AccountPointer,
+  type AccountSecrets,
+  isAccount,
+  isSameAccount,
+} from "./account.ts";
+import type { DeviceStore } from "./deviceStore.ts";
+import { type Format, isObject, listOf, parseJson, readAsText } from "./formats.ts";
+import {
+  readRetiredKeyMap,
+  readSecretRecord,
+  readTextMap,
+  type SecretRecord,
+  setSecretEntry,
+} from "./secretRecord.ts";
+import type { SecretStore } from "./secretStore.ts";
+import type { StoredValues } from "./storedValues.ts";
+
+const SECRET_FIELDS = ["nsec", "ncryptsec", "bunkerClientSecretKey"] as const;
+
+function withoutSecrets({ nsec, ncryptsec, bunkerClientSecretKey, ...account }: Account): Account {
+  return account;
+}
+
+function readSecretFields(record: Record<string, unknown> | AccountSecrets): AccountSecrets {
+  const fields = new Map(Object.entries(record));
+  return Object.fromEntries(
+    SECRET_FIELDS.flatMap((field) => {
+      const secret = readAsText(fields.get(field));
+      return secret ? [[field, secret]] : [];
+    }),
+  );
+}
+
+/** Every account record on the device as it stands there: the list, then the current one. */
+function readStoredRecords(device: DeviceStore): Record<string, unknown>[] {
+  const accounts = parseJson(device.read(StorageKey.ACCOUNTS));
+  const current = parseJson(device.read(StorageKey.CURRENT_ACCOUNT));
+  return [...(Array.isArray(accounts) ? accounts : []), current].filter(isObject);
+}
+
+/** The secrets that earlier versions have left on the device in the clear. */
+export function findPlainSecrets(device: DeviceStore): SecretRecord {
+  const found = readSecretRecord({
+    encryptionKeyPrivkey: readTextMap(parseJson(device.read(StorageKey.ENCRYPTION_KEY_PRIVKEY_MAP))),
+    retiredEncryptionKeyPrivkey: readRetiredKeyMap(
+      parseJson(device.read(StorageKey.RETIRED_ENCRYPTION_KEY_PRIVKEY_MAP)),
+    ),
+  });
+  for (const record of readStoredRecords(device)) {
+    const secrets = readSecretFields(record);
+    for (const field of SECRET_FIELDS) {
+      const secret = secrets[field];
+      if (secret && typeof record.pubkey === "string") found[field][record.pubkey] = secret;
+    }
+  }
+  return found;
+}
+
+export interface AccountStore {
+  /** In the order in which they were added. This and all other accounts given out carry their secrets. */
+  getAccounts: () => Account[];
+  findAccount: (pointer: AccountPointer) => Account | undefined;
+  getCurrentAccount: () => Account | null;
+  getAccountNsec: (pubkey: string) => string | undefined;
+  getAccountNcryptsec: (pubkey: string) => string | undefined;
+  getBunkerClientSecretKey: (pubkey: string) => string | undefined;
+  /** Adds an account, or replaces the equal one in its place. */
+  addAccount: (account: Account) => Account[];
+  removeAccount: (pointer: AccountPointer) => Account[];
+  switchAccount: (pointer: AccountPointer | null | undefined) => void;
+}
+
+/**
+ * The accounts of this device. `forgetPlainSecrets` says that no secret on the device is needed in the clear any more;
+ * until then every write leaves those of earlier versions where they are.
+ */
+export function createAccountStore(
+  stored: StoredValues,
+  device: DeviceStore,
+  secrets: SecretStore,
+): AccountStore & { forgetPlainSecrets: () => void } {
+  let arePlainSecretsNeeded = true;
+
+  function toStored(account: Account): Account {
+    const plain = arePlainSecretsNeeded
+      ? readStoredRecords(device).filter((record) => isAccount(record) && isSameAccount(record, account))
+      : [];
+    return Object.assign(withoutSecrets(account), ...plain.map(readSecretFields));
+  }
+
+  const format: Format<Account[]> = {
+    read: (text) =>
+      listOf((record) => (isAccount(record) ? withoutSecrets(record) : undefined))(parseJson(text)),
+    write: (accounts) => JSON.stringify(accounts.map(toStored)),
+  };
+  const accounts = stored.share(StorageKey.ACCOUNTS, format, () => []);
+  const isListed = (pointer: AccountPointer) =>
+    accounts.get().some((account) => isSameAccount(account, pointer));
+
+  function readCurrent(): Account | null {
+    const record = parseJson(device.read(StorageKey.CURRENT_ACCOUNT));
+    return isAccount(record) ? record : null;
+  }
+
+  function writeCurrent(account: Account | null): void {
+    // The record to be replaced may be the only one with a secret: the list takes it over first.
+    if (arePlainSecretsNeeded) accounts.set(accounts.get());
+    if (account) device.write(StorageKey.CURRENT_ACCOUNT, JSON.stringify(toStored(account)));
+    else device.remove(StorageKey.CURRENT_ACCOUNT);
+  }
+
+  const firstCurrent = readCurrent();
+  let current = firstCurrent && withoutSecrets(firstCurrent);
+  if (firstCurrent && !isListed(firstCurrent) && Object.keys(readSecretFields(firstCurrent)).length > 0) {
+    accounts.change((list) => [...list, withoutSecrets(firstCurrent)]);
+  }
+
+  // Signed out in another tab: this one must not go on as that account.
+  stored.listenChanges((key) => {
+    if (key === StorageKey.ACCOUNTS && current && !isListed(current)) current = null;
+  });
+
+  const withSecrets = (account: Account): Account => {
+    const record = secrets.get();
+    const own = SECRET_FIELDS.map((field) => [field, record[field][account.pubkey]]);
+    return { ...account, ...readSecretFields(Object.fromEntries(own)) };
+  };
+  const getAccounts = () => accounts.get().map(withSecrets);
+
+  /** A secret goes when no account of that public key signs with it any more. */
+  function removeUnusedSecrets(pubkey: string): void {
+    const types = accounts
+      .get()
+      .filter((account) => account.pubkey === pubkey)
+      .map(({ signerType }) => signerType);
+    const isUsed = {
+      nsec: types.includes("nsec") || types.includes("browser-nsec"),
+      ncryptsec: types.includes("ncryptsec"),
+      bunkerClientSecretKey: types.includes("bunker"),
+    };
+    for (const field of SECRET_FIELDS) {
+      const isKept = secrets.get()[field][pubkey] !== undefined;
+      if (isKept && !isUsed[field]) secrets.change(setSecretEntry(field, pubkey, undefined));
+    }
+  }
+
+  return {
+    getAccounts,
+    findAccount: (pointer) => getAccounts().find((account) => isSameAccount(account, pointer)),
+    getCurrentAccount: () => current && withSecrets(current),
+    getAccountNsec: (pubkey) => secrets.get().nsec[pubkey],
+    getAccountNcryptsec: (pubkey) => secrets.get().ncryptsec[pubkey],
+    getBunkerClientSecretKey: (pubkey) => secrets.get().bunkerClientSecretKey[pubkey],
+
+    addAccount: (account) => {
+      for (const field of SECRET_FIELDS) {
+        const secret = account[field];
+        if (secret) secrets.change(setSecretEntry(field, account.pubkey, secret));
+      }
+      const added = withoutSecrets(account);
+      accounts.change((list) =>
+        list.some((other) => isSameAccount(other, added))
+          ? list.map((other) => (isSameAccount(other, added) ? added : other))
+          : [...list, added],
+      );
+      return getAccounts();
+    },
+
+    removeAccount: (pointer) => {
+      if (isSameAccount(current, pointer)) current = null;
+      // Another tab may have made it the current one.
+      if (isSameAccount(readCurrent(), pointer)) device.remove(StorageKey.CURRENT_ACCOUNT);
+      accounts.change((list) => list.filter((account) => !isSameAccount(account, pointer)));
+      removeUnusedSecrets(pointer.pubkey);
+      return getAccounts();
+    },
+
+    switchAccount: (pointer) => {
+      const account = pointer && accounts.get().find((other) => isSameAccount(other, pointer));
+      if (!account) return;
+      current = account;
+      writeCurrent(account);
+    },
+
+    forgetPlainSecrets: () => {
+      arePlainSecretsNeeded = false;
+      accounts.change((list) => list);
+      const storedCurrent = readCurrent();
+      if (storedCurrent) writeCurrent(storedCurrent);
+    },
+  };
+}
