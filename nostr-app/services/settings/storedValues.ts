@@ -25,10 +25,7 @@ export type StorageChangeListener = (key: StorageKey) => void;
 export interface StoredValues {
   keep: <T>(key: StorageKey, format: Format<T>, fallback: T) => StoredValue<T>;
   share: <T>(key: StorageKey, format: Format<T>, fallback: () => T) => SharedValue<T>;
-  shareMap: <T extends NonNullable<unknown>>(
-    key: StorageKey,
-    format: Format<Record<string, T>>,
-  ) => SharedMap<T>;
+  shareMap: <T>(key: StorageKey, format: Format<Record<string, T>>) => SharedMap<T>;
   /** Returns what ends the listening. */
   listenChanges: (listener: StorageChangeListener) => () => void;
   /** Tells the listeners of a change that came another way. */
@@ -69,6 +66,21 @@ export function createStoredValues(device: DeviceStore): StoredValues {
     };
   }
 
+  function shareMap<T>(key: StorageKey, format: Format<Record<string, T>>): SharedMap<T> {
+    const map = share(key, format, (): Record<string, T> => ({}));
+    return {
+      ...map,
+      getEntry: (name) => (Object.hasOwn(map.get(), name) ? map.get()[name] : undefined),
+      setEntry: (name, entry) =>
+        map.change((entries) => {
+          const changed = { ...entries };
+          if (entry === undefined) delete changed[name];
+          else changed[name] = entry;
+          return changed;
+        }),
+    };
+  }
+
   function announce(key: StorageKey): void {
     for (const listener of listeners) listener(key);
   }
@@ -93,20 +105,7 @@ export function createStoredValues(device: DeviceStore): StoredValues {
       };
     },
     share,
-    shareMap: <T extends NonNullable<unknown>>(key: StorageKey, format: Format<Record<string, T>>) => {
-      const map = share(key, format, (): Record<string, T> => ({}));
-      return {
-        ...map,
-        getEntry: (name) => (Object.hasOwn(map.get(), name) ? map.get()[name] : undefined),
-        setEntry: (name, entry) =>
-          map.change((entries) => {
-            const changed = { ...entries };
-            if (entry === undefined) delete changed[name];
-            else changed[name] = entry;
-            return changed;
-          }),
-      };
-    },
+    shareMap,
     listenChanges: (listener) => {
       listeners.add(listener);
       return () => listeners.delete(listener);
