@@ -1,0 +1,37 @@
+import type { Messages } from "@lingui/core";
+import { compileMessage } from "@lingui/message-utils/compileMessage";
+import { getMessageId } from "./messageId.ts";
+
+/**
+ * The catalogs of the client as it runs from its sources: English, compiled text by text when first asked for. The build
+ * puts a module in place of this one that holds the whole English catalog and names the files of the other languages.
+ */
+export const ENGLISH_MESSAGES: Messages = {};
+
+/** Where the catalog of a language lies, by its code. */
+export const catalogFiles: Record<string, string> = {};
+
+export interface WrittenMessage {
+  id: string;
+  /** The English text, for a language whose catalog lacks it. */
+  message?: string;
+}
+
+const writtenMessages = new Map<string, WrittenMessage>();
+
+/** Gives a message the id that was chosen for it by hand. */
+export function nameMessage(text: string, id: string): string {
+  remember(id, { id, message: text });
+  return id;
+}
+
+/** Finds the message of an English text, or of an id from `nameMessage`. */
+export function findMessage(text: string): WrittenMessage {
+  return writtenMessages.get(text) ?? remember(text, { id: getMessageId(text), message: text });
+}
+
+function remember(key: string, written: WrittenMessage): WrittenMessage {
+  writtenMessages.set(key, written);
+  ENGLISH_MESSAGES[written.id] = compileMessage(written.message ?? "");
+  return written;
+}
