@@ -1,7 +1,6 @@
-import { createHash } from "node:crypto";
 import type { Event } from "nostr-tools/core";
 import type { RelayBehaviour, SeenMessage } from "../control.ts";
-import { getPublicKey } from "../signing.ts";
+import { createKey, getPublicKey } from "../signing.ts";
 import { EventStore } from "./eventStore.ts";
 import { Membership } from "./membership.ts";
 import type { RelaySession } from "./relaySession.ts";
@@ -40,9 +39,8 @@ export interface RelayDescription {
   information?: Record<string, unknown>;
 }
 
-/** The key that a relay signs with, the same at every start. */
-export const getRelayKey = (name: string): Uint8Array =>
-  new Uint8Array(createHash("sha256").update(`practice relay ${name}`).digest());
+/** The key that a relay signs with. */
+export const getRelayKey = (name: string): Uint8Array => createKey(`relay ${name}`);
 
 export class PracticeRelay {
   readonly description: RelayDescription;

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { WebSocket } from "ws";
 import { RelayControl } from "../control.ts";
 import { resolveLocalhostNames } from "../localhostNames.ts";
+import { findInformationFaults, findRelayMessageFaults } from "../shapes.ts";
 import { finalizeEvent, generateSecretKey, getPublicKey } from "../signing.ts";
 import { type RelayServer, startRelays } from "./relayServer.ts";
 
@@ -39,6 +40,7 @@ class Line {
     this.#socket = new WebSocket(url);
     this.#socket.on("message", (data) => {
       const message = JSON.parse(data.toString());
+      expect(findRelayMessageFaults(message)).toEqual([]);
       const next = this.#waiting.shift();
       if (next) next(message);
       else this.#messages.push(message);
@@ -268,5 +270,6 @@ it("describes itself", async () => {
   const information = await response.json();
   expect(response.headers.get("access-control-allow-origin")).toBe("*");
   expect(information.supported_nips).toEqual(expect.arrayContaining([11, 43, 50]));
+  expect(findInformationFaults(information)).toEqual([]);
   expect(information.pubkey).toMatch(/^[0-9a-f]{64}$/);
 });

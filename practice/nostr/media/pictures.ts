@@ -1,0 +1,52 @@
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { encode } from "blurhash";
+import sharp from "sharp";
+import { drawScene } from "../../bluesky/seed/pictures.ts";
+import type { Picture } from "../seed/types.ts";
+import { toSha256 } from "./files.ts";
+
+const MAX_WIDTH = 1000;
+
+export interface DrawnPicture {
+  picture: Picture;
+  bytes: Buffer;
+  sha256: string;
+  blurhash: string;
+  width: number;
+  height: number;
+}
+
+async function createBlurhash(bytes: Buffer): Promise<string> {
+  const { data, info } = await sharp(bytes)
+    .resize(32, 32, { fit: "fill" })
+    .ensureAlpha()
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  return encode(new Uint8ClampedArray(data), info.width, info.height, 4, 3);
+}
+
+async function draw(picture: Picture, seed: string, folder: string): Promise<DrawnPicture> {
+  const scale = Math.min(1, MAX_WIDTH / picture.width);
+  const width = Math.round(picture.width * scale);
+  const height = Math.round(picture.height * scale);
+  const path = join(folder, `${seed}-${picture.scene}-${width}x${height}`);
+  try {
+    const [bytes, blurhash] = await Promise.all([readFile(`${path}.jpg`), readFile(`${path}.txt`, "utf8")]);
+    return { picture, bytes, sha256: toSha256(bytes), blurhash, width, height };
+  } catch {
+    const bytes = await drawScene(picture.scene, width, height, seed);
+    const blurhash = await createBlurhash(bytes);
+    await Promise.all([writeFile(`${path}.jpg`, bytes), writeFile(`${path}.txt`, blurhash)]);
+    return { picture, bytes, sha256: toSha256(bytes), blurhash, width, height };
+  }
+}
+
+/** Draws pictures, or takes them from the folder where an earlier start has put them. */
+export async function drawPictures(pictures: Picture[], folder: string): Promise<Map<Picture, DrawnPicture>> {
+  await mkdir(folder, { recursive: true });
+  const drawn = await Promise.all(
+    pictures.map((picture, position) => draw(picture, `picture-${position}`, folder)),
+  );
+  return new Map(drawn.map((each) => [each.picture, each]));
+}
