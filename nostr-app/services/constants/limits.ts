@@ -18,3 +18,6 @@ export const LONG_PRESS_DELAY = 400;
 export const SPAM_PERCENTILE_THRESHOLD = 60;
 
 export const ENABLE_GOOGLE_LOGIN = true;
+
+/** Whether one can look around as somebody else, without their key. */
+export const ENABLE_NPUB_LOGIN = () => false;

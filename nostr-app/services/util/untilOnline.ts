@@ -13,9 +13,13 @@ export function untilOnline(milliseconds: number, signal?: AbortSignal): Promise
     const timer = setTimeout(end, milliseconds);
     if (signal?.aborted) return end();
     signal?.addEventListener("abort", end, { signal: ended.signal });
-    window.addEventListener("online", end, { signal: ended.signal });
-    document.addEventListener("visibilitychange", () => document.visibilityState === "visible" && end(), {
-      signal: ended.signal,
-    });
+    globalThis.window?.addEventListener("online", end, { signal: ended.signal });
+    globalThis.document?.addEventListener(
+      "visibilitychange",
+      () => document.visibilityState === "visible" && end(),
+      {
+        signal: ended.signal,
+      },
+    );
   });
 }

@@ -1,0 +1,45 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { runInTurn } from "./runInTurn.ts";
+import { untilOnline } from "./untilOnline.ts";
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test("steps of one name run one after another, also after a failed one and beside other tabs", async () => {
+  const order: string[] = [];
+  const otherTab = Promise.withResolvers<void>();
+  // Locks hold for all tabs alike, so this stands for another one.
+  const held = navigator.locks.request("corvane:list", () => otherTab.promise);
+  const failing = runInTurn("list", async () => {
+    order.push("first");
+    throw new Error("lost");
+  });
+  const next = runInTurn("list", async () => order.push("second"));
+  await runInTurn("another list", async () => order.push("another"));
+  expect(order).toEqual(["another"]);
+
+  otherTab.resolve();
+  await expect(failing).rejects.toThrow("lost");
+  await expect(next).resolves.toBe(3);
+  await held;
+});
+
+test("a wait for the network ends with it, with its time, or when nobody waits any more", async () => {
+  vi.useFakeTimers();
+  const ended = vi.fn();
+  untilOnline(60_000).then(() => ended("online"));
+  untilOnline(1000).then(() => ended("time"));
+  const abort = new AbortController();
+  untilOnline(60_000, abort.signal).then(() => ended("abort"));
+  untilOnline(60_000, AbortSignal.abort()).then(() => ended("at once"));
+
+  await vi.advanceTimersByTimeAsync(0);
+  expect(ended.mock.calls).toEqual([["at once"]]);
+  await vi.advanceTimersByTimeAsync(1000);
+  abort.abort();
+  await vi.advanceTimersByTimeAsync(0);
+  window.dispatchEvent(new Event("online"));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(ended.mock.calls.flat()).toEqual(["at once", "time", "abort", "online"]);
+});
