@@ -1,0 +1,16 @@
+import type { HTMLAttributes } from "preact";
+import "./Loader.css";
+
+export interface LoaderProps extends HTMLAttributes<HTMLSpanElement> {
+  /** Shows at once, where most appear only when a wait grows long. */
+  abrupt?: boolean;
+}
+
+export function Loader({ abrupt, hidden, ...attributes }: LoaderProps) {
+  const className = ["loader-container", abrupt && "abrupt", hidden && "hidden"].filter(Boolean).join(" ");
+  return (
+    <span {...attributes} class={className}>
+      <span class="loader" />
+    </span>
+  );
+}

@@ -1,0 +1,5 @@
+export const glyph = {
+  width: 24,
+  height: 24,
+  body: '<path d="m14.5 6-6 6 6 6"/>',
+};
