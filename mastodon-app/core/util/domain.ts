@@ -1,0 +1,34 @@
+import { toUnicode } from "punycode/";
+import { settings } from "../../settings.ts";
+import { memoize } from "./memoize.ts";
+import "./gapFillers.ts";
+
+/** Reads an address from outside; null when it is none. */
+export function parseURL(text: string | null | undefined, base?: string): URL | null {
+  return text ? URL.parse(text, base) : null;
+}
+
+/** The host of an address as people write it: "bücher.example" for "https://www.xn--bcher-kva.example/". */
+export const getDomain = memoize((address: string): string => {
+  const host = parseURL(address)?.hostname ?? "";
+  return toUnicode(host.replace(/^www\./, ""));
+});
+
+/** Where the requests to a server go, from its name. */
+export function serverURL(server: string): string {
+  const isPractice = settings.MIRELO_PRACTICE && /(^|\.)localhost(:\d+)?$/.test(server);
+  return `${isPractice ? "http" : "https"}://${server}`;
+}
+
+/** The server that somebody means with "https://A.example/@ann", "@ann@a.example" or " a.example ". */
+export function cleanServerName(text: string): string {
+  const name = text
+    .trim()
+    .toLowerCase()
+    .replace(/^[a-z]+:\/\//, "")
+    .replace(/[/?#].*$/s, "")
+    .replace(/^.*@/, "")
+    .replace(/\s/g, "");
+  // Servers call themselves by the ASCII form of their name.
+  return (name.includes(".") && parseURL(`https://${name}`)?.host) || name;
+}

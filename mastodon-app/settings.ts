@@ -1,0 +1,36 @@
+/** What whoever runs the client fills in before building it. What an unset address belongs to is not drawn. */
+export interface Settings {
+  /** The client's name in window titles and towards servers. */
+  MIRELO_CLIENT_NAME: string;
+  /** The address under which the client is published, when sign-ins should return there and not to the page's own. */
+  MIRELO_WEBSITE?: string;
+  /** The server that the sign-in offers first. */
+  MIRELO_DEFAULT_INSTANCE?: string;
+  /** Where to get an account on that server. */
+  MIRELO_DEFAULT_INSTANCE_REGISTRATION_URL?: string;
+  MIRELO_PRIVACY_POLICY_URL?: string;
+  /** The interface language for browsers whose own is not offered, by its code. */
+  MIRELO_DEFAULT_LANG?: string;
+  /** Hosts of the translation proxy, separated by blanks. */
+  MIRELO_PARLON_INSTANCES?: string;
+  /** The key of the picture search in the composer. */
+  MIRELO_GIPHY_API_KEY?: string;
+  /** The service that describes pictures. */
+  MIRELO_FERROWIN_URL?: string;
+  /** The server that visitors without an account read. */
+  MIRELO_VISITOR_INSTANCE: string;
+  /** Hosts that bridge posts of other networks, whose addresses hold the original's. */
+  MIRELO_BRIDGE_HOSTS: string[];
+  /** Hosts whose links look like posts of this network and are none. */
+  MIRELO_FOREIGN_HOSTS: string[];
+  /** Servers on this machine are asked without encryption. */
+  MIRELO_PRACTICE: boolean;
+}
+
+export const settings: Settings = {
+  MIRELO_CLIENT_NAME: "Mirelo",
+  MIRELO_VISITOR_INSTANCE: "mastodon.social",
+  MIRELO_BRIDGE_HOSTS: ["fed.brid.gy", "bsky.brid.gy"],
+  MIRELO_FOREIGN_HOSTS: ["twitter.com", "x.com"],
+  MIRELO_PRACTICE: false,
+};
