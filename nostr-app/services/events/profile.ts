@@ -32,29 +32,40 @@ export function createBareProfile(pubkey: string): Profile {
   return { pubkey, npub: pubkeyToNpub(pubkey) ?? "", username: formatPubkey(pubkey) };
 }
 
+/** Fails for a name that is no text: whoever wrote such a profile may mean anything by the rest. */
+function readChosenName(content: unknown): string | undefined {
+  const profile: Record<string, unknown> = Object(content);
+  const nameOfAddress = readText(profile, "nip05")?.split("@")[0];
+  for (const name of [profile.display_name, profile.name, nameOfAddress]) {
+    if (name === undefined || name === null) continue;
+    if (typeof name !== "string") throw new TypeError("The name is not a text");
+    if (name.trim()) return name.trim();
+  }
+  return undefined;
+}
+
 export function parseProfile(event: Pick<NostrEvent, "pubkey" | "content" | "created_at" | "tags">): Profile {
   const profile = createBareProfile(event.pubkey);
   let content: unknown;
+  let chosenName: string | undefined;
   try {
     content = JSON.parse(event.content);
+    chosenName = readChosenName(content);
   } catch (error) {
     console.error("Unreadable profile:", event.content, error);
     return profile;
   }
   const read = (member: string) => readText(content, member);
-  const nip05 = read("nip05");
-  const names = [read("display_name"), read("name"), nip05?.split("@")[0]];
-  const originalUsername = names.map((name) => name?.trim()).find(Boolean);
   const website = read("website");
   const lightning = { lud06: read("lud06"), lud16: read("lud16") };
   const emojis = getEmojiInfosFromEmojiTags(event.tags);
   return {
     ...profile,
-    username: originalUsername ?? profile.username,
-    original_username: originalUsername,
+    username: chosenName ?? profile.username,
+    original_username: chosenName,
     banner: read("banner"),
     avatar: read("picture"),
-    nip05,
+    nip05: read("nip05"),
     about: read("about"),
     website: website && (normalizeHttpUrl(website) || undefined),
     ...lightning,

@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { addCatalogue, addFormatter, listenLanguage, setLanguage } from "./catalogues.ts";
+import { listKeys } from "./en/listKeys.ts";
+import { ENGLISH } from "./en/texts.ts";
+import { lookupMessage } from "./lookupMessage.ts";
+
+beforeEach(() => {
+  // Made up: a language with several plural forms of which some are missing, and two that fill each other up.
+  addCatalogue("pl", { "n users_few": "{{count}} osoby", Follow: "Obserwuj" });
+  addCatalogue("zh", { Follow: "关注", Reply: "回复" });
+  addCatalogue("zh-TW", { Follow: "關注" });
+  addFormatter(
+    "date_short",
+    (value, language) => `${language}:${value instanceof Date && value.getUTCDate()}`,
+  );
+});
+afterEach(() => setLanguage("en"));
+
+test.each([
+  ["en", "minute ago", { count: 1 }, "1 minute ago"],
+  ["en", "minute ago", { count: 0 }, "0 minutes ago"],
+  ["en", "{{count}} relays", { count: 1 }, "1 relays"],
+  ["en", "Top up {n} sats", { n: "1,000" }, "Top up 1,000 sats"],
+  ["en", "Poll ends at {{time}}", {}, "Poll ends at {{time}}"],
+  ["en", "constructor", {}, "constructor"],
+  ["en", "username's following", { username: "$& {{count}} <b>", count: 5 }, "$& {{count}} <b>'s following"],
+  ["en", "dm time yesterday", { yesterday: "Yesterday", time: "10:00" }, "Yesterday 10:00"],
+  ["pl", "Follow", {}, "Obserwuj"],
+  ["pl", "n users", { count: 3 }, "3 osoby"],
+  ["pl", "n users", { count: 5 }, "5 users"],
+  ["pl", "{{val, date_short}}", { val: new Date(0) }, "pl:1"],
+  ["zh-TW", "Follow", {}, "關注"],
+  ["zh-TW", "Reply", {}, "回复"],
+  ["zh-TW", "SidebarRelays", {}, "Relays"],
+])("%s: %s with %j", (language, key, values, text) => {
+  setLanguage(language);
+  expect(lookupMessage(key, values)).toBe(text);
+});
+
+test("whoever draws texts hears of another language", () => {
+  const heard: string[] = [];
+  const stop = listenLanguage(() => heard.push(lookupMessage("Follow")));
+  setLanguage("pl");
+  setLanguage("pl");
+  stop();
+  setLanguage("zh");
+  expect(heard).toEqual(["Obserwuj"]);
+});
+
+test("the list of keys is whole, and no id is shown to anybody", () => {
+  const keys = listKeys();
+  expect(new Set(keys).size).toBe(1024);
+  const looksLikeId = /^[a-z-]+\.[a-z-]+$|^weekday_|^dm |description$|hint$|^\w*[a-z][A-Z]\w+$/;
+  const shownIds = keys.filter((key) => looksLikeId.test(key) && (ENGLISH[key] ?? key) === key);
+  expect(shownIds).toEqual([]);
+  expect(Object.entries(ENGLISH).filter(([key, text]) => key === text)).toEqual([]);
+});
