@@ -1,0 +1,178 @@
+import type { mastodon } from "masto";
+import { isRecord, local, session } from "./keyValueStorage.ts";
+
+/** An account that has been signed in on this device. Its `id` counts only together with its server. */
+export interface AccountRecord {
+  info: mastodon.v1.AccountCredentials;
+  /** The server's name in small letters. */
+  instanceURL: string;
+  /** Absent once the account has logged out. */
+  accessToken?: string;
+  vapidKey?: string;
+  createdAt: number;
+  updatedAt?: number;
+  lastAccessedAt?: number;
+}
+
+const ACCESS_NOTE_AGE_MS = 300_000;
+
+/** The account that this page speaks for, as last seen. It stays the same until the page is loaded again. */
+let pageAccount: AccountRecord | undefined;
+
+export function getAccounts(): AccountRecord[] {
+  const accounts = local.getJSON("accounts");
+  return Array.isArray(accounts) ? accounts.filter(isAccountRecord) : [];
+}
+
+/**
+ * Changes the newest list of accounts; tabs take turns. Wait for it before you load the page again.
+ * @param change gets the list as it is now and gives it as it should be, or the same list to leave it.
+ */
+export async function saveAccounts(change: (accounts: AccountRecord[]) => AccountRecord[]): Promise<void> {
+  const write = () => {
+    const accounts = getAccounts();
+    const changed = change(accounts);
+    if (changed !== accounts) local.setJSON("accounts", changed);
+  };
+  // Plain http has no locks; the page then goes on without.
+  await (globalThis.navigator?.locks ? navigator.locks.request("accounts", write) : write());
+}
+
+/** The record with this id, on this server if one is named, else preferably on the current account's. Without an id the first one. */
+export function getAccount(id?: string | null, instance?: string | null): AccountRecord | null {
+  const account = id ? findAccount(getAccounts(), id, instance) : getAccounts()[0];
+  if (account) noteAccess(account);
+  return account ?? null;
+}
+
+export function getAccountByAccessToken(token: string | undefined): AccountRecord | undefined {
+  return token ? getAccounts().find(({ accessToken }) => accessToken === token) : undefined;
+}
+
+export function getAccountByInstance(domain: string): AccountRecord | undefined {
+  return getAccounts().find(({ instanceURL }) => instanceURL === domain);
+}
+
+export function hasAccountInInstance(domain: string): boolean {
+  return getAccountByInstance(domain) !== undefined;
+}
+
+/** Keeps an account that has signed in. */
+export function saveAccount(account: AccountRecord): Promise<void> {
+  const { info, instanceURL, accessToken, vapidKey } = account;
+  return saveAccounts((accounts) =>
+    accounts.some((known) => isSameAccount(known, account))
+      ? accounts.map((known) =>
+          isSameAccount(known, account)
+            ? { ...known, info, instanceURL, accessToken, vapidKey, updatedAt: Date.now() }
+            : known,
+        )
+      : [...accounts, account],
+  );
+}
+
+/** Takes over the name and picture that the user's own profile has by now. */
+export function updateAccount(
+  info: Pick<mastodon.v1.Account, "id" | "displayName" | "avatar">,
+): Promise<void> {
+  return saveAccounts((accounts) => {
+    const known = findAccount(accounts, info.id);
+    if (!known || (known.info.displayName === info.displayName && known.info.avatar === info.avatar)) {
+      return accounts;
+    }
+    return accounts.map((one) => (one === known ? { ...one, info: { ...one.info, ...info } } : one));
+  });
+}
+
+/**
+ * The account in use. Once the page has one it keeps it: when another tab has removed it or logged it out, its record comes
+ * without a token.
+ */
+export function getCurrentAccount(): AccountRecord | null {
+  if (!pageAccount) {
+    const { id, instance } = readCurrentName();
+    return (id && getAccount(id, instance)) || getAccount();
+  }
+  const { info, instanceURL } = pageAccount;
+  pageAccount = getAccount(info.id, instanceURL) ?? { ...pageAccount, accessToken: undefined };
+  return pageAccount;
+}
+
+export function getCurrentAccountID(): string | null {
+  return pageAccount?.info.id ?? readCurrentName().id;
+}
+
+/** Names what is kept for the current account: "id@server". Throws when there is none. */
+export function getCurrentAccountKey(): string {
+  const account = pageAccount ?? getCurrentAccount();
+  if (!account) throw new Error("No account");
+  return `${account.info.id}@${account.instanceURL}`;
+}
+
+/** Whether this is the signed-in user. Other servers have accounts with the same id. */
+export function isCurrentAccount(id: string, instance: string): boolean {
+  const account = pageAccount ?? getCurrentAccount();
+  return account?.info.id === id && account.instanceURL === instance.toLowerCase();
+}
+
+/** Chooses the account for this tab, from its next load on if it already speaks for one. */
+export function setCurrentAccountID(id: string, instance: string): void {
+  for (const storage of isStandalone() ? [session, local] : [session]) {
+    storage.set("currentAccount", id);
+    storage.set("currentAccountInstance", instance);
+  }
+  pageAccount ??= getAccount(id, instance) ?? undefined;
+}
+
+/** Leaves the choice of this tab's next account to its next load. */
+export function deleteCurrentAccountID(): void {
+  for (const storage of isStandalone() ? [session, local] : [session]) {
+    storage.del("currentAccount");
+    storage.del("currentAccountInstance");
+  }
+}
+
+function readCurrentName(): { id: string | null; instance: string | null } {
+  const storage = session.get("currentAccount") || !isStandalone() ? session : local;
+  return { id: storage.get("currentAccount"), instance: storage.get("currentAccountInstance") };
+}
+
+/** An installed app opens again with the account that it was closed with. */
+function isStandalone(): boolean {
+  return globalThis.matchMedia?.("(display-mode: standalone)").matches ?? false;
+}
+
+function findAccount(
+  accounts: AccountRecord[],
+  id: string,
+  instance?: string | null,
+): AccountRecord | undefined {
+  const sameId = accounts.filter(({ info }) => info.id === id);
+  if (instance) return sameId.find(({ instanceURL }) => instanceURL === instance);
+  const current = pageAccount?.instanceURL ?? readCurrentName().instance;
+  return sameId.find(({ instanceURL }) => instanceURL === current) ?? sameId[0];
+}
+
+function isSameAccount(a: AccountRecord, b: AccountRecord): boolean {
+  return a.info.id === b.info.id && a.instanceURL === b.instanceURL;
+}
+
+function noteAccess(account: AccountRecord): void {
+  const now = Date.now();
+  const isNoted = ({ lastAccessedAt }: AccountRecord) => now - (lastAccessedAt ?? 0) <= ACCESS_NOTE_AGE_MS;
+  if (isNoted(account)) return;
+  void saveAccounts((accounts) =>
+    accounts.some((known) => isSameAccount(known, account) && !isNoted(known))
+      ? accounts.map((known) => (isSameAccount(known, account) ? { ...known, lastAccessedAt: now } : known))
+      : accounts,
+  );
+}
+
+function isAccountRecord(value: unknown): value is AccountRecord {
+  return (
+    isRecord(value) &&
+    isRecord(value.info) &&
+    typeof value.info.id === "string" &&
+    typeof value.instanceURL === "string"
+  );
+}

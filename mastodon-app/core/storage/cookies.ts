@@ -1,0 +1,32 @@
+import Cookies from "js-cookie";
+import { attempt, session } from "./keyValueStorage.ts";
+
+export interface TextStorage {
+  get(key: string): string | null;
+  set(key: string, text: string): void;
+  del(key: string): void;
+}
+
+const ATTRIBUTES = { sameSite: "strict", secure: true } as const;
+
+export const cookie: TextStorage = {
+  get: (key) => attempt(() => Cookies.get(key)) ?? null,
+  set(key, text) {
+    attempt(() => Cookies.set(key, text, ATTRIBUTES));
+  },
+  del(key) {
+    attempt(() => Cookies.remove(key, ATTRIBUTES));
+  },
+};
+
+/** For short-lived secrets: a cookie that no other site can send, or the tab's storage where there can be none. */
+export const sessionCookie: TextStorage = canSetSecureCookie() ? cookie : session;
+
+function canSetSecureCookie(): boolean {
+  const probe = "__mirelo_can_set_secure_cookie__";
+  if (!globalThis.navigator?.cookieEnabled) return false;
+  cookie.set(probe, "1");
+  const isKept = cookie.get(probe) === "1";
+  cookie.del(probe);
+  return isKept;
+}

@@ -1,0 +1,23 @@
+import { isRecord, local } from "./keyValueStorage.ts";
+
+/** What a server gave the client when it registered itself there, as received. */
+export interface CredentialApplication {
+  client_id: string;
+  client_secret: string;
+  vapid_key?: string;
+}
+
+const KEY = "credentialApplications";
+
+export function storeCredentialApplication(domain: string, application: CredentialApplication): void {
+  local.setJSON(KEY, { ...local.getJSON(KEY, isRecord), [domain]: application });
+}
+
+export function getCredentialApplication(domain: string): CredentialApplication | null {
+  const application = local.getJSON(KEY, isRecord)?.[domain];
+  return isCredentialApplication(application) ? application : null;
+}
+
+function isCredentialApplication(value: unknown): value is CredentialApplication {
+  return isRecord(value) && typeof value.client_id === "string" && typeof value.client_secret === "string";
+}

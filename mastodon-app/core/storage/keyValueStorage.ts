@@ -1,0 +1,45 @@
+/** Texts and JSON values by key. A storage that is switched off, full or damaged gives null and takes nothing; it never throws. */
+export interface KeyValueStorage {
+  get(key: string): string | null;
+  /** Null also for what is no JSON. With a check, also for what it doesn't accept. */
+  getJSON(key: string): unknown;
+  getJSON<Value>(key: string, isValid: (value: unknown) => value is Value): Value | null;
+  set(key: string, text: string): void;
+  setJSON(key: string, value: unknown): void;
+  del(key: string): void;
+}
+
+/** @param getPlatformStorage may throw, as the platform does when the user has switched its storage off. */
+export function createKeyValueStorage(getPlatformStorage: () => Storage): KeyValueStorage {
+  const get = (key: string) => attempt(() => getPlatformStorage().getItem(key));
+  const set = (key: string, text: string) => {
+    attempt(() => getPlatformStorage().setItem(key, text));
+  };
+  return {
+    get,
+    set,
+    getJSON(key: string, isValid?: (value: unknown) => boolean) {
+      const value: unknown = attempt(() => JSON.parse(get(key) ?? "null"));
+      return isValid && !isValid(value) ? null : value;
+    },
+    setJSON: (key, value) => set(key, JSON.stringify(value)),
+    del(key) {
+      attempt(() => getPlatformStorage().removeItem(key));
+    },
+  };
+}
+
+export function attempt<Result>(work: () => Result): Result | null {
+  try {
+    return work();
+  } catch {
+    return null;
+  }
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+export const local = createKeyValueStorage(() => localStorage);
+export const session = createKeyValueStorage(() => sessionStorage);
