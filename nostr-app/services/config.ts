@@ -12,12 +12,19 @@ export interface DeploymentConfig {
   groupChatAppUrl: string;
   /** The file of curated relay collections. */
   relayCollectionsUrl: string;
-  /** Base of the service that exchanges the user's vault. */
+  /** Base of the service that finds people and tells how much they are trusted. */
   dulmereServiceUrl: string;
+  /** Base of the service that keeps vaults for sats. */
+  duzeroBaseUrl: string;
   /** Base of the makers' API: translation account, translations and top-ups. */
   makerApiUrl: string;
   /** Base of the service that reads title, text and picture of web pages. */
   linkPreviewProxyUrl: string;
+  /** Web page of the latest desktop builds. */
+  desktopReleasesUrl: string;
+  /** Origins of the frames in which films and posts of two other services show. */
+  youtubeEmbedOrigin: string;
+  xEmbedOrigin: string;
 
   /** Relay addresses, here and below, in the form that `normalizeUrl` gives. */
   defaultRelayUrls: readonly string[];
@@ -57,8 +64,12 @@ export const config: DeploymentConfig = {
   groupChatAppUrl: "https://groups.corvane.example",
   relayCollectionsUrl: "https://relays.corvane.example/collections.json",
   dulmereServiceUrl: "https://dulmere.example",
+  duzeroBaseUrl: "https://duzero.example",
   makerApiUrl: "https://api.corvane.example",
   linkPreviewProxyUrl: "https://preview.corvane.example",
+  desktopReleasesUrl: "https://corvane.example/releases/latest",
+  youtubeEmbedOrigin: "https://www.youtube.com",
+  xEmbedOrigin: "https://platform.twitter.com",
 
   defaultRelayUrls: [
     "wss://nos.lol/",
