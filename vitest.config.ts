@@ -60,6 +60,10 @@ export default defineConfig({
       }),
       // Relays run beside the browser.
       browserProject("nostr browser", "nostr-app", {
+        // Found only while a test runs, these would make Vite load the page anew, and the test fail.
+        optimizeDeps: {
+          include: ["vitest-browser-react", "react/jsx-dev-runtime", "radix-ui", "lucide-react"],
+        },
         test: { globalSetup: "practice/nostr/browserSetup.ts" },
       }),
       {

@@ -1,5 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { ShortTextNote } from "nostr-tools/kinds";
+import { GenericRepost, Repost, ShortTextNote } from "nostr-tools/kinds";
 import { AdditionalKind } from "../constants/kinds.ts";
 import { BoundedMap } from "../util/boundedMap.ts";
 import { generateBech32IdFromATag, generateBech32IdFromETag } from "./bech32Ids.ts";
@@ -123,4 +123,8 @@ export function isReplyNoteEvent(event: NostrEvent): boolean {
   const answer = replyAnswers.get(event.id) ?? getParentTag(event) !== undefined;
   replyAnswers.set(event.id, answer);
   return answer;
+}
+
+export function isRepostEvent(event: Pick<NostrEvent, "kind"> | null | undefined): boolean {
+  return event?.kind === Repost || event?.kind === GenericRepost;
 }
