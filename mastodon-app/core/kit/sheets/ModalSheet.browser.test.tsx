@@ -1,0 +1,201 @@
+import "../../../styles/base.css";
+import { type ComponentChildren, render } from "preact";
+import { act } from "preact/test-utils";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+
+import { ModalSheet } from "./ModalSheet.tsx";
+import { isSheetOpen } from "./sheetStack.ts";
+import { useCloseWatcher } from "./useCloseWatcher.ts";
+
+const root = document.createElement("div");
+
+beforeEach(() => {
+  document.head.insertAdjacentHTML(
+    "beforeend",
+    `<meta data-theme-setting="manual" data-theme-light-color="#fff" data-theme-dark-color="#242526" name="theme-color" content="#fff">
+     <meta data-theme-setting="auto" media="(prefers-color-scheme: light)" data-content="#fff" content="#fff">`,
+  );
+  document.documentElement.className = "is-light";
+  document.body.innerHTML = `
+    <main class="deck-container" tabindex="-1"><button id="behind">Behind</button></main>
+    <nav data-behind-sheets><button>Bar</button></nav>
+    <div id="modal-container"></div>`;
+  document.body.append(root);
+});
+
+afterEach(() => {
+  draw(null);
+  for (const meta of document.querySelectorAll("meta[data-theme-setting]")) meta.remove();
+  document.documentElement.className = "";
+  document.body.innerHTML = "";
+});
+
+function draw(children: ComponentChildren) {
+  act(() => render(children, root));
+}
+
+const find = (selector: string): HTMLElement => {
+  const element = document.querySelector<HTMLElement>(selector);
+  if (!element) throw new Error(`No ${selector}`);
+  return element;
+};
+
+const Box = ({ id }: { id: string }) => (
+  <div id={id} tabIndex={-1} style={{ width: 300, height: 200, background: "var(--paper)" }}>
+    <button type="button">{id}</button>
+    <input />
+  </div>
+);
+
+const focusedText = () => document.activeElement?.textContent;
+
+async function findReachable(): Promise<Set<string | null | undefined>> {
+  const reached = new Set<string | null | undefined>();
+  for (let press = 0; press < 8; press++) {
+    await userEvent.tab();
+    reached.add(focusedText());
+  }
+  return reached;
+}
+
+describe("sheets in sheets", () => {
+  it("closes the upper one first, and keeps the page out of reach until the last has gone", async () => {
+    const close = { lower: vi.fn(), upper: vi.fn() };
+    const drawSheets = (isUpperOpen: boolean) =>
+      draw(
+        <>
+          <ModalSheet onClose={close.lower}>
+            <Box id="lower" />
+          </ModalSheet>
+          {isUpperOpen && (
+            <ModalSheet onClose={close.upper}>
+              <Box id="upper" />
+            </ModalSheet>
+          )}
+        </>,
+      );
+    drawSheets(false);
+    drawSheets(true);
+    await expect.poll(() => document.activeElement?.id).toBe("upper");
+    expect([...(await findReachable())]).not.toContain("lower");
+
+    await userEvent.keyboard("{Escape}");
+    expect([close.upper.mock.calls.length, close.lower.mock.calls.length]).toEqual([1, 0]);
+    drawSheets(false);
+    const reached = await findReachable();
+    expect(reached).toContain("lower");
+    expect(reached).not.toContain("Behind");
+    expect(reached).not.toContain("Bar");
+
+    await userEvent.keyboard("{Escape}");
+    expect(close.lower).toHaveBeenCalledOnce();
+    draw(null);
+    expect(document.querySelector("[inert]")).toBeNull();
+  });
+
+  it("covers a column that comes while it is open", async () => {
+    draw(
+      <ModalSheet>
+        <Box id="box" />
+      </ModalSheet>,
+    );
+    const column = Object.assign(document.createElement("section"), { className: "deck-container" });
+    document.body.append(column);
+    await expect.poll(() => column.inert).toBe(true);
+    draw(null);
+    expect(column.inert).toBe(false);
+  });
+});
+
+describe("what closes a sheet", () => {
+  const close = vi.fn();
+  const click = vi.fn();
+
+  beforeEach(() => {
+    vi.clearAllMocks();
+    draw(
+      <ModalSheet onClose={close} onClick={click}>
+        <Box id="box" />
+      </ModalSheet>,
+    );
+  });
+
+  it("a press beside the content, not one on it, nor a selection that ends beside it", async () => {
+    await userEvent.click(find("#box button"));
+    expect([click.mock.calls.length, close.mock.calls.length]).toEqual([1, 0]);
+    await userEvent.dragAndDrop(find("#box input"), find(".modal-sheet"), {
+      targetPosition: { x: 5, y: 5 },
+    });
+    expect(close).not.toHaveBeenCalled();
+    await userEvent.click(find(".modal-sheet"), { position: { x: 5, y: 5 } });
+    expect(close).toHaveBeenCalledOnce();
+  });
+
+  it("nothing but its own buttons while something typed is in it", async () => {
+    const field = find("#box input");
+    await userEvent.fill(field, "half a sentence");
+    await userEvent.keyboard("{Escape}");
+    await userEvent.click(find(".modal-sheet"), { position: { x: 5, y: 5 } });
+    expect(close).not.toHaveBeenCalled();
+    await userEvent.clear(field);
+    await userEvent.keyboard("{Escape}");
+    expect(close).toHaveBeenCalledOnce();
+  });
+});
+
+describe("a sheet that asks before it closes", () => {
+  const ask = vi.fn();
+
+  function Composer() {
+    useCloseWatcher(ask);
+    return <Box id="composer" />;
+  }
+
+  const drawComposer = (isMinimized: boolean) =>
+    draw(
+      <ModalSheet minimized={isMinimized}>
+        <Composer />
+      </ModalSheet>,
+    );
+
+  beforeEach(() => ask.mockClear());
+
+  it("asks again after a no", async () => {
+    drawComposer(false);
+    await userEvent.keyboard("{Escape}");
+    await userEvent.keyboard("{Escape}");
+    expect(ask).toHaveBeenCalledTimes(2);
+  });
+
+  it("gives the page back while it is minimised, and isn't asked then", async () => {
+    drawComposer(false);
+    expect(isSheetOpen()).toBe(true);
+    drawComposer(true);
+    expect(isSheetOpen()).toBe(false);
+    expect(document.activeElement).toBe(find(".deck-container"));
+    await userEvent.click(find("#behind"));
+    await userEvent.keyboard("{Escape}");
+    expect(ask).not.toHaveBeenCalled();
+    drawComposer(false);
+    expect(find(".deck-container").inert).toBe(true);
+    await userEvent.keyboard("{Escape}");
+    expect(ask).toHaveBeenCalledOnce();
+  });
+});
+
+it("tints the browser's bars, and leaves them in the colour of the theme chosen meanwhile", async () => {
+  const bar = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]');
+  draw(
+    <ModalSheet>
+      <Box id="settings" />
+    </ModalSheet>,
+  );
+  expect(bar?.content).toBe("rgb(139, 146, 142)");
+  document.documentElement.className = "is-dark";
+  if (bar) bar.content = "#242526";
+  await expect.poll(() => bar?.content).toBe("rgb(12, 13, 13)");
+  draw(null);
+  expect(bar?.content).toBe("#242526");
+  expect(document.documentElement.style.getPropertyValue("--meta-theme-color")).toBe("");
+});

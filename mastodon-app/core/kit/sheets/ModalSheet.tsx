@@ -1,0 +1,142 @@
+import type { ComponentChildren } from "preact";
+import { createPortal } from "preact/compat";
+import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { holdInert } from "./holdInert.ts";
+import { holdThemeColor } from "./holdThemeColor.ts";
+import { coverLowerSheets } from "./sheetStack.ts";
+import { TypedText } from "./typedText.ts";
+import { RestingContext, useCloseRequests } from "./useCloseWatcher.ts";
+import "./ModalSheet.css";
+
+export interface ModalSheetProps {
+  children?: ComponentChildren;
+  /** Without it only the content itself can close the sheet. */
+  onClose?: (event?: Event) => void;
+  onClick?: (event: MouseEvent) => void;
+  class?: string;
+  /** Stays in the page and gives the page back. */
+  minimized?: boolean;
+}
+
+const FOCUS_DELAY_MS = 100;
+
+const getModalContainer = () => document.getElementById("modal-container") ?? document.body;
+
+const findFocusTarget = (sheet: HTMLElement) => sheet.querySelector<HTMLElement>('[tabindex="-1"]');
+
+const getBackdropColor = () =>
+  getComputedStyle(document.documentElement).getPropertyValue("--backdrop-theme-color");
+
+function focusLastColumn(): void {
+  const column = [...document.querySelectorAll<HTMLElement>(".deck-container")].at(-1);
+  if (column?.tabIndex === -1) column.focus();
+}
+
+/** Moves once, to say that the sheet has heard and keeps what was typed. */
+function nudge(sheet: HTMLElement): void {
+  if (matchMedia("(prefers-reduced-motion: reduce)").matches) return;
+  sheet.firstElementChild?.firstElementChild?.animate({ translate: ["0", "0 6px", "0"] }, 180);
+}
+
+/** Whether an Escape was pressed in the sheet for the sheet: not for a menu in it, nor for an input method. */
+function isEscape(event: KeyboardEvent): boolean {
+  const { key, metaKey, ctrlKey, altKey, shiftKey } = event;
+  const hasModifier = metaKey || ctrlKey || altKey || shiftKey;
+  return key === "Escape" && !hasModifier && !event.defaultPrevented && !event.isComposing;
+}
+
+/**
+ * Covers the page with its content. Escape, the back gesture and a press beside the content close it, unless something typed
+ * would be lost; then only its own buttons do.
+ */
+export function ModalSheet({ children, ...props }: ModalSheetProps) {
+  return children ? createPortal(<OpenSheet {...props}>{children}</OpenSheet>, getModalContainer()) : null;
+}
+
+function OpenSheet({
+  children,
+  onClose,
+  onClick,
+  class: className = "",
+  minimized = false,
+}: ModalSheetProps) {
+  const ref = useRef<HTMLDivElement>(null);
+  const [typedText] = useState(() => new TypedText());
+  const pressedOn = useRef<EventTarget | null>(null);
+  const isEscapePressed = useRef(false);
+
+  function close(event?: Event) {
+    if (!typedText.isPresent()) onClose?.(event);
+    else if (ref.current) nudge(ref.current);
+  }
+
+  useCloseRequests(onClose && (() => close()), minimized);
+
+  useEffect(() => {
+    const timer = setTimeout(() => {
+      const sheet = ref.current;
+      const focused = document.activeElement;
+      if (!sheet || (focused !== sheet && sheet.contains(focused))) return;
+      findFocusTarget(sheet)?.focus();
+    }, FOCUS_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, []);
+
+  useLayoutEffect(() => {
+    if (minimized) {
+      focusLastColumn();
+      return;
+    }
+    const releases = [holdInert(), holdThemeColor(getBackdropColor), coverLowerSheets(ref.current)];
+    return () => {
+      for (const release of releases) release();
+    };
+  }, [minimized]);
+
+  function handleClick(event: MouseEvent) {
+    onClick?.(event);
+    const began = pressedOn.current;
+    pressedOn.current = null;
+    // A selection in a field can end over the backdrop.
+    const isBeside = event.target === event.currentTarget && (!began || began === event.currentTarget);
+    if (isBeside) close(event);
+  }
+
+  function handleFocus(event: FocusEvent) {
+    const sheet = ref.current;
+    if (!sheet || event.target !== sheet) return;
+    const target = findFocusTarget(sheet);
+    if (target && getComputedStyle(target).pointerEvents !== "none") target.focus();
+  }
+
+  /** Where the platform has no requests to close, the key itself asks, when it is released. */
+  function handleKeyUp(event: KeyboardEvent) {
+    const wasPressed = isEscapePressed.current;
+    if (event.key === "Escape") isEscapePressed.current = false;
+    if (wasPressed && isEscape(event) && !("CloseWatcher" in window)) setTimeout(close);
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the backdrop; the keyboard closes with Escape
+    <div
+      ref={ref}
+      class={`modal-sheet ${className}`}
+      tabIndex={minimized ? 0 : -1}
+      inert={minimized}
+      onPointerDown={(event) => {
+        pressedOn.current = event.target;
+      }}
+      onClick={handleClick}
+      onFocus={handleFocus}
+      onInput={typedText.noteInput}
+      onKeyDown={(event) => {
+        isEscapePressed.current = isEscape(event);
+      }}
+      onKeyUp={handleKeyUp}
+    >
+      <div class="modal-sheet-content">
+        <RestingContext.Provider value={minimized}>{children}</RestingContext.Provider>
+      </div>
+    </div>
+  );
+}
