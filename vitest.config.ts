@@ -57,6 +57,8 @@ export default defineConfig({
           },
           dedupe: ["preact"],
         },
+        // A kit found while tests run reloads them, and Preact is then there twice.
+        optimizeDeps: { entries: ["mastodon-app/**/*.{ts,tsx}"], include: ["preact/jsx-dev-runtime"] },
       }),
       // Relays run beside the browser.
       browserProject("nostr browser", "nostr-app", {
