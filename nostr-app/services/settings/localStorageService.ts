@@ -96,7 +96,10 @@ export function createLocalStorageService({
     getSecret: (name: string): string | undefined => secrets.get().texts[name],
     setSecret: (name: string, text: string | undefined) =>
       secrets.change(setSecretEntry("texts", name, text)),
-    /** Calls the listener with the key of each list or map that another tab has changed. Returns what ends that. */
+    /**
+     * Calls the listener with the key of each list or map that another tab has changed; secrets count as a change of
+     * the accounts. Returns what ends that.
+     */
     listenChanges: stored.listenChanges,
   };
 }

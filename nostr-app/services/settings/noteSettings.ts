@@ -1,4 +1,3 @@
-import type { TrustScoreFilterId } from "../constants/policies.ts";
 import { StorageKey } from "../constants/storageKeys.ts";
 import type { EmojiInfo } from "../events/emojis.ts";
 import type { DeviceStore } from "./deviceStore.ts";
@@ -114,8 +113,7 @@ export function createNoteSettings({ keep, share, shareMap }: StoredValues, devi
       if (score >= 0 && score <= 100) trustScore.set(score);
     },
     getMinTrustScoreMap: trustScores.get,
-    setMinTrustScoreMap: (scores: Partial<Record<TrustScoreFilterId | (string & {}), number>>) =>
-      trustScores.set(mapOf(readAsNumber)(scores) ?? {}),
+    setMinTrustScoreMap: trustScores.set,
 
     getSearchHistory: searches.get,
     addSearchHistory: (text: string) => {

@@ -1,0 +1,57 @@
+import { expect, test } from "vitest";
+import {
+  EMBEDDED_EVENT_REGEX,
+  EMBEDDED_MENTION_REGEX,
+  EMOJI_REGEX,
+  EMOJI_SHORT_CODE_REGEX,
+  HASHTAG_REGEX,
+  LN_INVOICE_REGEX,
+  URL_REGEX,
+  WS_URL_REGEX,
+  X_URL_REGEX,
+  YOUTUBE_URL_REGEX,
+} from "./patterns.ts";
+
+const code = "q".repeat(58);
+
+test.each<[RegExp, string, string[]]>([
+  [
+    URL_REGEX,
+    "See https://x.example/a_(b)?q=ü#z. And (HTTP://y.example/c)!",
+    ["https://x.example/a_(b)?q=ü#z", "HTTP://y.example/c)"],
+  ],
+  [
+    URL_REGEX,
+    "見て https://x.example/日本語。 【https://y.example/b】",
+    ["https://x.example/日本語", "https://y.example/b"],
+  ],
+  [WS_URL_REGEX, "wss://relay.example/, http://x.example", ["wss://relay.example/"]],
+  [
+    EMBEDDED_EVENT_REGEX,
+    `nostr:note1${code} nostr:note1${code.slice(1)} nostr:nevent1q nostr:npub1${code}`,
+    [`nostr:note1${code}`, "nostr:nevent1q"],
+  ],
+  [
+    EMBEDDED_MENTION_REGEX,
+    `nostr:npub1${code} nostr:nprofile1qq`,
+    [`nostr:npub1${code}`, "nostr:nprofile1qq"],
+  ],
+  [HASHTAG_REGEX, "#風見鶏 #wind-vane #a_b", ["#風見鶏", "#wind", "#a_b"]],
+  [LN_INVOICE_REGEX, "lnbc20m1pvjluezb lntb1qq", ["lnbc20m1pvjluez", "lntb1qq"]],
+  [EMOJI_SHORT_CODE_REGEX, "12:30:45 :party_1:", [":30:", ":party_1:"]],
+  [EMOJI_REGEX, "a 🥳 b ❤️", ["🥳", "❤", "\uFE0F"]],
+])("%s in %s", (pattern, text, matches) => {
+  expect(text.match(pattern)).toEqual(matches);
+});
+
+test.each([
+  ["https://www.youtube.com/watch?v=a-b&t=5#x", YOUTUBE_URL_REGEX],
+  ["https://m.youtube.com/shorts/abc", YOUTUBE_URL_REGEX],
+  ["https://youtu.be/abc?t=1", YOUTUBE_URL_REGEX],
+  ["https://youtube.com/@channel", undefined],
+  ["https://x.com/anna/status/12?s=20", X_URL_REGEX],
+  ["https://www.twitter.com/#!/anna/statuses/12", X_URL_REGEX],
+  ["https://notx.com/anna/status/12", undefined],
+])("%s is embedded by %s", (url, pattern) => {
+  expect([YOUTUBE_URL_REGEX, X_URL_REGEX].find((one) => one.test(url))).toBe(pattern);
+});
