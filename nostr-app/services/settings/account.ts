@@ -1,3 +1,4 @@
+import { isValidPubkey } from "../events/userIds.ts";
 import { isObject } from "./formats.ts";
 
 /** How an account signs. */
@@ -34,14 +35,24 @@ export function isSameAccount(
   return a?.pubkey === b?.pubkey && a?.signerType === b?.signerType;
 }
 
-const TEXT_FIELDS = ["nsec", "ncryptsec", "bunkerClientSecretKey", "npub", "bunker", "zirarazuruvCentral"];
+const TEXT_FIELDS = [
+  "npub",
+  "bunker",
+  "zirarazuruvCentral",
+  "nsec",
+  "ncryptsec",
+  "bunkerClientSecretKey",
+] as const satisfies (keyof Account)[];
 
-/** Whether a stored record can serve as an account. */
-export function isAccount(value: unknown): value is Account {
-  return (
-    isObject(value) &&
-    typeof value.pubkey === "string" &&
-    SIGNER_TYPES.some((type) => type === value.signerType) &&
-    TEXT_FIELDS.every((field) => value[field] === undefined || typeof value[field] === "string")
-  );
+/** Reads a stored record. One field that is no text does not cost the account. */
+export function readAccount(value: unknown): Account | undefined {
+  if (!isObject(value) || typeof value.pubkey !== "string" || !isValidPubkey(value.pubkey)) return undefined;
+  const signerType = SIGNER_TYPES.find((type) => type === value.signerType);
+  if (!signerType) return undefined;
+  const account: Account = { pubkey: value.pubkey, signerType };
+  for (const field of TEXT_FIELDS) {
+    const text = value[field];
+    if (typeof text === "string") account[field] = text;
+  }
+  return account;
 }

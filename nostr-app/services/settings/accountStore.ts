@@ -3,8 +3,8 @@ import {
   type Account,
   type AccountPointer,
   type AccountSecrets,
-  isAccount,
   isSameAccount,
+  readAccount,
 } from "./account.ts";
 import type { DeviceStore } from "./deviceStore.ts";
 import { type Format, isObject, listOf, parseJson, readAsText } from "./formats.ts";
@@ -85,15 +85,16 @@ export function createAccountStore(
   let arePlainSecretsNeeded = true;
 
   function toStored(account: Account): Account {
-    const plain = arePlainSecretsNeeded
-      ? readStoredRecords(device).filter((record) => isAccount(record) && isSameAccount(record, account))
-      : [];
-    return Object.assign(withoutSecrets(account), ...plain.map(readSecretFields));
+    const record = withoutSecrets(account);
+    if (!arePlainSecretsNeeded) return record;
+    for (const other of readStoredRecords(device)) {
+      if (isSameAccount(readAccount(other), account)) Object.assign(record, readSecretFields(other));
+    }
+    return record;
   }
 
   const format: Format<Account[]> = {
-    read: (text) =>
-      listOf((record) => (isAccount(record) ? withoutSecrets(record) : undefined))(parseJson(text)),
+    read: (text) => listOf(readAccount)(parseJson(text))?.map(withoutSecrets),
     write: (accounts) => JSON.stringify(accounts.map(toStored)),
   };
   const accounts = stored.share(StorageKey.ACCOUNTS, format, () => []);
@@ -101,15 +102,13 @@ export function createAccountStore(
     accounts.get().some((account) => isSameAccount(account, pointer));
 
   function readCurrent(): Account | null {
-    const record = parseJson(device.read(StorageKey.CURRENT_ACCOUNT));
-    return isAccount(record) ? record : null;
+    return readAccount(parseJson(device.read(StorageKey.CURRENT_ACCOUNT))) ?? null;
   }
 
-  function writeCurrent(account: Account | null): void {
+  function writeCurrent(account: Account): void {
     // The record to be replaced may be the only one with a secret: the list takes it over first.
     if (arePlainSecretsNeeded) accounts.set(accounts.get());
-    if (account) device.write(StorageKey.CURRENT_ACCOUNT, JSON.stringify(toStored(account)));
-    else device.remove(StorageKey.CURRENT_ACCOUNT);
+    device.write(StorageKey.CURRENT_ACCOUNT, JSON.stringify(toStored(account)));
   }
 
   const firstCurrent = readCurrent();

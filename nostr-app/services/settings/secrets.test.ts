@@ -89,6 +89,8 @@ test.each([
     const service = await start(device);
     expect(readSecrets(service)).toEqual(FORMER_SECRETS);
 
+    service.switchAccount(benAccount);
+    expect(listPlainTexts(device)).toContain("nsec1anna");
     service.addAccount(cleoAccount);
     service.switchAccount(cleoAccount);
     await expect(service.secretsSaved()).rejects.toThrow();
