@@ -2,12 +2,13 @@ import { lookupMessage } from "../../i18n/lookupMessage.ts";
 
 /** What a failure says, a toast for each text: a combined error speaks through its inner errors. */
 export function getErrorMessages(failure: unknown): string[] {
-  const inner = failure instanceof AggregateError ? failure.errors.flatMap(getOwnMessage) : [];
-  const messages = inner.length > 0 ? inner : getOwnMessage(failure);
+  const messages = listMessages(failure);
   return messages.length > 0 ? messages : [lookupMessage("Something went wrong")];
 }
 
-function getOwnMessage(failure: unknown): string[] {
+function listMessages(failure: unknown): string[] {
+  const inner = failure instanceof AggregateError ? failure.errors.flatMap(listMessages) : [];
+  if (inner.length > 0) return inner;
   const message = failure instanceof Error ? failure.message : failure;
   return typeof message === "string" && message ? [message] : [];
 }
