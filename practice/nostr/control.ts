@@ -58,7 +58,7 @@ export class RelayControl {
   constructor(relayUrl: string) {
     const { hostname, port } = new URL(relayUrl);
     this.url = relayUrl;
-    this.#base = `http://localhost:${port}/_control/${hostname.replace(/\.?localhost$/, "")}`;
+    this.#base = `http://localhost:${port}/_relay/${hostname.replace(/\.?localhost$/, "")}`;
   }
 
   async #call<Answer>(path: string, body: unknown = {}): Promise<Answer> {

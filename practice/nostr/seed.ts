@@ -1,9 +1,10 @@
 import type { Event } from "nostr-tools/core";
 import type { Addresses } from "./addresses.ts";
-import type { MediaFile } from "./media/files.ts";
+import type { SeededFile } from "./media/files.ts";
 import { createBotNotes } from "./seed/bots.ts";
 import { machines } from "./seed/machines.ts";
 import { SeedMedia } from "./seed/media.ts";
+import { writeMessages } from "./seed/messages.ts";
 import { SeedMoney } from "./seed/money.ts";
 import { NoteWriter } from "./seed/notes.ts";
 import { writeArticles, writeHighlights } from "./seed/pages/articles.ts";
@@ -20,7 +21,7 @@ import { SeedWriter } from "./seed/writer.ts";
 
 export interface Seed {
   eventsByRelay: Map<string, Event[]>;
-  files: MediaFile[];
+  files: SeededFile[];
   /** The events that have a name in the seed. */
   named: Map<string, Event>;
 }
@@ -47,5 +48,11 @@ export async function createSeed(addresses: Addresses, folder: string, nowMs = D
   writeGroups(seeding);
   writeLists(seeding);
   writeOpinions(seeding);
-  return { eventsByRelay: writer.eventsByRelay, files: media.files, named: noteWriter.byId };
+  const arrow = media.files.find(({ type }) => type === "image/jpeg");
+  const lockedFiles = arrow ? writeMessages(writer, arrow.bytes, media.getUrl) : [];
+  return {
+    eventsByRelay: writer.eventsByRelay,
+    files: [...media.files, ...lockedFiles],
+    named: noteWriter.byId,
+  };
 }

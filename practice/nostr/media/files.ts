@@ -8,6 +8,11 @@ export interface MediaFile {
   uploadedAtSeconds: number;
 }
 
+/** A file of the seed, and the host names of the servers that have it. */
+export interface SeededFile extends MediaFile {
+  servers: string[];
+}
+
 const EXTENSIONS: Record<string, string> = {
   "image/jpeg": "jpg",
   "image/png": "png",

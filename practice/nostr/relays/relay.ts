@@ -49,7 +49,8 @@ export class PracticeRelay {
   readonly pubkey: string;
   behaviour: RelayBehaviour;
   membership: Membership;
-  #seeded: Event[] = [];
+  readonly #listeners = new Set<(event: Event) => void>();
+  readonly #seeded: Event[] = [];
   #seen: SeenMessage[] = [];
   #connections = 0;
 
@@ -64,9 +65,13 @@ export class PracticeRelay {
     return new Membership(getRelayKey(this.description.name), (event) => this.publish(event));
   }
 
-  /** What the relay holds from the start, and again after a reset. */
+  /** Adds what the relay holds from the start, and again after a reset. */
   seed(events: Event[]): void {
-    this.#seeded = events;
+    this.#seeded.push(...events);
+    this.#fill(events);
+  }
+
+  #fill(events: Event[]): void {
     for (const event of events) {
       this.store.put(event);
       this.membership.readList(event);
@@ -78,7 +83,7 @@ export class PracticeRelay {
     this.behaviour = { ...ORDINARY_BEHAVIOUR, ...this.description.behaviour };
     this.membership = this.#createMembership();
     this.store.clear();
-    this.seed(this.#seeded);
+    this.#fill(this.#seeded);
     this.#seen = [];
   }
 
@@ -86,11 +91,18 @@ export class PracticeRelay {
     for (const session of this.sessions) session.drop();
   }
 
+  /** Tells a service of this network about every event that comes, until the returned function is called. */
+  listen(listener: (event: Event) => void): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  }
+
   /** Stores an event and sends it to who waits for it. */
   publish(event: Event) {
     const result = this.store.put(event);
     if (result === "stored" || result === "passing") {
       for (const session of this.sessions) session.pass(event);
+      for (const listener of this.#listeners) listener(event);
     }
     return result;
   }

@@ -1,16 +1,12 @@
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import { createServer, type IncomingMessage, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { WebSocketServer } from "ws";
+import { Answer, type Call, createRouter, readCall, send } from "../http.ts";
 import { PracticeRelay, type RelayDescription } from "./relay.ts";
 import { RelaySession } from "./relaySession.ts";
 
-const CORS = {
-  "access-control-allow-origin": "*",
-  "access-control-allow-headers": "*",
-  "access-control-allow-methods": "GET, POST, OPTIONS",
-};
-
 export interface RelayServer {
+  server: Server;
   port: number;
   getUrl(name: string): string;
   /** The relay of that name; an unused name gives a new, ordinary one without events. */
@@ -19,48 +15,35 @@ export interface RelayServer {
 }
 
 /** "harbour" of "harbour.localhost:4870". */
-const getRelayName = (host: string | undefined) => (host ?? "").replace(/\.?localhost(:\d+)?$/, "");
+const getHostName = ({ headers }: IncomingMessage) =>
+  (headers.host ?? "").replace(/\.?localhost(:\d+)?$/, "");
 
-async function readJson(request: IncomingMessage) {
-  const parts: Buffer[] = [];
-  for await (const part of request) parts.push(part as Buffer);
-  return JSON.parse(Buffer.concat(parts).toString("utf8") || "{}");
-}
+type Action = (relay: PracticeRelay, body: unknown) => unknown;
 
-/** Carries out what a test wants of a relay. */
-function control(relay: PracticeRelay, action: string, body: unknown) {
-  switch (action) {
-    case "behaviour":
-      Object.assign(relay.behaviour, body);
-      return {};
-    case "reset":
-      relay.reset();
-      return {};
-    case "events":
-      if (Array.isArray(body)) for (const event of body) relay.publish(event);
-      return {};
-    case "stored":
-      return relay.store.query([Object(body)]);
-    case "forget":
-      relay.store.clear();
-      return {};
-    case "say":
-      if (Array.isArray(body)) for (const session of relay.sessions) session.send(body);
-      return {};
-    case "drop":
-      relay.drop();
-      return {};
-    case "connections":
-      return relay.sessions.size;
-    case "seen":
-      return relay.takeSeen();
-    default:
-      throw new Error(`No such action: ${action}`);
-  }
-}
+/** What a test can want of a relay. */
+const ACTIONS: Record<string, Action> = {
+  behaviour: (relay, change) => Object.assign(relay.behaviour, change),
+  reset: (relay) => relay.reset(),
+  events: (relay, events) => Array.isArray(events) && events.map((event) => relay.publish(event)),
+  stored: (relay, filter) => relay.store.query([Object(filter)]),
+  forget: (relay) => relay.store.clear(),
+  say: (relay, message) => {
+    if (Array.isArray(message)) for (const session of relay.sessions) session.send(message);
+  },
+  drop: (relay) => relay.drop(),
+  connections: (relay) => relay.sessions.size,
+  seen: (relay) => relay.takeSeen(),
+};
 
-/** All relays of the practice network behind one port, told apart by the first part of their host name. */
-export async function startRelays(descriptions: RelayDescription[], port = 0): Promise<RelayServer> {
+/**
+ * All relays of the practice network behind one port, told apart by the first part of their host name. `answerOthers`
+ * answers the requests to hosts that are no relays.
+ */
+export async function startRelays(
+  descriptions: RelayDescription[],
+  port = 0,
+  answerOthers: (call: Call) => unknown = () => undefined,
+): Promise<RelayServer> {
   const relays = new Map(descriptions.map((each) => [each.name, new PracticeRelay(each)]));
 
   function getRelay(name: string): PracticeRelay {
@@ -71,39 +54,48 @@ export async function startRelays(descriptions: RelayDescription[], port = 0): P
     return relay;
   }
 
-  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const send = (status: number, type: string, text: string) => {
-      response.writeHead(status, { ...CORS, "content-type": type }).end(text);
-    };
-    const [, marker, name = "", action = ""] = (request.url ?? "/").split("/");
-    if (request.method === "OPTIONS") send(204, "text/plain", "");
-    else if (marker === "_control") {
-      const result = control(getRelay(name), action, await readJson(request));
-      send(200, "application/json", JSON.stringify(result));
-    } else {
-      const relay = getRelay(getRelayName(request.headers.host));
-      if (request.headers.accept?.includes("application/nostr+json")) {
-        send(200, "application/nostr+json", JSON.stringify(relay.getInformation()));
-      } else send(200, "text/plain", `${relay.description.title}: reach it with a Nostr client.`);
+  const control = createRouter({
+    async "POST /_relay/:name/:action"({ params: { name = "", action = "" }, readJson }) {
+      const carryOut = ACTIONS[action];
+      if (!carryOut) return new Answer(404, `No such action: ${action}`);
+      return new Answer(200, JSON.stringify(carryOut(getRelay(name), await readJson()) ?? null));
+    },
+  });
+
+  async function answer(request: IncomingMessage): Promise<unknown> {
+    const name = getHostName(request);
+    if (request.method === "OPTIONS") return new Answer(204);
+    if (request.headers.accept?.includes("application/nostr+json")) {
+      const information = JSON.stringify(getRelay(name).getInformation());
+      return new Answer(200, information, { "content-type": "application/nostr+json" });
     }
+    const call = readCall(request, name);
+    return (
+      (await control(call)) ??
+      (await answerOthers(call)) ??
+      new Answer(404, `Nothing answers ${call.path} here`)
+    );
   }
 
   const server = createServer((request, response) => {
-    answer(request, response).catch((error: unknown) => {
-      response.writeHead(500, CORS).end(String(error));
-    });
+    answer(request).then(
+      (result) => send(response, result),
+      (error: unknown) => {
+        console.error(`[practice] ${request.headers.host}${request.url}:`, error);
+        send(response, new Answer(500, { error: String(error) }));
+      },
+    );
   });
   const sockets = new WebSocketServer({ noServer: true });
   server.on("upgrade", (request, socket, head) => {
-    const host = request.headers.host ?? "";
-    const relay = getRelay(getRelayName(host));
+    const relay = getRelay(getHostName(request));
     if (relay.behaviour.refusesConnections) {
       socket.end("HTTP/1.1 503 Service Unavailable\r\nconnection: close\r\n\r\n");
       return;
     }
     sockets.handleUpgrade(request, socket, head, (webSocket) => {
       if (relay.behaviour.closesAtOnce) webSocket.close();
-      else new RelaySession(relay, webSocket, host);
+      else new RelaySession(relay, webSocket, request.headers.host ?? "");
     });
   });
   await new Promise<void>((resolve, reject) => {
@@ -113,6 +105,7 @@ export async function startRelays(descriptions: RelayDescription[], port = 0): P
   const { port: actualPort } = server.address() as AddressInfo;
 
   return {
+    server,
     port: actualPort,
     getUrl: (name) => `ws://${name}.localhost:${actualPort}/`,
     getRelay,

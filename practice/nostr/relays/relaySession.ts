@@ -7,6 +7,7 @@ import { matchesSearch, type PutResult } from "./eventStore.ts";
 import { createStray, forgeEvents } from "./hostility.ts";
 import { INVITE_CODE, MEMBER_LIST } from "./membership.ts";
 import { MessageError, readMessage } from "./messages.ts";
+import { rankNotes } from "./ranking.ts";
 import type { PracticeRelay } from "./relay.ts";
 
 const AUTHENTICATION = 22242;
@@ -151,6 +152,8 @@ export class RelaySession {
     if (behaviour.admitsMembersOnly && filters.some(({ kinds }) => kinds?.includes(INVITE_CODE))) {
       return [membership.createInvite()];
     }
+    const asksForAnything = filters.every((filter) => !filter.ids && !filter.authors && !filter["#e"]);
+    if (behaviour.ranks && asksForAnything) return rankNotes(store, filters);
     return store.query(filters, behaviour.maxLimit).filter((event) => this.#mayRead(event));
   }
 

@@ -1,6 +1,6 @@
 import { readSampleVideo } from "../../bluesky/seed/video.ts";
 import type { Addresses } from "../addresses.ts";
-import { getFileName, type MediaFile, toSha256 } from "../media/files.ts";
+import { getFileName, type MediaFile, type SeededFile, toSha256 } from "../media/files.ts";
 import { type DrawnPicture, drawPictures } from "../media/pictures.ts";
 import { ringBell } from "../media/sounds.ts";
 import type { Picture } from "./types.ts";
@@ -22,7 +22,7 @@ const describe = (url: string, fields: Record<string, string | undefined>): Desc
 
 /** The pictures, the film and the sounds of the seed, and where they can be fetched. */
 export class SeedMedia {
-  readonly files: MediaFile[];
+  readonly files: SeededFile[];
   readonly film: Described;
   readonly bells: Described;
   readonly #pictures: Map<Picture, DrawnPicture>;
@@ -37,7 +37,8 @@ export class SeedMedia {
     this.#addresses = addresses;
     this.#pictures = pictures;
     const bells = ringBell([523, 440, 392, 330]);
-    const store = (bytes: Buffer, type: string): MediaFile => ({
+    const store = (bytes: Buffer, type: string, server = "media"): SeededFile => ({
+      servers: [server],
       sha256: toSha256(bytes),
       bytes,
       type,
@@ -46,18 +47,17 @@ export class SeedMedia {
     const filmFile = store(film, "video/mp4");
     const bellsFile = store(bells, "audio/wav");
     this.files = [
-      ...[...pictures.values()].map(({ bytes }) => store(bytes, "image/jpeg")),
+      ...[...pictures.values()].map(({ bytes, picture }) => store(bytes, "image/jpeg", picture.movedTo)),
       filmFile,
       bellsFile,
     ];
-    const getUrl = (file: MediaFile) => `${addresses.getOrigin("media")}/${getFileName(file)}`;
-    this.film = describe(getUrl(filmFile), {
+    this.film = describe(this.getUrl(filmFile), {
       m: filmFile.type,
       x: filmFile.sha256,
       dim: "320x180",
       duration: "4",
     });
-    this.bells = describe(getUrl(bellsFile), { m: bellsFile.type, x: bellsFile.sha256, duration: "3" });
+    this.bells = describe(this.getUrl(bellsFile), { m: bellsFile.type, x: bellsFile.sha256, duration: "3" });
   }
 
   static async create(
@@ -70,11 +70,13 @@ export class SeedMedia {
     return new SeedMedia(addresses, nowSeconds, drawn, film);
   }
 
+  getUrl = (file: Pick<MediaFile, "sha256" | "type">): string =>
+    `${this.#addresses.getOrigin("media")}/${getFileName(file)}`;
+
   getPicture(picture: Picture): Described {
     const drawn = this.#pictures.get(picture);
     if (!drawn) throw new Error(`Not drawn: ${JSON.stringify(picture)}`);
-    const url = `${this.#addresses.getOrigin("media")}/${getFileName({ sha256: drawn.sha256, type: "image/jpeg" })}`;
-    return describe(url, {
+    return describe(this.getUrl({ sha256: drawn.sha256, type: "image/jpeg" }), {
       m: "image/jpeg",
       x: drawn.sha256,
       dim: `${drawn.width}x${drawn.height}`,

@@ -1,14 +1,12 @@
 import { bech32 } from "@scure/base";
 import { v2 as nip44 } from "nostr-tools/nip44";
+import { getLetterKey } from "../letters.ts";
 import { createKey, getPublicKey } from "../signing.ts";
 import { type Person, people } from "./people.ts";
 import type { SeedWriter } from "./writer.ts";
 
 /** Names that somebody claims without the domain's consent. */
 const FALSE_NAMES: Record<string, string> = { grump: "pavo@harbour", gold: "juno@pier" };
-
-/** The key of somebody's letters, apart from the key of the account. */
-export const getLetterKey = (name: string): Uint8Array => createKey(`letters ${name}`);
 
 /** "_" stands for the only person of a domain. */
 export function getDomainName({ name, domain }: Person): string {

@@ -4,6 +4,8 @@ export interface Picture {
   width: number;
   height: number;
   alt?: string;
+  /** The only media server that still has it, though its address names the first one. */
+  movedTo?: string;
 }
 
 export interface NoteOptions {
