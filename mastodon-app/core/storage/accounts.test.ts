@@ -1,6 +1,6 @@
-import type { mastodon } from "masto";
 import { beforeEach, expect, it, vi } from "vitest";
 import type { AccountRecord } from "./accounts.ts";
+import { createAccount, MemoryStorage, stubStorage } from "./testStorage.ts";
 
 /** The client's storage as a tab has it that was just opened. */
 async function openTab() {
@@ -12,38 +12,14 @@ async function openTab() {
   };
 }
 
-function createAccount(id: string, instanceURL: string, more: Partial<AccountRecord> = {}): AccountRecord {
-  const info = { id, username: `user${id}`, displayName: `User ${id}` } as mastodon.v1.AccountCredentials;
-  return { info, instanceURL, accessToken: `token of ${id}@${instanceURL}`, createdAt: 1, ...more };
-}
-
 const names = (accounts: AccountRecord[]) =>
   accounts.map(({ info, instanceURL }) => `${info.id}@${instanceURL}`);
 
-/** The platform's storage, as far as the client needs it. */
-class MemoryStorage {
-  texts = new Map<string, string>();
-  getItem = (key: string) => this.texts.get(key) ?? null;
-  setItem = (key: string, text: string) => void this.texts.set(key, text);
-  removeItem = (key: string) => void this.texts.delete(key);
-}
-
 let localStorage: MemoryStorage;
-let lock: Promise<unknown>;
+let lock: () => Promise<unknown>;
 
 beforeEach(() => {
-  localStorage = new MemoryStorage();
-  lock = Promise.resolve();
-  vi.stubGlobal("localStorage", localStorage);
-  vi.stubGlobal("sessionStorage", new MemoryStorage());
-  vi.stubGlobal("navigator", {
-    locks: {
-      request: (_name: string, work: () => unknown) => {
-        lock = lock.then(work);
-        return lock;
-      },
-    },
-  });
+  ({ localStorage, lock } = stubStorage());
 });
 
 it("keeps accounts with the same id on two servers apart, and makes each current in a tab of its own", async () => {
@@ -52,7 +28,7 @@ it("keeps accounts with the same id on two servers apart, and makes each current
   await first.saveAccount(createAccount("1", "b.example"));
   expect(names(first.getAccounts())).toEqual(["1@a.example", "1@b.example"]);
   first.setCurrentAccountID("1", "a.example");
-  expect(first.getCurrentAccount()?.accessToken).toBe("token of 1@a.example");
+  expect(first.getCurrentAccount()?.accessToken).toBe("token-1-a.example");
 
   vi.stubGlobal("sessionStorage", new MemoryStorage());
   const second = await openTab();
@@ -115,7 +91,7 @@ it("falls back to the first account when a new tab has none, and notes its use a
   await vi.waitFor(() => expect(getAccounts()[0]?.lastAccessedAt).toBeGreaterThan(0));
   const written = localStorage.getItem("accounts");
   getAccount("1");
-  await lock;
+  await lock();
   expect(localStorage.getItem("accounts")).toBe(written);
 });
 

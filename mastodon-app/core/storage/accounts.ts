@@ -1,5 +1,6 @@
 import type { mastodon } from "masto";
-import { isRecord, local, session } from "./keyValueStorage.ts";
+import { isRecord } from "../util/isRecord.ts";
+import { local, session } from "./keyValueStorage.ts";
 
 /** An account that has been signed in on this device. Its `id` counts only together with its server. */
 export interface AccountRecord {
@@ -96,6 +97,11 @@ export function getCurrentAccount(): AccountRecord | null {
   const { info, instanceURL } = pageAccount;
   pageAccount = getAccount(info.id, instanceURL) ?? { ...pageAccount, accessToken: undefined };
   return pageAccount;
+}
+
+/** From here on the page speaks for the account that is current now, until it is loaded again. */
+export function keepPageAccount(): void {
+  pageAccount ??= getCurrentAccount() ?? undefined;
 }
 
 export function getCurrentAccountID(): string | null {

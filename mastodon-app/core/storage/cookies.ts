@@ -1,5 +1,6 @@
 import Cookies from "js-cookie";
-import { attempt, session } from "./keyValueStorage.ts";
+import { attempt } from "../util/attempt.ts";
+import { session } from "./keyValueStorage.ts";
 
 export interface TextStorage {
   get(key: string): string | null;

@@ -1,4 +1,5 @@
-import { isRecord, local } from "./keyValueStorage.ts";
+import { isRecord } from "../util/isRecord.ts";
+import { local } from "./keyValueStorage.ts";
 
 /** What a server gave the client when it registered itself there, as received. */
 export interface CredentialApplication {

@@ -1,3 +1,5 @@
+import { attempt } from "../util/attempt.ts";
+
 /** Texts and JSON values by key. A storage that is switched off, full or damaged gives null and takes nothing; it never throws. */
 export interface KeyValueStorage {
   get(key: string): string | null;
@@ -27,18 +29,6 @@ export function createKeyValueStorage(getPlatformStorage: () => Storage): KeyVal
       attempt(() => getPlatformStorage().removeItem(key));
     },
   };
-}
-
-export function attempt<Result>(work: () => Result): Result | null {
-  try {
-    return work();
-  } catch {
-    return null;
-  }
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
 export const local = createKeyValueStorage(() => localStorage);

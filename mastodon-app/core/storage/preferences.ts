@@ -1,6 +1,6 @@
 import type { mastodon } from "masto";
+import { isRecord } from "../util/isRecord.ts";
 import { memoize } from "../util/memoize.ts";
-import { isRecord } from "./keyValueStorage.ts";
 import { store } from "./store.ts";
 
 /** What the user has chosen on the server, such as "posting:default:visibility". */

@@ -1,6 +1,8 @@
+import { attempt } from "../util/attempt.ts";
+import { isRecord } from "../util/isRecord.ts";
 import { getCurrentAccountKey } from "./accounts.ts";
 import { cookie, sessionCookie } from "./cookies.ts";
-import { attempt, isRecord, local, session } from "./keyValueStorage.ts";
+import { local, session } from "./keyValueStorage.ts";
 
 /** Values of the current account: one JSON object per key holds those of all accounts side by side. */
 const account = {

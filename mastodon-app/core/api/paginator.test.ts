@@ -1,0 +1,51 @@
+import { afterEach, expect, it, vi } from "vitest";
+import { Paginator } from "./paginator.ts";
+import { createRestClient } from "./restClient.ts";
+import { describeRequests, stubServer } from "./testServer.ts";
+
+const { notifications, timelines } = createRestClient("https://a.example", { getToken: () => undefined }).v1;
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
+
+const link = (relation: string, search: string) => ({
+  headers: {
+    Link: `<https://a.example/api/v1/x?foo=1>; rel="other", <https://a.example/x?${search}>; rel="${relation}"`,
+  },
+});
+
+it("gives a page that failed when asked again, and the end by itself", async () => {
+  const search = "limit=2&exclude_types%5B%5D=follow&exclude_types%5B%5D=poll&max_id=7";
+  const answers = [
+    () => Response.json([{ id: "8" }], link("next", search)),
+    () => Response.json({}, { status: 500 }),
+    () => Response.json([{ id: "6" }]),
+  ];
+  const requests = stubServer(() => answers.shift()?.());
+  const pages = new Paginator((params) => notifications.list.$raw(params), { limit: 2 });
+  expect(await Promise.all([pages.next(), pages.next()])).toEqual([
+    { done: false, value: [{ id: "8" }] },
+    { done: false, value: [{ id: "8" }] },
+  ]);
+  await expect(pages.next()).rejects.toMatchObject({ statusCode: 500 });
+  expect(await pages.next()).toEqual({ done: false, value: [{ id: "6" }] });
+  expect(await pages.next()).toEqual({ done: true });
+  expect(await pages.next()).toEqual({ done: true });
+  const second =
+    "GET a.example/api/v1/notifications?limit=2&exclude_types[]=follow&exclude_types[]=poll&max_id=7";
+  expect(describeRequests(requests)).toEqual(["GET a.example/api/v1/notifications?limit=2", second, second]);
+});
+
+it("can go forward in time", async () => {
+  const answers = [Response.json([{ id: "2" }], link("prev", "min_id=2")), Response.json([])];
+  const requests = stubServer(() => answers.shift());
+  const read = new Paginator((params) => timelines.home.list.$raw(params), { minId: "1" }, "prev");
+  const pages = [];
+  for await (const page of read) pages.push(page);
+  expect(pages).toEqual([[{ id: "2" }], []]);
+  expect(describeRequests(requests)).toEqual([
+    "GET a.example/api/v1/timelines/home?min_id=1",
+    "GET a.example/api/v1/timelines/home?min_id=2",
+  ]);
+});

@@ -1,0 +1,57 @@
+type Direction = "next" | "prev";
+
+/**
+ * The pages of a list: `new Paginator((params) => masto.v1.bookmarks.list.$raw(params), { limit: 20 })`. `next` gives one page
+ * a call and at last `done` without a value. A page that failed can be asked for again.
+ */
+export class Paginator<Page, Params extends object> implements AsyncIterableIterator<Page, undefined> {
+  readonly #list: (params: Params) => PromiseLike<{ headers: Headers; data: Page }>;
+  readonly #direction: Direction;
+  #params: Params | undefined;
+  #loading: Promise<IteratorResult<Page, undefined>> | undefined;
+
+  /** @param direction "prev" goes forward in time; begin with a `minId` then. */
+  constructor(
+    list: (params: Params) => PromiseLike<{ headers: Headers; data: Page }>,
+    params: Params,
+    direction: Direction = "next",
+  ) {
+    this.#list = list;
+    this.#params = params;
+    this.#direction = direction;
+  }
+
+  /** Asked again while a page is under way, it gives that page. */
+  next(): Promise<IteratorResult<Page, undefined>> {
+    this.#loading ??= this.#load().finally(() => {
+      this.#loading = undefined;
+    });
+    return this.#loading;
+  }
+
+  async #load(): Promise<IteratorResult<Page, undefined>> {
+    if (!this.#params) return { done: true, value: undefined };
+    const { headers, data } = await this.#list(this.#params);
+    this.#params = readLink<Params>(headers.get("Link") ?? "", this.#direction);
+    return { done: false, value: data };
+  }
+
+  [Symbol.asyncIterator](): this {
+    return this;
+  }
+}
+
+/** Servers name the next page by the whole address that gives it. */
+function readLink<Params>(header: string, direction: Direction): Params | undefined;
+function readLink(header: string, direction: Direction): object | undefined {
+  for (const [, address = "", relation] of header.matchAll(/<([^>]+)>;\s*rel="?(\w+)"?/g)) {
+    if (relation !== direction) continue;
+    const search = new URLSearchParams(address.replace(/^[^?]*/, ""));
+    return Object.fromEntries(
+      [...search.keys()].map((name) =>
+        name.endsWith("[]") ? [name.slice(0, -2), search.getAll(name)] : [name, search.get(name)],
+      ),
+    );
+  }
+  return undefined;
+}

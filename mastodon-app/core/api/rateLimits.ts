@@ -1,0 +1,19 @@
+/** Without a word from the server, or with one that its clock or ours has spoilt. */
+const USUAL_PAUSE_MS = 60_000;
+const LONGEST_PAUSE_MS = 3_600_000;
+
+/** Until when a server wants to be left alone, by its host. */
+const pausedUntilMs = new Map<string, number>();
+
+/** Remembers the answer "too many requests" of a server. */
+export function noteRateLimit(host: string, headers: Headers): void {
+  const seconds = Number(headers.get("Retry-After") ?? Number.NaN) * 1000;
+  const reset = Date.parse(headers.get("X-RateLimit-Reset") ?? headers.get("Retry-After") ?? "") - Date.now();
+  const asked = [seconds, reset].find((pause) => pause > 0) ?? USUAL_PAUSE_MS;
+  pausedUntilMs.set(host, Date.now() + Math.min(asked, LONGEST_PAUSE_MS));
+}
+
+/** Whether a server has lately answered "too many requests"; what nobody is waiting for should then not be asked. */
+export function isRateLimited(host: string): boolean {
+  return (pausedUntilMs.get(host) ?? 0) > Date.now();
+}

@@ -1,0 +1,76 @@
+import { MastoHttpError } from "masto";
+import { afterEach, expect, it, vi } from "vitest";
+import { isRateLimited } from "./rateLimits.ts";
+import { createRestClient } from "./restClient.ts";
+import { describeRequests, stubServer } from "./testServer.ts";
+
+const masto = createRestClient("https://a.example", { getToken: () => "secret" });
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+it("keeps what a link names inside its own segment of the path", async () => {
+  const requests = stubServer(() => ({}));
+  await masto.v1.tags.$select("x/../../accounts/5").follow();
+  await masto.v1.statuses.$select("1?a=b#c%").fetch();
+  expect(describeRequests(requests)).toEqual([
+    "POST a.example/api/v1/tags/x%2F..%2F..%2Faccounts%2F5/follow",
+    "GET a.example/api/v1/statuses/1%3Fa%3Db%23c%25",
+  ]);
+  for (const value of ["", ".", ".."]) expect(() => masto.v1.tags.$select(value)).toThrow();
+});
+
+it("asks the same endpoint each time that a kept method is called", async () => {
+  const requests = stubServer(() => []);
+  const { lookup } = masto.v1.accounts;
+  await lookup({ acct: "ann" });
+  await lookup({ acct: "bob" });
+  expect(describeRequests(requests)).toEqual([
+    "GET a.example/api/v1/accounts/lookup?acct=ann",
+    "GET a.example/api/v1/accounts/lookup?acct=bob",
+  ]);
+});
+
+it("speaks camel case here and snake case there, but leaves names with colons and underscores alone", async () => {
+  const requests = stubServer(() => ({ in_reply_to_id: null, "posting:default:quote_policy": "public" }));
+  const answer = await masto.v2.filters.$select("1").update({
+    keywordsAttributes: [{ id: "2", _destroy: true, wholeWord: false }],
+  });
+  expect(answer).toEqual({ inReplyToId: null, "posting:default:quote_policy": "public" });
+  expect(requests[0]).toMatchObject({
+    method: "PUT",
+    token: "secret",
+    body: { keywords_attributes: [{ id: "2", _destroy: true, whole_word: false }] },
+  });
+});
+
+it.each([
+  ["JSON", () => Response.json({ error: "Slow down" }, { status: 429, headers: { "Retry-After": "120" } })],
+  [
+    "a page",
+    () =>
+      new Response("<h1>", { status: 429, headers: { "Content-Type": "text/html", "Retry-After": "120" } }),
+  ],
+  ["nothing", () => new Response(null, { status: 429, headers: { "Retry-After": "120" } })],
+])(
+  "tells the status of a refusal that comes with %s, and leaves the server alone as long as it asks",
+  async (_, answer) => {
+    vi.useFakeTimers();
+    stubServer(answer);
+    const failure = await masto.v1.timelines.home.list().then(null, (error: unknown) => error);
+    expect(failure).toBeInstanceOf(MastoHttpError);
+    expect(failure).toMatchObject({ statusCode: 429 });
+    vi.advanceTimersByTime(119_000);
+    expect([isRateLimited("a.example"), isRateLimited("b.example")]).toEqual([true, false]);
+    vi.advanceTimersByTime(1000);
+    expect(isRateLimited("a.example")).toBe(false);
+  },
+);
+
+it("takes a page in place of data for a failure, but not for one when nothing was asked for", async () => {
+  stubServer(() => new Response("<h1>", { headers: { "Content-Type": "text/html" } }));
+  await expect(masto.v1.preferences.fetch()).rejects.toThrow("no data");
+  await expect(masto.v1.statuses.$select("1").favourite()).resolves.toBeUndefined();
+});

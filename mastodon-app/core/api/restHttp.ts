@@ -1,0 +1,76 @@
+import { MastoHttpError, type MastoHttpErrorProps, MastoTimeoutError, MastoUnexpectedError } from "masto";
+import { BaseHttp } from "masto/adapters/http/index.js";
+import { SerializerNativeImpl } from "masto/adapters/serializers/index.js";
+import type { HttpRequestParams, HttpResponse, Serializer } from "masto/interfaces/index.js";
+import { attempt } from "../util/attempt.ts";
+import "../util/gapFillers.ts";
+import { noteRateLimit } from "./rateLimits.ts";
+
+const TIMEOUT_MS = 120_000;
+export const UPLOAD_TIMEOUT_MS = 600_000;
+
+export interface RestAccess {
+  /** Gives the token to send with a request, if any; throws when there is no right to speak any more. */
+  getToken(): string | undefined;
+  /** Called when the server refuses a token, before the caller learns of it. */
+  onRefused?(token: string): Promise<void>;
+}
+
+const serializer: Serializer = new SerializerNativeImpl();
+
+/** Sends the requests of the REST client. Every answer that is no success becomes a `MastoHttpError` with its status. */
+export class RestHttp extends BaseHttp {
+  readonly #url: string;
+  readonly #access: RestAccess;
+
+  constructor(url: string, access: RestAccess) {
+    super();
+    this.#url = url;
+    this.#access = access;
+  }
+
+  async request<T>(params: HttpRequestParams): Promise<HttpResponse<T>> {
+    const token = this.#access.getToken();
+    const { response, text } = await this.#send(params, token).catch((error: unknown) => {
+      const isTimeout = error instanceof DOMException && error.name === "TimeoutError";
+      throw isTimeout ? new MastoTimeoutError("Request timed out", { cause: error }) : error;
+    });
+    const isJSON = response.headers.get("Content-Type")?.includes("json") ?? false;
+    if (response.ok) {
+      // Some servers confirm with a page; but whoever reads wants data.
+      if (!isJSON && params.method === "GET") throw new MastoUnexpectedError("The server sent no data");
+      return { headers: response.headers, data: serializer.deserialize<T>(isJSON ? "json" : "html", text) };
+    }
+    if (response.status === 429) noteRateLimit(new URL(this.#url).host, response.headers);
+    if (response.status === 401 && token) await this.#access.onRefused?.(token);
+    throw createError(response, text);
+  }
+
+  async #send(
+    { method, path, search, body, encoding = "json", requestInit }: HttpRequestParams,
+    token?: string,
+  ) {
+    const url = new URL(path, this.#url);
+    if (search)
+      url.search = typeof search === "string" ? search : serializer.serialize("querystring", search);
+    const payload = body && serializer.serialize(encoding, body);
+    const headers = new Headers(requestInit?.headers);
+    if (token) headers.set("Authorization", `Bearer ${token}`);
+    if (typeof payload === "string") headers.set("Content-Type", "application/json");
+    const timeout = AbortSignal.timeout(encoding === "multipart-form" ? UPLOAD_TIMEOUT_MS : TIMEOUT_MS);
+    const signal = requestInit?.signal ? AbortSignal.any([timeout, requestInit.signal]) : timeout;
+    const response = await fetch(url, { ...requestInit, method, headers, body: payload, signal });
+    return { response, text: await response.text() };
+  }
+}
+
+function createError(response: Response, text: string): MastoHttpError {
+  type Answer = Pick<MastoHttpErrorProps, "details"> & { error?: string; errorDescription?: string };
+  const answer = attempt(() => serializer.deserialize<Answer | null>("json", text));
+  const { error, errorDescription: description, details, ...additionalProperties } = answer ?? {};
+  const message = error || `HTTP ${response.status}`;
+  return new MastoHttpError(
+    { statusCode: response.status, message, description, details, additionalProperties },
+    { cause: response },
+  );
+}
