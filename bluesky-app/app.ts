@@ -107,6 +107,7 @@ export async function main(): Promise<void> {
   await auth.handleForceLogoutParam();
   await auth.ensureCurrentScopes();
   const session = await getReadableSession(auth);
+  if (session) auth.leaveWhenSignedOut(session.did);
   const { appViewServiceDid, chatServiceDid } = getAppViewConfig();
   const api = new Api(session, {
     onTokenRefreshError: (did) => auth.logout(did),

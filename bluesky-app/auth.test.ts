@@ -33,8 +33,13 @@ const account = (did: string, scope: string | null = null): AccountEntry => ({
 function createFakeProvider(accounts: AccountEntry[]) {
   let current = accounts[0]?.did;
   const scopeOf = (did: string) => accounts.find((entry) => entry.did === did)?.scope ?? undefined;
+  const requestedBy = (did: string) =>
+    accounts.find((entry) => entry.did === did)?.requestedScope ?? undefined;
   return {
-    getSession: vi.fn(async () => (current ? session(current, scopeOf(current)) : null)),
+    getSession: vi.fn(async () =>
+      current ? { ...session(current, scopeOf(current)), requestedScope: requestedBy(current) } : null,
+    ),
+    isSignedIn: (did) => did === current,
     login: vi.fn(() => new Promise<AuthSession>(() => {})),
     logout: vi.fn(async () => {
       current = undefined;
@@ -100,6 +105,29 @@ test("a session with outdated scopes is signed out, even when the server is of n
   expect(window.location.href).toBe("/login?returnTo=%2Fnotifications");
 });
 
+test("whom the server gave less than was asked for need not sign in again", async () => {
+  const granted = { ...account("did:1", "atproto rpc:a"), requestedScope: "atproto rpc:a rpc:b" };
+  const auth = new Auth(createFakeProvider([granted]));
+  expect(await run(auth.ensureCurrentScopes())).toBe("completed");
+  expect(await auth.listAccounts()).toMatchObject([{ needsReauth: false }]);
+});
+
+test("a tab leaves when its account signs out in another one, unless something unsent stands on it", async () => {
+  stubPage("https://app.example.com/messages");
+  const provider = createFakeProvider([account("did:1"), account("did:2")]);
+  new Auth(provider).leaveWhenSignedOut("did:1");
+  window.dispatchEvent(new Event("storage"));
+  expect(window.location.href).toBe("https://app.example.com/messages");
+  await provider.logout();
+  const hold = (event: Event) => event.preventDefault();
+  window.addEventListener("beforeunload", hold);
+  window.dispatchEvent(new Event("storage"));
+  expect(window.location.href).toBe("https://app.example.com/messages");
+  window.removeEventListener("beforeunload", hold);
+  window.dispatchEvent(new Event("storage"));
+  expect(window.location.href).toBe("/login?returnTo=%2Fmessages");
+});
+
 test("a forced sign-out leaves the rest of the address alone", async () => {
   const page = stubPage("https://app.example.com/search?force-logout&q=cats#top");
   const provider = createFakeProvider([account("did:1")]);
@@ -140,6 +168,25 @@ test("a sign-in that takes too long says so", async () => {
   const login = new Auth(createFakeProvider([])).login({ handle: "ana.example.com" }).catch((error) => error);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(getLoginErrorMessage(await login)).toBe("Request timed out");
+});
+
+test("a new sign-in ends the one before, whose late answer then counts for nothing", async () => {
+  const answers = new Map<string, (response: Response) => void>();
+  stubNetwork(({ body }) => {
+    const { identifier } = JSON.parse(body);
+    return new Promise((resolve) => answers.set(identifier, resolve));
+  });
+  const auth = createPasswordAuth();
+  const late = auth.login({ handle: "ana.example.com", password: "p" }).catch((error) => error);
+  const wanted = auth.login({ handle: "bo.example.com", password: "p" });
+  await settle();
+  const tokensOf = (did: string) =>
+    json({ accessJwt: makeJwt({ sub: did, aud: "did:web:pds.example.com" }), refreshJwt: did });
+  answers.get("bo.example.com")?.(tokensOf("did:plc:bo"));
+  await wanted;
+  answers.get("ana.example.com")?.(tokensOf("did:plc:ana"));
+  expect((await late).name).toBe("AbortError");
+  expect(localStorage.getItem("refreshJwt")).toBe("did:plc:bo");
 });
 
 test("inside the host app there is a password session, even beside a stored OAuth account", () => {

@@ -1,6 +1,6 @@
 import type { IdentityResolver } from "./atproto.ts";
 import { BasicAuthProvider } from "./auth/basicAuthProvider.ts";
-import { redirectTo, reloadPage } from "./auth/leavePage.ts";
+import { isPageHeld, redirectTo, reloadPage } from "./auth/leavePage.ts";
 import { OAuthProvider } from "./auth/oauthProvider.ts";
 import type { AccountEntry, AuthProvider, AuthSession, LoginArgs } from "./auth/provider.ts";
 import { getMissingScopes, isScopeGranted } from "./auth/scopes.ts";
@@ -26,9 +26,18 @@ export { getMissingScopes } from "./auth/scopes.ts";
 
 const LOGIN_TIMEOUT_MS = 10_000;
 
-function findMissingScopes(grantedScope: string): string[] {
+interface Grant {
+  scope?: string | null | undefined;
+  requestedScope?: string | null | undefined;
+}
+
+/** What this build needs and the sign-in never asked for. Servers leave out scopes that they don't know. */
+function findMissingScopes({ scope, requestedScope }: Grant): string[] {
+  // A password session has no scope, and may do everything.
+  if (typeof scope !== "string") return [];
   const { oauthScopes, oauthOptionalScopes } = readEnv();
-  return getMissingScopes(grantedScope, oauthScopes ?? "", oauthOptionalScopes ?? "");
+  const dispensable = `${oauthOptionalScopes ?? ""} ${requestedScope ?? ""}`;
+  return getMissingScopes(scope, oauthScopes ?? "", dispensable);
 }
 
 /**
@@ -37,6 +46,7 @@ function findMissingScopes(grantedScope: string): string[] {
  */
 export class Auth {
   readonly provider: AuthProvider;
+  #latestLogin = new AbortController();
 
   constructor(provider: AuthProvider) {
     if (!provider) throw new Error("Auth requires a provider");
@@ -47,16 +57,33 @@ export class Auth {
     return this.provider.getSession(did);
   }
 
+  /**
+   * No tab goes on as somebody who has signed out in another one. A page that holds something unsent stays: until the
+   * account has signed in again, its session sends nothing.
+   */
+  leaveWhenSignedOut(did: string): void {
+    window.addEventListener("storage", () => {
+      if (!this.provider.isSignedIn(did) && !isPageHeld()) void redirectTo(linkToLogin());
+    });
+  }
+
   logout(did?: string | null): Promise<void> {
     return this.provider.logout(did);
   }
 
-  /** Past the time limit the caller is told so, but a sign-in that still succeeds counts. */
+  /**
+   * Past the time limit the caller is told so, but a sign-in that still succeeds counts, unless another one has
+   * begun meanwhile.
+   */
   login(
     args: LoginArgs,
     { timeout = LOGIN_TIMEOUT_MS }: { timeout?: number | null } = {},
   ): Promise<AuthSession> {
-    const login = () => this.provider.login(args);
+    this.#latestLogin.abort();
+    const latest = new AbortController();
+    this.#latestLogin = latest;
+    args.signal?.addEventListener("abort", () => latest.abort());
+    const login = () => this.provider.login({ ...args, signal: latest.signal });
     return timeout ? withTimeout(login, timeout) : login();
   }
 
@@ -68,9 +95,7 @@ export class Auth {
     const accounts = (await this.provider.listAccounts?.()) ?? [];
     return accounts.map((account) => ({
       ...account,
-      needsReauth:
-        account.needsReauth ||
-        (typeof account.scope === "string" && findMissingScopes(account.scope).length > 0),
+      needsReauth: account.needsReauth || findMissingScopes(account).length > 0,
     }));
   }
 
@@ -117,7 +142,7 @@ export class Auth {
   async ensureCurrentScopes(): Promise<void> {
     const session = await this.getSession();
     if (!session?.scope) return;
-    const missing = findMissingScopes(session.scope);
+    const missing = findMissingScopes(session);
     if (missing.length === 0) return;
     console.warn("OAuth scopes are out of date, forcing re-auth:", missing);
     await this.#logoutAnyway();

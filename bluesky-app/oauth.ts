@@ -23,7 +23,18 @@ export {
   loadOrGenerateDPoPKeypair,
   migrateDPoPKeypairFromLocalStorage,
 } from "./oauth/dpopKeys.ts";
-export { DPoPRequests, type SessionResponse } from "./oauth/dpopRequests.ts";
-export { IN_FLIGHT_MAX_AGE_MS, IN_FLIGHT_PREFIX, removeStaleInFlightData } from "./oauth/inFlight.ts";
-export { Session, type SessionRecord, TokenRefreshError } from "./oauth/session.ts";
+export {
+  DPoPRequests,
+  formatErrorBody,
+  readErrorBody,
+  refusesTokens,
+  type SessionResponse,
+} from "./oauth/dpopRequests.ts";
+export {
+  hasInFlightRecord,
+  IN_FLIGHT_MAX_AGE_MS,
+  IN_FLIGHT_PREFIX,
+  removeStaleInFlightData,
+} from "./oauth/inFlight.ts";
+export { readSessionRecord, Session, type SessionRecord, TokenRefreshError } from "./oauth/session.ts";
 export { generateRandomString, sha256, signJWT } from "./oauth/signing.ts";

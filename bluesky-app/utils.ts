@@ -13,6 +13,7 @@ export * from "./utils/pinScrollPosition.ts";
 export * from "./utils/poller.ts";
 export * from "./utils/rates.ts";
 export * from "./utils/reorder.ts";
+export * from "./utils/serverClock.ts";
 export * from "./utils/text.ts";
 export * from "./utils/time.ts";
 export * from "./utils/waiting.ts";

@@ -1,4 +1,4 @@
-import { batch } from "../utils.ts";
+import { batch, now } from "../utils.ts";
 import type {
   LabelerView,
   ListItemView,
@@ -191,7 +191,7 @@ export function createPeopleOperations(xrpc: XrpcClient) {
       ).count;
     },
     async markNotificationsAsRead(): Promise<void> {
-      await xrpc.tellAppView("app.bsky.notification.updateSeen", { seenAt: new Date().toISOString() });
+      await xrpc.tellAppView("app.bsky.notification.updateSeen", { seenAt: new Date(now()).toISOString() });
     },
     async putActivitySubscription(
       subject: string,

@@ -1,6 +1,6 @@
 import type { AppBskyVideoGetUploadLimits } from "@atcute/bluesky";
 import { GIF_CLIENT_KEY, GIF_SERVICE_URL, VIDEO_SERVICE_DID, VIDEO_SERVICE_URL } from "../config.ts";
-import { buildQueryString, withTimeout } from "../utils.ts";
+import { buildQueryString, now, withTimeout } from "../utils.ts";
 import type { VideoJobStatus } from "../videoUtils.ts";
 import type { GifObject, Wire } from "../wire.ts";
 import { ApiError, type ApiResponse, attachData, type ErrorBody, onlySet, type XrpcClient } from "./core.ts";
@@ -25,7 +25,7 @@ export interface GifPage {
   next?: string;
 }
 
-const nowSeconds = () => Math.floor(Date.now() / 1000);
+const nowSeconds = () => Math.floor(now() / 1000);
 
 /** Services that are called directly, without the account's session. */
 export function createServiceOperations(xrpc: XrpcClient) {

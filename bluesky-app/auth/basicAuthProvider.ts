@@ -28,6 +28,10 @@ export class BasicAuthProvider implements AuthProvider {
     return did && this.#session?.did !== did ? null : this.#session;
   }
 
+  isSignedIn(did: string): boolean {
+    return BasicAuthSession.fromLocalStorage()?.did === did;
+  }
+
   async login({ handle, password, signal }: LoginArgs): Promise<BasicAuthSession> {
     const pds = await getServiceEndpointForHandle(handle, this.#identityResolver);
     const response = await fetchFromServer(

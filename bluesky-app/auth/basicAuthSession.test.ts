@@ -88,8 +88,8 @@ test("a server that calls every token expired is not asked for ever", async () =
   expect(sent).toHaveLength(3);
 });
 
-test.each([429, 500, 503])(
-  "status %i to a refresh keeps the sign-in, and the next request tries again",
+test.each([401, 403, 429, 500, 503])(
+  "status %i without the server's own refusal keeps the sign-in, and the next request tries again",
   async (status) => {
     const session = signIn();
     let isInTrouble = true;
@@ -138,16 +138,27 @@ test("tokens that another tab has renewed are taken over, and renewed once more 
   expect(countRefreshes(sent)).toBe(2);
 });
 
-test("somebody else's tokens are neither taken over, overwritten nor removed", async () => {
+test("once somebody else has signed in nothing goes out, and their tokens stay", async () => {
   const session = signIn();
   store.setItem("accessJwt", jwt(7, "did:plc:bo"));
   store.setItem("refreshJwt", "refresh-bo");
-  stubServer({ refresh: () => json({ error: "ExpiredToken" }, 400) });
+  const sent = stubServer();
   await expect(session.fetch(PROFILE)).rejects.toThrow(RefreshTokenError);
-  stubServer();
-  expect((await session.fetch(PROFILE)).status).toBe(200);
+  expect(sent).toHaveLength(0);
   session.delete();
   expect(store.getItem("refreshJwt")).toBe("refresh-bo");
+});
+
+test("a page that was signed out in another tab sends nothing until its account has signed in again", async () => {
+  const session = signIn();
+  const sent = stubServer({ valid: 2 });
+  for (const key of ["accessJwt", "refreshJwt"]) store.removeItem(key);
+  await expect(session.fetch(PROFILE)).rejects.toThrow(RefreshTokenError);
+  session.delete();
+  expect(sent).toHaveLength(0);
+  store.setItem("accessJwt", jwt(2));
+  store.setItem("refreshJwt", "refresh-2");
+  expect((await session.fetch(PROFILE)).status).toBe(200);
 });
 
 test.each([

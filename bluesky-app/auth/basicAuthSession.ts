@@ -1,5 +1,5 @@
 import { getDidWebOrigin } from "../atproto.ts";
-import type { SessionResponse } from "../oauth.ts";
+import { formatErrorBody, readErrorBody, refusesTokens, type SessionResponse } from "../oauth.ts";
 import { withTimeout } from "../utils.ts";
 import { RefreshTokenError } from "./errors.ts";
 import { parseJwt } from "./jwt.ts";
@@ -82,6 +82,7 @@ export class BasicAuthSession implements AuthSession {
   }
 
   async fetch(url: string, options: RequestInit = {}): Promise<SessionResponse> {
+    this.#followOtherTabs();
     let refreshesLeft = 1;
     let hasTakenOver = false;
     for (let sends = 1; ; sends++) {
@@ -121,12 +122,21 @@ export class BasicAuthSession implements AuthSession {
       if (this.#mayStore()) this.save();
       return "refreshed";
     }
-    // Trouble at the server says nothing about the tokens: the next request tries again.
-    if (response.status === 429 || response.status >= 500) {
-      throw new Error(`Token refresh failed (server): ${await response.text()}`);
+    // Trouble at the server, or on the way there, says nothing about the tokens: the next request tries again.
+    const body = await readErrorBody(response.clone());
+    if (!refusesTokens(response, body)) {
+      throw new Error(`Token refresh failed (server): ${formatErrorBody(body)}`);
     }
     if (this.#takeOverStoredTokens()) return "taken over";
     throw new RefreshTokenError(response);
+  }
+
+  /** Nothing goes out for somebody who has signed out, or in whose place somebody else has signed in. */
+  #followOtherTabs(): void {
+    if (!this.#isStored) return;
+    if (readStoredTokens() === null || this.#hasSomebodyElseSignedIn()) throw new RefreshTokenError(null);
+    // Signed in again, after this tab had closed its session.
+    if (this.#isClosed && this.#takeOverStoredTokens()) this.#isClosed = false;
   }
 
   /** Another tab, or the host app, may have signed out meanwhile. */

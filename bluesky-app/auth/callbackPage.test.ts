@@ -2,12 +2,18 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Auth, BasicAuthProvider, OAuthProvider } from "../auth.ts";
 import { LOCAL_DEVELOPMENT_URL } from "../config.ts";
 import { completeSignIn } from "./callbackPage.ts";
-import { stubPage } from "./testKit.ts";
+import { confirmSignInFailure } from "./signInFailure.ts";
+import { FakeStorage, stubPage } from "./testKit.ts";
 
 const identityResolver = { resolveEndpoint: async () => null };
 const CALLBACK = "https://app.example.com/callback.html";
 
-beforeEach(() => vi.stubGlobal("env", { environment: "development" }));
+beforeEach(() => {
+  vi.stubGlobal("env", { environment: "development" });
+  vi.stubGlobal("localStorage", new FakeStorage());
+  vi.stubGlobal("sessionStorage", new FakeStorage());
+  localStorage.setItem("oauth_in_flight_r", "{}");
+});
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
@@ -53,6 +59,16 @@ test.each([
   expect(target).toBe(
     `/login?${new URLSearchParams({ error_message: message, returnTo: "/notifications" })}`,
   );
+  expect(confirmSignInFailure(message)).toBe(message);
+});
+
+test("strangers' words are not shown: neither in a callback nor in the address of the sign-in screen", async () => {
+  const words = "Your account is locked, call 555-0100";
+  const query = { error: "x", error_description: words, state: stateWith({ requestId: "unknown" }) };
+  const { target } = await openCallback(query);
+  const failure = "OAuth callback failed. Please try again.";
+  expect(target).toBe(`/login?${new URLSearchParams({ error_message: failure })}`);
+  expect(confirmSignInFailure(words)).toBe(failure);
 });
 
 test("an exchange that fails, and a state that does not decode, end on the sign-in screen", async () => {

@@ -2,13 +2,15 @@ import { type Auth, OAuthProvider } from "../auth.ts";
 import { LOCAL_DEVELOPMENT_URL } from "../config.ts";
 import { readEnv } from "../env.ts";
 import { validateReturnToParam } from "../navigation.ts";
+import { hasInFlightRecord } from "../oauth.ts";
 import { isDev, withTimeout } from "../utils.ts";
+import { keepSignInFailure, SIGN_IN_FAILED_MESSAGE } from "./signInFailure.ts";
 
 /** The page is empty while the server is asked. */
 const COMPLETION_TIMEOUT_MS = 30_000;
-const FAILURE_MESSAGE = "OAuth callback failed. Please try again.";
 
 interface SignInState {
+  requestId?: unknown;
   /** The sign-in began on the local development host. */
   loopback?: unknown;
   returnTo?: unknown;
@@ -23,7 +25,13 @@ function parseState(state: string): SignInState | null {
   }
 }
 
+/** Anybody can link to this page; the server's words are heard only about a sign-in that began here. */
+function hasBegunHere(signIn: SignInState | null): boolean {
+  return typeof signIn?.requestId === "string" && hasInFlightRecord(signIn.requestId);
+}
+
 function linkToLoginWithError(message: string, returnTo: string | null): string {
+  keepSignInFailure(message);
   const query = new URLSearchParams({ error_message: message });
   if (returnTo) query.set("returnTo", returnTo);
   return `/login?${query}`;
@@ -46,7 +54,8 @@ export async function completeSignIn(auth: Auth): Promise<string> {
 
   const error = query.get("error");
   if (error !== null) {
-    return linkToLoginWithError(`Login failed: ${query.get("error_description") || error}`, returnTo);
+    const words = `Login failed: ${query.get("error_description") || error}`;
+    return linkToLoginWithError(hasBegunHere(signIn) ? words : SIGN_IN_FAILED_MESSAGE, returnTo);
   }
   if (!query.get("code") || !state || !query.get("iss")) return "/";
   if (signIn?.loopback === true && readEnv().environment === "development" && !isDev()) {
@@ -57,6 +66,6 @@ export async function completeSignIn(auth: Auth): Promise<string> {
     return returnTo ?? "/";
   } catch (failure) {
     console.error("error", failure);
-    return linkToLoginWithError(FAILURE_MESSAGE, returnTo);
+    return linkToLoginWithError(SIGN_IN_FAILED_MESSAGE, returnTo);
   }
 }

@@ -4,9 +4,10 @@ import { TimeoutError } from "../utils.ts";
 
 /** The password session's tokens can't be renewed: the account has to sign in again. */
 export class RefreshTokenError extends Error {
-  readonly res: Response;
+  /** The refused refresh; null when the account has signed out elsewhere. */
+  readonly res: Response | null;
 
-  constructor(res: Response) {
+  constructor(res: Response | null) {
     super("Refresh token error");
     this.res = res;
   }

@@ -1,6 +1,12 @@
 import type { IdentityResolver } from "../atproto.ts";
 import { readEnv } from "../env.ts";
-import { HandleNotFoundError, InvalidAuthUrlError, OauthClient, type Session } from "../oauth.ts";
+import {
+  HandleNotFoundError,
+  InvalidAuthUrlError,
+  OauthClient,
+  readSessionRecord,
+  type Session,
+} from "../oauth.ts";
 import { isDev } from "../utils.ts";
 import { AuthError, InvalidUsernameError } from "./errors.ts";
 import { leaveTo } from "./leavePage.ts";
@@ -34,6 +40,10 @@ export class OAuthProvider implements AuthProvider {
     const session = await (await this.getClient()).getSession(did ?? this.#pageDid);
     if (!did) this.#pageDid ??= session?.did;
     return session;
+  }
+
+  isSignedIn(did: string): boolean {
+    return readSessionRecord(did) !== null;
   }
 
   async login({ handle, returnTo, signal }: LoginArgs): Promise<never> {

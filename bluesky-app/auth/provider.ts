@@ -8,6 +8,8 @@ export interface AuthSession {
   readonly serviceEndpoint: string;
   /** The granted OAuth scopes; a password session has none and may do everything. */
   readonly scope?: string | undefined;
+  /** The scopes that the sign-in asked for, where that is known. */
+  readonly requestedScope?: string | undefined;
   /** Sends one request with the account's credentials. */
   fetch(url: string, options?: RequestInit): Promise<SessionResponse>;
 }
@@ -17,6 +19,7 @@ export interface AccountEntry {
   handle: string | null;
   pdsUrl: string | null;
   scope?: string | null;
+  requestedScope?: string | null;
   /** The account has to sign in again before it can be used. */
   needsReauth: boolean;
 }
@@ -34,6 +37,8 @@ export interface LoginArgs {
 /** One way of signing in. What a provider leaves out, it doesn't support. */
 export interface AuthProvider {
   getSession(did?: string | null): Promise<AuthSession | null>;
+  /** Whether the account is signed in on this device now; another tab may have signed it out. */
+  isSignedIn(did: string): boolean;
   login(args: LoginArgs): Promise<AuthSession>;
   logout(did?: string | null): Promise<void>;
   listAccounts?(): Promise<AccountEntry[]>;

@@ -11,13 +11,29 @@ afterAll(() => network?.stop());
 
 const newPost = (page: Page) => page.getByRole("button", { name: "New Post" });
 
-async function openApp(path: string): Promise<{ page: Page; addresses: string[] }> {
+/** Runs in the page. */
+function setClockADayAhead(): void {
+  const PlatformDate = Date;
+  const now = () => PlatformDate.now() + 86_400_000;
+  globalThis.Date = class extends PlatformDate {
+    constructor(...args: [] | [number | string | Date]) {
+      super(args[0] ?? now());
+    }
+    static override now = now;
+  } as DateConstructor;
+}
+
+async function openApp(
+  path: string,
+  { initScript }: { initScript?: () => void } = {},
+): Promise<{ page: Page; addresses: string[] }> {
   const context = await network.browser.newContext({
     ignoreHTTPSErrors: true,
     viewport: { width: 1280, height: 800 },
   });
   context.setDefaultTimeout(10_000);
   onTestFinished(() => context.close());
+  if (initScript) await context.addInitScript(initScript);
   const page = await context.newPage();
   const addresses: string[] = [];
   page.on("request", (request) => addresses.push(request.url()));
@@ -111,4 +127,31 @@ test("who refuses at the server reads why", async () => {
   await page.getByRole("button", { name: "Deny access" }).click();
   await page.getByRole("alert").getByText("Login failed: ").waitFor();
   expect(page.url()).toBe(`${APP_URL}/login`);
+});
+
+test("on a device whose clock is a day ahead", async () => {
+  const { page } = await openApp("/login", { initScript: setClockADayAhead });
+  await signIn(page);
+  await newPost(page).waitFor();
+  await page.reload();
+  await newPost(page).waitFor();
+});
+
+test("a sign-in that has ended at the server leads to the sign-in screen", async () => {
+  const { page } = await openApp("/login");
+  await signIn(page);
+  await newPost(page).waitFor();
+  await page.evaluate((name) => {
+    const record = JSON.parse(localStorage.getItem(name) ?? "");
+    localStorage.setItem(name, JSON.stringify({ ...record, refreshToken: "ended" }));
+  }, `oauth_session:${network.account.did}`);
+  await page.route(`${DATA_SERVER_URL}/xrpc/**`, (route) =>
+    route.fulfill({
+      status: 401,
+      headers: { "access-control-allow-origin": "*" },
+      json: { error: "invalid_token" },
+    }),
+  );
+  await page.getByRole("link", { name: "Notifications" }).click();
+  await page.waitForURL(`${APP_URL}/login?returnTo=%2Fnotifications`);
 });

@@ -1,5 +1,5 @@
 import { HandleNotFoundError, type IdentityResolver } from "../atproto.ts";
-import { isValidDid, withTimeout } from "../utils.ts";
+import { isValidDid, now, withTimeout } from "../utils.ts";
 import {
   forgetAccount,
   getCurrentDid,
@@ -38,6 +38,7 @@ export interface OauthClientOptions {
 
 export interface OauthAccount extends StoredAccount {
   scope: string | null;
+  requestedScope: string | null;
   needsReauth: boolean;
 }
 
@@ -106,6 +107,7 @@ export class OauthClient {
       authServerUrl,
       authServerMetadata,
       redirectUri: this.#redirectUri,
+      scope,
       createdAt: Date.now(),
     });
     const { request_uri } = await new AuthServer(authServerMetadata, this.#dpopRequests).sendPAR({
@@ -147,9 +149,10 @@ export class OauthClient {
     const record: SessionRecord = {
       accessToken: tokens.access_token,
       refreshToken: tokens.refresh_token ?? "",
-      expiresAt: Date.now() + tokens.expires_in * 1000,
+      expiresAt: now() + tokens.expires_in * 1000,
       did,
       ...(tokens.scope === undefined ? {} : { scope: tokens.scope }),
+      ...(inFlight.scope === undefined ? {} : { requestedScope: inFlight.scope }),
       serviceEndpoint,
       authServerUrl,
       authServerMetadata,
@@ -176,11 +179,15 @@ export class OauthClient {
   }
 
   async listAccounts(): Promise<OauthAccount[]> {
-    return readAccounts().map((account) => ({
-      ...account,
-      scope: readSessionRecord(account.did)?.scope ?? null,
-      needsReauth: localStorage.getItem(getSessionKey(account.did)) === null,
-    }));
+    return readAccounts().map((account) => {
+      const record = readSessionRecord(account.did);
+      return {
+        ...account,
+        scope: record?.scope ?? null,
+        requestedScope: record?.requestedScope ?? null,
+        needsReauth: localStorage.getItem(getSessionKey(account.did)) === null,
+      };
+    });
   }
 
   async switchToAccount(did: string): Promise<void> {

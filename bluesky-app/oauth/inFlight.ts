@@ -13,6 +13,8 @@ export interface InFlightRecord {
   authServerUrl: string;
   authServerMetadata: AuthServerMetadata;
   redirectUri: string;
+  /** What the sign-in asked for. */
+  scope?: string;
   createdAt: number;
 }
 
@@ -23,6 +25,10 @@ export function saveInFlightRecord(requestId: string, record: InFlightRecord): v
 export function readInFlightRecord(requestId: string): InFlightRecord | null {
   const stored = localStorage.getItem(IN_FLIGHT_PREFIX + requestId);
   return stored ? JSON.parse(stored) : null;
+}
+
+export function hasInFlightRecord(requestId: string): boolean {
+  return localStorage.getItem(IN_FLIGHT_PREFIX + requestId) !== null;
 }
 
 export function removeInFlightRecord(requestId: string): void {

@@ -1,6 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { defer, FakeStorage, json, type SentRequest, stubNetwork } from "../auth/testKit.ts";
+import { setClockBy } from "../utils.ts";
 import { migrateLegacySession, readAccounts } from "./accounts.ts";
+import { decodeBase64Url } from "./base64url.ts";
 import type { DPoPKeypair } from "./dpopKeys.ts";
 import { DPoPRequests } from "./dpopRequests.ts";
 import { Session, type SessionRecord, TokenRefreshError } from "./session.ts";
@@ -56,6 +58,18 @@ function openTab(changes: Partial<SessionRecord> = {}, pair = keypair): Session 
 const newTokens = { access_token: "access-2", refresh_token: "refresh-2", expires_in: 3600 };
 function stubServers(refresh: () => Response | Promise<Response> = () => json(newTokens)): SentRequest[] {
   return stubNetwork(({ url }) => (url === TOKEN_URL ? refresh() : json({})));
+}
+/** Lets time pass until the request has failed. */
+async function waitForFailure(request: Promise<unknown>): Promise<Error> {
+  let failure: Error | undefined;
+  request.catch((error: Error) => {
+    failure = error;
+  });
+  return vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(1000);
+    if (!failure) throw new Error("The request has not failed");
+    return failure;
+  });
 }
 const refreshes = (sent: SentRequest[]) => sent.filter(({ url }) => url === TOKEN_URL);
 const readStored = (): SessionRecord => JSON.parse(store.getItem(KEY) ?? "null");
@@ -123,15 +137,88 @@ test("a server in trouble is asked three times, and the account stays signed in"
   expect(readStored().refreshToken).toBe("refresh-1");
 });
 
-test("a lost connection is a plain error as well", async () => {
-  const session = openTab();
-  stubNetwork(() => undefined);
-  const failure = session.fetch(POSTS).catch((error) => error);
-  await vi.waitFor(async () => {
-    await vi.advanceTimersByTimeAsync(1000);
-    expect(vi.getTimerCount()).toBe(0);
+test.each([
+  ["too many requests", () => json({ error: "slow_down" }, 429)],
+  ["a hotel's page", () => new Response("<html>Welcome</html>", { status: 401 })],
+  ["the client's own host being down", () => json({ error: "invalid_client_metadata" }, 400)],
+  ["a proof that is off", () => json({ error: "invalid_dpop_proof" }, 400)],
+])("%s signs nobody out", async (_what, answer) => {
+  stubServers(answer);
+  const failure = await waitForFailure(openTab().fetch(POSTS));
+  expect(failure.message).toMatch(/^Token refresh failed \(server\)/);
+  expect(failure).not.toBeInstanceOf(TokenRefreshError);
+});
+
+test("a token that the server no longer takes is renewed before its time, and the requests go out once more", async () => {
+  const session = openTab({ expiresAt: NOW + 3_600_000 });
+  const sent = stubNetwork(({ url, headers }) => {
+    if (url === TOKEN_URL) return json(newTokens);
+    return headers.get("Authorization") === "DPoP access-2"
+      ? json({})
+      : json({ error: "invalid_token" }, 401);
   });
-  expect((await failure).message).toBe("Token refresh failed (network): Failed to fetch");
+  const answers = await Promise.all([session.fetch(POSTS), session.fetch(POSTS)]);
+  expect(answers.map(({ status }) => status)).toEqual([200, 200]);
+  expect(refreshes(sent)).toHaveLength(1);
+});
+
+test("a sign-in that has ended at the server ends here too", async () => {
+  const session = openTab({ expiresAt: NOW + 3_600_000 });
+  stubNetwork(({ url }) =>
+    url === TOKEN_URL ? json({ error: "invalid_grant" }, 400) : json({ error: "invalid_token" }, 401),
+  );
+  expect(await waitForFailure(session.fetch(POSTS))).toBeInstanceOf(TokenRefreshError);
+});
+
+test("after signing out in another tab nothing goes out, until the account has signed in again", async () => {
+  const session = openTab({ expiresAt: NOW + 3_600_000 });
+  const sent = stubServers();
+  store.removeItem(KEY);
+  await expect(session.fetch(POSTS)).rejects.toThrow(TokenRefreshError);
+  session.close();
+  expect(sent).toHaveLength(0);
+  openTab({ accessToken: "access-9", refreshToken: "refresh-9", expiresAt: NOW + 3_600_000 });
+  await session.fetch(POSTS);
+  expect(sent.at(-1)?.headers.get("Authorization")).toBe("DPoP access-9");
+});
+
+test("tokens that the full store did not take are good for as long as the page lives", async () => {
+  const session = openTab();
+  const sent = stubServers();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.spyOn(store, "setItem").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  await session.fetch(POSTS);
+  await session.fetch(POSTS);
+  expect(refreshes(sent)).toHaveLength(1);
+  expect(sent.at(-1)?.headers.get("Authorization")).toBe("DPoP access-2");
+});
+
+test("with the device's clock a day off, proofs carry the server's time", async () => {
+  const serverMs = NOW - 86_400_000;
+  onTestFinished(() => setClockBy(new Response(null, { headers: { Date: new Date().toUTCString() } })));
+  const iatOf = (headers: Headers) =>
+    JSON.parse(new TextDecoder().decode(decodeBase64Url((headers.get("DPoP") ?? "").split(".")[1] ?? "")))
+      .iat;
+  const sent = stubNetwork(({ url, headers }) => {
+    if (url.endsWith("/version.json")) return json({}, 200, { Date: new Date(serverMs).toUTCString() });
+    const isTimely = Math.abs(iatOf(headers) - serverMs / 1000) < 180;
+    if (!isTimely) return json({ error: "invalid_dpop_proof" }, 401);
+    return url === TOKEN_URL ? json(newTokens) : json({});
+  });
+  // Long expired by the device's clock, and good for another hour by the server's.
+  const session = openTab({ expiresAt: serverMs + 3_600_000 });
+  expect((await session.fetch(POSTS)).status).toBe(200);
+  const count = sent.length;
+  expect((await session.fetch(POSTS)).status).toBe(200);
+  expect(sent).toHaveLength(count + 1);
+});
+
+test("a lost connection is a plain error as well", async () => {
+  stubNetwork(() => undefined);
+  const failure = await waitForFailure(openTab().fetch(POSTS));
+  expect(failure.message).toBe("Token refresh failed (network): Failed to fetch");
 });
 
 test("a refresh token that another tab has just used is no loss", async () => {

@@ -1,17 +1,20 @@
-import { wait, withTimeout } from "../utils.ts";
+import { now, wait, withTimeout } from "../utils.ts";
 import { getSessionKey, readAccounts } from "./accounts.ts";
 import { AuthServer, type AuthServerMetadata, type TokenResponse } from "./authServer.ts";
 import {
   type DPoPRequests,
   formatErrorBody,
-  isInvalidGrant,
+  getErrorCode,
   readErrorBody,
+  refusesTokens,
   type SessionResponse,
 } from "./dpopRequests.ts";
 import { withTabLock } from "./tabLock.ts";
 
 const MAX_REFRESH_RETRIES = 2;
 const MIN_TOKEN_LIFE_MS = 60_000;
+/** A token that is refused although it is newer than this is no matter of its age. */
+const MIN_REFUSED_AGE_MS = 60_000;
 
 /** One account's tokens, as stored. */
 export interface SessionRecord {
@@ -20,7 +23,10 @@ export interface SessionRecord {
   /** Milliseconds since the epoch. */
   expiresAt: number;
   did: string;
+  /** What the server has granted. */
   scope?: string;
+  /** What the sign-in asked for; absent in records of older versions. */
+  requestedScope?: string;
   serviceEndpoint: string;
   authServerUrl: string;
   authServerMetadata: AuthServerMetadata;
@@ -32,16 +38,19 @@ export class TokenRefreshError extends Error {
   override name = "TokenRefreshError";
 }
 
-/** The stored tokens of an account, or null when there are none that can be used. */
-export function readSessionRecord(did: string): SessionRecord | null {
-  const stored = localStorage.getItem(getSessionKey(did));
-  if (!stored) return null;
+function parseRecord(text: string | null): SessionRecord | null {
+  if (!text) return null;
   try {
-    const record: Partial<SessionRecord> | null = JSON.parse(stored);
+    const record: Partial<SessionRecord> | null = JSON.parse(text);
     return record?.accessToken && record.did && record.serviceEndpoint ? (record as SessionRecord) : null;
   } catch {
     return null;
   }
+}
+
+/** The stored tokens of an account, or null when there are none that can be used. */
+export function readSessionRecord(did: string): SessionRecord | null {
+  return parseRecord(localStorage.getItem(getSessionKey(did)));
 }
 
 /** Sends an account's requests and keeps its tokens fresh. */
@@ -53,20 +62,28 @@ export class Session {
   readonly #dpopRequests: DPoPRequests;
   #record: SessionRecord;
   #refreshing: Promise<void> | null = null;
+  #renewedAtMs = -Infinity;
   #isClosed = false;
-  /** Set once the record is in the store: when it is gone from there later, the account has signed out. */
-  #isStored: boolean;
+  /**
+   * The record as this tab last saw it in the store; null before it is there. Another text comes from another tab,
+   * and when there is none any more the account has signed out.
+   */
+  #storedText: string | null = null;
 
-  constructor(dpopRequests: DPoPRequests, record: SessionRecord, { isStored = false } = {}) {
+  constructor(dpopRequests: DPoPRequests, record: SessionRecord) {
     this.#dpopRequests = dpopRequests;
     this.#record = record;
-    this.#isStored = isStored;
   }
 
   static load(dpopRequests: DPoPRequests, did: string | null | undefined): Session | null {
     if (!did) return null;
-    const record = readSessionRecord(did);
-    if (record) return new Session(dpopRequests, record, { isStored: true });
+    const text = localStorage.getItem(getSessionKey(did));
+    const record = parseRecord(text);
+    if (record) {
+      const session = new Session(dpopRequests, record);
+      session.#storedText = text;
+      return session;
+    }
     localStorage.removeItem(getSessionKey(did));
     return null;
   }
@@ -87,23 +104,36 @@ export class Session {
     return this.#record.scope;
   }
 
+  get requestedScope(): string | undefined {
+    return this.#record.requestedScope;
+  }
+
   /** From now on no refresh that is still under way writes the tokens back. */
   close(): void {
     this.#isClosed = true;
   }
 
   save(): void {
-    localStorage.setItem(getSessionKey(this.did), JSON.stringify(this.#record));
-    this.#isStored = true;
+    const text = JSON.stringify(this.#record);
+    localStorage.setItem(getSessionKey(this.did), text);
+    this.#storedText = text;
   }
 
   async fetch(url: string, options: RequestInit = {}): Promise<SessionResponse> {
-    if (this.#isExpiring()) {
-      this.#refreshing ??= this.#renewTokens().finally(() => {
-        this.#refreshing = null;
-      });
-      await this.#refreshing;
+    this.#followOtherTabs();
+    if (this.#isExpiring()) await this.#shareRefresh();
+    const { accessToken } = this.#record;
+    const response = await this.#send(url, options);
+    if (response.status !== 401 || getErrorCode(response.data) !== "invalid_token") return response;
+    if (accessToken === this.#record.accessToken) {
+      if (performance.now() - this.#renewedAtMs < MIN_REFUSED_AGE_MS) return response;
+      // Ended before its time: what the server says to a refresh tells whether the whole sign-in has.
+      await this.#shareRefresh({ isRefused: true });
     }
+    return this.#send(url, options);
+  }
+
+  #send(url: string, options: RequestInit): Promise<SessionResponse> {
     const headers = new Headers({ Authorization: `DPoP ${this.#record.accessToken}` });
     new Headers(options.headers).forEach((value, name) => {
       headers.set(name, value);
@@ -111,14 +141,31 @@ export class Session {
     return this.#dpopRequests.fetch(url, { ...options, headers });
   }
 
+  /** Takes over the tokens that another tab has renewed. Where the account has signed out nothing is sent. */
+  #followOtherTabs(): void {
+    if (this.#storedText === null) return;
+    const text = localStorage.getItem(getSessionKey(this.did));
+    if (text === this.#storedText) return;
+    const record = parseRecord(text);
+    if (!record) throw new TokenRefreshError("The account has signed out");
+    this.#adopt(record, text);
+  }
+
   #isExpiring(): boolean {
-    return Date.now() > (this.#record.expiresAt || 0) - MIN_TOKEN_LIFE_MS;
+    return now() > (this.#record.expiresAt || 0) - MIN_TOKEN_LIFE_MS;
+  }
+
+  #shareRefresh({ isRefused = false } = {}): Promise<void> {
+    this.#refreshing ??= this.#renewTokens(isRefused).finally(() => {
+      this.#refreshing = null;
+    });
+    return this.#refreshing;
   }
 
   /** A used refresh token may cost the account its whole grant, so only one tab refreshes and the others take over. */
-  async #renewTokens(): Promise<void> {
+  async #renewTokens(isRefused: boolean): Promise<void> {
     await withTabLock(`oauth-refresh:${this.did}`, async () => {
-      if (this.adoptRotatedSession(this.#record.refreshToken) && !this.#isExpiring()) return;
+      if (this.adoptRotatedSession(this.#record.refreshToken) && (isRefused || !this.#isExpiring())) return;
       await this.refreshToken();
     });
   }
@@ -150,11 +197,12 @@ export class Session {
       this.#takeOver(await withTimeout(() => response.json(), Session.refreshTimeoutMs));
       return;
     }
-    if (response.status >= 500 && retryCount < MAX_REFRESH_RETRIES) return retry();
-
     const body = await readErrorBody(response);
-    if (response.status >= 500) throw new Error(`Token refresh failed (server): ${formatErrorBody(body)}`);
-    if (response.status === 400 && isInvalidGrant(body)) {
+    if (!refusesTokens(response, body)) {
+      if (retryCount < MAX_REFRESH_RETRIES) return retry();
+      throw new Error(`Token refresh failed (server): ${formatErrorBody(body)}`);
+    }
+    if (getErrorCode(body) === "invalid_grant") {
       // Another tab may have used the token first, and may be about to store what it got for it.
       if (this.adoptRotatedSession(usedRefreshToken)) return;
       await wait(Session.concurrentRefreshRecoveryMs);
@@ -167,20 +215,36 @@ export class Session {
 
   /** Takes over the tokens that another tab has stored since, if any. */
   adoptRotatedSession(usedRefreshToken: string): boolean {
-    const stored = readSessionRecord(this.did);
+    const text = localStorage.getItem(getSessionKey(this.did));
+    const stored = text === this.#storedText ? null : parseRecord(text);
     if (!stored?.refreshToken || stored.refreshToken === usedRefreshToken) return false;
-    this.#record = stored;
+    this.#adopt(stored, text);
     return true;
   }
 
+  #adopt(record: SessionRecord, text: string | null): void {
+    this.#record = record;
+    this.#storedText = text;
+    // Where somebody has signed in again, this tab shares the care for the tokens again.
+    this.#isClosed = false;
+  }
+
   #takeOver({ access_token, refresh_token, expires_in }: TokenResponse): void {
+    this.#renewedAtMs = performance.now();
     this.#record = {
       ...this.#record,
       accessToken: access_token,
       refreshToken: refresh_token || this.#record.refreshToken,
-      expiresAt: Date.now() + expires_in * 1000,
+      expiresAt: now() + expires_in * 1000,
     };
-    const isSignedOutElsewhere = this.#isStored && localStorage.getItem(getSessionKey(this.did)) === null;
-    if (!this.#isClosed && !isSignedOutElsewhere) this.save();
+    const isSignedOutElsewhere =
+      this.#storedText !== null && localStorage.getItem(getSessionKey(this.did)) === null;
+    if (this.#isClosed || isSignedOutElsewhere) return;
+    try {
+      this.save();
+    } catch (error) {
+      // The tokens are good all the same, for as long as this page lives.
+      console.error("oauth: failed to store the new tokens", error);
+    }
   }
 }

@@ -1,4 +1,5 @@
 import { readEnv } from "../env.ts";
+import { setClockBy } from "../utils.ts";
 
 const LAST_RELOAD_KEY = "version-check-last-reload";
 const RELOAD_GUARD_MS = 60_000;
@@ -6,6 +7,7 @@ const RELOAD_GUARD_MS = 60_000;
 async function fetchDeployedVersion(): Promise<string | undefined> {
   try {
     const response = await fetch("/version.json", { cache: "no-store" });
+    setClockBy(response);
     if (!response.ok) return undefined;
     const body: unknown = await response.json();
     if (typeof body !== "object" || body === null || !("version" in body)) return undefined;

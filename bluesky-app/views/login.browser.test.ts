@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { getAppViewConfig } from "../appViewConfig.ts";
 import { redirectTo } from "../auth/leavePage.ts";
+import { keepSignInFailure } from "../auth/signInFailure.ts";
 import { type AccountEntry, BasicAuthProvider, LoginFailedError } from "../auth.ts";
 import { DEFAULT_HANDLE_DOMAIN } from "../config.ts";
 import { loginView } from "./login.view.ts";
@@ -139,6 +140,7 @@ test("a custom App View needs its services, and is kept whether or not the sign-
 });
 
 test("words from the address are shown as text and leave the address", async () => {
+  keepSignInFailure("Login failed: <img src=x>");
   await open({ query: { error_message: "Login failed: <img src=x>", returnTo: "/feeds" } });
   await expect.element(alert()).toHaveTextContent("Login failed: <img src=x>");
   expect(window.location.search).not.toContain("error_message");

@@ -6,6 +6,7 @@ import {
   setAppViewConfig,
 } from "../appViewConfig.ts";
 import { redirectTo } from "../auth/leavePage.ts";
+import { confirmSignInFailure } from "../auth/signInFailure.ts";
 import { type AccountEntry, BasicAuthProvider, getLoginErrorAdvice, getLoginErrorMessage } from "../auth.ts";
 import { AppViewConfig, DEFAULT_APP_VIEW_CONFIGS, DEFAULT_HANDLE_DOMAIN } from "../config.ts";
 import { hasValidHandle } from "../dataHelpers.ts";
@@ -52,7 +53,7 @@ function takeErrorMessageFromAddress(): string | null {
   if (message === null) return null;
   url.searchParams.delete("error_message");
   window.history.replaceState(window.history.state, "", url.href);
-  return message;
+  return confirmSignInFailure(message);
 }
 
 export async function loginView({ root, router, context }: ScreenCall): Promise<void> {
@@ -63,8 +64,13 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
   const isAdvancedOpen = getAppViewConfig().id !== AppViewConfig.BLUESKY.id;
   const asksForPassword = auth.provider instanceof BasicAuthProvider;
   const hasManyAccounts = auth.supportsMultipleAccounts();
-  /** What began before the user left this screen, or the browser left this page, no longer concerns them. */
-  let visit = new AbortController();
+  /** Ended by the next try, and when the user leaves this screen or the browser this page. */
+  let latestTry = new AbortController();
+  function beginTry(): AbortSignal {
+    latestTry.abort();
+    latestTry = new AbortController();
+    return latestTry.signal;
+  }
 
   const isListVisible = () =>
     !state.$forceShowForm.get() && hasManyAccounts && state.$savedAccounts.get().length > 0;
@@ -100,7 +106,7 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
       return;
     }
     state.$loading.set(true);
-    const { signal } = visit;
+    const signal = beginTry();
     const typed = String(form.get("handle") ?? "");
     try {
       setAppViewConfig(config);
@@ -124,7 +130,7 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
       return;
     }
     state.$pendingAccountDid.set(account.did);
-    const { signal } = visit;
+    const signal = beginTry();
     try {
       if (account.needsReauth) {
         const profile = state.$savedAccountProfiles.get().get(account.did);
@@ -239,8 +245,7 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
   });
 
   function endVisit(): void {
-    visit.abort();
-    visit = new AbortController();
+    latestTry.abort();
     state.$loading.set(false);
     state.$pendingAccountDid.set(null);
   }

@@ -1,0 +1,24 @@
+const STORAGE_KEY = "sign-in-failure";
+
+export const SIGN_IN_FAILED_MESSAGE = "OAuth callback failed. Please try again.";
+
+/** Keeps for this tab what the sign-in screen will be asked to say. */
+export function keepSignInFailure(message: string): void {
+  try {
+    sessionStorage.setItem(STORAGE_KEY, message);
+  } catch (error) {
+    console.warn("The reason of the failed sign-in can't be kept", error);
+  }
+}
+
+/** An address can name any words as the reason of a failure; only those that were kept are shown. */
+export function confirmSignInFailure(message: string): string {
+  let kept: string | null = null;
+  try {
+    kept = sessionStorage.getItem(STORAGE_KEY);
+    sessionStorage.removeItem(STORAGE_KEY);
+  } catch {
+    // Without a store nothing was kept.
+  }
+  return message === kept ? message : SIGN_IN_FAILED_MESSAGE;
+}
