@@ -114,6 +114,9 @@ test("the service's own page is told where to come back to", async () => {
     chat_previews: "1",
   });
   expect(registerPush).not.toHaveBeenCalled();
+  // The page that it comes back to is another one.
+  const returned = createService();
+  expect([returned.takeExpectedReturn(), returned.takeExpectedReturn()]).toEqual([true, false]);
 });
 
 test("a service can't have script run in the client's name", async () => {

@@ -11,6 +11,7 @@ import { loadServiceConfig, type PushServiceConfig } from "./serviceConfig.ts";
 const ENABLED_KEY = "push-notifications-enabled";
 const SERVICE_KEY = "push-notification-service";
 const NEEDS_REAUTH_KEY = "push-notifications-needs-reauth";
+const RETURN_EXPECTED_KEY = "push-notifications-return-expected";
 const RETURN_PATH = "/settings/notifications";
 /** Signing out and removing an account wait for these requests, so a silent server must not hold them up. */
 const UNREGISTER_PATIENCE_MS = 5000;
@@ -150,7 +151,15 @@ export class PushNotificationService {
     url.searchParams.set("login_hint", this.api.session.did);
     url.searchParams.set("return_url", window.location.origin + RETURN_PATH);
     url.searchParams.set("chat_previews", chatPreviews ? "1" : "0");
+    store(RETURN_EXPECTED_KEY, "true");
     await leaveTo(url.href);
+  }
+
+  /** Whether the page that asks was left for the service's own; true once. Anybody can link to its return address. */
+  takeExpectedReturn(): boolean {
+    const isExpected = localStorage.getItem(RETURN_EXPECTED_KEY) !== null;
+    store(RETURN_EXPECTED_KEY, null);
+    return isExpected;
   }
 
   /** For the return from the service's page. */

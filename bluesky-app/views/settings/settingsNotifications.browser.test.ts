@@ -41,6 +41,7 @@ async function openNotifications(members: object = {}) {
     startEnableFlow: vi.fn(async () => $isEnabled.set(true)),
     completeEnableFlow: vi.fn(async () => $isEnabled.set(true)),
     disable: vi.fn(async () => $isEnabled.set(false)),
+    takeExpectedReturn: () => true,
     ...members,
   };
   screen = await openScreen(settingsNotificationsView, { context: { pushNotificationService: push } });
@@ -62,6 +63,17 @@ test.each([
   await openNotifications({ completeEnableFlow });
   await vi.waitFor(() => expect(toasts()).toEqual([text]));
   expect(window.location.search).toBe("");
+});
+
+test("a link with the service's answer, which nobody waits for, says and enables nothing", async () => {
+  window.history.replaceState(null, "", "?error=x&error_description=Call+555-0100");
+  const push = await openNotifications({ takeExpectedReturn: () => false });
+  screen?.hide();
+  window.history.replaceState(null, "", "?chat_previews=1");
+  await openNotifications({ takeExpectedReturn: () => false, completeEnableFlow: push.completeEnableFlow });
+  await vi.waitFor(() => expect(window.location.search).toBe(""));
+  expect(toasts()).toEqual([]);
+  expect(push.completeEnableFlow).not.toHaveBeenCalled();
 });
 
 test("push asks the browser within the press, and the service only with its leave", async () => {

@@ -46,7 +46,7 @@ class PushSwitch {
   async completeReturn(): Promise<void> {
     const answer = consumePushNotificationServiceCallbackParams();
     const service = this.#service;
-    if (!answer || !service) return;
+    if (!answer || !service?.takeExpectedReturn()) return;
     if (answer.error) {
       showToast(answer.error, { style: "error" });
       return;
