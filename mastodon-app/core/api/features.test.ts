@@ -14,7 +14,11 @@ async function openPage(software: string | undefined, version: string | undefine
 }
 
 it.each([
-  ["mastodon", "4.3.0-beta.2", ["@mastodon", "@mastodon/filtered-notifications", "@mastodon/list-exclusive", "@mastodon/lists"]],
+  [
+    "mastodon",
+    "4.3.0-beta.2",
+    ["@mastodon", "@mastodon/filtered-notifications", "@mastodon/list-exclusive", "@mastodon/lists"],
+  ],
   ["mastodon", "4.2.10", ["@mastodon", "@mastodon/list-exclusive", "@mastodon/lists"]],
   ["mastodon", "4.2.0-rc1", ["@mastodon", "@mastodon/list-exclusive", "@mastodon/lists"]],
   ["hometown", "4.2.8+build.1", ["@mastodon", "@mastodon/list-exclusive", "@mastodon/lists"]],

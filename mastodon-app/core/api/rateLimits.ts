@@ -1,3 +1,5 @@
+import { wait } from "../util/wait.ts";
+
 /** Without a word from the server, or with one that its clock or ours has spoilt. */
 const USUAL_PAUSE_MS = 60_000;
 const LONGEST_PAUSE_MS = 3_600_000;
@@ -13,7 +15,16 @@ export function noteRateLimit(host: string, headers: Headers): void {
   pausedUntilMs.set(host, Date.now() + Math.min(asked, LONGEST_PAUSE_MS));
 }
 
-/** Whether a server has lately answered "too many requests"; what nobody is waiting for should then not be asked. */
+/** Whether a server has lately answered "too many requests". */
 export function isRateLimited(host: string): boolean {
-  return (pausedUntilMs.get(host) ?? 0) > Date.now();
+  return getPauseMs(host) > 0;
+}
+
+/** Waits as long as a server has asked for; for requests that nobody is waiting for. */
+export async function waitForRateLimit(host: string): Promise<void> {
+  while (isRateLimited(host)) await wait(getPauseMs(host));
+}
+
+function getPauseMs(host: string): number {
+  return Math.max(0, (pausedUntilMs.get(host) ?? 0) - Date.now());
 }

@@ -1,0 +1,75 @@
+import type { mastodon } from "masto";
+import type { ComponentChildren } from "preact";
+
+/** What the sheets are opened with. Each lies under the show flag of its sheet in `states`. */
+
+/** What a composer starts from. */
+export interface ComposeRequest {
+  replyToStatus?: mastodon.v1.Status | null;
+  /** Whom a reply mentions: everybody unless given. */
+  replyMode?: "all" | "author-only" | "author-first";
+  editStatus?: mastodon.v1.Status | null;
+  quoteStatus?: mastodon.v1.Status | null;
+  draftStatus?: ComposeDraft | null;
+  /** Names the window of its own. */
+  uid?: string;
+}
+
+export interface ComposeDraft {
+  /** Also the post's idempotency key when it is sent. */
+  uid?: string;
+  status?: string;
+  spoilerText?: string;
+  visibility?: string;
+  language?: string;
+  sensitive?: boolean;
+  sensitiveMedia?: boolean;
+  poll?: object | null;
+  mediaAttachments?: object[];
+  scheduledAt?: string | Date | null;
+  quoteApprovalPolicy?: string;
+}
+
+export type ShownAccount = Partial<mastodon.v1.Account> & Pick<mastodon.v1.Account, "id" | "acct">;
+
+export type AccountRequest = ShownAccount | string | { account: ShownAccount | string; instance?: string };
+
+export interface MediaRequest {
+  mediaAttachments: mastodon.v1.MediaAttachment[];
+  mediaIndex?: number;
+  instance?: string;
+  statusID?: string;
+}
+
+export interface AccountListRequest {
+  id?: string;
+  heading?: ComponentChildren;
+  accounts?: mastodon.v1.Account[];
+  fetchAccounts?: (isFirst?: boolean) => Promise<{ value?: mastodon.v1.Account[]; done?: boolean }>;
+  instance?: string;
+  excludeRelationshipAttrs?: string[];
+  postID?: string;
+  blankCopy?: ComponentChildren;
+  showReactions?: boolean;
+}
+
+export interface EmbedRequest {
+  html: string;
+  url?: string;
+  width?: number;
+  height?: number;
+}
+
+export interface QrCodeRequest {
+  text: string;
+  arena?: string;
+  backgroundMask?: string;
+  caption?: ComponentChildren;
+  onScannerClick?: () => void;
+}
+
+export interface QrScannerRequest {
+  checkValidity?: (text: string) => boolean;
+  actionableText?: ComponentChildren;
+  onClose?: (result?: { text?: string }) => void;
+}

@@ -1,0 +1,7 @@
+/** Makes an object from a server unchangeable, with all that is in it. Gives the same object. */
+export function deepFreeze<Value>(value: Value): Value {
+  if (typeof value !== "object" || value === null || Object.isFrozen(value)) return value;
+  Object.freeze(value);
+  for (const member of Object.values(value)) deepFreeze(member);
+  return value;
+}
