@@ -1,3 +1,5 @@
+import { measureTogether } from "../util/measureTogether.ts";
+
 /** A custom emoji, as servers list them with posts and accounts. */
 export interface EmojiPicture {
   shortcode: string;
@@ -15,22 +17,17 @@ export function isLargerThanShown({ naturalWidth, naturalHeight, width, height }
   return naturalWidth > 2 * width || naturalHeight > 2 * height;
 }
 
-let loaded: HTMLImageElement[] = [];
-
-function markLoaded(): void {
-  const images = loaded;
-  loaded = [];
-  // All sizes are read before anything is written, so the page is laid out once.
-  const marks = images.map(isLargerThanShown);
-  for (const [position, image] of images.entries()) image.dataset.isLarger = String(marks[position]);
-}
-
 // One listener for the page: emoji come as text and as copies, which carry no listeners of their own.
 document.addEventListener(
   "load",
   ({ target }) => {
     if (!(target instanceof HTMLImageElement) || !target.classList.contains("shortcode-emoji")) return;
-    if (loaded.push(target) === 1) requestAnimationFrame(markLoaded);
+    measureTogether(
+      () => isLargerThanShown(target),
+      (isLarger) => {
+        target.dataset.isLarger = String(isLarger);
+      },
+    );
   },
   true,
 );

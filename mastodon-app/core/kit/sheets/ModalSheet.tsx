@@ -73,11 +73,12 @@ function OpenSheet({
   useCloseRequests(onClose && (() => close()), minimized);
 
   useEffect(() => {
+    const focusedBefore = document.activeElement;
     const timer = setTimeout(() => {
       const sheet = ref.current;
-      const focused = document.activeElement;
-      if (!sheet || (focused !== sheet && sheet.contains(focused))) return;
-      findFocusTarget(sheet)?.focus();
+      // Whoever is faster keeps the focus: a field in the sheet, or a menu opened from it.
+      const isFree = [focusedBefore, document.body, sheet].includes(document.activeElement);
+      if (sheet && isFree) findFocusTarget(sheet)?.focus();
     }, FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
   }, []);

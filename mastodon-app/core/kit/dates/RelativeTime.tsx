@@ -1,0 +1,51 @@
+import { useEffect, useReducer } from "preact/hooks";
+import { readDate } from "./niceDateTime.ts";
+import { getMicroText, getRelativeText } from "./relativeText.ts";
+
+export interface RelativeTimeProps {
+  datetime?: Date | string | number | null;
+  format?: "micro";
+}
+
+/** How long a label holds; it counts for an hour and then stays, or thousands of them would wake for nothing. */
+function getHoldMs(date: Date): number | undefined {
+  const ageMs = Date.now() - date.getTime();
+  if (ageMs < 60_000) return 10_000;
+  return ageMs < 3_600_000 ? 60_000 : undefined;
+}
+
+/** When something happened, seen from now. */
+export function RelativeTime({ datetime, format }: RelativeTimeProps) {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const date = readDate(datetime ?? Number.NaN);
+  const timeMs = date.getTime();
+
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    let frame = 0;
+    const schedule = () => {
+      const holdMs = getHoldMs(new Date(timeMs));
+      if (holdMs) timer = setTimeout(wait, holdMs);
+    };
+    const wait = () => {
+      frame = requestAnimationFrame(() => {
+        redraw(undefined);
+        schedule();
+      });
+    };
+    schedule();
+    return () => {
+      clearTimeout(timer);
+      cancelAnimationFrame(frame);
+    };
+  }, [timeMs]);
+
+  if (!datetime) return null;
+  if (Number.isNaN(timeMs)) return <time>{typeof datetime === "string" ? datetime : ""}</time>;
+  const text = format === "micro" ? getMicroText(date, Date.now()) : getRelativeText(date, Date.now());
+  return (
+    <time dateTime={date.toISOString()} title={date.toLocaleString()}>
+      {text}
+    </time>
+  );
+}

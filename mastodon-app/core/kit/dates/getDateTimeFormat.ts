@@ -1,0 +1,30 @@
+import { localeMatch } from "../../i18n/localeMatch.ts";
+import { userLanguages } from "../../i18n/userLanguages.ts";
+import { attempt } from "../../util/attempt.ts";
+import { memoize } from "../../util/memoize.ts";
+
+const getRegion = (locale: string) => attempt(() => new Intl.Locale(locale).region);
+
+/** "en" for readers in Britain is "en-GB". A tag that the platform rejects stays as it is. */
+function moveToRegion(locale: string, region: string): string {
+  return attempt(() => new Intl.Locale(locale, { region }).toString()) ?? locale;
+}
+
+/**
+ * Writes dates in this language, as people do where the user lives: an English interface on a British system has the day
+ * before the month.
+ */
+export const getDateTimeFormat = memoize(
+  (locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat => {
+    const region = userLanguages.map(getRegion).find(Boolean);
+    const candidates = [
+      ...(region && region !== getRegion(locale) ? [moveToRegion(locale, region)] : []),
+      locale,
+      locale.replace(/-[a-z]+$/i, ""),
+    ];
+    const chosen = localeMatch(candidates, userLanguages, locale) || locale;
+    return (
+      attempt(() => new Intl.DateTimeFormat(chosen, options)) ?? new Intl.DateTimeFormat(undefined, options)
+    );
+  },
+);

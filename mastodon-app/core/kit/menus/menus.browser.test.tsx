@@ -1,0 +1,189 @@
+import "../../../styles/base.css";
+import { type MenuInstance, MenuItem } from "@szhsin/react-menu";
+import { type ComponentChildren, createRef, render } from "preact";
+import { act } from "preact/test-utils";
+import { HashRouter } from "react-router-dom";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { cdp, page, userEvent } from "vitest/browser";
+import { states } from "../../state/states.ts";
+import { ModalSheet } from "../sheets/ModalSheet.tsx";
+import { DirectionalSubMenu } from "./DirectionalSubMenu.tsx";
+import { MenuConfirm } from "./MenuConfirm.tsx";
+import { MenuLink } from "./MenuLink.tsx";
+import { ViewportMenu } from "./ViewportMenu.tsx";
+
+const root = document.createElement("div");
+const act1 = vi.fn();
+const openPost = vi.fn();
+const pressKey = vi.fn();
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  document.body.innerHTML = '<div id="modal-container"></div>';
+  document.body.append(root);
+  document.addEventListener("keydown", pressKey);
+  location.hash = "#/";
+});
+
+afterEach(() => {
+  act(() => render(null, root));
+  document.removeEventListener("keydown", pressKey);
+  document.documentElement.dir = "";
+  document.body.innerHTML = "";
+});
+
+const draw = (children: ComponentChildren) => act(() => render(<HashRouter>{children}</HashRouter>, root));
+
+/** A tap, with everything that a browser makes of it. */
+async function tap(element: Element): Promise<void> {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  await tapAt(x + width / 2, y + height / 2);
+}
+
+async function tapAt(x: number, y: number): Promise<void> {
+  const frame = window.frameElement?.getBoundingClientRect() ?? { x: 0, y: 0 };
+  const devTools = cdp() as { send(method: string, parameters: object): Promise<unknown> };
+  await devTools.send("Input.dispatchTouchEvent", {
+    type: "touchStart",
+    touchPoints: [{ x: frame.x + x, y: frame.y + y }],
+  });
+  await devTools.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+}
+
+const getMenu = () => page.getByRole("menu").first();
+const focusedText = () => document.activeElement?.textContent;
+
+const PostMenu = () => (
+  // biome-ignore lint/a11y/useKeyWithClickEvents: stands for a post, which has keys of its own
+  // biome-ignore lint/a11y/noStaticElementInteractions: as above
+  <div onClick={openPost} style={{ padding: 40, height: 300 }}>
+    <ViewportMenu menuButton={<button type="button">More</button>}>
+      <MenuItem onClick={act1}>Copy link</MenuItem>
+      <MenuLink to="/notifications">Notifications</MenuLink>
+      <DirectionalSubMenu label="Mute">
+        <MenuItem onClick={act1}>One hour</MenuItem>
+      </DirectionalSubMenu>
+    </ViewportMenu>
+  </div>
+);
+
+describe("a menu by keys", () => {
+  it("opens, moves, opens what lies deeper and gives the focus back", async () => {
+    draw(<PostMenu />);
+    await userEvent.tab();
+    await userEvent.keyboard("{Enter}");
+    await expect.poll(focusedText).toBe("Copy link");
+    await userEvent.keyboard("{ArrowDown}{ArrowDown}");
+    await expect.poll(focusedText).toContain("Mute");
+    await userEvent.keyboard("{ArrowRight}");
+    await expect.poll(focusedText).toBe("One hour");
+    pressKey.mockClear();
+    await userEvent.keyboard("{Enter}");
+    expect(act1).toHaveBeenCalledOnce();
+    await expect.poll(focusedText).toBe("More");
+    expect(pressKey).not.toHaveBeenCalled();
+  });
+
+  it("closes with Escape, and the sheet around it stays", async () => {
+    const close = vi.fn();
+    draw(
+      <ModalSheet onClose={close}>
+        <section tabIndex={-1} style={{ height: 300, background: "white" }}>
+          <ViewportMenu menuButton={<button type="button">More</button>}>
+            <MenuItem>Copy link</MenuItem>
+          </ViewportMenu>
+        </section>
+      </ModalSheet>,
+    );
+    await userEvent.click(page.getByText("More"));
+    await expect.element(getMenu()).toHaveFocus();
+    await userEvent.keyboard("{Escape}");
+    await expect.poll(() => getMenu().query()).toBeNull();
+    expect(close).not.toHaveBeenCalled();
+    await userEvent.keyboard("{Escape}");
+    expect(close).toHaveBeenCalledOnce();
+  });
+
+  it("follows a link and remembers where the reader came from", async () => {
+    draw(<PostMenu />);
+    await userEvent.tab();
+    await userEvent.keyboard("{Enter}");
+    await expect.poll(focusedText).toBe("Copy link");
+    await userEvent.keyboard("{ArrowDown}");
+    await expect.poll(focusedText).toBe("Notifications");
+    await userEvent.keyboard("{Enter}");
+    expect(location.hash).toBe("#/notifications");
+    expect(states.prevLocation).toMatchObject({ pathname: "/" });
+    await expect.poll(focusedText).toBe("More");
+  });
+});
+
+describe("a menu by touch", () => {
+  it("opens, also what lies deeper, and acts once", async () => {
+    draw(<PostMenu />);
+    await tap(page.getByText("More").element());
+    await expect.element(getMenu()).toBeVisible();
+    await tap(page.getByText("Mute").element());
+    await expect.element(page.getByText("One hour")).toBeVisible();
+    await tap(page.getByText("One hour").element());
+    await expect.poll(() => getMenu().query()).toBeNull();
+    expect(act1).toHaveBeenCalledOnce();
+  });
+
+  it("closes by a tap beside it, and the post beneath stays closed", async () => {
+    draw(<PostMenu />);
+    await tap(page.getByText("More").element());
+    await expect.element(getMenu()).toBeVisible();
+    openPost.mockClear();
+    await tapAt(600, 200);
+    await expect.poll(() => getMenu().query()).toBeNull();
+    expect(openPost).not.toHaveBeenCalled();
+  });
+});
+
+describe("a question before an action", () => {
+  const trigger = <button type="button">Block</button>;
+
+  it("acts on the second press, or on the first where nothing needs asking", async () => {
+    draw(
+      <MenuConfirm confirmLabel="Block @ann?" onClick={act1}>
+        {trigger}
+      </MenuConfirm>,
+    );
+    await userEvent.click(page.getByText("Block", { exact: true }));
+    expect(act1).not.toHaveBeenCalled();
+    await userEvent.click(page.getByText("Block @ann?"));
+    expect(act1).toHaveBeenCalledOnce();
+    draw(
+      <MenuConfirm confirm={false} onClick={act1}>
+        {trigger}
+      </MenuConfirm>,
+    );
+    await userEvent.click(page.getByText("Block", { exact: true }));
+    expect(act1).toHaveBeenCalledTimes(2);
+  });
+});
+
+it("opens at the other side where text runs from right to left", async () => {
+  document.documentElement.dir = "rtl";
+  const instance = createRef<MenuInstance>();
+  draw(
+    <ViewportMenu
+      align="end"
+      instanceRef={instance}
+      menuButton={
+        <button type="button" style={{ width: 500, margin: "0 200px" }}>
+          More
+        </button>
+      }
+    >
+      <MenuItem>Copy link</MenuItem>
+    </ViewportMenu>,
+  );
+  await act(() => instance.current?.openMenu());
+  await expect.element(getMenu()).toBeVisible();
+  const button = page.getByText("More").element().getBoundingClientRect();
+  await expect
+    .poll(() => Math.round(getMenu().element().getBoundingClientRect().left))
+    .toBe(Math.round(button.left));
+});

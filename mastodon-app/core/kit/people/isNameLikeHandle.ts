@@ -1,0 +1,28 @@
+import { getInterfaceLanguage } from "../../i18n/catalogRuntime.ts";
+import { attempt } from "../../util/attempt.ts";
+import { memoize } from "../../util/memoize.ts";
+
+const getCollator = memoize(
+  (locale: string): Intl.Collator =>
+    attempt(() => new Intl.Collator(locale || undefined, { sensitivity: "base" })) ?? new Intl.Collator(),
+);
+
+interface Named {
+  acct: string;
+  username: string;
+  displayName: string;
+}
+
+/** Whether a display name says just what the handle says, so that one of them is enough: "Ann :cat:" and "@ann". */
+export function isNameLikeHandle({ acct, username, displayName }: Named, isShort = false): boolean {
+  const user = username.toLowerCase().trim();
+  const name = displayName.toLowerCase().trim();
+  const bareName = name.replace(/:[\w+-]+:/g, "").replace(/\s+/g, "");
+  const reducedName = bareName.replace(/[^a-z0-9@.]/g, "");
+  if (reducedName === acct.toLowerCase()) return true;
+  if (isShort) return false;
+  return (
+    [name, bareName, reducedName].includes(user) ||
+    getCollator(getInterfaceLanguage()).compare(user, bareName) === 0
+  );
+}

@@ -1,0 +1,73 @@
+import PQueue from "p-queue";
+import type { EmojiPicture } from "../../content/customEmoji.ts";
+import { isRecord } from "../../util/isRecord.ts";
+
+const MAX_ENTRIES = 30;
+const TIMEOUT_MS = 10_000;
+
+const emojisByAddress = new Map<string, EmojiPicture[]>();
+const pending = new Map<string, Promise<EmojiPicture[]>>();
+const queue = new PQueue({ concurrency: 2, intervalCap: 2, interval: 1000 });
+
+/** The first picture of an animation as an address of its own; null when there is none. */
+export async function gifToStaticImage(address: string): Promise<string | null> {
+  try {
+    const response = await fetch(address, {
+      referrerPolicy: "no-referrer",
+      signal: AbortSignal.timeout(TIMEOUT_MS),
+    });
+    // The platform takes the first frame of an animated picture.
+    const frame = await createImageBitmap(await response.blob());
+    const canvas = document.createElement("canvas");
+    canvas.width = frame.width;
+    canvas.height = frame.height;
+    canvas.getContext("2d")?.drawImage(frame, 0, 0);
+    frame.close();
+    return canvas.toDataURL("image/png");
+  } catch {
+    return null;
+  }
+}
+
+async function readEmoji(tag: unknown): Promise<EmojiPicture | undefined> {
+  if (!isRecord(tag) || tag.type !== "Emoji" || typeof tag.name !== "string") return undefined;
+  if (!isRecord(tag.icon) || typeof tag.icon.url !== "string") return undefined;
+  const { url, mediaType } = tag.icon;
+  const staticUrl = mediaType === "image/gif" ? await gifToStaticImage(url) : null;
+  return { shortcode: tag.name.replace(/^:|:$/g, ""), url, ...(staticUrl ? { staticUrl } : {}) };
+}
+
+async function requestEmojis(address: string): Promise<EmojiPicture[]> {
+  const response = await fetch(address, {
+    headers: { accept: "application/activity+json" },
+    referrerPolicy: "no-referrer",
+    signal: AbortSignal.timeout(TIMEOUT_MS),
+  });
+  const object: unknown = await response.json();
+  const tags = isRecord(object) && Array.isArray(object.tag) ? object.tag : [];
+  const emojis = await Promise.all(tags.map(readEmoji));
+  return emojis.filter((emoji) => emoji !== undefined);
+}
+
+export function getRemoteEmojis(address: string): EmojiPicture[] | undefined {
+  return emojisByAddress.get(address);
+}
+
+/** The custom emoji that an account or post of another server lists itself. None when that server doesn't say. */
+export async function fetchRemoteEmojis(address: string): Promise<EmojiPicture[]> {
+  const known = emojisByAddress.get(address) ?? pending.get(address);
+  if (known) return known;
+  const request = queue.add(() => requestEmojis(address), { throwOnTimeout: true });
+  pending.set(address, request);
+  try {
+    const emojis = await request;
+    const [oldest] = emojisByAddress.keys();
+    if (oldest !== undefined && emojisByAddress.size >= MAX_ENTRIES) emojisByAddress.delete(oldest);
+    emojisByAddress.set(address, emojis);
+    return emojis;
+  } catch {
+    return [];
+  } finally {
+    pending.delete(address);
+  }
+}

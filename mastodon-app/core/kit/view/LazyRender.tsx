@@ -1,0 +1,41 @@
+import { type ComponentChildren, createElement, type HTMLAttributes, toChildArray } from "preact";
+import { useEffect, useRef } from "preact/hooks";
+import { TOP_INSET, watchView } from "./watchView.ts";
+
+export interface LazyRenderProps extends Omit<HTMLAttributes<HTMLElement>, "class"> {
+  as?: string;
+  class?: string;
+  children?: ComponentChildren;
+  /** What has children stays as it is above the window. */
+  renderIfHasChildren?: boolean;
+}
+
+/** An element that may hide while it lies above the window, where its coming would move what is being read. */
+export function LazyRender({
+  as = "div",
+  class: className,
+  children,
+  renderIfHasChildren = true,
+  ...attributes
+}: LazyRenderProps) {
+  const ref = useRef<HTMLElement>(null);
+  const hasChildren = toChildArray(children).some((child) => child !== "");
+
+  useEffect(() => {
+    const element = ref.current;
+    if (!element || !hasChildren) return;
+    const stop = watchView(element, (isInView, { boundingClientRect }) => {
+      if (isInView) element.classList.remove("hidden");
+      else if (boundingClientRect.bottom > TOP_INSET) return;
+      else if (renderIfHasChildren) stop();
+      else element.classList.add("hidden");
+    });
+    return stop;
+  }, [hasChildren, renderIfHasChildren]);
+
+  return createElement(
+    as,
+    { ...attributes, ref, class: ["lazy-render", className].filter(Boolean).join(" ") },
+    children,
+  );
+}
