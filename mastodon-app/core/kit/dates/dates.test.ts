@@ -1,0 +1,83 @@
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+
+const timeZone = process.env.TZ;
+
+beforeAll(() => {
+  process.env.TZ = "America/New_York";
+});
+
+afterAll(() => {
+  process.env.TZ = timeZone;
+});
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date("2026-12-23T12:00:00-05:00") });
+  vi.resetModules();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+/** The formatters as they are on a system with these languages, the first of which writes its dates. */
+async function loadFor(...languages: string[]) {
+  vi.stubGlobal("navigator", { languages });
+  vi.stubGlobal("sessionStorage", { getItem: () => languages[0], setItem: () => {} });
+  const { catalogRuntime } = await import("../../i18n/catalogRuntime.ts");
+  catalogRuntime.activate("en");
+  return {
+    catalogRuntime,
+    ...(await import("./niceDateTime.ts")),
+    ...(await import("./getDateTimeFormat.ts")),
+    ...(await import("./relativeText.ts")),
+  };
+}
+
+describe("niceDateTime", () => {
+  it("writes an English date as people do where the user lives", async () => {
+    expect((await loadFor("en-GB", "en")).niceDateTime("2026-03-05T10:00:00-05:00")).toBe("5 Mar, 10:00");
+    vi.resetModules();
+    const { niceDateTime } = await loadFor("en-US");
+    expect(niceDateTime("2026-03-05T10:00:00-05:00").replace(/\s/g, " ")).toBe("Mar 5, 10:00 AM");
+    expect(niceDateTime("2025-03-05T10:00:00-05:00", { hideTime: true })).toBe("Mar 5, 2025");
+    expect(niceDateTime("2025-03-05T10:00:00-05:00", { hideTime: true, forceOpts: { month: "long" } })).toBe(
+      "March",
+    );
+  });
+
+  it("keeps a day without a time on that day, and shows nothing for what is no date", async () => {
+    const { niceDateTime } = await loadFor("en-US");
+    expect(niceDateTime("2026-05-01", { hideTime: true })).toBe("May 1");
+    expect([niceDateTime("soon"), niceDateTime(null), niceDateTime("2026-99-99T00:00Z")]).toEqual([
+      "",
+      "",
+      "",
+    ]);
+  });
+
+  it("writes dates also for a locale that the platform rejects", async () => {
+    const { getDateTimeFormat } = await loadFor("en-US");
+    expect(getDateTimeFormat("en_GB", { month: "short" }).format(new Date())).toBe("Dec");
+  });
+});
+
+const MINUTE = 60;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+it.each([
+  [0.5, "1s", "1 second ago"],
+  [59, "59s", "59 seconds ago"],
+  [61, "1m", "2 minutes ago"],
+  [90, "1m", "2 minutes ago"],
+  [23 * HOUR, "23h", "23 hours ago"],
+  [25 * HOUR, "Dec 22", "2 days ago"],
+  [40 * DAY, "Nov 13", "2 months ago"],
+  [400 * DAY, "11/18/25", "2 years ago"],
+  [-MINUTE - 1, "1s", "in 1 minute"],
+])("%s seconds ago is %j, in words %j", async (age, micro, words) => {
+  const { getMicroText, getRelativeText } = await loadFor("en-US");
+  const date = new Date(Date.now() - age * 1000);
+  expect([getMicroText(date, Date.now()), getRelativeText(date, Date.now())]).toEqual([micro, words]);
+});
