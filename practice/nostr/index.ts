@@ -9,6 +9,7 @@ import { RANKING_SOFTWARE_URL, RELAYS } from "./relays/network.ts";
 import { startRelays } from "./relays/relayServer.ts";
 import { people } from "./seed/people.ts";
 import { createSeed } from "./seed.ts";
+import { startOtherDevice } from "./services/otherDevice.ts";
 import { EMAILS, OPERATORS, PracticeServices } from "./services.ts";
 import { createKey, getPublicKey } from "./signing.ts";
 import { FILE_HOSTS } from "./sites/fileHosts.ts";
@@ -96,6 +97,10 @@ export async function startPractice(
   const seed = await createSeed(addresses, options.folder ?? DEFAULT_FOLDER);
   for (const [name, events] of seed.eventsByRelay) relays.getRelay(name).seed(events);
   for (const { servers, ...file } of seed.files) for (const server of servers) media.add(server, file);
+  startOtherDevice("juno", [
+    relays.getRelay(RELAYS.ordinary.name),
+    relays.getRelay(RELAYS.authenticated.name),
+  ]);
   installGate(relays.server);
 
   const emails: Record<string, string> = EMAILS;

@@ -5,6 +5,7 @@ import { makeZapRequest } from "nostr-tools/nip57";
 import { SimplePool, useWebSocketImplementation } from "nostr-tools/pool";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { WebSocket } from "ws";
+import { RelayControl } from "./control.ts";
 import { type PracticeNetwork, startPractice } from "./index.ts";
 import { resolveLocalhostNames } from "./localhostNames.ts";
 import { getPublicPart, joinShards, readShard, splitKey } from "./services/custody/shards.ts";
@@ -72,11 +73,8 @@ describe("money", () => {
     await answered;
 
     expect(await getJson(verify)).toMatchObject({ settled: true });
-    const receipt = await pool.get([relay], {
-      kinds: [9735],
-      "#p": [edda.pubkey],
-      since: request.created_at,
-    });
+    const wanted = { kinds: [9735], "#p": [edda.pubkey], since: nowSeconds() - 30 };
+    const [receipt] = await new RelayControl(relay).stored(wanted);
     expect(receipt).toMatchObject({ pubkey: endpoint.nostrPubkey });
     expect(receipt && findEventFaults(receipt)).toEqual([]);
     expect(receipt?.tags).toContainEqual(["bolt11", pr]);

@@ -120,12 +120,14 @@ export class PracticeRelay {
     return seen;
   }
 
-  getInformation(): Record<string, unknown> {
+  /** The document in which the relay describes itself; the icon lies at the same host. */
+  getInformation(host: string): Record<string, unknown> {
     const { title, description, information } = this.description;
     const { behaviour } = this;
     return {
       name: title,
       description,
+      icon: `http://${host}/favicon.svg`,
       pubkey: this.pubkey,
       self: this.pubkey,
       supported_nips: [

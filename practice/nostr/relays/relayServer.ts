@@ -66,7 +66,7 @@ export async function startRelays(
     const name = getHostName(request);
     if (request.method === "OPTIONS") return new Answer(204);
     if (request.headers.accept?.includes("application/nostr+json")) {
-      const information = JSON.stringify(getRelay(name).getInformation());
+      const information = JSON.stringify(getRelay(name).getInformation(request.headers.host ?? ""));
       return new Answer(200, information, { "content-type": "application/nostr+json" });
     }
     const call = readCall(request, name);

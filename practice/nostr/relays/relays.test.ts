@@ -224,6 +224,21 @@ describe("a connection", () => {
   });
 });
 
+it("answers in its own manner, if it has one", async () => {
+  const { relay, line } = await openRelay();
+  const mira = new Person();
+  const [first, second, third] = ["a red lamp", "a lamp", "a boat"].map((text, age) =>
+    mira.sign(1, text, [], nowSeconds() - age),
+  );
+  const like = (event: Event | undefined) => new Person().sign(7, "+", [["e", event?.id ?? ""]]);
+  for (const event of [first, second, third, like(third), like(third), like(second)])
+    await line.publish(event!);
+  await relay.behave({ searches: true, maxLimit: 1 });
+  expect(await line.read({ search: "LAMP language:en", limit: 5 })).toEqual(["a red lamp"]);
+  await relay.behave({ ranks: true });
+  expect(await line.read({})).toEqual(["a boat", "a lamp"]);
+});
+
 describe("a relay that a test has spoilt", () => {
   it("stores an event and loses the answer, once", async () => {
     const { relay, line } = await openRelay();

@@ -57,6 +57,13 @@ const talks: Record<string, SeedMessage[]> = {
     say("amara", "8h", "Can you bring the long lamp on Thursday? https://ladderclub.example/thursday"),
     say("juno", "7h 30m", "Already on the cart."),
   ],
+  hal: [
+    say(
+      "hal",
+      "9h",
+      "Good evening. May I translate your note about the gull? It deserves to be misunderstood in Portuguese, too.",
+    ),
+  ],
   grump: [say("grump", "10h", "Actually, a pier has no end. It has two.")],
   gold: [say("gold", "11h", "🚀 your 2000 sats are waiting 🚀 https://free-sats.example")],
 };

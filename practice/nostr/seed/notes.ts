@@ -1,5 +1,6 @@
 import type { Event } from "nostr-tools/core";
 import { createRandom } from "../../bluesky/seed/random.ts";
+import { DRAWINGS } from "../sites/drawings.ts";
 import type { SeedMedia } from "./media.ts";
 import type { SeedMoney } from "./money.ts";
 import { people } from "./people.ts";
@@ -12,7 +13,7 @@ const REPOST = 6;
 const GENERIC_REPOST = 16;
 const DELETION = 5;
 
-export const EMOJIS = ["kettle", "vane", "boat", "ladder", "soup", "lamp"];
+export const EMOJIS = Object.keys(DRAWINGS);
 
 interface Place {
   seed: SeedNote;

@@ -1,10 +1,11 @@
 import type { Look } from "../../bluesky/seed/people.ts";
+import type { Drawing } from "../sites/drawings.ts";
 
 export interface Person {
   name: string;
   displayName?: string;
   about?: string;
-  look?: Look;
+  look?: Look | { hue: number; drawing: Drawing };
   /** The hue of a landscape above the profile. */
   banner?: number;
   /** The first part of the host name that vouches for this person. */
@@ -161,7 +162,7 @@ export const people: Person[] = [
     name: "tomoe",
     displayName: "ともえ",
     about: "看板描き。筆と猫と、少しの塗料。",
-    look: { hue: 300, shape: "letter" },
+    look: { hue: 300, drawing: "boat" },
     relays: "minato",
     follows: "hikaru mio kiri",
     trust: 71,
@@ -287,7 +288,7 @@ export const people: Person[] = [
     displayName: "Pavo Lind",
     about:
       "Keeps the relays Harbour and Lantern running with tape and stubbornness. Ask me about sockets; do not ask me about February.",
-    look: { hue: 175, shape: "letter" },
+    look: { hue: 175, drawing: "kettle" },
     domain: "harbour",
     zaps: "address",
     relays: "harbour lantern canal meadow:read",
@@ -358,7 +359,7 @@ export const people: Person[] = [
     displayName: "Ladder Club",
     about:
       "We carry things up, and then we carry soup up. New hands are welcome; knees at your own risk. #ladderclub",
-    look: { hue: 25, shape: "letter" },
+    look: { hue: 25, drawing: "ladder" },
     banner: 25,
     domain: "ladderclub",
     zaps: "address",
@@ -426,6 +427,7 @@ export const people: Person[] = [
     about: "Translator (pt, en, and the shrug). I will tell you what the ferry meant.",
     look: { hue: 155, shape: "face" },
     relays: "cais harbour",
+    letters: "harbour",
     follows: "bento lurdes ferry juno",
     trust: 63,
   },
@@ -480,7 +482,7 @@ export const people: Person[] = [
     name: "corvane",
     displayName: "Corvane",
     about: "News of the client, from the people who make it. One corner always points to the source.",
-    look: { hue: 164, shape: "letter" },
+    look: { hue: 164, drawing: "vane" },
     banner: 164,
     domain: "corvane",
     website: "https://corvane.example",

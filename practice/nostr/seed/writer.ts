@@ -12,6 +12,9 @@ const ABOUT_PEOPLE = [0, 3, 10002, 10050, 10044, 10063];
 const FOR_SEARCH = [0, 1, 20, 21, 22, 1068, 30023, 34235, 34236, 34550, 39089];
 const FOR_RANKING = [1, 6, 7, 9735];
 
+/** Who belongs to the relay for members. The first person of the seed does not. */
+export const MEMBERS = ["amara", "edda", "teo", "greta", "kiri", "ladderclub"];
+
 export interface Draft {
   kind: number;
   content?: string;
@@ -92,8 +95,9 @@ export class SeedWriter {
     if (ABOUT_PEOPLE.includes(event.kind)) relays.add(ordinary.name).add(second.name);
     if (FOR_SEARCH.includes(event.kind)) relays.add(searching.name);
     if (FOR_RANKING.includes(event.kind)) relays.add(trending.name);
-    // Only members can publish there.
-    if (author !== "amara") relays.delete(members.name);
+    const isForMembers = MEMBERS.includes(author ?? "") && event.tags.some(([, tag]) => tag === members.name);
+    if (isForMembers) relays.add(members.name);
+    else relays.delete(members.name);
     return relays;
   }
 

@@ -1,4 +1,8 @@
+import { RELAYS } from "../../relays/network.ts";
+import { getRelayKey } from "../../relays/relay.ts";
+import { signWhenRead } from "../../signing.ts";
 import { EMOJIS } from "../notes.ts";
+import { MEMBERS } from "../writer.ts";
 import { pagePictures } from "./pagePictures.ts";
 import { namePeople, publish, refer, type Seeding } from "./seeding.ts";
 
@@ -78,4 +82,18 @@ export function writeGroups(seeding: Seeding): void {
   const emojis = EMOJIS.map((emoji) => notes.getEmojiTag(emoji));
   write("town-emojis", "edda", 30030, 6000, { title: "The town, small" }, emojis);
   write("tools", "teo", 30030, 6000, { title: "Tools" }, emojis.slice(3, 5));
+
+  writeRelayGroups(seeding);
+}
+
+/** What relays say under their own names: who their members are, and which groups meet there. */
+function writeRelayGroups({ writer }: Seeding): void {
+  const created_at = writer.nowSeconds - 600_000;
+  const { members, ordinary } = RELAYS;
+  const memberTags = MEMBERS.map((name) => ["member", writer.getPubkey(name)]);
+  const list = { kind: 13534, content: "", tags: [["-"], ...memberTags], created_at };
+  writer.place(signWhenRead(list, getRelayKey(members.name)), undefined, [members.name]);
+  const tags = Object.entries({ d: "soup", name: "Soup night", about: "Recipes, rumours, spoons." });
+  const group = { kind: 39000, content: "", tags: [...tags, ["public"], ["open"]], created_at };
+  writer.place(signWhenRead(group, getRelayKey(ordinary.name)), undefined, [ordinary.name]);
 }
