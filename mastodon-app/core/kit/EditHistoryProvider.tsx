@@ -1,0 +1,114 @@
+import type { mastodon } from "masto";
+import { type ComponentChildren, createContext, type RefObject } from "preact";
+import { useContext, useEffect, useMemo, useRef, useState } from "preact/hooks";
+import { clientApi } from "../api/clients.ts";
+import { LatestRun } from "../util/latestRun.ts";
+
+type StatusEdit = mastodon.v1.StatusEdit;
+
+export interface EditHistory {
+  /** The post whose versions these are; quoted posts and replies around it have none. */
+  statusID: string;
+  /** Newest first; empty until loaded */
+  editHistoryRef: RefObject<StatusEdit[]>;
+  initEditHistory: () => Promise<void>;
+  exitEditHistory: () => void;
+  editHistoryMode: boolean;
+  /** 0 is the newest. */
+  editedAtIndex: number;
+  prevEditedAt: () => void;
+  nextEditedAt: () => void;
+}
+
+const EditHistoryContext = createContext<Partial<EditHistory>>({});
+
+/** Which version of the post around is being shown. Empty where nobody offers any. */
+export function useEditHistory(): Partial<EditHistory> {
+  return useContext(EditHistoryContext);
+}
+
+interface Shown {
+  /** The post whose version it is; nothing while the mode is off */
+  of?: string;
+  index: number;
+}
+
+const OFF: Shown = { index: 0 };
+
+export interface EditHistoryProviderProps {
+  statusID: string;
+  children?: ComponentChildren;
+}
+
+/** Lets what it wraps page through the versions of a post. */
+export function EditHistoryProvider({ statusID, children }: EditHistoryProviderProps) {
+  const versions = useRef<StatusEdit[]>([]);
+  const [shown, setShown] = useState(OFF);
+
+  const { close, actions } = useMemo(() => {
+    const runs = new LatestRun();
+    // A view transition draws later; two quick steps must still be two.
+    let index = 0;
+
+    function show(next: number) {
+      const wanted = Math.min(Math.max(next, 0), Math.max(versions.current.length - 1, 0));
+      if (wanted === index) return;
+      index = wanted;
+      const draw = () => setShown((now) => ({ ...now, index: wanted }));
+      if ("startViewTransition" in document) document.startViewTransition(draw);
+      else draw();
+    }
+
+    function exitEditHistory() {
+      versions.current = [];
+      index = 0;
+      setShown(OFF);
+    }
+
+    async function initEditHistory() {
+      try {
+        const history = await runs.run(async () =>
+          clientApi().masto.v1.statuses.$select(statusID).history.list(),
+        );
+        if (!history) return;
+        versions.current = [...history].sort((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt));
+        index = 0;
+        setShown({ of: statusID, index: 0 });
+      } catch (error) {
+        console.error("Edit history:", error);
+        setShown(OFF);
+      }
+    }
+
+    /** An answer that is still on its way belongs to this post alone. */
+    function close() {
+      runs.close();
+      exitEditHistory();
+    }
+
+    return {
+      close,
+      actions: {
+        initEditHistory,
+        exitEditHistory,
+        prevEditedAt: () => show(index + 1),
+        nextEditedAt: () => show(index - 1),
+      },
+    };
+  }, [statusID]);
+
+  // The next post doesn't open in the history of the one before.
+  useEffect(() => close, [close]);
+
+  const value = useMemo(
+    () => ({
+      ...actions,
+      statusID,
+      editHistoryRef: versions,
+      editHistoryMode: shown.of === statusID,
+      editedAtIndex: shown.index,
+    }),
+    [actions, statusID, shown],
+  );
+  return <EditHistoryContext.Provider value={value}>{children}</EditHistoryContext.Provider>;
+}

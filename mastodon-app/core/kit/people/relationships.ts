@@ -1,0 +1,41 @@
+import type { mastodon } from "masto";
+import { clientApi } from "../../api/clients.ts";
+import { getCurrentAccountID } from "../../storage/accounts.ts";
+import { memoizeAsync } from "../../util/memoize.ts";
+
+export type Relationship = mastodon.v1.Relationship;
+
+const FAMILIAR_EXPIRY_MS = 600_000;
+
+/** The kit's types want a bare list here, which it would send as "0=…". */
+interface FamiliarFollowersResource {
+  fetch(params: { id: string[] }): Promise<mastodon.v1.FamiliarFollowers[]>;
+}
+
+/** People whom the user follows and who follow this account. */
+export const getFamiliarFollowers = memoizeAsync(
+  (id: string) => {
+    const { familiarFollowers } = clientApi().masto.v1.accounts;
+    return (familiarFollowers as unknown as FamiliarFollowersResource).fetch({ id: [id] });
+  },
+  { expires: FAMILIAR_EXPIRY_MS },
+);
+
+/** How the user stands to these accounts, by their id, as far as it isn't known. Nothing when there is nothing to ask, or no answer. */
+export async function fetchRelationships(
+  accounts: readonly { id: string }[] | null | undefined,
+  known: Readonly<Record<string, unknown>> = {},
+): Promise<Record<string, Relationship> | null | undefined> {
+  if (!accounts?.length) return undefined;
+  const currentId = getCurrentAccountID();
+  const id = [...new Set(accounts.map((account) => account.id))].filter(
+    (wanted) => wanted !== currentId && !Object.hasOwn(known, wanted),
+  );
+  if (id.length === 0) return null;
+  try {
+    const relationships = await clientApi().masto.v1.accounts.relationships.fetch({ id });
+    return Object.fromEntries(relationships.map((relationship) => [relationship.id, relationship]));
+  } catch {
+    return null;
+  }
+}
