@@ -2,6 +2,8 @@
 export interface ControlRule {
   /** Part of the address, such as a method id. */
   match: string;
+  /** Only requests to this host, such as "media.localhost", where several share a port. */
+  host?: string;
   /** Only requests that the data server would forward to this service, such as "#bsky_chat". */
   proxy?: string;
   /** How often the rule holds; without it until `clear`. */
@@ -20,6 +22,7 @@ export interface HeldRequest {
 }
 export interface SeenRequest {
   method: string;
+  host: string;
   url: string;
   proxy: string | null;
 }

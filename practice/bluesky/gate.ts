@@ -63,10 +63,14 @@ export function installGate(server: Server): void {
     }
     if (request.method !== "OPTIONS") {
       const proxy = request.headers["atproto-proxy"]?.toString() ?? null;
-      seen.push({ method: request.method ?? "GET", url: address, proxy });
+      const host = (request.headers.host ?? "").replace(/:\d+$/, "");
+      seen.push({ method: request.method ?? "GET", host, url: address, proxy });
       if (seen.length > MAX_SEEN) seen.shift();
       const rule = rules.find(
-        (each) => address.includes(each.match) && (!each.proxy || proxy?.endsWith(each.proxy)),
+        (each) =>
+          address.includes(each.match) &&
+          (!each.host || each.host === host) &&
+          (!each.proxy || proxy?.endsWith(each.proxy)),
       );
       if (rule) {
         if (rule.times !== undefined && --rule.times <= 0) rules = rules.filter((each) => each !== rule);

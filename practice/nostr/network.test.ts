@@ -5,6 +5,7 @@ import { makeZapRequest } from "nostr-tools/nip57";
 import { SimplePool, useWebSocketImplementation } from "nostr-tools/pool";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { WebSocket } from "ws";
+import { PracticeControl } from "../control.ts";
 import { RelayControl } from "./control.ts";
 import { type PracticeNetwork, startPractice } from "./index.ts";
 import { resolveLocalhostNames } from "./localhostNames.ts";
@@ -285,6 +286,15 @@ describe("the shards of a key", () => {
     expect(shards[0]).toHaveLength(208);
     expect(getPublicPart(shards[0] ?? "")).toHaveLength(78);
   });
+});
+
+it("lets tests fail one of its services", async () => {
+  const control = new PracticeControl(network.urls.services);
+  await control.add({ match: "/favicon", host: "pier.localhost", answer: { status: 503 } });
+  const getStatus = async (site: string) => (await fetch(`${getSite(site)}/favicon.ico`)).status;
+  expect([await getStatus("pier"), await getStatus("vane")]).toEqual([503, 200]);
+  await control.clear();
+  expect(await getStatus("pier")).toBe(200);
 });
 
 it("vouches for names", async () => {
