@@ -1,6 +1,5 @@
 import type { Messages } from "@lingui/core";
-import { compileMessage } from "@lingui/message-utils/compileMessage";
-import { getMessageId } from "./messageId.ts";
+import { getMessageId, type MessagePart, parseMessage } from "./messageFormat.ts";
 
 /**
  * The catalogs of the client as it runs from its sources: English, compiled text by text when first asked for. The build
@@ -21,17 +20,21 @@ const writtenMessages = new Map<string, WrittenMessage>();
 
 /** Gives a message the id that was chosen for it by hand. */
 export function nameMessage(text: string, id: string): string {
-  remember(id, { id, message: text });
+  remember(id, text, parseMessage(text), id);
   return id;
 }
 
 /** Finds the message of an English text, or of an id from `nameMessage`. */
 export function findMessage(text: string): WrittenMessage {
-  return writtenMessages.get(text) ?? remember(text, { id: getMessageId(text), message: text });
+  const written = writtenMessages.get(text);
+  if (written) return written;
+  const parts = parseMessage(text);
+  return remember(text, text, parts, getMessageId(parts));
 }
 
-function remember(key: string, written: WrittenMessage): WrittenMessage {
+function remember(key: string, message: string, parts: MessagePart[], id: string): WrittenMessage {
+  const written = { id, message };
   writtenMessages.set(key, written);
-  ENGLISH_MESSAGES[written.id] = compileMessage(written.message ?? "");
+  ENGLISH_MESSAGES[id] = parts;
   return written;
 }

@@ -1,0 +1,56 @@
+import {
+  getMessageId,
+  listArguments,
+  type MessagePart,
+  parseMessage,
+  writeMessage,
+} from "../messageFormat.ts";
+import type { Catalog } from "./catalogFile.ts";
+import { readPo } from "./po.ts";
+
+export interface Translation {
+  catalog: Catalog;
+  problems: string[];
+}
+
+/** Compiles a language's source catalog. What it lacks or gets wrong stays English. */
+export function translate(english: Catalog, content: string): Translation {
+  const problems: string[] = [];
+  const translated = readPo(content).flatMap(({ context, source, translation }) => {
+    try {
+      const id = context ?? getMessageId(parseMessage(source));
+      const original = english[id];
+      // A text that the client no longer shows, or one that nobody has translated yet.
+      if (!original || !translation) return [];
+      const parts = fillEmptyPlurals(parseMessage(translation));
+      const unknown = findUnknown(original, parts);
+      if (unknown.length === 0) return [[id, parts] as const];
+      problems.push(`"${translation}" names ${unknown.join(", ")}, which "${writeMessage(original)}" lacks`);
+    } catch (error) {
+      problems.push(`"${translation}" is no message: ${error instanceof Error ? error.message : error}`);
+    }
+    return [];
+  });
+  return { catalog: { ...english, ...Object.fromEntries(translated) }, problems };
+}
+
+function findUnknown(original: MessagePart[], translated: MessagePart[]): string[] {
+  const known = listArguments(original);
+  const used = listArguments(translated);
+  return [
+    ...[...used.values].filter((name) => !known.values.has(name)).map((name) => `{${name}}`),
+    ...[...used.tags].filter((key) => !known.tags.has(key)).map((key) => `<${key}>`),
+  ];
+}
+
+/** A plural case that was left empty means the usual one: leave it out, and that is taken. */
+function fillEmptyPlurals(parts: MessagePart[]): MessagePart[] {
+  return parts.map((part) => {
+    if (typeof part === "string" || part.length === 1) return part;
+    const [name, kind, cases] = part;
+    const kept = Object.entries(cases).filter(
+      ([key, value]) => kind === "select" || key === "other" || value.length > 0,
+    );
+    return [name, kind, Object.fromEntries(kept.map(([key, value]) => [key, fillEmptyPlurals(value)]))];
+  });
+}
