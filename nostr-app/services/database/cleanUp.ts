@@ -1,0 +1,61 @@
+import { answerTo, type Database } from "./database.ts";
+import type { CachedValueRecord } from "./records.ts";
+import { StoreName } from "./stores.ts";
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+const EVENT_DAYS = 5;
+
+/** What is not named here is kept. */
+const DAYS_BY_STORE: [name: StoreName, days: number][] = [
+  [StoreName.PROFILE_EVENTS, 30],
+  [StoreName.RELAY_LIST_EVENTS, 30],
+  [StoreName.FOLLOW_LIST_EVENTS, 30],
+  [StoreName.BLOSSOM_SERVER_LIST_EVENTS, 30],
+  [StoreName.RELAY_INFOS, 30],
+  [StoreName.PIN_LIST_EVENTS, 30],
+  [StoreName.USER_EMOJI_LIST_EVENTS, 7],
+  [StoreName.EMOJI_SET_EVENTS, 7],
+];
+
+/** Others wait while a transaction runs, so each takes a few records only. */
+const SLICE_SIZE = 500;
+
+/** Forgets what has grown old. */
+export function createCleanUp(database: Database) {
+  async function deleteOldEvents(): Promise<void> {
+    const newest = Math.floor((Date.now() - EVENT_DAYS * DAY_MS) / 1000);
+    let deleted: number;
+    do {
+      deleted = await database.write(StoreName.EVENTS, async (store) => {
+        const range = IDBKeyRange.upperBound(newest);
+        const ids = await answerTo(store.index("createdAtIndex").getAllKeys(range, SLICE_SIZE));
+        for (const id of ids) store.delete(id);
+        return ids.length;
+      });
+    } while (deleted === SLICE_SIZE);
+  }
+
+  async function deleteOldValues(storeName: StoreName, days: number): Promise<void> {
+    const addedBeforeMs = Date.now() - days * DAY_MS;
+    let last: string | undefined;
+    do {
+      const range = last === undefined ? null : IDBKeyRange.lowerBound(last, true);
+      last = await database.write(storeName, async (store) => {
+        const records: CachedValueRecord<unknown>[] = await answerTo(store.getAll(range, SLICE_SIZE));
+        for (const { key, addedAt } of records) if (addedAt < addedBeforeMs) store.delete(key);
+        return records.at(-1)?.key;
+      });
+    } while (last !== undefined);
+  }
+
+  return {
+    async cleanUpOldEvents(): Promise<void> {
+      await deleteOldEvents().catch((error: unknown) =>
+        console.error("Failed to clean up old events:", error),
+      );
+    },
+    async cleanUp(): Promise<void> {
+      for (const [storeName, days] of DAYS_BY_STORE) await deleteOldValues(storeName, days).catch(() => {});
+    },
+  };
+}

@@ -1,0 +1,121 @@
+import { TimeLimitError, withTimeLimit } from "../util/withTimeLimit.ts";
+import type { StoreName } from "./stores.ts";
+
+export function answerTo<T>(request: IDBRequest<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
+
+function completionOf(transaction: IDBTransaction): Promise<void> {
+  return new Promise((resolve, reject) => {
+    transaction.oncomplete = () => resolve();
+    transaction.onabort = () => reject(transaction.error ?? new Error("transaction aborted"));
+  });
+}
+
+/** Walks from record to record for as long as `visit` answers true. */
+export function walk(
+  request: IDBRequest<IDBCursorWithValue | null>,
+  visit: (cursor: IDBCursorWithValue) => boolean,
+): Promise<void> {
+  return new Promise((resolve, reject) => {
+    request.onerror = () => reject(request.error);
+    request.onsuccess = () => {
+      const cursor = request.result;
+      if (!cursor || !visit(cursor)) resolve();
+      else cursor.continue();
+    };
+  });
+}
+
+export interface DatabaseOptions {
+  name: string;
+  version: number;
+  /** Gives what to do once the upgrade has lasted. May await requests of its own transaction only. */
+  upgrade: (transaction: IDBTransaction, oldVersion: number) => Promise<(() => void) | undefined>;
+  /** Milliseconds that operations wait for the database to open. */
+  openTimeLimit: number;
+}
+
+/** A database that makes room for newer versions of the client, and that nobody waits for too long. */
+export class Database {
+  readonly #options: DatabaseOptions;
+  #opening: Promise<IDBDatabase> | undefined;
+  #openedBefore = 0;
+
+  constructor(options: DatabaseOptions) {
+    this.#options = options;
+  }
+
+  async init(): Promise<void> {
+    await this.#open();
+  }
+
+  /** `work` may await requests to this store only: the transaction ends when it has none left. */
+  async read<T>(storeName: StoreName, work: (store: IDBObjectStore) => Promise<T>): Promise<T> {
+    const transaction = (await this.#whenOpen()).transaction(storeName);
+    return work(transaction.objectStore(storeName));
+  }
+
+  /** Resolves once the change has been made for good. */
+  async write<T>(storeName: StoreName, work: (store: IDBObjectStore) => Promise<T>): Promise<T> {
+    const transaction = (await this.#whenOpen()).transaction(storeName, "readwrite");
+    const completion = completionOf(transaction);
+    const [result] = await Promise.all([
+      work(transaction.objectStore(storeName)).then((value) => {
+        transaction.commit();
+        return value;
+      }),
+      completion,
+    ]);
+    return result;
+  }
+
+  async #whenOpen(): Promise<IDBDatabase> {
+    const opening = this.#open();
+    const waitMs = Math.max(this.#openedBefore - performance.now(), 0);
+    return withTimeLimit(opening, waitMs).catch((error: unknown) => {
+      throw error instanceof TimeLimitError ? new Error("database not initialized") : error;
+    });
+  }
+
+  #open(): Promise<IDBDatabase> {
+    if (!this.#opening) {
+      this.#openedBefore = performance.now() + this.#options.openTimeLimit;
+      this.#opening = this.#openAnew();
+      // Whoever uses the database hears of it.
+      this.#opening.catch(() => {});
+    }
+    return this.#opening;
+  }
+
+  async #openAnew(): Promise<IDBDatabase> {
+    const { name, version, upgrade } = this.#options;
+    const request = indexedDB.open(name, version);
+    let whenUpgraded: (() => void) | undefined;
+    request.onupgradeneeded = async ({ oldVersion }) => {
+      const { transaction } = request;
+      if (!transaction) return;
+      try {
+        whenUpgraded = await upgrade(transaction, oldVersion);
+      } catch (error) {
+        console.error("[database] the upgrade failed:", error);
+        transaction.abort();
+      }
+    };
+    const database = await answerTo(request);
+    whenUpgraded?.();
+    const forget = () => {
+      this.#opening = undefined;
+    };
+    database.onversionchange = () => {
+      database.close();
+      forget();
+    };
+    // The browser may end the connection by itself, on a phone in the background for instance.
+    database.onclose = forget;
+    return database;
+  }
+}

@@ -1,0 +1,63 @@
+import { type Filter, matchFilter } from "nostr-tools/filter";
+import { isReplaceableKind } from "../events/coordinates.ts";
+import { compareEvents } from "../events/eventOrder.ts";
+import { answerTo, type Database } from "./database.ts";
+import { createStoredEvent, listRanges, type StoredEvent } from "./eventIndexes.ts";
+import type { EventRecord } from "./records.ts";
+import { StoreName } from "./stores.ts";
+
+const toRecord = ({ event, relays }: StoredEvent): EventRecord => ({ event, relays });
+
+/** Events of the last days. Those that a newer version can replace are kept elsewhere. */
+export function createEventStore(database: Database) {
+  /** What can't be read counts as not stored, so that the relays are asked. */
+  function read<T>(work: (store: IDBObjectStore) => Promise<T>, nothing: T): Promise<T> {
+    return database.read(StoreName.EVENTS, work).catch(() => nothing);
+  }
+
+  return {
+    async putEvents(records: EventRecord[]): Promise<void> {
+      const kept = records.filter(({ event }) => !isReplaceableKind(event.kind));
+      if (kept.length === 0) return;
+      await database.write(StoreName.EVENTS, async (store) => {
+        for (const record of kept) store.put(createStoredEvent(record));
+      });
+    },
+
+    /** Newest first. */
+    getEvents(filter: Filter): Promise<EventRecord[]> {
+      const { limit = Number.POSITIVE_INFINITY } = filter;
+      return read(async (store) => {
+        const found = new Map<string, EventRecord>();
+        const { indexName, stretches } = listRanges(filter, Math.floor(Date.now() / 1000));
+        const index = store.index(indexName);
+        for (const ranges of stretches) {
+          const lists: StoredEvent[][] = await Promise.all(
+            ranges.map((range) => answerTo(index.getAll(range))),
+          );
+          for (const record of lists.flat()) {
+            if (matchFilter(filter, record.event)) found.set(record.event.id, toRecord(record));
+          }
+          if (found.size >= limit) break;
+        }
+        return [...found.values()].sort((a, b) => compareEvents(b.event, a.event)).slice(0, limit);
+      }, []);
+    },
+
+    async getEventById(id: string): Promise<EventRecord | undefined> {
+      const record: StoredEvent | undefined = await read((store) => answerTo(store.get(id)), undefined);
+      return record && toRecord(record);
+    },
+
+    /** In the order of the ids, without those that are not stored. */
+    getEventsByIds(ids: string[]): Promise<EventRecord[]> {
+      if (ids.length === 0) return Promise.resolve([]);
+      return read(async (store) => {
+        const records: (StoredEvent | undefined)[] = await Promise.all(
+          ids.map((id) => answerTo(store.get(id))),
+        );
+        return records.flatMap((record) => (record ? [toRecord(record)] : []));
+      }, []);
+    },
+  };
+}

@@ -1,0 +1,117 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { isReplaceableKind as isReplaceableByAuthor } from "nostr-tools/kinds";
+import { parseCoordinate } from "../events/coordinates.ts";
+import { getFirstTagValue } from "../events/tags.ts";
+import { answerTo, type Database } from "./database.ts";
+import type { CachedValueRecord } from "./records.ts";
+import { getStoreNameByKind, StoreName } from "./stores.ts";
+
+type EventEntry = CachedValueRecord<NostrEvent>;
+
+/** Records read at a time when all profiles are gone through. */
+const PROFILES_PER_READ = 500;
+
+export function formatValue<T>(key: string, value: T): CachedValueRecord<T> {
+  return { key, value, addedAt: Date.now() };
+}
+
+/** Of some kinds an author has one event, whatever its `d` tag says. */
+function getReplaceableEventKey(pubkey: string, kind: number, d: string | undefined): string {
+  return d === undefined || isReplaceableByAuthor(kind) ? pubkey : `${pubkey}:${d}`;
+}
+
+function findStoreName(kind: number): StoreName {
+  const storeName = getStoreNameByKind(kind);
+  if (!storeName) throw new Error("store name not found");
+  return storeName;
+}
+
+/** The newest known event of each author, kind and `d` value; null for one that is known to be missing. */
+export function createReplaceableEventStore(database: Database) {
+  async function getReplaceableEvent(
+    pubkey: string,
+    kind: number,
+    d?: string,
+  ): Promise<NostrEvent | null | undefined> {
+    const storeName = getStoreNameByKind(kind);
+    if (!storeName) return undefined;
+    const key = getReplaceableEventKey(pubkey, kind, d);
+    const read = (store: IDBObjectStore): Promise<EventEntry | undefined> => answerTo(store.get(key));
+    // What can't be read counts as not stored, so that the relays are asked.
+    return (await database.read(storeName, read).catch(() => undefined))?.value;
+  }
+
+  return {
+    getReplaceableEvent,
+
+    getReplaceableEventByCoordinate(coordinate: string): Promise<NostrEvent | null | undefined> {
+      const { kind, pubkey, identifier } = parseCoordinate(coordinate);
+      const hasIdentifier = coordinate.split(":").length > 2;
+      return getReplaceableEvent(pubkey, kind, hasIdentifier ? identifier : undefined);
+    },
+
+    /** Gives the newer of the two, which is the one that is now stored. */
+    async putReplaceableEvent(event: NostrEvent): Promise<NostrEvent> {
+      const storeName = findStoreName(event.kind);
+      const key = getReplaceableEventKey(event.pubkey, event.kind, getFirstTagValue(event, "d"));
+      try {
+        return await database.write(storeName, async (store) => {
+          const stored: EventEntry | undefined = await answerTo(store.get(key));
+          if (stored?.value && stored.value.created_at >= event.created_at) return stored.value;
+          store.put(formatValue(key, event));
+          return event;
+        });
+      } catch {
+        // The relays have it.
+        return event;
+      }
+    },
+
+    /** Notes that there is none, unless anything is stored; gives what is stored now. */
+    async putNullReplaceableEvent(pubkey: string, kind: number, d?: string): Promise<NostrEvent | null> {
+      const key = getReplaceableEventKey(pubkey, kind, d);
+      return database.write(findStoreName(kind), async (store) => {
+        const stored: EventEntry | undefined = await answerTo(store.get(key));
+        if (stored) return stored.value;
+        store.put(formatValue(key, null));
+        return null;
+      });
+    },
+
+    /** One entry for each public key: the event, null, or undefined when nothing is stored. */
+    async getManyReplaceableEvents(
+      pubkeys: string[],
+      kind: number,
+    ): Promise<(NostrEvent | null | undefined)[]> {
+      const storeName = findStoreName(kind);
+      if (pubkeys.length === 0) return [];
+      const read = (store: IDBObjectStore) =>
+        Promise.all(
+          pubkeys.map(async (pubkey) => {
+            const entry: EventEntry | undefined = await answerTo(store.get(pubkey)).catch(() => undefined);
+            return entry?.value;
+          }),
+        );
+      return database.read(storeName, read).catch(() => pubkeys.map(() => undefined));
+    },
+
+    /** Reads bit by bit, so that others get their turn. */
+    async iterateProfileEvents(callback: (event: NostrEvent) => void): Promise<void> {
+      let last: string | undefined;
+      do {
+        const range = last === undefined ? null : IDBKeyRange.lowerBound(last, true);
+        const read = (store: IDBObjectStore): Promise<EventEntry[]> =>
+          answerTo(store.getAll(range, PROFILES_PER_READ));
+        const entries = await database.read(StoreName.PROFILE_EVENTS, read).catch(() => []);
+        last = entries.at(-1)?.key;
+        for (const { key, value } of entries) {
+          try {
+            if (value) callback(value);
+          } catch (error) {
+            console.warn("[database] a stored profile was left out:", key, error);
+          }
+        }
+      } while (last !== undefined);
+    },
+  };
+}
