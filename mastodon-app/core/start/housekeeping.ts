@@ -1,0 +1,37 @@
+import { getGlyphLoader } from "../kit/icons/glyph.ts";
+import { ICONS } from "../kit/icons/ICONS.ts";
+import { afterFirstPosts } from "./afterFirstPosts.ts";
+import { applyAppearance } from "./appearance.ts";
+import { watchIdle } from "./idle.ts";
+import { receiveSharedContent } from "./receiveSharedContent.ts";
+import { reflectSettings } from "./reflectSettings.ts";
+import { keepStatusBarColor } from "./repaintStatusBar.ts";
+import { startSweeps } from "./sweepStatuses.ts";
+import { startCacheTrims } from "./trimCaches.ts";
+
+const ICON_DELAY_MS = 5000;
+
+export interface HousekeepingDeps {
+  /** Opens the composer in the page, unless one is open. */
+  showCompose(request: true): void;
+}
+
+/** What goes on beside the screens for as long as the page is open. Called while the main module loads, before the first drawing. */
+export function startHousekeeping({ showCompose }: HousekeepingDeps): void {
+  applyAppearance();
+  reflectSettings();
+  watchIdle();
+  receiveSharedContent(showCompose);
+  keepStatusBarColor();
+  startSweeps();
+  startCacheTrims();
+  void fetchIcons();
+}
+
+/** Icons that are drawn later then appear at once. */
+async function fetchIcons(): Promise<void> {
+  await afterFirstPosts(ICON_DELAY_MS);
+  for (const entry of Object.values(ICONS)) {
+    setTimeout(() => void getGlyphLoader(entry)().catch(() => {}), 1);
+  }
+}
