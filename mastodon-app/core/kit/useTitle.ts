@@ -6,7 +6,8 @@ import { states } from "../state/states.ts";
 
 /** "/:instance?/s/:id" stands for two patterns: with the server and without. */
 function listPatterns(route: string | readonly string[] | undefined): readonly string[] {
-  if (!route || typeof route !== "string") return route || [];
+  if (!route) return [];
+  if (typeof route !== "string") return route;
   const whole = route.replace(/(\/:\w+)\?/g, "$1");
   return whole === route ? [route] : [whole, route.replace(/\/:\w+\?/g, "") || "/"];
 }

@@ -1,0 +1,68 @@
+import "../../../styles/base.css";
+import { render } from "preact";
+import { useRef, useState } from "preact/hooks";
+import { act } from "preact/test-utils";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { IconSpriteProvider } from "../icons/IconSpriteProvider.tsx";
+import { MathBlock } from "./MathBlock.tsx";
+
+const root = document.createElement("div");
+
+beforeEach(() => document.body.append(root));
+
+afterEach(() => {
+  act(() => render(null, root));
+  document.body.replaceChildren();
+});
+
+function Post({ html }: { html: string }) {
+  const ref = useRef<HTMLDivElement>(null);
+  const [drawing, setDrawing] = useState(0);
+  return (
+    <>
+      <div key={drawing} ref={ref} id="post" dangerouslySetInnerHTML={{ __html: html }} />
+      <MathBlock content={html} contentRef={ref} onRevert={() => setDrawing((count) => count + 1)} />
+    </>
+  );
+}
+
+const draw = (html: string) =>
+  act(() =>
+    render(
+      <IconSpriteProvider>
+        <Post html={html} />
+      </IconSpriteProvider>,
+      root,
+    ),
+  );
+
+const post = () => document.querySelector("#post");
+
+it("draws formulas, also those that were broken into lines, and gives the text back", async () => {
+  const html = "<p>Take \\(x^2\\) and<br>\\[<br>\\frac{a}{b}<br>\\] or \\(\\nonsense{\\).</p>";
+  draw(html);
+  await userEvent.click(page.getByRole("button", { name: "Format math" }));
+  await expect.poll(() => post()?.querySelectorAll("math").length).toBe(2);
+  expect(post()?.querySelector(".math-display annotation")?.textContent?.trim()).toBe("\\frac{a}{b}");
+  expect(post()?.textContent).toContain("\\(\\nonsense{\\)");
+  await userEvent.click(page.getByRole("button", { name: "Show markup" }));
+  await expect.poll(() => post()?.innerHTML).toBe(html);
+});
+
+it.each([
+  "\\(\\href{javascript:alert(1)}{x}\\)",
+  "\\(\\includegraphics{https://evil.example/x.png}\\)",
+  "\\(\\def\\a{\\a\\a}\\a\\)",
+])("draws nothing for %s and says so", async (source) => {
+  draw(`<p>${source}</p>`);
+  await userEvent.click(page.getByRole("button", { name: "Format math" }));
+  await expect.element(page.getByText("Unable to format math")).toBeVisible();
+  expect(post()?.textContent).toBe(source);
+  expect(post()?.querySelector("a, img")).toBeNull();
+});
+
+it("offers nothing where there are no formulas", () => {
+  draw("<p>$x$ costs [5]</p>");
+  expect(page.getByRole("button").query()).toBeNull();
+});

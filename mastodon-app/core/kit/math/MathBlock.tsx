@@ -1,0 +1,63 @@
+import type { RefObject } from "preact";
+import { useEffect, useState } from "preact/hooks";
+import { joinMathTextNodes } from "../../content/joinMathTextNodes.ts";
+import { t } from "../../i18n/t.ts";
+import { Icon } from "../icons/Icon.tsx";
+import { showToastNotice } from "../toasts/showToastNotice.ts";
+import "./MathBlock.css";
+
+export const MATH_PATTERN = /\\\[[\s\S]*?\\\]|\\\([\s\S]*?\\\)/;
+
+export interface MathBlockProps {
+  /** The post as HTML */
+  content: string;
+  /** The element that shows it */
+  contentRef: RefObject<HTMLElement>;
+  /** Draws that element afresh. */
+  onRevert: () => void;
+}
+
+/** Offers to draw the formulas of a post. */
+export function MathBlock({ content, contentRef, onRevert }: MathBlockProps) {
+  const [isFormatted, setIsFormatted] = useState(false);
+
+  // Another version of the post is drawn plain.
+  useEffect(() => setIsFormatted(false), [content]);
+
+  if (!MATH_PATTERN.test(content)) return null;
+
+  async function format() {
+    const renderer = await import("./renderMath.ts").catch((error) => {
+      // The next press tries again.
+      console.error("Math:", error);
+    });
+    const element = contentRef.current;
+    if (!renderer || !element) return;
+    joinMathTextNodes(element);
+    renderer.renderMath(element);
+    if (element.querySelector("math")) {
+      setIsFormatted(true);
+      return;
+    }
+    showToastNotice(t("Unable to format math"));
+    onRevert();
+  }
+
+  function handleClick(event: MouseEvent) {
+    event.preventDefault();
+    event.stopPropagation();
+    if (isFormatted) {
+      setIsFormatted(false);
+      onRevert();
+    } else format();
+  }
+
+  return (
+    <div class="math-block">
+      <Icon icon="formula" size="s" /> <span>{t("Math expressions found.")}</span>{" "}
+      <button type="button" class="btn light small" onClick={handleClick}>
+        {isFormatted ? t("Show markup") : t("Format math")}
+      </button>
+    </div>
+  );
+}
