@@ -1,2 +1,37 @@
-import type { StoredStatus } from "../state/states.ts";
-export function unfurlStatusLinks(_post: StoredStatus, _instance?: string): void {}
+import { clientApi } from "../api/clients.ts";
+import { type StoredStatus, states, type UnfurledLink } from "../state/states.ts";
+import { statusKey } from "../state/statuses.ts";
+import { parseInert } from "../util/parseInert.ts";
+import { isMastodonLinkMaybe, parseCollectionLink } from "./linkShapes.ts";
+import { unfurlCollectionLinkQueued, unfurlMastodonLinkQueued } from "./unfurlQueue.ts";
+
+/** Looks for other posts behind the links of a post, and shows those as its quotes. */
+export function unfurlStatusLinks(post: StoredStatus, instance?: string): void {
+  const key = statusKey(post.id, instance);
+  if (!key || !/<a/i.test(post.content ?? "")) return;
+  const { instance: server } = clientApi();
+  for (const [position, link] of findPostLinks(post).entries()) {
+    if (parseCollectionLink(link)) void unfurlCollectionLinkQueued(server, link);
+    else {
+      void unfurlMastodonLinkQueued(server, link).then((result) => {
+        if (result && result.id !== post.id) addQuote(key, position, result);
+      });
+    }
+  }
+}
+
+/** The addresses as the post has them; under these the results are kept and looked up. */
+function findPostLinks({ content, url, uri }: StoredStatus): string[] {
+  const links = parseInert(content).querySelectorAll("a[href]:not(.u-url, .mention, .hashtag)");
+  return [...links]
+    .map((link) => link.getAttribute("href") ?? "")
+    .filter((link) => link !== url && link !== uri && isMastodonLinkMaybe(link));
+}
+
+/** Results come in any order; each has its own place. */
+function addQuote(key: string, position: number, quote: UnfurledLink): void {
+  const quotes = [...(states.statusQuotes[key] ?? [])];
+  if (quotes[position]) return;
+  quotes[position] = quote;
+  states.statusQuotes[key] = quotes;
+}

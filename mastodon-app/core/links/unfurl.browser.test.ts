@@ -1,0 +1,104 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { describeRequests, stubServer, type TestRequest } from "../api/testServer.ts";
+import { clearEntries } from "../state/entries.ts";
+import { states } from "../state/states.ts";
+import { createStatus } from "../state/testStatuses.ts";
+import { createAccount } from "../storage/testStorage.ts";
+import { unfurlMastodonLinkQueued } from "./unfurlQueue.ts";
+import { unfurlStatusLinks } from "./unfurlStatusLinks.ts";
+
+const HOME = "home.example";
+const links = (...addresses: string[]) =>
+  addresses.map((address) => `<a href="${address}">post</a>`).join(" ");
+const found = (id: string, content = "Hi") => ({ statuses: [{ id, content, account: { id: "a" } }] });
+
+// The queue's clock must not change between tests.
+beforeAll(() => {
+  vi.useFakeTimers();
+});
+afterAll(() => {
+  vi.useRealTimers();
+});
+beforeEach(() => {
+  localStorage.accounts = JSON.stringify([createAccount("1", HOME, { lastAccessedAt: Date.now() })]);
+});
+afterEach(async () => {
+  await vi.advanceTimersByTimeAsync(15_000);
+  vi.unstubAllGlobals();
+  for (const entries of [states.statuses, states.statusQuotes, states.unfurledLinks]) clearEntries(entries);
+});
+
+/** Answers searches by the address that was searched for. */
+function serveSearches(answers: Record<string, object | (() => object | Promise<object>)>) {
+  return stubServer(({ url }: TestRequest) => {
+    const answer = answers[url.searchParams.get("q") ?? url.pathname];
+    return typeof answer === "function" ? answer() : answer;
+  });
+}
+
+it("shows linked posts as quotes, each in its own place, one lookup a second", async () => {
+  const [first, second, own] = [
+    "https://b.example/@bob/post/one",
+    "https://b.example/@bob/post/two",
+    "https://home.example/@ann/9",
+  ];
+  const requests = serveSearches({ [second]: found("2"), "/api/v1/accounts/lookup": { id: "7" } });
+  const content = `${links(first, own, second, "https://c.example/@cat/collections")} <a class="mention" href="https://b.example/@bob/post/three">`;
+  unfurlStatusLinks(createStatus("9", { content, url: own }), HOME);
+  unfurlStatusLinks(createStatus("9", { content, url: own }), HOME);
+  await vi.advanceTimersByTimeAsync(900);
+  expect(requests).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(describeRequests(requests)).toEqual([
+    `GET home.example/api/v2/search?q=${encodeURIComponent(first)}&type=statuses&resolve=true&limit=1`,
+    `GET home.example/api/v2/search?q=${encodeURIComponent(second)}&type=statuses&resolve=true&limit=1`,
+    "GET c.example/api/v1/accounts/lookup?acct=cat",
+  ]);
+  expect(states.statusQuotes["home.example/9"]).toEqual([
+    undefined,
+    expect.objectContaining({ id: "2", instance: HOME, url: "/home.example/s/2", originalURL: second }),
+  ]);
+  expect(states.unfurledLinks["https://c.example/@cat/collections"]?.url).toBe("/c.example/a/7/c");
+  // What failed isn't asked for again.
+  unfurlStatusLinks(createStatus("9", { content, url: own }), HOME);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(requests).toHaveLength(3);
+});
+
+it("takes the post from its own server when the user's is slow or finds only who mentions it", async () => {
+  const direct = { id: "109", content: "Hi", account: { id: "b" } };
+  const slow = "https://elk.example/b.example/@bob/109";
+  const mentioned = "https://b.example/@bob/110";
+  serveSearches({
+    "https://b.example/@bob/109": () => new Promise<object>(() => {}),
+    [mentioned]: found("5", `Look: ${mentioned}`),
+    "/api/v1/statuses/109": direct,
+    "/api/v1/statuses/110": { ...direct, id: "110" },
+  });
+  const results = [slow, mentioned].map((link) => unfurlMastodonLinkQueued(HOME, link));
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(await Promise.all(results)).toMatchObject([
+    { id: "109", instance: "b.example", originalURL: slow, canonicalURL: "https://b.example/@bob/109" },
+    { id: "110", instance: "b.example" },
+  ]);
+  expect(states.statuses["b.example/109"]?.id).toBe("109");
+});
+
+it("gives up a silent server after ten seconds, and tries a link again that met no network", async () => {
+  const [silent, offline] = ["https://b.example/@bob/post/silent", "https://b.example/@bob/post/offline"];
+  let isOnline = false;
+  serveSearches({
+    [silent]: () => new Promise<object>(() => {}),
+    [offline]: () => {
+      if (!isOnline) throw new TypeError("Failed to fetch");
+      return found("3");
+    },
+  });
+  const results = [silent, offline].map((link) => unfurlMastodonLinkQueued(HOME, link));
+  await vi.advanceTimersByTimeAsync(12_000);
+  expect(await Promise.all(results)).toEqual([undefined, undefined]);
+  isOnline = true;
+  const again = [silent, offline].map((link) => unfurlMastodonLinkQueued(HOME, link));
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(await Promise.all(again)).toMatchObject([undefined, { id: "3" }]);
+});

@@ -1,0 +1,98 @@
+import { MastoHttpError, type mastodon } from "masto";
+import { clientApi } from "../api/clients.ts";
+import { LoginRequiredError } from "../api/pageLogin.ts";
+import { states, type UnfurledLink } from "../state/states.ts";
+import { saveStatus } from "../state/statuses.ts";
+import { getDomain, parseURL } from "../util/domain.ts";
+import { wait } from "../util/wait.ts";
+import { extractStatusID, isForeignLink, toPostAddress } from "./linkShapes.ts";
+
+/** How long the user's own server may look for a post that its own server shows as well. */
+const SEARCH_LEAD_MS = 3000;
+const LOOKUP_TIMEOUT_MS = 10_000;
+
+/** Links that lead to no post. Each is tried once while the page is open. */
+const failedLinks = new Set<string>();
+
+interface FoundPost {
+  post: mastodon.v1.Status;
+  /** The server under whose id the post was found. */
+  instance: string;
+}
+
+/** What an earlier lookup has found; null when it found nothing. */
+export function getKnownPostLink(instance: string, link: string): UnfurledLink | null | undefined {
+  if (isForeignLink(link) || failedLinks.has(link)) return null;
+  const known = states.unfurledLinks[link];
+  return known?.url.includes(`${instance}/`) ? known : undefined;
+}
+
+/**
+ * Finds the post behind a link, best as the user's own server knows it, because there one can answer and boost it. Gives
+ * nothing where there is none.
+ */
+export async function unfurlMastodonLink(instance: string, link: string): Promise<UnfurledLink | undefined> {
+  const known = getKnownPostLink(instance, link);
+  if (known !== undefined) return known ?? undefined;
+  const address = toPostAddress(link);
+  const url = parseURL(address);
+  if (!url?.host) return undefined;
+  try {
+    const found = await Promise.race([findPost(instance, url, address), failAfter(LOOKUP_TIMEOUT_MS)]);
+    const { id } = found.post;
+    const result: UnfurledLink = {
+      id,
+      instance: found.instance,
+      url: `/${found.instance}/s/${id}`,
+      originalURL: link,
+      originalDomain: getDomain(link),
+      ...(address !== link && { canonicalURL: address, canonicalDomain: getDomain(address) }),
+    };
+    states.unfurledLinks[link] = result;
+    saveStatus(found.post, found.instance, { skipThreading: true });
+    return result;
+  } catch (error) {
+    if (!mayPassLater(error)) failedLinks.add(link);
+    return undefined;
+  }
+}
+
+async function findPost(instance: string, url: URL, address: string): Promise<FoundPost> {
+  const search = searchPost(instance, address);
+  const id = extractStatusID(url.pathname);
+  if (!id) return search;
+  const fetched = fetchPost(url.host, id);
+  // Whichever loses is nobody's concern.
+  for (const attempt of [search, fetched]) attempt.catch(() => {});
+  const inTime = await Promise.race([search, wait(SEARCH_LEAD_MS)]).catch(() => undefined);
+  return inTime ?? fetched.catch(() => search);
+}
+
+async function fetchPost(instance: string, id: string): Promise<FoundPost> {
+  const post = await clientApi({ instance }).masto.v1.statuses.$select(id).fetch();
+  if (!post?.id) throw new Error("No results");
+  return { post, instance };
+}
+
+async function searchPost(instance: string, address: string): Promise<FoundPost> {
+  const { masto } = clientApi({ instance });
+  const { statuses } = await masto.v2.search.list({ q: address, type: "statuses", resolve: true, limit: 1 });
+  // Posts that only mention the address are found as well.
+  const [post, ...others] = statuses.filter(({ content }) => !content.includes(address));
+  if (!post || others.length > 0) throw new Error("No results");
+  return { post, instance };
+}
+
+async function failAfter(milliseconds: number): Promise<never> {
+  await wait(milliseconds);
+  throw new Error("No answer");
+}
+
+/** Without a network, or when the server has had enough for now, a failure tells nothing about the link. */
+function mayPassLater(error: unknown): boolean {
+  return (
+    error instanceof TypeError ||
+    error instanceof LoginRequiredError ||
+    (error instanceof MastoHttpError && error.statusCode === 429)
+  );
+}
