@@ -1,0 +1,69 @@
+import pRetry from "p-retry";
+import { settings } from "../../../settings.ts";
+import { serverURL } from "../../util/domain.ts";
+import { isRecord } from "../../util/isRecord.ts";
+import { memoizeAsync } from "../../util/memoize.ts";
+import type { Translation } from "./translation.ts";
+
+/** Longer texts don't fit into an address. */
+const MAX_GET_LENGTH = 2000;
+const RETRIES = 3;
+const ATTEMPT_TIMEOUT_MS = 30_000;
+export const TRANSLATION_EXPIRY_MS = 3_600_000;
+
+export function listParlonHosts(): string[] {
+  return (settings.MIRELO_PARLON_INSTANCES ?? "").split(/\s+/).filter(Boolean);
+}
+
+/** The host that answered last; the next one takes over when it fails. */
+let hostIndex = 0;
+
+function request(text: string, source: string, target: string): Promise<Response> {
+  const hosts = listParlonHosts();
+  const address = `${serverURL(hosts[hostIndex % hosts.length] ?? "")}/api/v1/translate`;
+  const query = { sl: source, tl: target, text };
+  const options: RequestInit = {
+    priority: "low",
+    referrerPolicy: "no-referrer",
+    signal: AbortSignal.timeout(ATTEMPT_TIMEOUT_MS),
+  };
+  if (text.length <= MAX_GET_LENGTH) {
+    const parameters = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
+    return fetch(`${address}?${parameters.join("&")}`, options);
+  }
+  return fetch(address, {
+    ...options,
+    method: "POST",
+    headers: { "Content-Type": "application/json" },
+    body: JSON.stringify(query),
+  });
+}
+
+const readText = (value: unknown) => (typeof value === "string" && value ? value : undefined);
+
+async function attemptTranslation(text: string, source: string, target: string): Promise<Translation> {
+  const response = await request(text, source, target);
+  if (!response.ok) throw new Error(response.statusText);
+  const answer: unknown = await response.json();
+  const content = isRecord(answer) && readText(answer.translated_text);
+  if (!isRecord(answer) || !content) throw new Error("No translation in the answer");
+  return {
+    content,
+    detectedSourceLanguage: readText(answer.detected_language),
+    pronunciation: readText(answer.pronunciation),
+    provider: "parlon",
+  };
+}
+
+/** Asks the translation proxies, one after the other. What they have answered holds for an hour. */
+export const parlonTranslate = memoizeAsync(
+  (text: string, source: string, target: string): Promise<Translation> =>
+    pRetry(() => attemptTranslation(text, source, target), {
+      retries: RETRIES,
+      minTimeout: 500,
+      onFailedAttempt: () => {
+        hostIndex++;
+      },
+    }),
+  { expires: TRANSLATION_EXPIRY_MS },
+);
