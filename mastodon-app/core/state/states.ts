@@ -1,6 +1,8 @@
 import type { mastodon } from "masto";
+import { isValidElement } from "preact";
 import { proxy, unstable_enableOp, unstable_replaceInternalFunction } from "valtio";
 import { store } from "../storage/store.ts";
+import { isPlainObject } from "../util/isPlainObject.ts";
 import { isRecord } from "../util/isRecord.ts";
 import { createEntries, type Entries } from "./entries.ts";
 import type {
@@ -170,11 +172,12 @@ const SHEETS = {
 
 // Subscribers learn which member has changed.
 unstable_enableOp(true);
-// What came from a server stays the plain object that it is, also as part of what a sheet is opened with.
-unstable_replaceInternalFunction(
-  "canProxy",
-  (canProxy) => (value) => !Object.isFrozen(value) && canProxy(value),
-);
+// Only what the client itself puts together becomes reactive. What came from a server stays the plain object that it is, and
+// files, buffers and elements would no longer work.
+unstable_replaceInternalFunction("canProxy", (canProxy) => (value) => {
+  const isOurs = Array.isArray(value) || (isPlainObject(value) && !isValidElement(value));
+  return isOurs && !Object.isFrozen(value) && canProxy(value);
+});
 
 /** The one reactive store. Screens read it with `useSnapshot(states)`, and its maps with `useEntry`. */
 export const states = proxy<States>({

@@ -1,0 +1,47 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { states } from "../state/states.ts";
+import { createKeyValueStore, db } from "./databases.ts";
+
+beforeEach(() => db.drafts.clear());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+it("keeps drafts with their pictures, also straight from the store of the page", async () => {
+  const fileData = new Uint8Array([1, 2, 3]).buffer;
+  const file = new File(["abc"], "a.txt");
+  states.showCompose = { draftStatus: { status: "Hi", mediaAttachments: [{ fileData, file }] } };
+  await db.drafts.set("1@a.example#x", {
+    draftStatus: states.showCompose.draftStatus,
+    at: new Date(5),
+    poll: null,
+  });
+  states.showCompose = false;
+  const draft = await db.drafts.get("1@a.example#x");
+  expect(draft).toEqual({
+    draftStatus: { status: "Hi", mediaAttachments: [{ fileData, file: expect.any(File) }] },
+    at: new Date(5),
+    poll: null,
+  });
+});
+
+it("lists and reads several at once, in order", async () => {
+  await Promise.all(["b", "a", "c"].map((key) => db.drafts.set(key, `value ${key}`)));
+  expect(await db.drafts.keys()).toEqual(["a", "b", "c"]);
+  await db.drafts.del("b");
+  await db.drafts.del("missing");
+  expect(await db.drafts.getMany(["c", "b", "a"])).toEqual(["value c", undefined, "value a"]);
+  await db.drafts.delMany(["a", "c"]);
+  expect(await db.drafts.keys()).toEqual([]);
+});
+
+it("says so when something can't be kept, or when no answer comes", async () => {
+  await expect(db.drafts.set("a", { run: () => {} })).rejects.toThrow();
+  expect(await db.drafts.keys()).toEqual([]);
+  vi.useFakeTimers();
+  vi.spyOn(indexedDB, "open").mockReturnValue({} as IDBOpenDBRequest);
+  const answer = expect(createKeyValueStore("silent", "store").get("a")).rejects.toThrow("doesn't answer");
+  await vi.advanceTimersByTimeAsync(10_000);
+  await answer;
+});

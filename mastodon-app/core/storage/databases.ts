@@ -1,0 +1,46 @@
+import { clear, createStore, del, delMany, get, getMany, keys, set, type UseStore } from "idb-keyval";
+import { toPlain } from "../util/toPlain.ts";
+
+/** A silent database must not keep anybody waiting. */
+const TIMEOUT_MS = 10_000;
+
+/** Values by text keys. Everything rejects when the database refuses or doesn't answer; what is written is there for good. */
+export interface KeyValueStore {
+  set(key: string, value: unknown): Promise<void>;
+  get(key: string): Promise<unknown>;
+  /** One value for each key, in their order; undefined where there is none. */
+  getMany(keys: string[]): Promise<unknown[]>;
+  del(key: string): Promise<void>;
+  delMany(keys: string[]): Promise<void>;
+  clear(): Promise<void>;
+  keys(): Promise<string[]>;
+}
+
+export function createKeyValueStore(databaseName: string, storeName: string): KeyValueStore {
+  const store = createStore(databaseName, storeName);
+  const use = <Result>(work: (store: UseStore) => Promise<Result>) => answerInTime(work(store));
+  return {
+    // The database takes no reactive objects.
+    set: async (key, value) => use((store) => set(key, toPlain(value), store)),
+    get: (key) => use((store) => get(key, store)),
+    getMany: (keys) => use((store) => getMany(keys, store)),
+    del: (key) => use((store) => del(key, store)),
+    delMany: (keys) => use((store) => delMany(keys, store)),
+    clear: () => use((store) => clear(store)),
+    keys: async () => (await use((store) => keys(store))).map(String),
+  };
+}
+
+function answerInTime<Result>(answer: Promise<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const timeout = setTimeout(() => reject(new Error("The database doesn't answer")), TIMEOUT_MS);
+    answer.then(resolve, reject).finally(() => clearTimeout(timeout));
+  });
+}
+
+/** What is too large for `store`. The keys begin with the key of their account. */
+export const db = {
+  drafts: createKeyValueStore("drafts-db", "drafts-store"),
+  catchup: createKeyValueStore("catchup-db", "catchup-store"),
+  yearInPosts: createKeyValueStore("year-in-posts-db", "year-in-posts-store"),
+};
