@@ -38,7 +38,12 @@ export class ApiClient {
     });
   }
 
-  /** Absent until `initInstance` has found a streaming server, which not every server has. */
+  /** Whether the server is known to stream. */
+  get canStream(): boolean {
+    return this.#stream !== undefined;
+  }
+
+  /** Absent until `initInstance` has found a streaming server. Whoever reads it opens the stream. */
   get streaming(): StreamingClient | undefined {
     return this.#stream?.client;
   }

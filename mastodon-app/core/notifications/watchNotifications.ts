@@ -1,0 +1,81 @@
+import type { mastodon } from "masto";
+import { type Api, clientApi } from "../api/clients.ts";
+import { states } from "../state/states.ts";
+import { saveStatus } from "../state/statuses.ts";
+import { wait } from "../util/wait.ts";
+
+const STREAM_DELAY_MS = 3000;
+const POLL_INTERVAL_MS = 20_000;
+
+/**
+ * The newest follow request that has been noticed. It isn't on the notifications page, so it stays newer than all that was
+ * seen there, and would set the mark with every check.
+ */
+let noticedRequest: string | undefined;
+
+/** Sets the mark of new notifications when there are some: by the server's stream, else by asking. Gives what ends it. */
+export function watchNotifications(): () => void {
+  const api = clientApi();
+  let isStopped = false;
+  let isChecking = false;
+  let polls: ReturnType<typeof setInterval> | undefined;
+  let subscription: mastodon.streaming.Subscription | undefined;
+
+  async function poll(): Promise<void> {
+    if (isChecking) return;
+    isChecking = true;
+    await checkNotifications(api, true);
+    isChecking = false;
+  }
+
+  async function listen(): Promise<void> {
+    subscription = api.streaming?.user.notification.subscribe();
+    for await (const event of subscription ?? []) {
+      if (isStopped) return;
+      if (event.event === "notification") noteNotification(event.payload, api.instance);
+      states.notificationsShowNew = true;
+    }
+  }
+
+  async function run(): Promise<void> {
+    await checkNotifications(api, false);
+    if (api.client.canStream) {
+      if (!isStopped) await wait(STREAM_DELAY_MS);
+      // A stream that ends or never begins makes room for asking.
+      if (!isStopped) await listen().catch(() => {});
+    }
+    if (!isStopped) polls = setInterval(poll, POLL_INTERVAL_MS);
+  }
+
+  void run();
+  return () => {
+    isStopped = true;
+    clearInterval(polls);
+    subscription?.unsubscribe();
+  };
+}
+
+function noteNotification({ id, type, status }: mastodon.v1.Notification, instance: string): void {
+  if (type === "follow_request") noticedRequest = id;
+  if (status) saveStatus(status, instance, { skipThreading: true });
+}
+
+async function checkNotifications(api: Api, isPoll: boolean): Promise<void> {
+  const sinceId = states.notificationsLast?.id;
+  // A check that fails has found nothing; the next one may.
+  const newest = sinceId ? await fetchNewest(api, sinceId).catch(() => undefined) : undefined;
+  if (!newest || newest.id === noticedRequest) return;
+  if (newest.type === "follow_request") noticedRequest = newest.id;
+  if (isPoll) {
+    states.notificationsShowNew = true;
+    return;
+  }
+  // Another client may have shown them already.
+  const markers = await api.masto.v1.markers.fetch({ timeline: ["notifications"] }).catch(() => undefined);
+  states.notificationsShowNew = markers?.notifications?.lastReadId !== newest.id;
+}
+
+async function fetchNewest({ masto }: Api, sinceId: string): Promise<mastodon.v1.Notification | undefined> {
+  const [newest] = await masto.v1.notifications.list({ limit: 1, sinceId });
+  return newest;
+}
