@@ -1,0 +1,43 @@
+import type { mastodon } from "masto";
+import { clientApi } from "../api/clients.ts";
+import { Paginator } from "../api/paginator.ts";
+import { store } from "../storage/store.ts";
+import { isRecord } from "../util/isRecord.ts";
+
+type Tag = mastodon.v1.Tag;
+
+const KEY = "followedTags";
+const PAGE_SIZE = 200;
+const MAX_PAGES = 10;
+const MAX_AGE_MS = 86_400_000;
+
+/** Reads the hashtags that the current account follows from its server, and keeps them. */
+export async function fetchFollowedTags(): Promise<Tag[]> {
+  const { masto } = clientApi();
+  const pages = new Paginator((params) => masto.v1.followedTags.list.$raw(params), { limit: PAGE_SIZE });
+  const tags: Tag[] = [];
+  for (let page = 0; page < MAX_PAGES; page++) {
+    const { value } = await pages.next();
+    if (!value?.length) break;
+    tags.push(...value);
+  }
+  tags.sort((a, b) => a.name.localeCompare(b.name));
+  // Storing them can wait until they are on screen.
+  setTimeout(() => {
+    if (tags.length > 0) store.account.set(KEY, { tags, updatedAt: Date.now() });
+    else store.account.del(KEY);
+  }, 1);
+  return tags;
+}
+
+/** The followed hashtags as last known, at once; asked for only when none are. Never fails. */
+export async function getFollowedTags(): Promise<Tag[]> {
+  const known = store.account.get(KEY, isKnownTags);
+  if (!known?.tags.length) return fetchFollowedTags().catch(() => []);
+  if (Date.now() - known.updatedAt > MAX_AGE_MS) void fetchFollowedTags().catch(() => {});
+  return known.tags;
+}
+
+function isKnownTags(value: unknown): value is { tags: Tag[]; updatedAt: number } {
+  return isRecord(value) && Array.isArray(value.tags);
+}
