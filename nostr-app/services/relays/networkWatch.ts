@@ -5,20 +5,24 @@ export interface NetworkWatcher {
   checkRelays(): unknown;
 }
 
-/** Tells the pool when the network goes and comes, and has it look at its relays when somebody returns to the page. */
-export function watchNetworkState(pool: NetworkWatcher): void {
+/**
+ * Tells the pool when the network goes and comes, and has it look at its relays when somebody returns to the page; for
+ * as long as the page lives, unless `signal` ends it.
+ */
+export function watchNetworkState(pool: NetworkWatcher, signal?: AbortSignal): void {
+  const options = signal && { signal };
   if (typeof navigator !== "undefined" && typeof navigator.onLine === "boolean" && "window" in globalThis) {
     fireAndForget(() => pool.setNetworkOnline(navigator.onLine));
-    window.addEventListener("online", () =>
-      fireAndForget(async () => {
-        await pool.setNetworkOnline(true);
-        await pool.checkRelays();
-      }),
-    );
-    window.addEventListener("offline", () => fireAndForget(() => pool.setNetworkOnline(false)));
+    const handleOnline = async () => {
+      await pool.setNetworkOnline(true);
+      await pool.checkRelays();
+    };
+    window.addEventListener("online", () => fireAndForget(handleOnline), options);
+    window.addEventListener("offline", () => fireAndForget(() => pool.setNetworkOnline(false)), options);
   }
   if (typeof document === "undefined") return;
-  document.addEventListener("visibilitychange", () => {
+  const handleVisibility = () => {
     if (document.visibilityState === "visible") fireAndForget(() => pool.checkRelays());
-  });
+  };
+  document.addEventListener("visibilitychange", handleVisibility, options);
 }

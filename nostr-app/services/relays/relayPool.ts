@@ -8,8 +8,12 @@ import type { RelayHandle, RelaySource } from "./relayTypes.ts";
 import { SeenRelays } from "./seenRelays.ts";
 import { SignatureChecks } from "./signatureChecks.ts";
 
+const sharedSignatureChecks = new SignatureChecks();
+
 export interface RelayPoolOptions {
   allowInsecure?: boolean;
+  /** Ends all connections; without it the pool lives as long as the page. */
+  lifetime?: AbortSignal;
   websocketImplementation?: SocketConstructor;
   signatureChecks?: Pick<SignatureChecks, "check" | "prepare">;
 }
@@ -29,9 +33,10 @@ export class RelayPool implements RelaySource {
   constructor(options: RelayPoolOptions = {}) {
     this.#allowInsecure = options.allowInsecure ?? false;
     this.#websocketImplementation = options.websocketImplementation;
-    this.#signatureChecks = options.signatureChecks ?? new SignatureChecks();
+    this.#signatureChecks = options.signatureChecks ?? sharedSignatureChecks;
     this.#signatureChecks.prepare();
-    watchNetworkState(this);
+    watchNetworkState(this, options.lifetime);
+    options.lifetime?.addEventListener("abort", () => this.close([...this.#relays.keys()]));
   }
 
   async ensureRelay(url: string): Promise<RelayConnection> {

@@ -1,0 +1,110 @@
+import { type IndexedDbService, indexedDbService } from "../database/indexedDbService.ts";
+import { getDesktopBridge } from "../desktop/desktopBridge.ts";
+import { provideEventServices } from "../events/eventServices.ts";
+import { DesktopBridgePool } from "../relays/desktopBridgePool.ts";
+import { RelayPool } from "../relays/relayPool.ts";
+import type { RelaySource } from "../relays/relayTypes.ts";
+import { type LocalStorageService, localStorageService } from "../settings/localStorageService.ts";
+import { createAuthorEvents } from "./lookups/authorEvents.ts";
+import { createBigRelayEvents } from "./lookups/bigRelayEvents.ts";
+import { createEventLookups } from "./lookups/eventLookups.ts";
+import { createUserLists } from "./lookups/userLists.ts";
+import { createOwnEventChanges } from "./ownEventChanges.ts";
+import { createFavoriteRelays } from "./people/favoriteRelays.ts";
+import { createProfiles } from "./people/profiles.ts";
+import { createUserIndex } from "./people/userIndex.ts";
+import { createPublishing } from "./publishing.ts";
+import { createRelayChoice } from "./relayChoice.ts";
+import { createRelaySettings } from "./relaySettings.ts";
+import { createSeenEvents } from "./seenEvents.ts";
+import { type EventSigner, signEventWith } from "./signer.ts";
+import { createSubscriptions } from "./subscriptions.ts";
+import { createTimelines } from "./timelines/timelines.ts";
+
+/** Who is logged in; the account provider sets it. */
+interface Session {
+  signer: EventSigner | undefined;
+  pubkey: string | undefined;
+}
+
+export interface ClientServiceOptions {
+  pool?: RelaySource;
+  database?: IndexedDbService;
+  settings?: Pick<LocalStorageService, "getAllowInsecureConnection" | "getFilterOutOnionRelays">;
+}
+
+export type ClientService = ReturnType<typeof createClientService>;
+
+/**
+ * The client's only way to relays. It is an event target besides: "newEvent" tells of each event that this client has
+ * published.
+ */
+export function createClientService({
+  database = indexedDbService,
+  settings = localStorageService,
+  pool: givenPool,
+}: ClientServiceOptions = {}) {
+  const session: Session = { signer: undefined, pubkey: undefined };
+  const getSigner = () => service.signer;
+  const getSign = () => {
+    const signer = getSigner();
+    return signer && ((draft: Parameters<EventSigner["signEvent"]>[0]) => signEventWith(signer, draft));
+  };
+  const desktop = getDesktopBridge();
+  const pool = givenPool ?? (desktop ? new DesktopBridgePool(desktop.relay, getSign) : new RelayPool());
+
+  const announcements = new EventTarget();
+  const relaySettings = createRelaySettings(pool, settings.getAllowInsecureConnection());
+  const seenEvents = createSeenEvents(pool);
+  const subscriptions = createSubscriptions({ pool, announcements, getSigner, ...seenEvents });
+  const bigRelayEvents = createBigRelayEvents({
+    database,
+    isOnionFilteredOut: settings.getFilterOutOnionRelays,
+    ...subscriptions,
+  });
+  const authorEvents = createAuthorEvents({ database, ...subscriptions, ...bigRelayEvents });
+  const userLists = createUserLists(authorEvents);
+  const lookups = createEventLookups({ database, ...subscriptions, ...seenEvents, ...bigRelayEvents });
+  const userIndex = createUserIndex();
+
+  const service = Object.assign(announcements, session, {
+    pool,
+    ...relaySettings,
+    ...seenEvents,
+    ...subscriptions,
+    ...bigRelayEvents,
+    ...authorEvents,
+    ...userLists,
+    ...lookups,
+    ...userIndex,
+    ...createOwnEventChanges({ database, ...authorEvents, ...bigRelayEvents }),
+    ...createRelayChoice({ ...bigRelayEvents, ...seenEvents }),
+    ...createPublishing({
+      pool,
+      getSigner,
+      ...relaySettings,
+      ...subscriptions,
+      ...seenEvents,
+      ...authorEvents,
+    }),
+    ...createTimelines({ database, ...subscriptions, ...lookups, ...seenEvents }),
+    ...createProfiles({
+      database,
+      ...relaySettings,
+      ...bigRelayEvents,
+      ...userLists,
+      ...lookups,
+      ...userIndex,
+    }),
+    ...createFavoriteRelays({ database, ...lookups, ...userLists }),
+
+    /** Learns the names of all stored profiles. */
+    init: (): Promise<void> => database.iterateProfileEvents(userIndex.addUsernameToIndex),
+  });
+  return service;
+}
+
+/** The one client of this page. */
+export const clientService: ClientService = createClientService();
+provideEventServices(clientService);
+clientService.init();

@@ -1,0 +1,118 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { Filter } from "nostr-tools/filter";
+import { isReplaceableKind as isReplaceableByAuthor, Pinlist } from "nostr-tools/kinds";
+import type { IndexedDbService } from "../../database/indexedDbService.ts";
+import { dedupeRelayUrls, getDefaultRelayUrls } from "../../relays/relayUrls.ts";
+import { fireAndForget } from "../../util/fireAndForget.ts";
+import type { Subscriptions } from "../subscriptions.ts";
+import type { BigRelayEvents } from "./bigRelayEvents.ts";
+import { REPLACEABLE_CACHE_SIZE } from "./eventCache.ts";
+import { createLoader } from "./loader.ts";
+import { lookUp, NoAnswerError } from "./lookUp.ts";
+import { getReplaceableKey, type ReplaceableKey, toCoordinate } from "./replaceableKeys.ts";
+
+const MAX_RELAYS = 5;
+
+export interface AuthorEventsDeps
+  extends Pick<Subscriptions, "subscribe">,
+    Pick<BigRelayEvents, "fetchRelayList"> {
+  database: Pick<IndexedDbService, "getReplaceableEvent" | "putReplaceableEvent" | "putNullReplaceableEvent">;
+}
+
+function createFilter(pubkey: string, kind: number, keys: ReplaceableKey[]): Filter {
+  const identifiers = keys.map(({ d }) => d ?? "");
+  // An event without an identifier has no tag that one could ask for.
+  const hasIdentifiers = !isReplaceableByAuthor(kind) && !identifiers.includes("");
+  return { authors: [pubkey], kinds: [kind], ...(hasIdentifiers && { "#d": identifiers }) };
+}
+
+/** Lists and other replaceable events, which the relays that their author writes to have. */
+export function createAuthorEvents({ subscribe, fetchRelayList, database }: AuthorEventsDeps) {
+  /** Fails for what no relay has answered. */
+  async function askRelaysOfAuthor(
+    pubkey: string,
+    keys: ReplaceableKey[],
+    onanswer?: (url: string) => void,
+  ): Promise<Map<string, Promise<NostrEvent | null>>> {
+    const { write } = await fetchRelayList(pubkey);
+    return lookUp(subscribe, {
+      urls: dedupeRelayUrls(MAX_RELAYS, write, getDefaultRelayUrls()),
+      filters: Array.from(new Set(keys.map(({ kind }) => kind)), (kind) =>
+        createFilter(
+          pubkey,
+          kind,
+          keys.filter((key) => key.kind === kind),
+        ),
+      ),
+      keys: keys.map(toCoordinate),
+      getKey: (event) => toCoordinate(getReplaceableKey(event)),
+      onanswer,
+      onfound: (event) => {
+        // The notes that somebody has pinned are always asked for anew.
+        if (event.kind !== Pinlist) fireAndForget(() => database.putReplaceableEvent(event));
+      },
+    });
+  }
+
+  function replaceableEventBatchLoadFn(keys: readonly ReplaceableKey[]): Promise<NostrEvent | null>[] {
+    const answers = new Map(
+      Array.from(new Set(keys.map(({ pubkey }) => pubkey)), (pubkey) => [
+        pubkey,
+        askRelaysOfAuthor(
+          pubkey,
+          keys.filter((key) => key.pubkey === pubkey),
+        ),
+      ]),
+    );
+    return keys.map(async (key) => {
+      const event = (await (await answers.get(key.pubkey))?.get(toCoordinate(key))) ?? null;
+      if (!event && key.kind !== Pinlist) {
+        fireAndForget(() => database.putNullReplaceableEvent(key.pubkey, key.kind, key.d));
+      }
+      return event;
+    });
+  }
+
+  const replaceableEventDataLoader = createLoader({
+    loadEach: replaceableEventBatchLoadFn,
+    cacheSize: REPLACEABLE_CACHE_SIZE,
+    getCacheKey: toCoordinate,
+  });
+
+  return {
+    askRelaysOfAuthor,
+
+    /**
+     * What is stored answers at once, also a stored "none"; unless told otherwise the relays are asked behind the
+     * scenes. With `isDatabaseSkipped` only relays count, and it fails when none answered.
+     */
+    async fetchReplaceableEvent(
+      pubkey: string,
+      kind: number,
+      d?: string,
+      isUpdatedInBackground = true,
+      isDatabaseSkipped = false,
+    ): Promise<NostrEvent | null> {
+      const key = { pubkey, kind, d };
+      const stored = isDatabaseSkipped ? undefined : await database.getReplaceableEvent(pubkey, kind, d);
+      if (stored !== undefined) {
+        if (isUpdatedInBackground) fireAndForget(() => replaceableEventDataLoader.load(key));
+        return stored;
+      }
+      replaceableEventDataLoader.clear(key);
+      try {
+        return await replaceableEventDataLoader.load(key);
+      } catch (error) {
+        if (isDatabaseSkipped || !(error instanceof NoAnswerError)) throw error;
+        return null;
+      }
+    },
+
+    /** Stores the event, and answers with it from now on when there is no newer one. */
+    async updateReplaceableEventCache(event: NostrEvent): Promise<void> {
+      const stored = await database.putReplaceableEvent(event);
+      if (stored.id === event.id) replaceableEventDataLoader.replace(getReplaceableKey(event), event);
+    },
+  };
+}
+export type AuthorEvents = ReturnType<typeof createAuthorEvents>;

@@ -1,0 +1,106 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { RelayList as RelayListKind } from "nostr-tools/kinds";
+import type { IndexedDbService } from "../../database/indexedDbService.ts";
+import { parseRelayList, type RelayList } from "../../events/relayList.ts";
+import { getDefaultRelayUrls } from "../../relays/relayUrls.ts";
+import { fireAndForget } from "../../util/fireAndForget.ts";
+import type { Subscriptions } from "../subscriptions.ts";
+import { REPLACEABLE_CACHE_SIZE } from "./eventCache.ts";
+import { createLoader } from "./loader.ts";
+import { lookUp } from "./lookUp.ts";
+import { getReplaceableKey, type ReplaceableKey, toCoordinate } from "./replaceableKeys.ts";
+
+const GATHER_FOR_MS = 50;
+const MAX_BATCH_SIZE = 500;
+
+type AuthorKey = Omit<ReplaceableKey, "d">;
+
+export interface BigRelayEventsDeps extends Pick<Subscriptions, "subscribe"> {
+  database: Pick<
+    IndexedDbService,
+    "getManyReplaceableEvents" | "putReplaceableEvent" | "putNullReplaceableEvent"
+  >;
+  isOnionFilteredOut: () => boolean;
+}
+
+/**
+ * Profiles and relay lists, which the default relays have of everybody. What is stored answers at once and is
+ * refreshed behind the scenes.
+ */
+export function createBigRelayEvents({ subscribe, database, isOnionFilteredOut }: BigRelayEventsDeps) {
+  /** Fails for what no relay has answered; null means that a relay has said that there is none. */
+  function replaceableEventFromBigRelaysBatchLoadFn(
+    keys: readonly AuthorKey[],
+  ): Promise<NostrEvent | null>[] {
+    const events = new Map<string, Promise<NostrEvent | null>>();
+    for (const kind of new Set(keys.map((key) => key.kind))) {
+      const authors = [...new Set(keys.filter((key) => key.kind === kind).map(({ pubkey }) => pubkey))];
+      const found = lookUp(subscribe, {
+        urls: getDefaultRelayUrls(),
+        filters: [{ authors, kinds: [kind] }],
+        keys: authors.map((pubkey) => toCoordinate({ pubkey, kind })),
+        getKey: (event) => toCoordinate(getReplaceableKey(event)),
+        onfound: (event) => fireAndForget(() => database.putReplaceableEvent(event)),
+      });
+      for (const [key, event] of found) events.set(key, event);
+    }
+    return keys.map(async ({ pubkey, kind }) => {
+      const event = (await events.get(toCoordinate({ pubkey, kind }))) ?? null;
+      if (!event) fireAndForget(() => database.putNullReplaceableEvent(pubkey, kind));
+      return event;
+    });
+  }
+
+  const replaceableEventFromBigRelaysDataloader = createLoader({
+    loadEach: replaceableEventFromBigRelaysBatchLoadFn,
+    cacheSize: REPLACEABLE_CACHE_SIZE,
+    getCacheKey: toCoordinate,
+    gatherFor: GATHER_FOR_MS,
+    maxBatchSize: MAX_BATCH_SIZE,
+  });
+
+  /** One entry for each public key: the event, null for none, or undefined when no relay answered. */
+  async function fetchReplaceableEventsFromBigRelays(
+    pubkeys: string[],
+    kind: number,
+  ): Promise<(NostrEvent | null | undefined)[]> {
+    const stored = await database.getManyReplaceableEvents(pubkeys, kind);
+    return Promise.all(
+      pubkeys.map((pubkey, index) => {
+        const loading = replaceableEventFromBigRelaysDataloader.load({ pubkey, kind }).catch(() => undefined);
+        return stored[index] === undefined ? loading : stored[index];
+      }),
+    );
+  }
+
+  async function fetchRelayLists(pubkeys: string[]): Promise<RelayList[]> {
+    const events = await fetchReplaceableEventsFromBigRelays(pubkeys, RelayListKind);
+    return events.map((event) => parseRelayList(event, isOnionFilteredOut()));
+  }
+
+  /** Stores the event and gives the newest version, which may be another one. */
+  async function updateReplaceableEventFromBigRelaysCache(event: NostrEvent): Promise<NostrEvent> {
+    const stored = await database.putReplaceableEvent(event);
+    if (stored.id === event.id) replaceableEventFromBigRelaysDataloader.replace(event, event);
+    return stored;
+  }
+
+  return {
+    replaceableEventFromBigRelaysDataloader,
+    fetchReplaceableEventsFromBigRelays,
+    updateReplaceableEventFromBigRelaysCache,
+
+    /** Who has no relay list gets the default relays. */
+    fetchRelayLists,
+    async fetchRelayList(pubkey: string): Promise<RelayList> {
+      const [relayList = parseRelayList(null)] = await fetchRelayLists([pubkey]);
+      return relayList;
+    },
+    updateRelayListCache: updateReplaceableEventFromBigRelaysCache,
+    /** Asks the relays even though they were asked before. */
+    async forceUpdateRelayListEvent(pubkey: string): Promise<void> {
+      await Promise.all(replaceableEventFromBigRelaysBatchLoadFn([{ pubkey, kind: RelayListKind }]));
+    },
+  };
+}
+export type BigRelayEvents = ReturnType<typeof createBigRelayEvents>;

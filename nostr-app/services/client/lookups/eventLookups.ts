@@ -1,0 +1,209 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { Filter } from "nostr-tools/filter";
+import { decode } from "nostr-tools/nip19";
+import type { IndexedDbService } from "../../database/indexedDbService.ts";
+import type { EventRecord } from "../../database/records.ts";
+import { isReplaceableKind, makeCoordinate } from "../../events/coordinates.ts";
+import { sortEventsNewestFirst } from "../../events/eventOrder.ts";
+import { excludeDefaultRelays, getDefaultRelayUrls } from "../../relays/relayUrls.ts";
+import { fireAndForget } from "../../util/fireAndForget.ts";
+import type { SeenEvents } from "../seenEvents.ts";
+import type { QueryHandlers, Subscriptions } from "../subscriptions.ts";
+import type { BigRelayEvents } from "./bigRelayEvents.ts";
+import { createEventCache } from "./eventCache.ts";
+import { createLoader } from "./loader.ts";
+import { ignoreNoAnswer, lookUp } from "./lookUp.ts";
+import { getReplaceableKey, toCoordinate } from "./replaceableKeys.ts";
+
+export const EVENT_CACHE_SIZE = 10_000;
+const GATHER_FOR_MS = 50;
+const RELAYS_PER_AUTHOR = 5;
+
+const HEX_ID = /^[0-9a-f]{64}$/;
+const COORDINATE = /^\d+:[0-9a-f]{64}:/;
+
+export interface EventLookupDeps
+  extends Pick<Subscriptions, "subscribe" | "query">,
+    Pick<SeenEvents, "trackEventExternalSeenOn" | "getEventHints">,
+    Pick<BigRelayEvents, "fetchRelayList"> {
+  database: Pick<
+    IndexedDbService,
+    "getEventById" | "getEvents" | "getReplaceableEventByCoordinate" | "putEvents"
+  >;
+}
+
+/** An event as a code names it. */
+interface Pointer {
+  filter: Filter;
+  /** Its id, or the coordinate of a replaceable event. */
+  key: string;
+  author?: string | undefined;
+  relays: string[];
+}
+
+function readPointer(id: string): Pointer {
+  if (HEX_ID.test(id)) return { filter: { ids: [id] }, key: id, relays: [] };
+  const { type, data } = decode(id);
+  if (type === "note") return { filter: { ids: [data] }, key: data, relays: [] };
+  if (type === "nevent") {
+    return { filter: { ids: [data.id] }, key: data.id, author: data.author, relays: data.relays ?? [] };
+  }
+  if (type !== "naddr") throw new Error("Invalid id");
+  const { kind, pubkey, identifier, relays = [] } = data;
+  return {
+    filter: { authors: [pubkey], kinds: [kind], limit: 1, ...(identifier && { "#d": [identifier] }) },
+    key: makeCoordinate(kind, pubkey, identifier),
+    author: pubkey,
+    relays,
+  };
+}
+
+export interface FetchEventsOptions extends QueryHandlers {
+  /** Whether the events answer later lookups too. */
+  cache?: boolean;
+}
+
+/** Finds events in memory, in the database and on relays. */
+export function createEventLookups(deps: EventLookupDeps) {
+  const { subscribe, query, trackEventExternalSeenOn, getEventHints, fetchRelayList, database } = deps;
+
+  const eventDataLoader = createLoader<string, NostrEvent | undefined>({
+    loadEach: (ids) => ids.map(_fetchEvent),
+    cacheSize: EVENT_CACHE_SIZE,
+    getCacheKey: (id) => id,
+  });
+  const { addEventToCache, getReplaeableEventFromCache } = createEventCache(eventDataLoader);
+
+  function fetchEventsFromBigRelays(ids: readonly string[]): Promise<NostrEvent | null>[] {
+    const distinctIds = [...new Set(ids)];
+    const found = lookUp(subscribe, {
+      urls: getDefaultRelayUrls(),
+      filters: [{ ids: distinctIds, limit: distinctIds.length }],
+      keys: distinctIds,
+      getKey: ({ id }) => id,
+      isFinal: true,
+    });
+    return ids.map(async (id) => (await found.get(id)) ?? null);
+  }
+
+  const fetchEventFromBigRelaysDataloader = createLoader({
+    loadEach: fetchEventsFromBigRelays,
+    getCacheKey: (id: string) => id,
+    gatherFor: GATHER_FOR_MS,
+  });
+
+  /** The newest event that any of these relays has. `onanswer` tells whether one could be asked at all. */
+  async function fetchEventFromRelays(
+    urls: string[],
+    filter: Filter,
+    {
+      accepts = () => true,
+      onanswer,
+    }: { accepts?: (event: NostrEvent) => boolean; onanswer?: () => void } = {},
+  ): Promise<NostrEvent | undefined> {
+    if (urls.length === 0) return undefined;
+    const key = "event";
+    const found = lookUp(subscribe, {
+      urls,
+      filters: [filter],
+      keys: [key],
+      getKey: (event) => (accepts(event) ? key : undefined),
+      isFinal: filter.ids !== undefined,
+      onanswer,
+    });
+    return (await found.get(key)?.catch(ignoreNoAnswer)) ?? undefined;
+  }
+
+  async function fetchEventById(
+    relayHints: string[],
+    id: string,
+    onanswer: () => void,
+  ): Promise<NostrEvent | undefined> {
+    const asking = fetchEventFromBigRelaysDataloader.load(id).then((event) => {
+      onanswer();
+      return event;
+    });
+    const event = await asking.catch(ignoreNoAnswer);
+    return (
+      event ?? fetchEventFromRelays(excludeDefaultRelays(relayHints), { ids: [id], limit: 1 }, { onanswer })
+    );
+  }
+
+  async function _fetchEvent(id: string): Promise<NostrEvent | undefined> {
+    const { filter, key, author, relays } = readPointer(id);
+    let hasAnswer = false;
+    const onanswer = () => {
+      hasAnswer = true;
+    };
+    let event = filter.ids && (await fetchEventById(relays, key, onanswer));
+    if (!event && author) {
+      const urls =
+        relays.length > 0 ? relays : (await fetchRelayList(author)).write.slice(0, RELAYS_PER_AUTHOR);
+      // Without an identifier relays answer with any event of that kind.
+      const accepts = (found: NostrEvent) =>
+        found.id === key || toCoordinate(getReplaceableKey(found)) === key;
+      event = await fetchEventFromRelays(urls, filter, { accepts, onanswer });
+    }
+    if (event) keep(event, id);
+    // It may be there all the same: the next one who asks starts anew.
+    else if (!hasAnswer) eventDataLoader.clear(id);
+    return event;
+  }
+
+  function keep(event: NostrEvent, askedId: string): void {
+    if (event.id !== askedId) addEventToCache(event);
+    if (isReplaceableKind(event.kind)) return;
+    fireAndForget(() => database.putEvents([{ event, relays: getEventHints(event.id) }]));
+  }
+
+  function remember({ event, relays }: EventRecord): NostrEvent {
+    trackEventExternalSeenOn(event.id, relays);
+    addEventToCache(event);
+    return event;
+  }
+
+  async function findNearby(id: string): Promise<NostrEvent | undefined> {
+    const key = COORDINATE.test(id) ? id : readPointer(id).key;
+    if (!HEX_ID.test(key)) {
+      const cached = getReplaeableEventFromCache(key);
+      if (cached) return cached;
+      const event = await database.getReplaceableEventByCoordinate(key);
+      if (event) addEventToCache(event);
+      return event ?? undefined;
+    }
+    if (eventDataLoader.has(key)) return eventDataLoader.load(key);
+    const record = await database.getEventById(key);
+    return record && remember(record);
+  }
+
+  return {
+    addEventToCache,
+    getReplaeableEventFromCache,
+    fetchEventFromRelays,
+
+    /** Takes an id, the coordinate of a known event, or a note, nevent or naddr code. */
+    async fetchEvent(id: string): Promise<NostrEvent | undefined> {
+      return (await findNearby(id)) ?? eventDataLoader.load(id);
+    },
+
+    /** All that these relays have, or the default relays when none are named. */
+    async fetchEvents(
+      urls: string[],
+      filter: Filter | Filter[],
+      { cache = false, ...handlers }: FetchEventsOptions = {},
+    ): Promise<NostrEvent[]> {
+      const events = await query(urls.length > 0 ? urls : getDefaultRelayUrls(), filter, handlers);
+      if (cache) for (const event of events) addEventToCache(event);
+      const [{ limit } = {}, ...others] = [filter].flat();
+      return limit === undefined || others.length > 0
+        ? events
+        : sortEventsNewestFirst(events).slice(0, limit);
+    },
+
+    /** Events of the database, newest first. */
+    async getEventsFromIndexed(filter: Filter): Promise<NostrEvent[]> {
+      return (await database.getEvents(filter)).map(remember);
+    },
+  };
+}
+export type EventLookups = ReturnType<typeof createEventLookups>;

@@ -1,0 +1,89 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { Filter } from "nostr-tools/filter";
+import type { Subscriptions } from "../subscriptions.ts";
+
+/** Nobody could be asked, so nothing is known. */
+export class NoAnswerError extends Error {
+  override name = "NoAnswerError";
+  constructor() {
+    super("No relay answered");
+  }
+}
+
+/** For who goes on as without an event. */
+export function ignoreNoAnswer(error: unknown): undefined {
+  if (!(error instanceof NoAnswerError)) throw error;
+}
+
+export interface Question {
+  urls: string[];
+  filters: Filter[];
+  /** What is looked for; each settles by itself. */
+  keys: readonly string[];
+  /** Which of them an event belongs to, if any. */
+  getKey: (event: NostrEvent) => string | undefined;
+  /** An event found by its id has no newer version that one would wait for. */
+  isFinal?: boolean;
+  /** Called for each event that is newer than what was found so far. */
+  onfound?: (event: NostrEvent) => void;
+  onanswer?: ((url: string) => void) | undefined;
+}
+
+/**
+ * Asks the relays for the newest event of each key. One that is found counts once half of the relays have answered;
+ * one that isn't, when all are done: null, or a failure when no relay answered.
+ */
+export function lookUp(
+  subscribe: Subscriptions["subscribe"],
+  { urls, filters, keys, getKey, isFinal = false, onfound, onanswer }: Question,
+): Map<string, Promise<NostrEvent | null>> {
+  const found = new Map<string, NostrEvent>();
+  const settlers = new Map<
+    string,
+    { resolve: (event: NostrEvent | null) => void; reject: (error: Error) => void }
+  >();
+  const relayCount = new Set(urls).size;
+  let answerCount = 0;
+  const isEnough = () => isFinal || answerCount >= relayCount / 2;
+
+  const results = new Map(
+    keys.map((key) => [
+      key,
+      new Promise<NostrEvent | null>((resolve, reject) => settlers.set(key, { resolve, reject })),
+    ]),
+  );
+
+  function settle(key: string, event: NostrEvent): void {
+    settlers.get(key)?.resolve(event);
+    settlers.delete(key);
+  }
+
+  function finish(): void {
+    subscription.close();
+    for (const [key, event] of found) settle(key, event);
+    for (const { resolve, reject } of settlers.values()) {
+      if (answerCount > 0) resolve(null);
+      else reject(new NoAnswerError());
+    }
+  }
+
+  const subscription = subscribe(urls, filters, {
+    onevent: (event) => {
+      const key = getKey(event);
+      if (key === undefined || !results.has(key)) return;
+      const known = found.get(key);
+      if (known && known.created_at >= event.created_at) return;
+      found.set(key, event);
+      onfound?.(event);
+      if (isEnough()) settle(key, event);
+    },
+    onanswer: (url) => {
+      onanswer?.(url);
+      answerCount += 1;
+      if (isEnough()) for (const [key, event] of found) settle(key, event);
+    },
+    oneose: (areAllDone) => areAllDone && finish(),
+    onAllClose: finish,
+  });
+  return results;
+}

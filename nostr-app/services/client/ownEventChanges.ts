@@ -1,0 +1,65 @@
+import type { EventTemplate, NostrEvent } from "nostr-tools/core";
+import type { IndexedDbService } from "../database/indexedDbService.ts";
+import { compareEvents } from "../events/eventOrder.ts";
+import { runInTurn } from "../util/runInTurn.ts";
+import { withTimeLimit } from "../util/withTimeLimit.ts";
+import type { AuthorEvents } from "./lookups/authorEvents.ts";
+import type { BigRelayEvents } from "./lookups/bigRelayEvents.ts";
+import { NoAnswerError } from "./lookups/lookUp.ts";
+import { type ReplaceableKey, toCoordinate } from "./lookups/replaceableKeys.ts";
+
+/** What is stored is good enough when the relays take longer. */
+const REFRESH_TIME_LIMIT_MS = 3000;
+
+export interface OwnEventChange<T> extends ReplaceableKey {
+  /**
+   * Gets the newest version, or null when there is none. Gives a draft that keeps all that it does not mean to change,
+   * or nothing when nothing is to change.
+   */
+  change: (event: NostrEvent | null) => EventTemplate | undefined | Promise<EventTemplate | undefined>;
+  /** Publishes the draft and stores what was published. */
+  save: (draft: EventTemplate) => T | Promise<T>;
+}
+
+interface OwnEventChangeDeps extends Pick<AuthorEvents, "askRelaysOfAuthor" | "fetchReplaceableEvent"> {
+  fetchRelayList: BigRelayEvents["fetchRelayList"];
+  database: Pick<IndexedDbService, "getReplaceableEvent">;
+}
+
+export function createOwnEventChanges(deps: OwnEventChangeDeps) {
+  const { askRelaysOfAuthor, fetchReplaceableEvent, fetchRelayList, database } = deps;
+
+  async function refresh({ pubkey, kind, d }: ReplaceableKey, stored: NostrEvent): Promise<NostrEvent> {
+    const asking = fetchReplaceableEvent(pubkey, kind, d, false, true);
+    const found = await withTimeLimit(asking, REFRESH_TIME_LIMIT_MS).catch(() => null);
+    return found && compareEvents(found, stored) > 0 ? found : stored;
+  }
+
+  /**
+   * A new list would replace one that only could not be found, so a relay that would have it must say that there is
+   * none.
+   */
+  async function find(key: ReplaceableKey): Promise<NostrEvent | null> {
+    const answered = new Set<string>();
+    const events = await askRelaysOfAuthor(key.pubkey, [key], (url) => answered.add(url));
+    const event = await events.get(toCoordinate(key));
+    if (event) return event;
+    const { write, originalRelays } = await fetchRelayList(key.pubkey);
+    if (originalRelays.length > 0 && !write.some((url) => answered.has(url))) throw new NoAnswerError();
+    return null;
+  }
+
+  return {
+    /**
+     * Changes a list or profile of an own account without undoing what another device has written. One change at a
+     * time, across tabs.
+     */
+    changeOwnEvent<T>({ change, save, ...key }: OwnEventChange<T>): Promise<T | undefined> {
+      return runInTurn(`change ${key.pubkey} ${key.kind}`, async () => {
+        const stored = await database.getReplaceableEvent(key.pubkey, key.kind, key.d);
+        const draft = await change(stored ? await refresh(key, stored) : await find(key));
+        return draft && save(draft);
+      });
+    },
+  };
+}

@@ -1,0 +1,122 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { Metadata } from "nostr-tools/kinds";
+import { decode } from "nostr-tools/nip19";
+import type { IndexedDbService } from "../../database/indexedDbService.ts";
+import { createBareProfile, type Profile, parseProfile } from "../../events/profile.ts";
+import { isValidPubkey, userIdToPubkey } from "../../events/userIds.ts";
+import { excludeDefaultRelays } from "../../relays/relayUrls.ts";
+import { fireAndForget } from "../../util/fireAndForget.ts";
+import type { BigRelayEvents } from "../lookups/bigRelayEvents.ts";
+import type { EventLookups } from "../lookups/eventLookups.ts";
+import { createLoader } from "../lookups/loader.ts";
+import { ignoreNoAnswer } from "../lookups/lookUp.ts";
+import type { UserLists } from "../lookups/userLists.ts";
+import type { UserIndex } from "./userIndex.ts";
+
+export const PROFILE_CACHE_SIZE = 5000;
+const RELAYS_PER_AUTHOR = 5;
+const FRESH_FOR_SECONDS = 3 * 24 * 60 * 60;
+const PROFILES_PER_TURN = 20;
+const TURN_PAUSE_MS = 1000;
+
+export interface ProfileDeps
+  extends BigRelayEvents,
+    UserIndex,
+    Pick<UserLists, "fetchFollowings">,
+    Pick<EventLookups, "fetchEventFromRelays"> {
+  database: Pick<IndexedDbService, "getReplaceableEvent" | "putReplaceableEvent">;
+  getBrowsingRelays: () => string[];
+}
+
+function readUser(id: string): { pubkey: string; relays: string[] } {
+  if (isValidPubkey(id)) return { pubkey: id, relays: [] };
+  if (!/^(npub1|nprofile1)/.test(id)) throw new Error("Invalid id");
+  const { type, data } = decode(id);
+  if (type === "npub") return { pubkey: data, relays: [] };
+  if (type === "nprofile") return { pubkey: data.pubkey, relays: data.relays ?? [] };
+  throw new Error("Invalid id");
+}
+
+/** People's names and pictures: from the database first, from relays when that is old. */
+export function createProfiles(deps: ProfileDeps) {
+  const { fetchEventFromRelays, fetchRelayList, fetchFollowings, database, getBrowsingRelays } = deps;
+  const { addUsernameToIndex, searchNpubsFromLocal } = deps;
+  const { replaceableEventFromBigRelaysDataloader, updateReplaceableEventFromBigRelaysCache } = deps;
+
+  const profileDataloader = createLoader<string, Profile | null>({
+    loadEach: (ids) => ids.map((id) => _fetchProfile(id).catch(() => null)),
+    cacheSize: PROFILE_CACHE_SIZE,
+    getCacheKey: (id) => id,
+  });
+
+  async function listOtherRelays(pubkey: string, hints: string[]): Promise<string[]> {
+    if (hints.length > 0) return hints;
+    const { write } = await fetchRelayList(pubkey);
+    const urls = excludeDefaultRelays(write.slice(0, RELAYS_PER_AUTHOR));
+    return urls.length > 0 ? urls : excludeDefaultRelays(getBrowsingRelays());
+  }
+
+  async function _fetchProfileEvent(id: string, onanswer: () => void): Promise<NostrEvent | undefined> {
+    const { pubkey, relays } = readUser(id);
+    const asking = replaceableEventFromBigRelaysDataloader.load({ pubkey, kind: Metadata });
+    let event = await asking.catch(ignoreNoAnswer);
+    if (event !== undefined) onanswer();
+    if (!event) {
+      const filter = { authors: [pubkey], kinds: [Metadata], limit: 1 };
+      event = await fetchEventFromRelays(await listOtherRelays(pubkey, relays), filter, { onanswer });
+      if (!event) return undefined;
+      const found = event;
+      fireAndForget(() => database.putReplaceableEvent(found));
+    }
+    const found = event;
+    fireAndForget(() => addUsernameToIndex(found));
+    return event;
+  }
+
+  async function _fetchProfile(id: string): Promise<Profile | null> {
+    let hasAnswer = false;
+    const onanswer = () => {
+      hasAnswer = true;
+    };
+    const event = await _fetchProfileEvent(id, onanswer);
+    if (event) return parseProfile(event);
+    // There may be one all the same: the next one who asks starts anew.
+    if (!hasAnswer) profileDataloader.clear(id);
+    return createBareProfile(userIdToPubkey(id));
+  }
+
+  /** Takes a public key, npub or nprofile. Who has no profile gets one with the short form of the key as name. */
+  async function fetchProfile(id: string, isCacheSkipped = false): Promise<Profile | null> {
+    if (isCacheSkipped) return _fetchProfile(id);
+    const event = await database.getReplaceableEvent(userIdToPubkey(id, true), Metadata);
+    if (!event) return profileDataloader.load(id);
+    const isOld = event.created_at < Math.floor(Date.now() / 1000) - FRESH_FOR_SECONDS;
+    if (isOld) fireAndForget(() => profileDataloader.load(id));
+    return parseProfile(event);
+  }
+
+  return {
+    fetchProfile,
+
+    /** Stores the newest profile of somebody, an own one for instance. */
+    async updateProfileEventCache(event: NostrEvent): Promise<void> {
+      await Promise.allSettled([updateReplaceableEventFromBigRelaysCache(event), addUsernameToIndex(event)]);
+    },
+
+    async searchProfilesFromLocal(query: string, limit = 100): Promise<Profile[]> {
+      const npubs = await searchNpubsFromLocal(query, limit);
+      const profiles = await Promise.all(npubs.map((npub) => fetchProfile(npub).catch(() => null)));
+      return profiles.filter((profile) => profile !== null);
+    },
+
+    /** Learns the names of the people whom somebody follows, a few at a time. */
+    async initUserIndexFromFollowings(pubkey: string, signal: AbortSignal): Promise<void> {
+      const followings = await fetchFollowings(pubkey, false);
+      for (let next = 0; next < followings.length && !signal.aborted; next += PROFILES_PER_TURN) {
+        const turn = followings.slice(next, next + PROFILES_PER_TURN);
+        await Promise.allSettled(turn.map((following) => fetchProfile(following)));
+        await new Promise((resolve) => setTimeout(resolve, TURN_PAUSE_MS));
+      }
+    },
+  };
+}

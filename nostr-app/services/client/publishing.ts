@@ -1,0 +1,143 @@
+import { base64 } from "@scure/base";
+import type { NostrEvent } from "nostr-tools/core";
+import { HTTPAuth } from "nostr-tools/kinds";
+import { AdditionalKind } from "../constants/kinds.ts";
+import { RELAY_CONNECT_TIMEOUT } from "../relays/connectionLimits.ts";
+import type { RelayHandle, RelaySource } from "../relays/relayTypes.ts";
+import { fireAndForget } from "../util/fireAndForget.ts";
+import type { AuthorEvents } from "./lookups/authorEvents.ts";
+import type { SeenEvents } from "./seenEvents.ts";
+import { type EventSigner, signEventWith } from "./signer.ts";
+import type { Subscriptions } from "./subscriptions.ts";
+
+export const PUBLISH_QUORUM_CAP = 4;
+
+/** Relays for one event alone. */
+export interface SeparatePool {
+  pool: Pick<RelaySource, "ensureRelay" | "getRelay">;
+  close(): void;
+}
+
+export interface PublishingDeps
+  extends Pick<Subscriptions, "getAuthenticator" | "emitNewEvent">,
+    Pick<SeenEvents, "trackEventSeenOn" | "trackEventExternalSeenOn">,
+    Pick<AuthorEvents, "updateReplaceableEventCache"> {
+  pool: RelaySource;
+  createSeparatePool: () => SeparatePool;
+  getSigner: () => EventSigner | undefined;
+}
+
+type Authenticator = ((relay: RelayHandle) => Promise<unknown>) | undefined;
+
+function describeError(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+async function publishTo(
+  pool: SeparatePool["pool"],
+  url: string,
+  event: NostrEvent,
+  authenticate: () => Authenticator,
+): Promise<RelayHandle> {
+  await pool.ensureRelay(url).catch(() => {
+    throw new Error("Cannot connect to relay");
+  });
+  // Taken in the same step: an idle connection leaves the pool.
+  const relay = pool.getRelay(url);
+  relay.publishTimeout = RELAY_CONNECT_TIMEOUT;
+  try {
+    await relay.publish(event);
+  } catch (error) {
+    const logIn = describeError(error).startsWith("auth-required") ? authenticate() : undefined;
+    if (!logIn) throw error;
+    await logIn(relay);
+    await relay.publish(event);
+  }
+  return relay;
+}
+
+export function createPublishing(deps: PublishingDeps) {
+  const { pool, createSeparatePool, getSigner, getAuthenticator, emitNewEvent } = deps;
+  const { trackEventSeenOn, trackEventExternalSeenOn, updateReplaceableEventCache } = deps;
+
+  function handleQuorum(event: NostrEvent, urls: string[]): void {
+    emitNewEvent(event, urls);
+    // Private messages need the newest of these two at once.
+    if (
+      event.kind === AdditionalKind.DM_RELAYS ||
+      event.kind === AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT
+    ) {
+      fireAndForget(() => updateReplaceableEventCache(event));
+    }
+  }
+
+  /** Publishes over connections of its own, where only the event's own signer logs in. */
+  function publishApart(signer: EventSigner, event: NostrEvent) {
+    const separate = createSeparatePool();
+    return {
+      close: separate.close,
+      publish: async (url: string) => {
+        const logIn = (relay: RelayHandle) => relay.auth((draft) => signEventWith(signer, draft));
+        await publishTo(separate.pool, url, event, () => logIn);
+        trackEventExternalSeenOn(event.id, [url]);
+      },
+    };
+  }
+
+  async function publishAsUser(url: string, event: NostrEvent): Promise<void> {
+    trackEventSeenOn(event.id, await publishTo(pool, url, event, getAuthenticator));
+  }
+
+  return {
+    /**
+     * Succeeds once a third of the relays, or four, have accepted the event; the others go on behind the scenes. Fails
+     * with the reasons of all relays that refused. `signer` is for an event that the current account has not signed:
+     * no relay learns that the two belong together.
+     */
+    publishEvent(urls: string[], event: NostrEvent, signer?: EventSigner): Promise<void> {
+      const relayUrls = [...new Set(urls)];
+      if (relayUrls.length === 0) return Promise.reject(new AggregateError([], "No relays to publish to"));
+      const quorum = Math.min(relayUrls.length / 3, PUBLISH_QUORUM_CAP);
+      const apart = signer && publishApart(signer, event);
+      const errors: Error[] = [];
+      let acceptedCount = 0;
+
+      return new Promise((resolve, reject) => {
+        const answers = relayUrls.map(async (url) => {
+          try {
+            await (apart ? apart.publish(url) : publishAsUser(url, event));
+          } catch (error) {
+            errors.push(new Error(`${url}: ${describeError(error)}`));
+            return;
+          }
+          acceptedCount += 1;
+          const isFirstTime = acceptedCount >= quorum && acceptedCount - 1 < quorum;
+          if (!isFirstTime) return;
+          handleQuorum(event, relayUrls);
+          resolve();
+        });
+        Promise.all(answers).then(() => {
+          apart?.close();
+          // Changes nothing when enough relays have accepted the event.
+          reject(new AggregateError(errors, "Too few relays accepted the event"));
+        });
+      });
+    },
+
+    /** The value of an HTTP Authorization header that proves who asks (NIP-98). */
+    async signHttpAuth(url: string, method: string, content = ""): Promise<string> {
+      const signer = getSigner();
+      if (!signer) throw new Error("Please login first to sign the event");
+      const event = await signEventWith(signer, {
+        content,
+        kind: HTTPAuth,
+        created_at: Math.floor(Date.now() / 1000),
+        tags: [
+          ["u", url],
+          ["method", method],
+        ],
+      });
+      return `Nostr ${base64.encode(new TextEncoder().encode(JSON.stringify(event)))}`;
+    },
+  };
+}

@@ -1,0 +1,48 @@
+import { RelayPool } from "../relays/relayPool.ts";
+import type { RelaySource } from "../relays/relayTypes.ts";
+import { isInsecureUrl, isWebsocketUrl } from "../util/urlTests.ts";
+import type { SeparatePool } from "./publishing.ts";
+
+/** Which relays may be reached without encryption: all, or those that the user has chosen. */
+export function createRelaySettings(pool: RelaySource, isInsecureAllowed: boolean) {
+  let allowInsecure = isInsecureAllowed;
+  let browsingRelays: string[] = [];
+  let ownRelays: string[] = [];
+  let trustedInsecureRelays: string[] = [];
+  pool.setAllowInsecure(allowInsecure);
+
+  function refreshTrustedRelays(): void {
+    const urls = [...browsingRelays, ...ownRelays].filter((url) => isWebsocketUrl(url) && isInsecureUrl(url));
+    const trusted = [...new Set(urls)].sort();
+    if (trusted.join() === trustedInsecureRelays.join()) return;
+    trustedInsecureRelays = trusted;
+    pool.setTrustedInsecureRelayUrls(trusted);
+  }
+
+  return {
+    getBrowsingRelays: () => browsingRelays,
+
+    setAllowInsecure(isAllowed: boolean): void {
+      allowInsecure = isAllowed;
+      pool.setAllowInsecure(isAllowed);
+    },
+    /** The relays whose notes are on the screen. */
+    setCurrentRelays(urls: string[]): void {
+      browsingRelays = urls;
+      refreshTrustedRelays();
+    },
+    /** All relays that the user has chosen, for whatever purpose. */
+    setOwnRelayUrls(urls: string[]): void {
+      ownRelays = urls;
+      refreshTrustedRelays();
+    },
+
+    /** Connections that share nothing with the others, under the same rules. */
+    createSeparatePool(): SeparatePool {
+      const lifetime = new AbortController();
+      const separate = new RelayPool({ allowInsecure, lifetime: lifetime.signal });
+      separate.setTrustedInsecureRelayUrls(trustedInsecureRelays);
+      return { pool: separate, close: () => lifetime.abort() };
+    },
+  };
+}

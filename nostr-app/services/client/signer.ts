@@ -1,0 +1,22 @@
+import type { EventTemplate, NostrEvent } from "nostr-tools/core";
+
+/** Signs and encrypts for one account. Public keys are in lower-case hex. */
+export interface Signer {
+  getPublicKey(): Promise<string>;
+  /** The draft may carry a public key, an id and a proof of work already. */
+  signEvent(draft: EventTemplate): Promise<NostrEvent>;
+  nip04Encrypt(pubkey: string, plainText: string): Promise<string>;
+  nip04Decrypt(pubkey: string, cipherText: string): Promise<string>;
+  nip44Encrypt(pubkey: string, plainText: string): Promise<string>;
+  nip44Decrypt(pubkey: string, cipherText: string): Promise<string>;
+}
+
+/** All that relays and web servers need of a signer. */
+export type EventSigner = Pick<Signer, "signEvent">;
+
+/** Some signers answer with nothing when the user refuses. */
+export async function signEventWith(signer: EventSigner, draft: EventTemplate): Promise<NostrEvent> {
+  const event: NostrEvent | null | undefined = await signer.signEvent(draft);
+  if (!event) throw new Error("sign event failed");
+  return event;
+}

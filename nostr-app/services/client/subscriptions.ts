@@ -1,0 +1,122 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { type Filter, matchFilters } from "nostr-tools/filter";
+import type { RelayHandle, RelaySource, SignAuthEvent } from "../relays/relayTypes.ts";
+import { subscribeToRelays } from "../relays/subscribeToRelays.ts";
+import type { SeenEvents } from "./seenEvents.ts";
+import { type EventSigner, signEventWith } from "./signer.ts";
+
+export interface SubscribeHandlers {
+  onevent?: (event: NostrEvent) => void;
+  /** Called for each relay that is done, whether it answered or not. */
+  oneose?: (areAllDone: boolean) => void;
+  /**
+   * Called for each relay that said itself that it has sent all it holds. When none did, an empty result means "could
+   * not ask", never "there is none".
+   */
+  onanswer?: (url: string) => void;
+  /** A lost connection is there again; what came meanwhile is missing. */
+  onresume?: () => void;
+  onclose?: (url: string, reason: string) => void;
+  onAllClose?: (reasons: string[]) => void;
+  startLogin?: () => void;
+}
+
+export type QueryHandlers = Pick<SubscribeHandlers, "onevent" | "onanswer">;
+
+/** An event that this client has published, and where. */
+export interface NewEventDetail {
+  event: NostrEvent;
+  relays: string[];
+}
+
+const NEW_EVENT = "newEvent";
+
+export interface SubscriptionDeps extends Pick<SeenEvents, "trackEventSeenOn"> {
+  pool: RelaySource;
+  announcements: EventTarget;
+  getSigner: () => EventSigner | undefined;
+}
+
+export function createSubscriptions({ pool, announcements, getSigner, trackEventSeenOn }: SubscriptionDeps) {
+  // Always the same function for a signer, so that subscriptions which need the same login can share it.
+  const signFunctions = new WeakMap<EventSigner, SignAuthEvent>();
+
+  function getAuthenticator() {
+    const signer = getSigner();
+    if (!signer) return undefined;
+    const sign = signFunctions.get(signer) ?? ((draft) => signEventWith(signer, draft));
+    signFunctions.set(signer, sign);
+    return (relay: RelayHandle) => relay.auth(sign);
+  }
+
+  /** Each event comes once, from the relay that was first. */
+  function subscribe(urls: string[], filter: Filter | Filter[], handlers: SubscribeHandlers) {
+    const relayUrls = new Set(urls);
+    const filters = [filter].flat();
+    const publishedFilters = filters.filter(({ search }) => search === undefined);
+    const seenIds = new Set<string>();
+
+    function deliver(event: NostrEvent): void {
+      if (seenIds.has(event.id)) return;
+      seenIds.add(event.id);
+      handlers.onevent?.(event);
+    }
+
+    function handleNewEvent(announcement: Event): void {
+      if (!(announcement instanceof CustomEvent)) return;
+      const { event, relays }: NewEventDetail = announcement.detail;
+      const isForUs = relays.some((url) => relayUrls.has(url)) && matchFilters(publishedFilters, event);
+      if (isForUs) deliver(event);
+    }
+
+    announcements.addEventListener(NEW_EVENT, handleNewEvent);
+    const subscription = subscribeToRelays(pool, [...relayUrls], filters, {
+      ...handlers,
+      onevent: deliver,
+      receivedEvent: (relay, id) => trackEventSeenOn(id, relay),
+      alreadyHaveEvent: (id) => seenIds.has(id),
+      getAuthenticator,
+    });
+    return {
+      close(): void {
+        announcements.removeEventListener(NEW_EVENT, handleNewEvent);
+        subscription.close();
+      },
+    };
+  }
+
+  /** All that the relays hold. Takes some 10 s at most. */
+  function query(
+    urls: string[],
+    filter: Filter | Filter[],
+    handlers: QueryHandlers = {},
+  ): Promise<NostrEvent[]> {
+    return new Promise((resolve) => {
+      const events: NostrEvent[] = [];
+      const finish = () => {
+        subscription.close();
+        resolve(events);
+      };
+      const subscription = subscribe(urls, filter, {
+        onanswer: handlers.onanswer,
+        onevent: (event) => {
+          handlers.onevent?.(event);
+          events.push(event);
+        },
+        oneose: (areAllDone) => areAllDone && finish(),
+        onAllClose: finish,
+      });
+    });
+  }
+
+  return {
+    getAuthenticator,
+    subscribe,
+    query,
+    /** Tells this client's own subscriptions of an event, without the way over the relays. */
+    emitNewEvent(event: NostrEvent, relays: string[]): void {
+      announcements.dispatchEvent(new CustomEvent<NewEventDetail>(NEW_EVENT, { detail: { event, relays } }));
+    },
+  };
+}
+export type Subscriptions = ReturnType<typeof createSubscriptions>;

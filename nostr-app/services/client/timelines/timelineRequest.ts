@@ -1,0 +1,161 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { IndexedDbService } from "../../database/indexedDbService.ts";
+import { compareEvents, sortEventsNewestFirst } from "../../events/eventOrder.ts";
+import { fireAndForget } from "../../util/fireAndForget.ts";
+import { withTimeLimit } from "../../util/withTimeLimit.ts";
+import type { EventLookups } from "../lookups/eventLookups.ts";
+import type { SubRequest } from "../relayChoice.ts";
+import type { SeenEvents } from "../seenEvents.ts";
+import type { Subscriptions } from "../subscriptions.ts";
+import {
+  createRefs,
+  generateTimelineKey,
+  insertRef,
+  isAheadOfClock,
+  TIMELINE_REFS_LIMIT,
+  type TimelineStore,
+  toDated,
+} from "./timelineStore.ts";
+
+/** A list that is opened again waits no longer for an event that has left the memory. */
+const REPLAY_TIME_LIMIT_MS = 1000;
+
+export interface TimelineHandlers {
+  /** The whole list so far, each time that more of it is there. */
+  onEvents: (events: NostrEvent[], isDone: boolean) => void;
+  /** An event that came after the list was complete. */
+  onNew?: (event: NostrEvent) => void;
+  onClose?: (url: string, reason: string) => void;
+}
+
+export interface TimelineOptions {
+  startLogin?: () => void;
+  /** Without it the events stay in the order in which the relays sent them. */
+  needSort?: boolean;
+  needSaveToDb?: boolean;
+}
+
+export interface TimelineDeps
+  extends Pick<Subscriptions, "subscribe" | "query">,
+    Pick<EventLookups, "fetchEvent" | "addEventToCache">,
+    Pick<SeenEvents, "getEventHints"> {
+  database: Pick<IndexedDbService, "putEvents">;
+  store: TimelineStore;
+}
+
+/** Follows one request. What is known of it from an earlier time shows at once, and only newer events are asked for. */
+export function subscribeToRequest(
+  deps: TimelineDeps,
+  request: SubRequest,
+  handlers: TimelineHandlers,
+  options: TimelineOptions,
+) {
+  const { subscribe, fetchEvent, addEventToCache, getEventHints, database, store } = deps;
+  const { filter } = request;
+  const { startLogin, needSort = true, needSaveToDb = false } = options;
+  const { limit } = filter;
+  const timelineKey = generateTimelineKey(request);
+  const release = store.hold(timelineKey);
+  const urls = [...new Set(request.urls)];
+  let subscription: { close(): void } | undefined;
+  let isClosed = false;
+
+  let known: NostrEvent[] = [];
+  let events: NostrEvent[] = [];
+  let isDone = false;
+  let hasAnswer = false;
+  /** Seconds; what is later is new to the reader. */
+  let newestKnownAt = Number.NEGATIVE_INFINITY;
+
+  async function recallEvents(): Promise<NostrEvent[]> {
+    const refs = store.getEntry(timelineKey)?.refs.slice(0, limit) ?? [];
+    const recalled = await Promise.all(
+      refs.map(([id]) => withTimeLimit(fetchEvent(id), REPLAY_TIME_LIMIT_MS).catch(() => undefined)),
+    );
+    return recalled.filter((event) => event !== undefined);
+  }
+
+  function save(saved: NostrEvent[]): void {
+    if (!needSaveToDb || saved.length === 0) return;
+    fireAndForget(() =>
+      database.putEvents(saved.map((event) => ({ event, relays: getEventHints(event.id) }))),
+    );
+  }
+
+  function handleEvent(event: NostrEvent): void {
+    addEventToCache(event);
+    if (!isDone) {
+      events.push(event);
+      return;
+    }
+    if (event.created_at > newestKnownAt) handlers.onNew?.(event);
+    save([event]);
+    const entry = store.getEntry(timelineKey);
+    if (entry) entry.refs = insertRef(entry.refs, event);
+  }
+
+  /** Adds what is new to the references, and gives the list to show. */
+  function rememberEvents(): NostrEvent[] {
+    const entry = store.getEntry(timelineKey);
+    const [newestRef] = entry?.refs ?? [];
+    if (!entry || !newestRef) {
+      store.set(timelineKey, { refs: createRefs(events), filter, urls: request.urls, isSilent: !hasAnswer });
+      return events;
+    }
+    entry.isSilent = !hasAnswer;
+    const newer = createRefs(events.filter((event) => compareEvents(event, toDated(newestRef)) > 0));
+    // Something may be missing between a full page and what was known before.
+    const isGapPossible = limit !== undefined && events.length >= limit && newer.length > 0;
+    entry.refs = isGapPossible ? newer : [...newer, ...entry.refs].slice(0, TIMELINE_REFS_LIMIT);
+    return isGapPossible ? events : [...events, ...known].slice(0, limit);
+  }
+
+  function handleEose(areAllDone: boolean): void {
+    if (areAllDone && !isDone) {
+      isDone = true;
+      // The clock may be wrong, and a future date must not hide what follows.
+      const times = [...events, ...known]
+        .filter((event) => !isAheadOfClock(event))
+        .map((event) => event.created_at);
+      newestKnownAt = Math.max(newestKnownAt, ...times);
+    }
+    if (!needSort) {
+      handlers.onEvents([...events], isDone);
+      return;
+    }
+    events = sortEventsNewestFirst(events).slice(0, limit);
+    if (!isDone) {
+      handlers.onEvents([...events, ...known].slice(0, limit), false);
+      return;
+    }
+    save(events);
+    handlers.onEvents(rememberEvents(), true);
+  }
+
+  async function begin(): Promise<void> {
+    if (needSort) known = await recallEvents();
+    if (isClosed) return;
+    const [newest] = known;
+    if (newest) handlers.onEvents(known, false);
+    subscription = subscribe(urls, newest ? { ...filter, since: newest.created_at + 1 } : filter, {
+      startLogin,
+      onclose: handlers.onClose,
+      onanswer: () => {
+        hasAnswer = true;
+      },
+      onevent: (event) => !isClosed && handleEvent(event),
+      oneose: (areAllDone) => !isClosed && handleEose(areAllDone),
+    });
+  }
+
+  begin();
+  return {
+    timelineKey,
+    closer(): void {
+      if (isClosed) return;
+      isClosed = true;
+      subscription?.close();
+      release();
+    },
+  };
+}
