@@ -24,7 +24,7 @@ export async function initInstance(client: ApiClient, domain: string): Promise<v
   keep("instances", { ...(ownName && { [ownName]: instance }), [name]: instance });
 
   const streamingURL = configuration?.urls?.streaming ?? urls?.streamingApi;
-  if (streamingURL && "WebSocket" in globalThis) void client.startStreaming(streamingURL);
+  if (streamingURL && "WebSocket" in globalThis) void client.startStreaming(streamingURL).catch(() => {});
 
   const nodeInfo = await fetchNodeInfo(uri || ownDomain).catch(() => undefined);
   keep("nodeInfos", nodeInfo ? { [name]: nodeInfo } : {});

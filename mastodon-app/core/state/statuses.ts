@@ -60,7 +60,10 @@ export function saveStatus(
     pending.push({ post: marked, instance });
   }
 
-  setTimeout(followUp, FOLLOW_UP_DELAY_MS, post.reblog ?? post, instance, { skipThreading, skipUnfurling });
+  setTimeout(() => {
+    // Without a network these modules may be out of reach; the post stays as it is.
+    void followUp(post.reblog ?? post, instance, { skipThreading, skipUnfurling }).catch(() => {});
+  }, FOLLOW_UP_DELAY_MS);
 }
 
 /** Changes members of a stored post, such as "favourited" when somebody has pressed the heart. */

@@ -1,23 +1,28 @@
-import PQueue from "p-queue";
 import { clientApi } from "../api/clients.ts";
 import { waitForRateLimit } from "../api/rateLimits.ts";
 import { memoizeAsync } from "../util/memoize.ts";
+import { serialThrottle } from "../util/serialThrottle.ts";
 import { wait } from "../util/wait.ts";
 import { type StoredStatus, states } from "./states.ts";
 import { getStatus, saveStatus, statusKey } from "./statuses.ts";
 
 const MAX_FETCHES = 4;
 const FETCH_PAUSE_MS = 500;
+const FETCH_TIMEOUT_MS = 10_000;
 
-/** One walk at a time: each can take several requests, and lists are full of people who answer themselves. */
-const walks = new PQueue({ concurrency: 1, interval: 100, intervalCap: 1 });
+/** The walk that ends last. Each can take several requests, and lists are full of people who answer themselves. */
+let lastWalk: Promise<void> = Promise.resolve();
 
-export function threadifyStatusQueued(post: StoredStatus, instance?: string): void {
-  if (!isSelfReply(post)) return;
-  void walks.add(async () => {
+const walkInTurn = serialThrottle((post: StoredStatus, instance?: string) => {
+  lastWalk = lastWalk.then(async () => {
     await waitForRateLimit(clientApi({ instance }).instance);
     await threadifyStatus(post, instance);
   });
+}, 100);
+
+/** `threadifyStatus` once the threads before have been seen to. */
+export function threadifyStatusQueued(post: StoredStatus, instance?: string): void {
+  if (isSelfReply(post)) walkInTurn(post, instance);
 }
 
 /** Numbers the posts that one author has strung together, from the first down to this one. */
@@ -53,9 +58,10 @@ async function fetchParent(id: string, instance: string, fetches: number): Promi
   return parent;
 }
 
-const fetchStatus = memoizeAsync((id: string, instance: string) =>
-  clientApi({ instance }).masto.v1.statuses.$select(id).fetch(),
-);
+const fetchStatus = memoizeAsync((id: string, instance: string) => {
+  const requestInit = { signal: AbortSignal.timeout(FETCH_TIMEOUT_MS) };
+  return clientApi({ instance }).masto.v1.statuses.$select(id).fetch(undefined, { requestInit });
+});
 
 function isSelfReply(post: StoredStatus): post is StoredStatus & { inReplyToId: string } {
   return Boolean(post.inReplyToId) && post.inReplyToAccountId === post.account.id;
