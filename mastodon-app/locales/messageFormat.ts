@@ -4,8 +4,8 @@ import { generateMessageId } from "@lingui/message-utils/generateMessageId";
 type Cases = Record<string, MessagePart[]>;
 
 /**
- * A piece of a message as the catalogs hold it: a text, the name of a value, or cases from which a value chooses. "#" by
- * itself in a plural stands for the number.
+ * A piece of a message as the catalogs hold it: a text, the name of a value, or cases from which a value chooses. "#"
+ * by itself in a plural stands for the number.
  */
 export type MessagePart = string | [name: string] | [name: string, kind: "plural" | "select", cases: Cases];
 

@@ -13,8 +13,8 @@ const FOREIGN_NAMES = new Set([
 ]);
 
 /**
- * Turns `client.v1.accounts.$select(id).follow(…)` into an action on the path "/api/v1/accounts/ID". A selected value fills
- * one segment, whatever stands in it, so that no prepared link can lead a request elsewhere.
+ * Turns `client.v1.accounts.$select(id).follow(…)` into an action on the path "/api/v1/accounts/ID". A selected value
+ * fills one segment, whatever stands in it, so that no prepared link can lead a request elsewhere.
  */
 export function createActionPaths<Client>(
   dispatcher: ActionDispatcher<AnyAction>,

@@ -48,7 +48,10 @@ export class ApiClient {
     return this.#stream?.client;
   }
 
-  /** Hands over the streaming client once there is one, to the newest callback only. Gives a function that takes it back. */
+  /**
+   * Hands over the streaming client once there is one, to the newest callback only. Gives a function that takes it
+   * back.
+   */
   onStreamingReady(callback: (streaming: StreamingClient) => void): () => void {
     this.#onStreamingReady = callback;
     return () => {
@@ -115,8 +118,8 @@ export interface Api {
 }
 
 /**
- * The way to a server: of the current account without a target, else of the account that fits it best, else as a visitor.
- * Everything that is asked of a server goes through here.
+ * The way to a server: of the current account without a target, else of the account that fits it best, else as a
+ * visitor. Everything that is asked of a server goes through here.
  */
 export function clientApi(target: ApiTarget = {}): Api {
   const client = chooseClient(target);

@@ -12,8 +12,8 @@ const NODE_INFO_TIMEOUT_MS = 15_000;
 const NODE_INFO_SCHEMA = "http://nodeinfo.diaspora.software/ns/schema/";
 
 /**
- * Learns what a server is and where it streams, and keeps it for the next start. Never fails: the client works without that
- * knowledge.
+ * Learns what a server is and where it streams, and keeps it for the next start. Never fails: the client works
+ * without that knowledge.
  */
 export async function initInstance(client: ApiClient, domain: string): Promise<void> {
   const instance = await fetchInstance(client);
@@ -64,7 +64,9 @@ async function fetchJSON(address: string): Promise<unknown> {
   return response.ok ? response.json() : undefined;
 }
 
-/** Checks a new token and keeps its account, which becomes the current one. Fails when the server doesn't accept it. */
+/**
+ * Checks a new token and keeps its account, which becomes the current one. Fails when the server doesn't accept it.
+ */
 export async function initAccount(
   client: ApiClient,
   domain: string,
@@ -78,7 +80,10 @@ export async function initAccount(
   setCurrentAccountID(info.id, instanceURL);
 }
 
-/** Fetches what the user has chosen on the server. Call it once the client's account is the current one: it is kept there. */
+/**
+ * Fetches what the user has chosen on the server. Call it once the client's account is the current one: it is kept
+ * there.
+ */
 export async function initPreferences({ masto }: ApiClient): Promise<void> {
   const preferences = await masto.v1.preferences.fetch().catch(() => undefined);
   if (preferences) setPreferences(preferences);

@@ -17,8 +17,8 @@ const listeners = new Set<(isRequired: boolean) => void>();
 let isRequired: boolean | undefined;
 
 /**
- * The newest token of the page's account. When it has been logged out or removed, here or elsewhere, nothing more is sent for
- * it until somebody has signed it in again in any tab.
+ * The newest token of the page's account. When it has been logged out or removed, here or elsewhere, nothing more is
+ * sent for it until somebody has signed it in again in any tab.
  */
 export function getPageToken(): string {
   const token = getCurrentAccount()?.accessToken;

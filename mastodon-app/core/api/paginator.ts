@@ -1,8 +1,8 @@
 type Direction = "next" | "prev";
 
 /**
- * The pages of a list: `new Paginator((params) => masto.v1.bookmarks.list.$raw(params), { limit: 20 })`. `next` gives one page
- * a call and at last `done` without a value. A page that failed can be asked for again.
+ * The pages of a list: `new Paginator((params) => masto.v1.bookmarks.list.$raw(params), { limit: 20 })`. `next` gives
+ * one page a call and at last `done` without a value. A page that failed can be asked for again.
  */
 export class Paginator<Page, Params extends object> implements AsyncIterableIterator<Page, undefined> {
   readonly #list: (params: Params) => PromiseLike<{ headers: Headers; data: Page }>;

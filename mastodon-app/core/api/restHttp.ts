@@ -18,7 +18,9 @@ export interface RestAccess {
 
 const serializer: Serializer = new SerializerNativeImpl();
 
-/** Sends the requests of the REST client. Every answer that is no success becomes a `MastoHttpError` with its status. */
+/**
+ * Sends the requests of the REST client. Every answer that is no success becomes a `MastoHttpError` with its status.
+ */
 export class RestHttp extends BaseHttp {
   readonly #url: string;
   readonly #access: RestAccess;

@@ -1,8 +1,8 @@
 import { createStreamingAPIClient, type mastodon } from "masto";
 
 /**
- * The stream of one server. The kit's client would dial for ever; here a stream that has ended or never began ends for its
- * readers too, and whoever asks next opens a new one.
+ * The stream of one server. The kit's client would dial for ever; here a stream that has ended or never began ends
+ * for its readers too, and whoever asks next opens a new one.
  */
 export class Streaming {
   readonly #url: string;

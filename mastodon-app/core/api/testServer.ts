@@ -9,7 +9,10 @@ export interface TestRequest {
 
 type TestAnswer = object | string | null | undefined;
 
-/** Answers every request with JSON, with the response that is given, or with 404 when there is nothing. Tells what was asked. */
+/**
+ * Answers every request with JSON, with the response that is given, or with 404 when there is nothing. Tells what was
+ * asked.
+ */
 export function stubServer(
   answer: (request: TestRequest) => TestAnswer | Promise<TestAnswer>,
 ): TestRequest[] {

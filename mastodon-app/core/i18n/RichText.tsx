@@ -13,7 +13,9 @@ export interface RichTextProps<Text extends string> {
   components?: Elements | readonly ComponentChildren[];
 }
 
-/** A text with elements in it: `<RichText text="Posts by <0>{name}</0>" values={{ name }} components={[<b />]} />`. */
+/**
+ * A text with elements in it: `<RichText text="Posts by <0>{name}</0>" values={{ name }} components={[<b />]} />`.
+ */
 export function RichText<Text extends string>({ text, values, components = {} }: RichTextProps<Text>) {
   const { filled, fill } = fillMessage<ComponentChildren>(findMessage(text), values);
   return group(drawTags(filled, new Map(Object.entries(components)), fill));

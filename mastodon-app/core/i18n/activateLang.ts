@@ -8,13 +8,17 @@ import { wait } from "../util/wait.ts";
 import { catalogRuntime } from "./catalogRuntime.ts";
 import { ALL_LOCALES } from "./locales.ts";
 
-/** A slow line must not keep the page empty: after this it starts in English, and changes when the catalog has come. */
+/**
+ * A slow line must not keep the page empty: after this it starts in English, and changes when the catalog has come.
+ */
 const LONGEST_START_WAIT_MS = 5000;
 
 /** Of two quick choices the newest wins, whichever catalog comes last. */
 const activations = new LatestRun();
 
-/** Chooses the interface language of this page and waits until its texts are there. The first drawing waits for it. */
+/**
+ * Chooses the interface language of this page and waits until its texts are there. The first drawing waits for it.
+ */
 export async function initLang(): Promise<void> {
   const candidates = [
     new URLSearchParams(globalThis.location?.search).get("lang"),

@@ -13,8 +13,8 @@ export interface FilledMessage<Value> {
 }
 
 /**
- * Writes a message in the active language. Whatever could be misread as a tag or an escape sequence of the message (a name,
- * a search text) is put in only afterwards.
+ * Writes a message in the active language. Whatever could be misread as a tag or an escape sequence of the message (a
+ * name, a search text) is put in only afterwards.
  */
 export function fillMessage<Value>(
   { id, message }: WrittenMessage,

@@ -54,7 +54,8 @@ function findSpecialName(code: string, locale: string): string | undefined {
 }
 
 function nameIn(code: string, locale: string): string | undefined {
-  const names = displayNames.get(locale) ?? new Intl.DisplayNames(locale, { type: "language", fallback: "none" });
+  const names =
+    displayNames.get(locale) ?? new Intl.DisplayNames(locale, { type: "language", fallback: "none" });
   displayNames.set(locale, names);
   return differing(names.of(code), code);
 }

@@ -15,8 +15,8 @@ type TextValue = string | number | null | undefined;
 export type TextValues = Readonly<Record<string, TextValue>> | readonly TextValue[];
 
 /**
- * Gives an English text in the interface language: `t("Unfollowed #{hashtag}", { hashtag })`. Look texts up while drawing;
- * the component is then drawn again when the language changes.
+ * Gives an English text in the interface language: `t("Unfollowed #{hashtag}", { hashtag })`. Look texts up while
+ * drawing; the component is then drawn again when the language changes.
  */
 export function t<Text extends string>(text: Written<Text>, values?: TextValues): string {
   const { filled, fill } = fillMessage(findMessage(text), values);
@@ -24,8 +24,8 @@ export function t<Text extends string>(text: Written<Text>, values?: TextValues)
 }
 
 /**
- * Marks an English text for tables that are made once: `const LABELS = { public: msg("Public") }`, then `t(LABELS.public)`.
- * Give an `id` where one English word has two meanings, or where the text's id is fixed.
+ * Marks an English text for tables that are made once: `const LABELS = { public: msg("Public") }`, then
+ * `t(LABELS.public)`. Give an `id` where one English word has two meanings, or where the text's id is fixed.
  */
 export function msg(text: string, id?: string): Message;
 export function msg(text: string, id?: string): string {

@@ -1,6 +1,9 @@
 type Row = [code: string, name: string, autonym: string];
 
-/** The languages of the translation proxies, by their own codes ("iw" is Hebrew), with their English and their own names. */
+/**
+ * The languages of the translation proxies, by their own codes ("iw" is Hebrew), with their English and their own
+ * names.
+ */
 const ROWS: Row[] = [
   ["ab", "Abkhaz", "Аԥсуа"],
   ["ace", "Acehnese", "Bahsa Acèh"],

@@ -28,8 +28,8 @@ export function getKnownPostLink(instance: string, link: string): UnfurledLink |
 }
 
 /**
- * Finds the post behind a link, best as the user's own server knows it, because there one can answer and boost it. Gives
- * nothing where there is none.
+ * Finds the post behind a link, best as the user's own server knows it, because there one can answer and boost it.
+ * Gives nothing where there is none.
  */
 export async function unfurlMastodonLink(instance: string, link: string): Promise<UnfurledLink | undefined> {
   const known = getKnownPostLink(instance, link);

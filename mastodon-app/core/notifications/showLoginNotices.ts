@@ -4,8 +4,9 @@ import { showToastNotice, type ToastHandle } from "../kit/toasts/showToastNotice
 import { getCurrentAccount } from "../storage/accounts.ts";
 
 /**
- * Says so when the page's account has been signed out elsewhere. Everything on the page stays, also what is being written; it goes
- * on once the account has signed in again in the tab that a press opens. Each page of the client starts this once.
+ * Says so when the page's account has been signed out elsewhere. Everything on the page stays, also what is being
+ * written; it goes on once the account has signed in again in the tab that a press opens. Each page of the client
+ * starts this once.
  */
 export function showLoginNotices(): void {
   let notice: ToastHandle | undefined;

@@ -8,12 +8,14 @@ const STREAM_DELAY_MS = 3000;
 const POLL_INTERVAL_MS = 20_000;
 
 /**
- * The newest follow request that has been noticed. It isn't on the notifications page, so it stays newer than all that was
- * seen there, and would set the mark with every check.
+ * The newest follow request that has been noticed. It isn't on the notifications page, so it stays newer than all
+ * that was seen there, and would set the mark with every check.
  */
 let noticedRequest: string | undefined;
 
-/** Sets the mark of new notifications when there are some: by the server's stream, else by asking. Gives what ends it. */
+/**
+ * Sets the mark of new notifications when there are some: by the server's stream, else by asking. Gives what ends it.
+ */
 export function watchNotifications(): () => void {
   const api = clientApi();
   let isStopped = false;

@@ -16,7 +16,10 @@ export interface HousekeepingDeps {
   showCompose(request: true): void;
 }
 
-/** What goes on beside the screens for as long as the page is open. Called while the main module loads, before the first drawing. */
+/**
+ * What goes on beside the screens for as long as the page is open. Called while the main module loads, before the
+ * first drawing.
+ */
 export function startHousekeeping({ showCompose }: HousekeepingDeps): void {
   applyAppearance();
   reflectSettings();

@@ -2,7 +2,9 @@ import { getTheme } from "./appearance.ts";
 
 const REPAINT_MS = 10;
 
-/** iOS forgets the colour of its status bar when the client comes back to the front; a short other colour reminds it. */
+/**
+ * iOS forgets the colour of its status bar when the client comes back to the front; a short other colour reminds it.
+ */
 export function keepStatusBarColor(): void {
   if (!/iPad|iPhone|iPod/.test(navigator.userAgent)) return;
   document.addEventListener("visibilitychange", () => {

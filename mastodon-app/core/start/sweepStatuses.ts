@@ -11,7 +11,9 @@ export function startSweeps(): void {
   setInterval(() => void sweepStatuses(), SWEEP_INTERVAL_MS);
 }
 
-/** Lets go of stored posts, unless they are on screen or in the notifications, for as long as nobody touches the page. */
+/**
+ * Lets go of stored posts, unless they are on screen or in the notifications, for as long as nobody touches the page.
+ */
 export async function sweepStatuses(): Promise<void> {
   if (!globalThis.__IDLE__) return;
   const shown = listShownKeys();

@@ -1,6 +1,8 @@
 import { ref } from "valtio";
 
-/** Things by their key, each as it was put in. A change replaces a whole entry, and only its own readers hear of it. */
+/**
+ * Things by their key, each as it was put in. A change replaces a whole entry, and only its own readers hear of it.
+ */
 export type Entries<Entry> = { [key: string]: Entry | undefined };
 
 type Listener = () => void;
@@ -8,8 +10,8 @@ type Listener = () => void;
 const listenersOf = new WeakMap<object, Map<string, Set<Listener>>>();
 
 /**
- * Makes a map for `states`. It holds thousands of posts, so they stay plain objects: making them reactive through and through
- * would take ten times their memory, and every write the time to look through all of them.
+ * Makes a map for `states`. It holds thousands of posts, so they stay plain objects: making them reactive through and
+ * through would take ten times their memory, and every write the time to look through all of them.
  */
 export function createEntries<Entry>(): Entries<Entry> {
   const listeners = new Map<string, Set<Listener>>();

@@ -11,7 +11,9 @@ const TARGET_CODES = new Map(
   }),
 );
 
-/** The language that posts are translated into: what the user has chosen, if asked for, else what fits the user best. */
+/**
+ * The language that posts are translated into: what the user has chosen, if asked for, else what fits the user best.
+ */
 export function getTranslationTargetLanguage(fromSettings = false): string {
   const chosen = fromSettings && states.settings.contentTranslationTargetLanguage;
   if (chosen) return chosen;

@@ -22,8 +22,8 @@ export function loadAccountSettings(): void {
 }
 
 /**
- * Keeps the shortcuts and how they are shown out of the storage while others than the user's own stand in their place. Gives a
- * function that ends it and brings the user's own back.
+ * Keeps the shortcuts and how they are shown out of the storage while others than the user's own stand in their
+ * place. Gives a function that ends it and brings the user's own back.
  */
 export function holdShortcuts(): () => void {
   shortcutHolders++;
@@ -61,7 +61,10 @@ function take<Value>(key: string, isValid: (value: unknown) => value is Value, u
   return value;
 }
 
-/** Another tab may have added to one of these lists; this one must not put its old list over that with its next change. */
+/**
+ * Another tab may have added to one of these lists; this one must not put its old list over that with its next
+ * change.
+ */
 function refreshLists(): void {
   if (!isLoaded || shortcutHolders > 0) return;
   const before = [known.get("shortcuts"), known.get(HIDE_LANGUAGES)];

@@ -172,8 +172,8 @@ const SHEETS = {
 
 // Subscribers learn which member has changed.
 unstable_enableOp(true);
-// Only what the client itself puts together becomes reactive. What came from a server stays the plain object that it is, and
-// files, buffers and elements would no longer work.
+// Only what the client itself puts together becomes reactive. What came from a server stays the plain object that it
+// is, and files, buffers and elements would no longer work.
 unstable_replaceInternalFunction("canProxy", (canProxy) => (value) => {
   const isOurs = Array.isArray(value) || (isPlainObject(value) && !isValidElement(value));
   return isOurs && !Object.isFrozen(value) && canProxy(value);

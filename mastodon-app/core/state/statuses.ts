@@ -35,7 +35,10 @@ interface PendingStatus {
 
 let pending: PendingStatus[] = [];
 
-/** Stores a post with all that it boosts and quotes; the only way for posts into `states`. They can't be changed afterwards. */
+/**
+ * Stores a post with all that it boosts and quotes; the only way for posts into `states`. They can't be changed
+ * afterwards.
+ */
 export function saveStatus(post: StoredStatus | null | undefined, options?: SaveOptions): void;
 export function saveStatus(
   post: StoredStatus | null | undefined,
@@ -60,6 +63,7 @@ export function saveStatus(
     pending.push({ post: marked, instance });
   }
 
+  if (skipThreading && skipUnfurling) return;
   setTimeout(() => {
     // Without a network these modules may be out of reach; the post stays as it is.
     void followUp(post.reblog ?? post, instance, { skipThreading, skipUnfurling }).catch(() => {});

@@ -39,7 +39,10 @@ export async function saveAccounts(change: (accounts: AccountRecord[]) => Accoun
   await (globalThis.navigator?.locks ? navigator.locks.request("accounts", write) : write());
 }
 
-/** The record with this id, on this server if one is named, else preferably on the current account's. Without an id the first one. */
+/**
+ * The record with this id, on this server if one is named, else preferably on the current account's. Without an id
+ * the first one.
+ */
 export function getAccount(id?: string | null, instance?: string | null): AccountRecord | null {
   const account = id ? findAccount(getAccounts(), id, instance) : getAccounts()[0];
   if (account) noteAccess(account);
@@ -86,8 +89,8 @@ export function updateAccount(
 }
 
 /**
- * The account in use. Once the page has one it keeps it: when another tab has removed it or logged it out, its record comes
- * without a token.
+ * The account in use. Once the page has one it keeps it: when another tab has removed it or logged it out, its record
+ * comes without a token.
  */
 export function getCurrentAccount(): AccountRecord | null {
   if (!pageAccount) {

@@ -4,7 +4,10 @@ import { toPlain } from "../util/toPlain.ts";
 /** A silent database must not keep anybody waiting. */
 const TIMEOUT_MS = 10_000;
 
-/** Values by text keys. Everything rejects when the database refuses or doesn't answer; what is written is there for good. */
+/**
+ * Values by text keys. Everything rejects when the database refuses or doesn't answer; what is written is there for
+ * good.
+ */
 export interface KeyValueStore {
   set(key: string, value: unknown): Promise<void>;
   get(key: string): Promise<unknown>;

@@ -1,6 +1,9 @@
 import { attempt } from "../util/attempt.ts";
 
-/** Texts and JSON values by key. A storage that is switched off, full or damaged gives null and takes nothing; it never throws. */
+/**
+ * Texts and JSON values by key. A storage that is switched off, full or damaged gives null and takes nothing; it
+ * never throws.
+ */
 export interface KeyValueStorage {
   get(key: string): string | null;
   /** Null also for what is no JSON. With a check, also for what it doesn't accept. */

@@ -1,6 +1,6 @@
 /**
- * Whether two values have the same content. Only plain objects, lists and dates are compared by what is in them; anything
- * else counts as itself alone, above all the clients of two accounts, which look alike.
+ * Whether two values have the same content. Only plain objects, lists and dates are compared by what is in them;
+ * anything else counts as itself alone, above all the clients of two accounts, which look alike.
  */
 export function isSameValue(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true;

@@ -3,7 +3,9 @@ export class LatestRun {
   #current = 0;
   #isClosed = false;
 
-  /** Resolves to `undefined` when a newer run has begun meanwhile or the owner has closed, also when `work` failed. */
+  /**
+   * Resolves to `undefined` when a newer run has begun meanwhile or the owner has closed, also when `work` failed.
+   */
   async run<T>(work: () => Promise<T>): Promise<T | undefined> {
     if (this.#isClosed) return undefined;
     const mine = ++this.#current;

@@ -16,8 +16,8 @@ export interface MemoizeOptions {
 const MAX_ENTRIES = 30;
 
 /**
- * Keeps the last 30 results of a function by what is in its arguments; `cache.clear()` forgets them all. A call that threw,
- * was refused or was aborted is forgotten at once.
+ * Keeps the last 30 results of a function by what is in its arguments; `cache.clear()` forgets them all. A call that
+ * threw, was refused or was aborted is forgotten at once.
  */
 export function memoize<Args extends unknown[], Result>(
   work: (...args: Args) => Result,

@@ -1,6 +1,6 @@
 /**
- * Spaces calls out: each runs `intervalMs` after the one before it has started, the first as long after it was made. It
- * does not wait for what a call has begun.
+ * Spaces calls out: each runs `intervalMs` after the one before it has started, the first as long after it was made.
+ * It does not wait for what a call has begun.
  */
 export function serialThrottle<Args extends unknown[]>(
   work: (...args: Args) => unknown,

@@ -23,8 +23,8 @@ export interface MessageBuild {
 }
 
 /**
- * Makes the message catalogs of a client, whose folder has the source catalogs in "locales". The English one there is written
- * anew from the texts in the code, for translators and for everybody who wants to read them side by side.
+ * Makes the message catalogs of a client, whose folder has the source catalogs in "locales". The English one there is
+ * written anew from the texts in the code, for translators and for everybody who wants to read them side by side.
  */
 export async function buildMessages(folder: string): Promise<MessageBuild> {
   const texts = await readTexts(folder);
