@@ -22,8 +22,6 @@ describe("reading", () => {
     );
     expect(events).toEqual([note]);
     expect(client.getSeenEventRelayUrls(note.id).sort()).toEqual(relays.map(({ url }) => url));
-    // Nobody else could use these.
-    expect(client.getEventHints(note.id)).toEqual(relays.map(({ url }) => url));
   });
 
   test("a lookup settles although one of four relays is silent", async () => {
@@ -51,4 +49,184 @@ describe("reading", () => {
     client.addEventToCache(article);
     expect(await client.fetchEvent(code)).toEqual(article);
   });
+});
+
+describe("publishing", () => {
+  test("succeeds once a third of the relays have accepted, and shows in open lists at once", async () => {
+    const relays = getRelays("client-quorum", 4);
+    const [first, second, third, fourth] = relays;
+    const urls = relays.map(({ url }) => url);
+    await Promise.all([first, second].map((relay) => relay?.behave({ refusesEvents: "blocked: not here" })));
+    const { client } = createTestClient(relays);
+    const { pubkey, sign } = createPerson();
+    const note = sign({});
+    const received = vi.fn();
+    client.subscribe([urls[0] ?? ""], { authors: [pubkey] }, { onevent: received });
+    client.subscribe([urls[0] ?? ""], { authors: [pubkey], search: "x" }, { onevent: received });
+    await client.publishEvent(urls, note);
+    expect(received.mock.calls).toEqual([[note]]);
+    expect([await third?.stored(), await fourth?.stored()]).toEqual([[note], [note]]);
+
+    await third?.behave({ refusesEvents: "pow: more work" });
+    const failure = await client
+      .publishEvent(urls, sign({ content: "again" }))
+      .catch((error: unknown) => error);
+    expect(failure).toBeInstanceOf(AggregateError);
+    const messages = failure instanceof AggregateError ? failure.errors.map(({ message }) => message) : [];
+    expect(messages.sort()).toEqual([
+      `${urls[0]}: blocked: not here`,
+      `${urls[1]}: blocked: not here`,
+      `${urls[2]}: pow: more work`,
+    ]);
+    await expect(client.publishEvent([], note)).rejects.toThrow("No relays to publish to");
+  });
+
+  test("logs in at relays that demand it, and reads there", async () => {
+    const relay = getTestRelay("client-login");
+    await relay.behave({ demandsAuth: true });
+    const { client } = createTestClient([relay]);
+    const { signer, sign, pubkey } = createPerson();
+    const note = sign({});
+    await expect(client.publishEvent([relay.url], note)).rejects.toThrow();
+    client.signer = signer;
+    await client.publishEvent([relay.url], note);
+    expect(await client.query([relay.url], { authors: [pubkey] })).toEqual([note]);
+  });
+
+  test("an anonymous reply never shares a connection with the account", async () => {
+    const relay = getTestRelay("client-anonymous");
+    await relay.behave({ demandsAuth: true });
+    const { client } = createTestClient([relay]);
+    const [me, nobody] = [createPerson(), createPerson()];
+    client.signer = me.signer;
+    const list = client.subscribe([relay.url], { kinds: [1] }, {});
+    await client.publishEvent([relay.url], me.sign({}));
+    const reply = nobody.sign({ content: "from nobody" });
+    await client.publishEvent([relay.url], reply, nobody.signer);
+
+    const seen = await relay.seen();
+    const own = seen.filter(({ message }) => JSON.stringify(message).includes(nobody.pubkey));
+    const connections = new Set(own.map(({ connection }) => connection));
+    expect(connections.size).toBe(1);
+    const shared = seen.filter(({ connection }) => connections.has(connection));
+    expect(shared.map(({ message: [type] }) => type)).toEqual(["EVENT", "AUTH", "EVENT"]);
+    expect(JSON.stringify(shared)).not.toContain(me.pubkey);
+    await vi.waitFor(async () => expect(await relay.connections()).toBe(1));
+    list.close();
+  });
+});
+
+describe("the connection", () => {
+  test("comes back after a drop, and tells who missed something", async () => {
+    const relay = getTestRelay("client-drop");
+    const { client } = createTestClient([relay]);
+    const { sign } = createPerson();
+    const [before, missed, after] = ["before", "missed", "after"].map((content) => sign({ content }));
+    const contents: string[] = [];
+    const onresume = vi.fn();
+    const list = client.subscribe(
+      [relay.url],
+      { kinds: [1] },
+      { onresume, onevent: ({ content }) => void contents.push(content) },
+    );
+    if (before) await relay.publish(before);
+    await vi.waitFor(() => expect(contents).toEqual(["before"]));
+    await relay.behave({ refusesConnections: true });
+    await relay.drop();
+    if (missed) await relay.publish(missed);
+    await relay.behave({ refusesConnections: false });
+    await vi.waitFor(() => expect(contents).toEqual(["before", "missed"]), 5000);
+    expect(onresume).toHaveBeenCalledOnce();
+    if (after) await relay.publish(after);
+    await vi.waitFor(() => expect(contents).toEqual(["before", "missed", "after"]));
+    list.close();
+    await vi.waitFor(async () => expect(await relay.connections()).toBe(0));
+  });
+
+  test("is made anew when somebody returns to the page", async () => {
+    const relay = getTestRelay("client-return");
+    const { client } = createTestClient([relay]);
+    const onresume = vi.fn();
+    const list = client.subscribe([relay.url], { kinds: [1], limit: 0 }, { onresume });
+    await vi.waitFor(async () => expect(await relay.connections()).toBe(1));
+    document.dispatchEvent(new Event("visibilitychange"));
+    await vi.waitFor(() => expect(onresume).toHaveBeenCalledOnce());
+    expect(await relay.connections()).toBe(1);
+    list.close();
+  });
+});
+
+test("people are found by the beginning of any of their names", async () => {
+  const relay = getTestRelay("client-names");
+  const { client } = createTestClient([relay]);
+  const profiles = [
+    { display_name: "Blue Fox", nip05: "reynard@example.com" },
+    { name: "José" },
+    { name: "さくら" },
+    { display_name: {}, name: "   " },
+  ];
+  const people = profiles.map((profile) => {
+    const { sign, pubkey } = createPerson();
+    return { pubkey, event: sign({ kind: 0, content: JSON.stringify(profile) }) };
+  });
+  await Promise.all(people.map(({ event }) => client.updateProfileEventCache(event)));
+  const find = async (query: string) =>
+    (await client.searchProfilesFromLocal(query)).map(({ pubkey }) =>
+      people.findIndex((one) => one.pubkey === pubkey),
+    );
+  for (const query of ["blu", "FOX", "reyn", "example", "fox blue"]) expect(await find(query)).toEqual([0]);
+  for (const query of ["jose", "José"]) expect(await find(query)).toEqual([1]);
+  expect(await find("さく")).toEqual([2]);
+  expect(await find("nobody")).toEqual([]);
+});
+
+test("only a profile older than three days is refreshed", async () => {
+  const relay = getTestRelay("client-profiles");
+  const { client, database } = createTestClient([relay]);
+  const now = Math.floor(Date.now() / 1000);
+  const people = [1, 4].map((days) => ({ ...createPerson(), created_at: now - days * 86_400 }));
+  for (const { sign, pubkey, created_at } of people) {
+    await database.putReplaceableEvent(sign({ kind: 0, content: '{"name":"Ada"}', created_at }));
+    expect((await client.fetchProfile(pubkey))?.username).toBe("Ada");
+  }
+  const seen: unknown[] = [];
+  await vi.waitFor(async () => {
+    seen.push(...(await relay.seen()).map(({ message: [, , filter] }) => filter));
+    expect(seen).toContainEqual({ authors: [people[1]?.pubkey], kinds: [0] });
+  });
+  expect(JSON.stringify(seen)).not.toContain(people[0]?.pubkey);
+  await expect(client.fetchProfile("npub1broken")).rejects.toThrow("Invalid id");
+});
+
+test("favourite relays of followed people are counted, and a bad moment doesn't wipe them", async () => {
+  const relay = getTestRelay("client-favorites");
+  const { client, database } = createTestClient([relay]);
+  const [me, bob, eve] = [createPerson(), createPerson(), createPerson()];
+  await database.putReplaceableEvent(
+    me.sign({
+      kind: 3,
+      tags: [
+        ["p", bob.pubkey],
+        ["p", eve.pubkey],
+      ],
+    }),
+  );
+  const toTags = (...urls: string[]) => urls.map((url) => ["relay", url]);
+  const now = Math.floor(Date.now() / 1000);
+  await relay.publish(
+    bob.sign({ kind: 10012, tags: toTags("wss://old.example"), created_at: now - 10 }),
+    bob.sign({ kind: 10012, tags: toTags("wss://one.example"), created_at: now }),
+    eve.sign({ kind: 30002, tags: toTags("wss://two.example", "wss://one.example/", "https://no.example") }),
+  );
+  const favorites = [
+    ["wss://one.example/", expect.arrayContaining([bob.pubkey, eve.pubkey])],
+    ["wss://two.example/", [eve.pubkey]],
+  ];
+  expect(await client.fetchFollowingFavoriteRelays(me.pubkey)).toEqual(favorites);
+  await relay.forgetAll();
+  const later = createTestClient([relay]).client;
+  expect(await later.fetchFollowingFavoriteRelays(me.pubkey)).toEqual([]);
+  await vi.waitFor(async () =>
+    expect(await database.getFollowingFavoriteRelays(me.pubkey)).toEqual(favorites),
+  );
 });

@@ -1,0 +1,243 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { neventEncode } from "nostr-tools/nip19";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { makeCoordinate } from "../../events/coordinates.ts";
+import { createFakeEvent } from "../../events/createFakeEvent.ts";
+import { localStorageService } from "../../settings/localStorageService.ts";
+import { createOwnEventChanges } from "../ownEventChanges.ts";
+import { createTestSubscriptions } from "../testSubscriptions.ts";
+import { createAuthorEvents } from "./authorEvents.ts";
+import { createBigRelayEvents } from "./bigRelayEvents.ts";
+import { createEventLookups } from "./eventLookups.ts";
+import { createUserLists } from "./userLists.ts";
+
+const ALICE = "a".repeat(64);
+const BOB = "b".repeat(64);
+const DEFAULTS = ["wss://one.example/", "wss://two.example/"];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(localStorageService, "getDefaultRelayUrls").mockReturnValue(DEFAULTS);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const settle = () => vi.advanceTimersByTimeAsync(60);
+
+function setUp(...events: NostrEvent[]) {
+  const stored = new Map<string, NostrEvent | null>(events.map((event) => [keyOf(event), event]));
+  function keyOf({ kind, pubkey, tags }: NostrEvent) {
+    return makeCoordinate(kind, pubkey, tags.find(([name]) => name === "d")?.[1]);
+  }
+  const database = {
+    getReplaceableEvent: async (pubkey: string, kind: number, d?: string) =>
+      stored.get(makeCoordinate(kind, pubkey, d)),
+    getManyReplaceableEvents: async (pubkeys: string[], kind: number) =>
+      pubkeys.map((pubkey) => stored.get(makeCoordinate(kind, pubkey))),
+    getReplaceableEventByCoordinate: async (coordinate: string) => stored.get(coordinate),
+    putReplaceableEvent: async (event: NostrEvent) => {
+      stored.set(keyOf(event), event);
+      return event;
+    },
+    putNullReplaceableEvent: async (pubkey: string, kind: number, d?: string) => {
+      stored.set(makeCoordinate(kind, pubkey, d), null);
+      return null;
+    },
+    getEventById: async () => undefined,
+    getEvents: async () => [],
+    putEvents: async () => {},
+  };
+  const { asked, subscribe, query } = createTestSubscriptions();
+  const bigRelayEvents = createBigRelayEvents({ subscribe, database, isOnionFilteredOut: () => true });
+  const authorEvents = createAuthorEvents({ subscribe, database, ...bigRelayEvents });
+  const lookups = createEventLookups({
+    subscribe,
+    query,
+    database,
+    trackEventExternalSeenOn: () => {},
+    getEventHints: () => [],
+    ...bigRelayEvents,
+  });
+  const ownEvents = createOwnEventChanges({ database, ...authorEvents, ...bigRelayEvents });
+  /** The last question; relay lists are refreshed behind the scenes of others. */
+  const last = () => {
+    const others = asked.filter(({ filters }) => !filters[0]?.kinds?.includes(10002));
+    return others.at(-1) ?? asked.at(-1) ?? expect.fail("nobody was asked");
+  };
+  return {
+    asked,
+    last,
+    stored,
+    ...bigRelayEvents,
+    ...authorEvents,
+    ...createUserLists(authorEvents),
+    ...lookups,
+    ...ownEvents,
+  };
+}
+
+/** The answer so far, or "pending". */
+async function peek(result: Promise<unknown>): Promise<unknown> {
+  let outcome: unknown = "pending";
+  const keep = (value: unknown) => {
+    outcome = value;
+  };
+  result.then(keep, keep);
+  await settle();
+  return outcome;
+}
+
+describe("relay lists", () => {
+  test("asked for within a moment go out together, and each is there once half of the relays have answered", async () => {
+    const { asked, last, fetchRelayList } = setUp();
+    const alice = fetchRelayList(ALICE);
+    await vi.advanceTimersByTimeAsync(30);
+    const bob = fetchRelayList(BOB);
+    await settle();
+    expect(asked).toHaveLength(1);
+    expect(last().filters).toEqual([{ authors: [ALICE, BOB], kinds: [10002] }]);
+    last().send(createFakeEvent({ kind: 10002, pubkey: ALICE, tags: [["r", "wss://alice.example"]] }));
+    expect(await peek(alice)).toBe("pending");
+    last().answer();
+    expect(await peek(alice)).toMatchObject({ write: ["wss://alice.example/"] });
+    expect(await peek(bob)).toBe("pending");
+    last().giveUp();
+    expect(await peek(bob)).toMatchObject({ write: DEFAULTS, read: DEFAULTS, originalRelays: [] });
+  });
+
+  test("that are stored answer at once and are refreshed once", async () => {
+    const list = createFakeEvent({ kind: 10002, pubkey: ALICE, tags: [["r", "wss://alice.example"]] });
+    const { asked, fetchRelayList } = setUp(list);
+    for (let call = 0; call < 2; call += 1) {
+      expect(await peek(fetchRelayList(ALICE))).toMatchObject({ read: ["wss://alice.example/"] });
+    }
+    expect(asked).toHaveLength(1);
+  });
+});
+
+describe("a list of somebody", () => {
+  test("counts as missing only when a relay has said so", async () => {
+    const { last, stored, fetchReplaceableEvent, fetchMuteListEvent } = setUp(
+      createFakeEvent({ kind: 10002, pubkey: ALICE }),
+    );
+    const [plain, flagged] = [
+      fetchMuteListEvent(ALICE),
+      fetchReplaceableEvent(ALICE, 10000, undefined, true, true),
+    ];
+    await settle();
+    last().giveUp();
+    const outcomes = await Promise.all([plain, flagged].map(peek));
+    expect(outcomes).toMatchObject([null, { message: "No relay answered" }]);
+    expect(stored.has(makeCoordinate(10000, ALICE))).toBe(false);
+
+    const again = fetchMuteListEvent(ALICE);
+    await settle();
+    last().answer();
+    last().giveUp();
+    expect(await peek(again)).toBeNull();
+    expect(stored.get(makeCoordinate(10000, ALICE))).toBeNull();
+  });
+
+  test("is found by its identifier, also beside one that has none", async () => {
+    const { last, fetchEmojiSetEvents } = setUp(createFakeEvent({ kind: 10002, pubkey: ALICE }));
+    const sets = fetchEmojiSetEvents([`30030:${ALICE}:cats`, `30030:${ALICE}:`, `30002:${ALICE}:relays`]);
+    await settle();
+    const [unnamed, cats] = [[], [["d", "cats"]]].map((tags) =>
+      createFakeEvent({ kind: 30030, pubkey: ALICE, tags }),
+    );
+    expect(last().filters).toEqual([{ authors: [ALICE], kinds: [30030] }]);
+    if (unnamed && cats) last().send(unnamed, cats);
+    last().answer();
+    expect(await peek(sets)).toEqual([cats, unnamed]);
+  });
+});
+
+describe("changing an own list", () => {
+  const relayList = createFakeEvent({ kind: 10002, pubkey: ALICE, tags: [["r", "wss://alice.example"]] });
+  const key = { pubkey: ALICE, kind: 10003 };
+  const save = async ({ tags }: { tags: string[][] }) => tags;
+  const bookmark = (id: string) => ({
+    ...key,
+    save,
+    change: (event: NostrEvent | null) => ({
+      ...createFakeEvent(key),
+      tags: [...(event?.tags ?? []), ["e", id]],
+    }),
+  });
+
+  test("keeps what another device has added", async () => {
+    const list = createFakeEvent({ ...key, created_at: 1, tags: [["e", "1"]] });
+    const { last, changeOwnEvent } = setUp(relayList, list);
+    const change = changeOwnEvent(bookmark("3"));
+    await settle();
+    last().send({
+      ...list,
+      id: "newer",
+      created_at: 2,
+      tags: [
+        ["e", "1"],
+        ["e", "2"],
+      ],
+    });
+    last().answer();
+    last().answer();
+    expect(await peek(change)).toEqual([
+      ["e", "1"],
+      ["e", "2"],
+      ["e", "3"],
+    ]);
+  });
+
+  test("goes on with the stored copy when no relay answers in time", async () => {
+    const { changeOwnEvent } = setUp(relayList, createFakeEvent({ ...key, tags: [["e", "1"]] }));
+    const change = changeOwnEvent(bookmark("2"));
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(await peek(change)).toEqual([
+      ["e", "1"],
+      ["e", "2"],
+    ]);
+  });
+
+  test.each([
+    ["a relay that would have it says that there is none", "wss://alice.example/", [["e", "1"]]],
+    ["only other relays have answered", DEFAULTS[0], { message: "No relay answered" }],
+  ])("starts a new one when %s", async (_case, answering, outcome) => {
+    const { last, changeOwnEvent } = setUp(relayList);
+    const change = changeOwnEvent(bookmark("1"));
+    await settle();
+    last().answer(answering);
+    last().giveUp();
+    const result = await peek(change);
+    if (Array.isArray(outcome)) expect(result).toEqual(outcome);
+    else expect(result).toMatchObject(outcome);
+  });
+});
+
+describe("an event", () => {
+  const event = createFakeEvent({ pubkey: BOB });
+
+  test("is asked for once, and one broken code doesn't cost the others", async () => {
+    const { asked, last, fetchEvent } = setUp();
+    const broken = fetchEvent("nevent1broken").catch(() => "broken");
+    const lookups = [fetchEvent(event.id), fetchEvent(neventEncode({ id: event.id })), fetchEvent(event.id)];
+    await settle();
+    expect(asked).toHaveLength(1);
+    last().send(event);
+    expect(await peek(Promise.all(lookups))).toEqual([event, event, event]);
+    expect(await broken).toBe("broken");
+  });
+
+  test("that no relay could be asked for is asked for again", async () => {
+    const { asked, last, fetchEvent } = setUp();
+    for (const answer of [() => last().giveUp(), () => last().answer(), () => {}]) {
+      const lookup = fetchEvent(event.id);
+      await settle();
+      answer();
+      last().giveUp();
+      expect(await peek(lookup)).toBeUndefined();
+    }
+    expect(asked).toHaveLength(2);
+  });
+});

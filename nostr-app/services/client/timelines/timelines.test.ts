@@ -1,0 +1,206 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { createFakeEvent } from "../../events/createFakeEvent.ts";
+import { createTestSubscriptions } from "../testSubscriptions.ts";
+import { mergeTimelines } from "./mergeTimelines.ts";
+import { generateTimelineKey } from "./timelineStore.ts";
+import { createTimelines } from "./timelines.ts";
+
+const NOW = 1_000_000;
+const URL = "wss://one.example/";
+
+beforeEach(() => void vi.useFakeTimers({ now: NOW * 1000 }));
+afterEach(() => void vi.useRealTimers());
+
+const settle = () => vi.advanceTimersByTimeAsync(0);
+const createNote = (created_at: number): NostrEvent =>
+  createFakeEvent({ created_at, id: String(created_at) });
+const getTimes = (events: NostrEvent[]) => events.map(({ created_at }) => created_at);
+
+function setUp() {
+  const cache = new Map<string, NostrEvent>();
+  const { asked, subscribe, query } = createTestSubscriptions();
+  const timelines = createTimelines({
+    subscribe,
+    query,
+    fetchEvent: async (id) => cache.get(id),
+    addEventToCache: (event) => void cache.set(event.id, event),
+    getEventHints: () => [],
+    database: { putEvents: async () => {} },
+  });
+  const last = () => asked.at(-1) ?? expect.fail("nobody was asked");
+
+  async function open(limit = 3, urls = [URL], options = {}) {
+    const reports: [times: number[], isDone: boolean][] = [];
+    const fresh: number[] = [];
+    const requests = urls.map((url) => ({ urls: [url], filter: { kinds: [1], limit } }));
+    const handlers = {
+      onEvents: (events: NostrEvent[], isDone: boolean) => void reports.push([getTimes(events), isDone]),
+      onNew: ({ created_at }: NostrEvent) => void fresh.push(created_at),
+    };
+    const timeline = await timelines.subscribeTimeline(requests, handlers, options);
+    await settle();
+    return { ...timeline, reports, fresh };
+  }
+
+  return { ...timelines, asked, last, open };
+}
+
+test("a list that is opened again shows what it had, and asks only for what is newer", async () => {
+  const { last, open } = setUp();
+  const first = await open();
+  last().send(...[10, 30, 20, 40].map(createNote));
+  last().answer();
+  expect(first.reports).toEqual([[[40, 30, 20], true]]);
+  last().send(createNote(50));
+  expect(first.fresh).toEqual([50]);
+  first.closer();
+
+  const second = await open();
+  expect(second.reports).toEqual([[[50, 40, 30], false]]);
+  expect(last().filters[0]?.since).toBe(51);
+  last().send(createNote(60));
+  last().answer();
+  expect(second.reports.at(-1)).toEqual([[60, 50, 40], true]);
+  second.closer();
+
+  // A full page of newer events may have left out some before them.
+  const third = await open();
+  last().send(...[70, 80, 90].map(createNote));
+  last().answer();
+  expect(third.reports.at(-1)).toEqual([[90, 80, 70], true]);
+  third.closer();
+  expect((await open()).reports).toEqual([[[90, 80, 70], false]]);
+});
+
+test("several requests report once half of them are complete", async () => {
+  const { asked, open } = setUp();
+  const { reports, fresh } = await open(3, ["wss://a/", "wss://b/", "wss://c/", "wss://d/"]);
+  for (const [index, subscription] of asked.entries()) {
+    subscription.send(createNote(index + 1));
+    subscription.answer();
+  }
+  expect(reports).toEqual([
+    [[2, 1], false],
+    [[3, 2, 1], false],
+    [[4, 3, 2], true],
+  ]);
+  for (const subscription of asked) subscription.send(createNote(9));
+  expect(fresh).toEqual([9]);
+});
+
+test("without sorting, events stay in the order of the relay", async () => {
+  const { last, open } = setUp();
+  const { reports } = await open(3, [URL], { needSort: false });
+  last().send(...[10, 30, 20].map(createNote));
+  last().answer();
+  expect(reports).toEqual([[[10, 30, 20], true]]);
+});
+
+describe("with a clock that is wrong", () => {
+  test("a day ahead, a list opened offline fills up when its relays answer at last", async () => {
+    const { last, open } = setUp();
+    const { reports, fresh } = await open();
+    last().giveUp();
+    expect(reports).toEqual([[[], true]]);
+    last().send(createNote(NOW - 86_400), createNote(NOW - 86_000));
+    expect(fresh).toEqual([NOW - 86_400, NOW - 86_000]);
+  });
+
+  test("or an author's, an event from the future hides nothing", async () => {
+    const { last, open } = setUp();
+    const first = await open();
+    last().send(createNote(NOW + 500), createNote(NOW - 10));
+    last().answer();
+    last().send(createNote(NOW - 5));
+    expect(first.fresh).toEqual([NOW - 5]);
+    first.closer();
+    await open();
+    expect(last().filters[0]?.since).toBe(NOW - 4);
+  });
+});
+
+describe("older events", () => {
+  test("come from memory first, then from the relays", async () => {
+    const { last, open, loadMoreTimeline } = setUp();
+    const { timelineKey } = await open(5);
+    last().send(...[10, 20, 30, 40].map(createNote));
+    last().answer();
+    expect(getTimes(await loadMoreTimeline(timelineKey, 35, 2))).toEqual([30, 20]);
+
+    const page = loadMoreTimeline(timelineKey, 15, 3);
+    await settle();
+    expect(last().filters[0]).toMatchObject({ until: 9, limit: 2 });
+    last().send(createNote(5), createNote(7));
+    last().answer();
+    expect(getTimes(await page)).toEqual([10, 7, 5]);
+    expect(getTimes(await loadMoreTimeline(timelineKey, 9, 2))).toEqual([7, 5]);
+  });
+
+  test("far below the known ones leave no gap behind", async () => {
+    const { last, open, loadMoreTimeline } = setUp();
+    const { timelineKey } = await open();
+    last().send(createNote(100));
+    last().answer();
+    const page = loadMoreTimeline(timelineKey, 50, 1);
+    await settle();
+    last().send(createNote(40));
+    last().answer();
+    expect(getTimes(await page)).toEqual([40]);
+    loadMoreTimeline(timelineKey, 99, 1);
+    await settle();
+    expect(last().filters[0]).toMatchObject({ until: 99 });
+  });
+
+  test("fail while no relay can be asked", async () => {
+    const { last, open, loadMoreTimeline } = setUp();
+    const { timelineKey } = await open();
+    last().answer();
+    const page = expect(loadMoreTimeline(timelineKey, 50, 1)).rejects.toThrow("No relay answered");
+    await settle();
+    last().giveUp();
+    await page;
+    expect(await loadMoreTimeline("unknown", 50, 1)).toEqual([]);
+  });
+
+  test("don't wait long for a relay that was silent before", async () => {
+    const { asked, open, loadMoreTimeline } = setUp();
+    const { timelineKey } = await open(3, [URL, "wss://silent.example/"]);
+    asked[0]?.answer();
+    asked[1]?.giveUp();
+    const page = loadMoreTimeline(timelineKey, 50, 1);
+    await settle();
+    asked[2]?.send(createNote(40));
+    asked[2]?.answer();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(getTimes(await page)).toEqual([40]);
+  });
+
+  test("are there for every open list, however many have been closed since", async () => {
+    const { last, open, loadMoreTimeline } = setUp();
+    const { timelineKey } = await open();
+    last().send(createNote(10));
+    last().answer();
+    for (let index = 0; index < 210; index += 1) (await open(3, [`wss://${index}.example/`])).closer();
+    expect(getTimes(await loadMoreTimeline(timelineKey, 20, 1))).toEqual([10]);
+  });
+});
+
+test("two requests for the same have the same key", () => {
+  const key = generateTimelineKey({ urls: ["b", "a", "b"], filter: { kinds: [1, 6], authors: ["x", "y"] } });
+  expect(key).toMatch(/^[0-9a-f]{64}$/);
+  expect(
+    generateTimelineKey({ urls: ["a", "b"], filter: { authors: ["y", "x"], kinds: [6, 1], limit: 5 } }),
+  ).toBe(key);
+  expect(generateTimelineKey({ urls: ["a"], filter: { authors: ["y", "x"], kinds: [6, 1] } })).not.toBe(key);
+});
+
+test("lists are merged newest first, and a shared event is taken once", () => {
+  const [one, two, three, four] = [1, 2, 3, 4].map(createNote);
+  const lists = [[four, two], [three, two, one], []].map((list) =>
+    list.filter((event) => event !== undefined),
+  );
+  expect(getTimes(mergeTimelines(lists))).toEqual([4, 3, 2, 1]);
+  expect(getTimes(mergeTimelines(lists, 3))).toEqual([4, 3, 2]);
+  expect(mergeTimelines([])).toEqual([]);
+});
