@@ -1,0 +1,199 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { SubRequest } from "../client/relayChoice.ts";
+import type { TimelineHandlers } from "../client/timelines/timelineRequest.ts";
+import { createFakeEvent } from "../events/createFakeEvent.ts";
+import { localStorageService } from "../settings/localStorageService.ts";
+import { createThreadService } from "./threadService.ts";
+
+const ALICE = "a".repeat(64);
+const BOB = "b".repeat(64);
+const NOW = 1_000_000;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW * 1000 });
+  vi.spyOn(localStorageService, "getDefaultRelayUrls").mockReturnValue(["wss://default/"]);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+const root = createFakeEvent({ pubkey: ALICE, created_at: 100 });
+const reply = (parent: NostrEvent, event: Partial<NostrEvent> = {}) =>
+  createFakeEvent({
+    pubkey: BOB,
+    created_at: parent.created_at + 10,
+    tags: [
+      ["e", root.id, "", "root", ALICE],
+      ["e", parent.id, "", "reply", parent.pubkey],
+    ],
+    ...event,
+  });
+
+function setUp({ events = [], isZapValid = true }: { events?: NostrEvent[]; isZapValid?: boolean } = {}) {
+  const timelines: { requests: SubRequest[]; handlers: TimelineHandlers; isClosed: boolean }[] = [];
+  const pages: (NostrEvent[] | Error)[] = [];
+  const client = {
+    fetchEvent: vi.fn(async () => events[0]),
+    getEventHint: () => "wss://hint/",
+    getEventHints: () => [],
+    fetchRelayList: async () => ({ write: [], read: ["wss://alice/"], originalRelays: [] }),
+    getSeenEventRelayUrls: () => ["wss://seen/"],
+    trackEventExternalSeenOn: () => {},
+    getEventsFromIndexed: async () => [],
+    addEventToCache: () => {},
+    subscribeTimeline: async (requests: SubRequest[], handlers: TimelineHandlers) => {
+      const timeline = { requests, handlers, isClosed: false };
+      timelines.push(timeline);
+      const closer = () => {
+        timeline.isClosed = true;
+      };
+      return { timelineKey: "key", closer };
+    },
+    loadMoreTimeline: async () => {
+      const page = pages.shift() ?? [];
+      if (page instanceof Error) throw page;
+      return page;
+    },
+  };
+  const database = { getEventsByIds: async () => [], putEvents: vi.fn(async () => {}) };
+  const service = createThreadService({ client, database, validateZapReceipt: async () => isZapValid });
+  const last = () => timelines.at(-1) ?? expect.fail("no timeline was opened");
+  return { ...service, client, database, timelines, pages, last };
+}
+
+test("replies stand under what they answer, and those who watch hear of it", async () => {
+  const { addRepliesToThread, ...tree } = setUp();
+  const [first, second, third] = [reply(root), reply(root), reply(root)];
+  const nested = reply(first);
+  const deep = reply(nested);
+  const watchRoot = vi.fn();
+  const watchAll = vi.fn();
+  tree.listenThread(root.id, watchRoot);
+  const unwatch = tree.listenAllDescendantThreads(root.id, watchAll);
+  const elsewhere = reply(createFakeEvent({}));
+  addRepliesToThread([root, first, second, elsewhere]);
+  const otherParent = elsewhere.tags[1]?.[1] ?? "";
+  const other = tree.getAllDescendantThreads(otherParent);
+  addRepliesToThread([deep, nested]);
+
+  expect(tree.getThread(root.id)).toEqual([first.id, second.id]);
+  expect(tree.getAllDescendantThreads(root.id)).toEqual(
+    new Map([
+      [root.id, [first.id, second.id]],
+      [first.id, [nested.id]],
+      [nested.id, [deep.id]],
+    ]),
+  );
+  expect(tree.getAncestorChain(deep.id, root.id)).toEqual([first.id, nested.id]);
+  expect([watchRoot, watchAll].map((watch) => watch.mock.calls.length)).toEqual([1, 2]);
+
+  const [thread, all] = [tree.getThread(root.id), tree.getAllDescendantThreads(root.id)];
+  expect(tree.getThread(root.id)).toBe(thread);
+  expect(tree.getAllDescendantThreads(root.id)).toBe(all);
+  expect(tree.getAllDescendantThreads(otherParent)).toBe(other);
+  unwatch();
+  addRepliesToThread([first, third]);
+  expect(tree.getThread(root.id)).toEqual([first.id, second.id, third.id]);
+  addRepliesToThread([first]);
+  expect(tree.getThread(root.id)).not.toBe(thread);
+  expect([watchRoot, watchAll].map((watch) => watch.mock.calls.length)).toEqual([3, 2]);
+});
+
+test("two screens share one thread, which closes a while after the last has left", async () => {
+  const { subscribe, unsubscribe, timelines, last } = setUp();
+  const first = reply(root);
+  const opening = subscribe(root);
+  await subscribe(first);
+  await settle();
+  expect(timelines).toHaveLength(1);
+  expect(last().requests).toEqual([
+    {
+      urls: ["wss://alice/", "wss://default/", "wss://seen/"],
+      filter: { "#e": [root.id], kinds: [1], limit: 100 },
+    },
+  ]);
+  last().handlers.onEvents([], true);
+  await opening;
+  for (const stuff of [root, first]) unsubscribe(stuff);
+  await vi.advanceTimersByTimeAsync(1900);
+  await subscribe(root);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(last().isClosed).toBe(false);
+  unsubscribe(root);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(last().isClosed).toBe(true);
+});
+
+test("older replies are loaded until the note itself was written, and a lost network ends nothing", async () => {
+  const { subscribe, loadMore, pages, last } = setUp();
+  expect(await loadMore(root)).toBe(false);
+  const opening = subscribe(root);
+  await settle();
+  last().handlers.onEvents([reply(root, { created_at: 500 })], true);
+  await opening;
+  pages.push(
+    new Error("No relay answered"),
+    [reply(root, { created_at: 300 })],
+    [reply(root, { created_at: 100 })],
+  );
+  await expect(loadMore(root)).rejects.toThrow("No relay answered");
+  expect([await loadMore(root), await loadMore(root), await loadMore(root)]).toEqual([true, false, false]);
+});
+
+test("a comment on a web page belongs to its address", async () => {
+  const { subscribe, addRepliesToThread, getThread, last } = setUp();
+  const address = "https://page.example/";
+  const tags = [
+    ["I", address],
+    ["K", "web"],
+    ["i", address],
+    ["k", "web"],
+  ];
+  const comment = createFakeEvent({ kind: 1111, tags });
+  subscribe(comment);
+  await settle();
+  expect(last().requests.map(({ filter }) => filter)).toEqual([
+    { "#I": [address], kinds: [1111, 1244], limit: 100 },
+  ]);
+  addRepliesToThread([comment]);
+  expect(getThread(address)).toEqual([comment.id]);
+});
+
+const receipt = createFakeEvent({ kind: 9735, tags: [["P", BOB]] });
+const zapComment = createFakeEvent({
+  kind: 1111,
+  tags: [
+    ["E", receipt.id, "", ALICE],
+    ["K", "9735"],
+    ["P", BOB],
+    ["e", receipt.id],
+    ["k", "9735"],
+  ],
+});
+
+test.each([
+  ["a true one", { events: [receipt] }, { type: "E", id: receipt.id, logicalPubkey: BOB }],
+  ["a false one", { events: [receipt], isZapValid: false }, undefined],
+  ["another event", { events: [root] }, undefined],
+])("a comment on a zap receipt belongs to %s", async (_case, options, info) => {
+  expect(await setUp(options).parseRootInfo(zapComment)).toEqual(info);
+});
+
+test("a root that can't be found is looked for again once nobody shows the thread", async () => {
+  const { parseRootInfo, subscribe, unsubscribe, client, last } = setUp();
+  const orphan = createFakeEvent({ tags: [["e", root.id, "", "root"]] });
+  subscribe(orphan);
+  await settle();
+  last().handlers.onEvents([], true);
+  expect(await parseRootInfo(orphan)).toMatchObject({ id: orphan.id });
+  client.fetchEvent.mockResolvedValue(root);
+  expect(await parseRootInfo(orphan)).toMatchObject({ id: orphan.id });
+  unsubscribe(orphan);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(last().isClosed).toBe(true);
+  expect(await parseRootInfo(orphan)).toMatchObject({ id: root.id, logicalPubkey: ALICE });
+});
