@@ -1,12 +1,6 @@
 import type { TestProject } from "vitest/node";
 import { startRelays } from "./relays/relayServer.ts";
 
-declare module "vitest" {
-  export interface ProvidedContext {
-    relayPort: number;
-  }
-}
-
 /** Relays outside the browser, for tests that run inside it. */
 export async function setup(project: TestProject): Promise<() => Promise<void>> {
   const relays = await startRelays([]);

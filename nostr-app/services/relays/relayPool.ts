@@ -6,7 +6,7 @@ import { RelayConnection } from "./relayConnection.ts";
 import { RelaySocket, type SocketConstructor } from "./relaySocket.ts";
 import type { RelayHandle, RelaySource } from "./relayTypes.ts";
 import { SeenRelays } from "./seenRelays.ts";
-import { SignatureChecks } from "./signatureChecks.ts";
+import { SignatureChecks } from "./signatures/signatureChecks.ts";
 
 const sharedSignatureChecks = new SignatureChecks();
 

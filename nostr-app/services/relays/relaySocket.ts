@@ -3,7 +3,7 @@ import type { Filter } from "nostr-tools/filter";
 import { makeAuthEvent } from "nostr-tools/nip42";
 import type { DialQueue } from "./dialQueue.ts";
 import type { Closer, SignAuthEvent } from "./relayTypes.ts";
-import { isEvent } from "./signatureVerifier.ts";
+import { isEvent } from "./signatures/signatureVerifier.ts";
 
 const PING_INTERVAL_MS = 29_000;
 const PING_TIMEOUT_MS = 20_000;

@@ -4,10 +4,10 @@ import { isReplaceableKind as isReplaceableByAuthor, Pinlist } from "nostr-tools
 import type { IndexedDbService } from "../../database/indexedDbService.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../../relays/relayUrls.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
+import { createLoader } from "../../util/loader.ts";
 import type { Subscriptions } from "../subscriptions.ts";
 import type { BigRelayEvents } from "./bigRelayEvents.ts";
 import { REPLACEABLE_CACHE_SIZE } from "./eventCache.ts";
-import { createLoader } from "./loader.ts";
 import { lookUp, NoAnswerError } from "./lookUp.ts";
 import { getReplaceableKey, type ReplaceableKey, toCoordinate } from "./replaceableKeys.ts";
 

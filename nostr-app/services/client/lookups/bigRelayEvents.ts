@@ -4,9 +4,9 @@ import type { IndexedDbService } from "../../database/indexedDbService.ts";
 import { parseRelayList, type RelayList } from "../../events/relayList.ts";
 import { getDefaultRelayUrls } from "../../relays/relayUrls.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
+import { createLoader } from "../../util/loader.ts";
 import type { Subscriptions } from "../subscriptions.ts";
 import { REPLACEABLE_CACHE_SIZE } from "./eventCache.ts";
-import { createLoader } from "./loader.ts";
 import { lookUp } from "./lookUp.ts";
 import { getReplaceableKey, type ReplaceableKey, toCoordinate } from "./replaceableKeys.ts";
 

@@ -2,7 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { getReplaceableCoordinateFromEvent, isReplaceableKind } from "../../events/coordinates.ts";
 import { compareEvents } from "../../events/eventOrder.ts";
 import { BoundedMap } from "../../util/boundedMap.ts";
-import type { Loader } from "./loader.ts";
+import type { Loader } from "../../util/loader.ts";
 
 export const REPLACEABLE_CACHE_SIZE = 5000;
 

@@ -7,11 +7,11 @@ import { isReplaceableKind, makeCoordinate } from "../../events/coordinates.ts";
 import { sortEventsNewestFirst } from "../../events/eventOrder.ts";
 import { excludeDefaultRelays, getDefaultRelayUrls } from "../../relays/relayUrls.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
+import { createLoader } from "../../util/loader.ts";
 import type { SeenEvents } from "../seenEvents.ts";
 import type { QueryHandlers, Subscriptions } from "../subscriptions.ts";
 import type { BigRelayEvents } from "./bigRelayEvents.ts";
 import { createEventCache } from "./eventCache.ts";
-import { createLoader } from "./loader.ts";
 import { ignoreNoAnswer, lookUp } from "./lookUp.ts";
 import { getReplaceableKey, toCoordinate } from "./replaceableKeys.ts";
 

@@ -6,9 +6,9 @@ import { createBareProfile, type Profile, parseProfile } from "../../events/prof
 import { isValidPubkey, userIdToPubkey } from "../../events/userIds.ts";
 import { excludeDefaultRelays } from "../../relays/relayUrls.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
+import { createLoader } from "../../util/loader.ts";
 import type { BigRelayEvents } from "../lookups/bigRelayEvents.ts";
 import type { EventLookups } from "../lookups/eventLookups.ts";
-import { createLoader } from "../lookups/loader.ts";
 import { ignoreNoAnswer } from "../lookups/lookUp.ts";
 import type { UserLists } from "../lookups/userLists.ts";
 import type { UserIndex } from "./userIndex.ts";

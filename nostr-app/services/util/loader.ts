@@ -1,5 +1,5 @@
 import DataLoader from "dataloader";
-import { BoundedMap } from "../../util/boundedMap.ts";
+import { BoundedMap } from "./boundedMap.ts";
 
 export interface LoaderOptions<K, V> {
   /** Begins to load all these keys, and gives a promise for each. */

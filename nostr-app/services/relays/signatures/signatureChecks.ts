@@ -1,5 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { BoundedMap } from "../util/boundedMap.ts";
+import { BoundedMap } from "../../util/boundedMap.ts";
 import { initSignatureVerifier, verifyEvent } from "./signatureVerifier.ts";
 
 /** A worker checks so many in some ten milliseconds, and the page handles as many in one go. */
