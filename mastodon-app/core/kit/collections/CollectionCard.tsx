@@ -88,7 +88,7 @@ export function CollectionCard({
         </span>
       )}
       {shown.length > 0 && (
-        <span class="collection-accounts">
+        <span class="collection-accounts avatars">
           {shown.map((memberId, position) =>
             sensitive ? (
               <span class="avatar-placeholder" key={memberId}>

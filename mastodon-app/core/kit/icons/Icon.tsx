@@ -1,6 +1,6 @@
 import type { CSSProperties } from "preact";
-import { memo } from "preact/compat";
-import { useEffect, useReducer } from "preact/hooks";
+import { memo, useSyncExternalStore } from "preact/compat";
+import { useEffect } from "preact/hooks";
 import { getGlyphOptions } from "./glyph.ts";
 import { findIcon, type IconName } from "./ICONS.ts";
 import { SPRITE_PREFIX } from "./IconSprite.ts";
@@ -23,24 +23,16 @@ export interface IconProps {
 
 function DrawnIcon({ icon, size = "m", alt, title = alt, class: className, style }: IconProps) {
   const sprite = useIconSprite();
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const isLoaded = useSyncExternalStore(sprite.subscribe, () => sprite.isIconLoaded(icon ?? ""));
   const entry = findIcon(icon);
 
   useEffect(() => {
-    if (!icon || !entry || sprite.isIconLoaded(icon)) return;
-    const unsubscribe = sprite.subscribe(() => {
-      if (!sprite.isIconLoaded(icon)) return;
-      unsubscribe();
-      redraw(undefined);
-    });
-    sprite.loadIcon(icon);
-    return unsubscribe;
-  }, [icon, entry, sprite]);
+    if (icon && !sprite.isIconLoaded(icon)) sprite.loadIcon(icon);
+  }, [icon, sprite]);
 
   if (!icon || !entry) return null;
   const { rotate, flip, rtl } = getGlyphOptions(entry);
   const pixels = SIZES[size];
-  const isLoaded = sprite.isIconLoaded(icon);
   // Other scripts keep their letters: two titles must never share an id.
   const titleId = `${SPRITE_PREFIX}-title-${icon}-${title?.replace(/[^\u0080-\uffffA-Za-z0-9]/g, "-")}`;
   const transform = [rotate && `rotate(${rotate})`, flip && "scaleX(-1)"].filter(Boolean).join(" ");

@@ -80,12 +80,14 @@ function Followers({ familiar, count }: { familiar: Account[]; count: number }) 
             />
           ))}
         </span>
-      )}{" "}
-      <RichText
-        text="{followersCount, plural, one {<0>{0}</0> follower} other {<1>{1}</1> followers}}"
-        values={{ followersCount: count, 0: short, 1: short }}
-        components={[exact, exact]}
-      />
+      )}
+      <span>
+        <RichText
+          text="{followersCount, plural, one {<0>{0}</0> follower} other {<1>{1}</1> followers}}"
+          values={{ followersCount: count, 0: short, 1: short }}
+          components={[exact, exact]}
+        />
+      </span>
     </span>
   );
 }
