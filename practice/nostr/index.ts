@@ -3,6 +3,7 @@ import type { Event } from "nostr-tools/core";
 import { neventEncode } from "nostr-tools/nip19";
 import type { DeploymentConfig } from "../../nostr-app/services/config.ts";
 import { installGate } from "../bluesky/gate.ts";
+import type { PracticeNetwork, PracticeOptions } from "../network.ts";
 import { createAccount, type PracticeAccount } from "./accounts.ts";
 import { Addresses, DOWN_RELAY_NAME } from "./addresses.ts";
 import { RANKING_SOFTWARE_URL, RELAYS } from "./relays/network.ts";
@@ -20,10 +21,8 @@ export type { PracticeAccount } from "./accounts.ts";
 
 const DEFAULT_FOLDER = join(import.meta.dirname, "..", "..", ".practice", "nostr");
 
-export interface PracticeNetwork {
-  /** What the client is built with to talk to this network. */
+export interface NostrNetwork extends PracticeNetwork {
   settings: DeploymentConfig;
-  /** The first one is the account that most screens are looked at with. */
   accounts: PracticeAccount[];
   urls: {
     /** Every relay by its character. */
@@ -33,7 +32,6 @@ export interface PracticeNetwork {
     /** Codes of the events that have a name in the seed. */
     events: Record<string, string>;
   };
-  stop(): Promise<void>;
 }
 
 function createSettings(addresses: Addresses): DeploymentConfig {
@@ -86,9 +84,7 @@ function createSettings(addresses: Addresses): DeploymentConfig {
 }
 
 /** Starts the practice network for the Nostr client, the same one each time; only drawings stay in the folder. */
-export async function startPractice(
-  options: { folder?: string; portBase?: number } = {},
-): Promise<PracticeNetwork> {
+export async function startPractice(options: PracticeOptions): Promise<NostrNetwork> {
   let services: PracticeServices | undefined;
   const relays = await startRelays(Object.values(RELAYS), options.portBase, (call) => services?.answer(call));
   const addresses = new Addresses(relays.port);

@@ -7,13 +7,13 @@ import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { WebSocket } from "ws";
 import { PracticeControl } from "../control.ts";
 import { RelayControl } from "./control.ts";
-import { type PracticeNetwork, startPractice } from "./index.ts";
+import { type NostrNetwork, startPractice } from "./index.ts";
 import { resolveLocalhostNames } from "./localhostNames.ts";
 import { getPublicPart, joinShards, readShard, splitKey } from "./services/custody/shards.ts";
 import { findEventFaults } from "./shapes.ts";
 import { createKey, finalizeEvent, generateSecretKey, getPublicKey } from "./signing.ts";
 
-let network: PracticeNetwork;
+let network: NostrNetwork;
 let pool: SimplePool;
 const nowSeconds = () => Math.floor(Date.now() / 1000);
 

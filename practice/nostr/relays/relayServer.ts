@@ -99,7 +99,10 @@ export async function startRelays(
     });
   });
   await new Promise<void>((resolve, reject) => {
-    server.once("error", reject);
+    server.once("error", (error: NodeJS.ErrnoException) => {
+      const isTaken = error.code === "EADDRINUSE";
+      reject(isTaken ? new Error(`Port ${port} is taken; the practice relays need another one`) : error);
+    });
     server.listen(port, "127.0.0.1", resolve);
   });
   const { port: actualPort } = server.address() as AddressInfo;
