@@ -1,10 +1,9 @@
-import { type IndexedDbService, indexedDbService } from "../database/indexedDbService.ts";
+import type { IndexedDbService } from "../database/indexedDbService.ts";
 import { getDesktopBridge } from "../desktop/desktopBridge.ts";
-import { provideEventServices } from "../events/eventServices.ts";
 import { DesktopBridgePool } from "../relays/desktopBridgePool.ts";
 import { RelayPool } from "../relays/relayPool.ts";
 import type { RelaySource } from "../relays/relayTypes.ts";
-import { type LocalStorageService, localStorageService } from "../settings/localStorageService.ts";
+import type { LocalStorageService } from "../settings/localStorageService.ts";
 import { createAuthorEvents } from "./lookups/authorEvents.ts";
 import { createBigRelayEvents } from "./lookups/bigRelayEvents.ts";
 import { createEventLookups } from "./lookups/eventLookups.ts";
@@ -27,10 +26,11 @@ interface Session {
   pubkey: string | undefined;
 }
 
-export interface ClientServiceOptions {
+export interface ClientServiceDeps {
+  database: IndexedDbService;
+  settings: Pick<LocalStorageService, "getAllowInsecureConnection" | "getFilterOutOnionRelays">;
+  /** The desktop shell's relays, or the page's own, unless given. */
   pool?: RelaySource;
-  database?: IndexedDbService;
-  settings?: Pick<LocalStorageService, "getAllowInsecureConnection" | "getFilterOutOnionRelays">;
 }
 
 export type ClientService = ReturnType<typeof createClientService>;
@@ -39,11 +39,7 @@ export type ClientService = ReturnType<typeof createClientService>;
  * The client's only way to relays. It is an event target besides: "newEvent" tells of each event that this client has
  * published.
  */
-export function createClientService({
-  database = indexedDbService,
-  settings = localStorageService,
-  pool: givenPool,
-}: ClientServiceOptions = {}) {
+export function createClientService({ database, settings, pool: givenPool }: ClientServiceDeps) {
   const session: Session = { signer: undefined, pubkey: undefined };
   const getSigner = () => service.signer;
   const getSign = () => {
@@ -103,8 +99,3 @@ export function createClientService({
   });
   return service;
 }
-
-/** The one client of this page. */
-export const clientService: ClientService = createClientService();
-provideEventServices(clientService);
-clientService.init();

@@ -50,7 +50,3 @@ export function createIndexedDbService(options: Partial<DatabaseOptions> = {}) {
     },
   };
 }
-
-/** The one database of this page; it is opened at once. */
-export const indexedDbService: IndexedDbService = createIndexedDbService();
-indexedDbService.init().catch((error: unknown) => console.warn("[database] not available:", error));

@@ -11,6 +11,10 @@ export interface EventServices {
   fetchRelayList: (pubkey: string) => Promise<RelayList>;
   /** The `imeta` tag of a file that this client has uploaded. */
   getImetaTagByUrl: (url: string) => string[] | undefined;
+  /** An address of the same picture that is known to work. */
+  peekValidUrl: (url: string, authorPubkey: string) => string;
+  /** Whether the money that a zap receipt speaks of was paid. */
+  validateZapReceipt: (receipt: NostrEvent) => Promise<boolean>;
   /** A custom emoji by the id that stands for it in the editor. */
   getEmojiById: (id: string) => EmojiInfo | undefined;
 }
@@ -22,6 +26,8 @@ export const eventServices: EventServices = {
   fetchEvent: async () => undefined,
   fetchRelayList: async () => ({ write: [], read: [], originalRelays: [] }),
   getImetaTagByUrl: () => undefined,
+  peekValidUrl: (url) => url,
+  validateZapReceipt: async () => false,
   getEmojiById: () => undefined,
 };
 

@@ -20,7 +20,7 @@ function setUp(...records: RelayInfoRecord[]) {
     getRelayInfo: async (url: string) => stored.get(url),
     putRelayInfo: async (info: RelayInfoRecord) => void stored.set(info.url, info),
   };
-  return { stored, ...createRelayInfoService({ database }) };
+  return { stored, ...createRelayInfoService(database) };
 }
 
 const CASES: [name: string, answer: () => Response, info: object][] = [

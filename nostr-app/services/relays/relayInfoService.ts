@@ -1,5 +1,5 @@
 import { RELAY_COLLECTIONS_URL } from "../constants/urls.ts";
-import { type IndexedDbService, indexedDbService } from "../database/indexedDbService.ts";
+import type { IndexedDbService } from "../database/indexedDbService.ts";
 import type { RelayInfoRecord } from "../database/records.ts";
 import { fireAndForget } from "../util/fireAndForget.ts";
 import { createLoader } from "../util/loader.ts";
@@ -50,14 +50,10 @@ async function fetchRelayCollections(): Promise<RelayCollection[]> {
   }
 }
 
-export interface RelayInfoServiceOptions {
-  database?: Pick<IndexedDbService, "getRelayInfo" | "putRelayInfo">;
-}
-
 export type RelayInfoService = ReturnType<typeof createRelayInfoService>;
 
 /** What relays say about themselves: the stored record at once, refreshed once for as long as the page lives. */
-export function createRelayInfoService({ database = indexedDbService }: RelayInfoServiceOptions = {}) {
+export function createRelayInfoService(database: Pick<IndexedDbService, "getRelayInfo" | "putRelayInfo">) {
   let awesomeRelayCollections: Promise<RelayCollection[]> | undefined;
 
   /** What can't be stored shows all the same. */

@@ -1,0 +1,89 @@
+import { LRUCache } from "lru-cache";
+import { isValidPubkey } from "./events/userIds.ts";
+import { toReachableUrl } from "./util/practiceNames.ts";
+
+const CACHE_SIZE = 1000;
+const REQUEST_TIME_LIMIT_MS = 10_000;
+const WELL_KNOWN_PATH = "/.well-known/nostr.json";
+
+/** Whether a domain says that a name of its own belongs to a public key. */
+export interface Nip05Verification {
+  isVerified: boolean;
+  nip05Name?: string | undefined;
+  nip05Domain?: string | undefined;
+}
+
+export function getWellKnownNip05Url(domain: string, name?: string): string {
+  const query = name === undefined ? "" : `?${new URLSearchParams({ name })}`;
+  return `https://${domain}${WELL_KNOWN_PATH}${query}`;
+}
+
+/** The names that a domain gives out, and whose they are. */
+async function fetchNames(domain: string, name?: string): Promise<Record<string, unknown>> {
+  const url = toReachableUrl(getWellKnownNip05Url(domain, name));
+  // A domain comes from strangers' profiles, and could lead to any file of a host.
+  if (url.pathname !== WELL_KNOWN_PATH) throw new Error(`Not a domain: ${domain}`);
+  const response = await fetch(url, { signal: AbortSignal.timeout(REQUEST_TIME_LIMIT_MS) });
+  const { names }: { names?: unknown } = Object(await response.json());
+  return Object.fromEntries(Object.entries(Object(names)));
+}
+
+function splitIdentifier(identifier: string): Nip05Verification {
+  const [nip05Name, nip05Domain] = identifier.split("@");
+  return { isVerified: false, nip05Name, nip05Domain };
+}
+
+/** Fails when the domain can't be asked. */
+async function verify(identifier: string, pubkey: string): Promise<Nip05Verification> {
+  const unverified = splitIdentifier(identifier);
+  const { nip05Name, nip05Domain } = unverified;
+  if (!nip05Name || !nip05Domain || !pubkey) return unverified;
+  const names = await fetchNames(nip05Domain, nip05Name);
+  return { ...unverified, isVerified: names[nip05Name] === pubkey };
+}
+
+/** Never fails: what can't be found out is not verified. */
+export function verifyNip05(identifier: string, pubkey: string): Promise<Nip05Verification> {
+  return verify(identifier, pubkey).catch(() => splitIdentifier(identifier));
+}
+
+/** Keys whose result is only that nobody could be asked. */
+const failedKeys = new Set<string>();
+
+const nip05VerificationCache = new LRUCache<string, Nip05Verification>({
+  max: CACHE_SIZE,
+  fetchMethod: async (key) => {
+    const { nip05, pubkey }: { nip05: string; pubkey: string } = JSON.parse(key);
+    failedKeys.delete(key);
+    return verify(nip05, pubkey).catch(() => {
+      failedKeys.add(key);
+      return splitIdentifier(nip05);
+    });
+  },
+});
+
+globalThis.window?.addEventListener("online", () => {
+  for (const key of failedKeys) nip05VerificationCache.delete(key);
+  failedKeys.clear();
+});
+
+/** As `verifyNip05`, and asks once for as long as the page lives, or until the network is back. */
+export async function fetchNip05Verification(nip05: string, pubkey: string): Promise<Nip05Verification> {
+  const verification = await nip05VerificationCache.fetch(JSON.stringify({ nip05, pubkey }));
+  return verification ?? splitIdentifier(nip05);
+}
+
+/** Everybody to whom the domain has given a name. */
+export async function fetchPubkeysFromDomain(domain: string): Promise<string[]> {
+  try {
+    const pubkeys = Object.values(await fetchNames(domain));
+    return [
+      ...new Set(
+        pubkeys.filter((pubkey): pubkey is string => typeof pubkey === "string" && isValidPubkey(pubkey)),
+      ),
+    ];
+  } catch (error) {
+    console.error("Error fetching pubkeys from domain:", error);
+    return [];
+  }
+}

@@ -1,0 +1,43 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { createClientService } from "./client/clientService.ts";
+import { createIndexedDbService } from "./database/indexedDbService.ts";
+import { eventServices, provideEventServices } from "./events/eventServices.ts";
+import { createRelayInfoService } from "./relays/relayInfoService.ts";
+import { localStorageService } from "./settings/localStorageService.ts";
+import { createThreadService } from "./threads/threadService.ts";
+import { BoundedMap } from "./util/boundedMap.ts";
+
+// The services of which a page has one each, in the order in which they are made: each builds on those above it.
+
+export { localStorageService };
+
+export const indexedDbService = createIndexedDbService();
+indexedDbService.init().catch((error: unknown) => console.warn("[database] not available:", error));
+
+export const clientService = createClientService({
+  database: indexedDbService,
+  settings: localStorageService,
+});
+provideEventServices(clientService);
+clientService.init();
+
+export const threadService = createThreadService({
+  client: clientService,
+  database: indexedDbService,
+  validateZapReceipt: (receipt) => eventServices.validateZapReceipt(receipt),
+});
+
+export const relayInfoService = createRelayInfoService(indexedDbService);
+
+/**
+ * The web of trust by public key: how many of the user's followings follow it, 0 for the followings themselves. The
+ * trust provider fills it for each account anew.
+ */
+export const webOfTrustCounts = new Map<string, number>();
+
+export const TRANSLATED_EVENT_CACHE_SIZE = 500;
+/** Translated copies, by interface language, "_" and the event's id; the next one by the source text. */
+export const translatedEventCache = new BoundedMap<string, NostrEvent>({
+  maxSize: TRANSLATED_EVENT_CACHE_SIZE,
+});
+export const translatedTextCache = new BoundedMap<string, string>({ maxSize: 1000 });

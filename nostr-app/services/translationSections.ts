@@ -1,0 +1,15 @@
+/** Texts by what they are: "title", "content", or the id of a poll's option. */
+export type TranslationSections = Record<string, string | undefined>;
+
+/** One text for the translation service, so that several texts cost one request. */
+export function packTranslationSections(sections: TranslationSections): string {
+  return Object.entries(sections)
+    .flatMap(([name, text]) => (text?.trim() ? [`=== ${name} ===\n${text.trim()}\n=== ${name} ===`] : []))
+    .join("\n\n");
+}
+
+/** Leaves out what the service has not kept in its form. */
+export function unpackTranslationSections(text: string): Record<string, string> {
+  const blocks = text.matchAll(/=== (.+?) ===\n([\s\S]*?)\n=== \1 ===/g);
+  return Object.fromEntries(Array.from(blocks, ([, name = "", body = ""]) => [name.trim(), body.trim()]));
+}
