@@ -1,5 +1,5 @@
+import { type Call, createRouter, type Routes } from "../shared/http.ts";
 import type { Addresses } from "./addresses.ts";
-import { type Call, createRouter, type Routes } from "./http.ts";
 import { Ledger } from "./lightning/ledger.ts";
 import { MediaStore } from "./media/mediaStore.ts";
 import type { PracticeRelay } from "./relays/relay.ts";

@@ -37,14 +37,15 @@ async function draw(picture: Picture, seed: string, folder: string): Promise<Dra
   } catch {
     const bytes = await drawScene(picture.scene, width, height, seed);
     const blurhash = await createBlurhash(bytes);
-    await Promise.all([writeFile(`${path}.jpg`, bytes), writeFile(`${path}.txt`, blurhash)]);
+    // Where nothing can be stored, the next start draws again.
+    await Promise.allSettled([writeFile(`${path}.jpg`, bytes), writeFile(`${path}.txt`, blurhash)]);
     return { picture, bytes, sha256: toSha256(bytes), blurhash, width, height };
   }
 }
 
 /** Draws pictures, or takes them from the folder where an earlier start has put them. */
 export async function drawPictures(pictures: Picture[], folder: string): Promise<Map<Picture, DrawnPicture>> {
-  await mkdir(folder, { recursive: true });
+  await Promise.allSettled([mkdir(folder, { recursive: true })]);
   const drawn = await Promise.all(
     pictures.map((picture, position) => draw(picture, `picture-${position}`, folder)),
   );

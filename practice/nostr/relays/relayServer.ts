@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { WebSocketServer } from "ws";
-import { Answer, type Call, createRouter, readCall, send } from "../http.ts";
+import { Answer, type Call, createRouter, readCall, send } from "../../shared/http.ts";
 import { PracticeRelay, type RelayDescription } from "./relay.ts";
 import { RelaySession } from "./relaySession.ts";
 

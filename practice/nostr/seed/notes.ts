@@ -149,7 +149,8 @@ export class NoteWriter {
     });
     place.event = event;
     if (seed.id) this.byId.set(seed.id, event);
-    if (!seed.expires?.startsWith("+") && seed.expires) return;
+    const isExpired = seed.expires !== undefined && expiresIn < 0;
+    if (isExpired) return;
     this.respond(event, seed, minutesAgo);
     if (seed.isDeleted) {
       const deletion = [

@@ -1,4 +1,4 @@
-import { Answer, type Call, type Routes } from "../http.ts";
+import { Answer, type Call, type Routes } from "../../shared/http.ts";
 import { isEvent } from "../relays/messages.ts";
 import { CustodyError, type KeyCustody } from "../services/custody/custody.ts";
 

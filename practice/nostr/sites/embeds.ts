@@ -1,4 +1,4 @@
-import { Answer, type Routes } from "../http.ts";
+import { Answer, type Routes } from "../../shared/http.ts";
 
 const page = (body: string) =>
   new Answer(200, `<!doctype html><meta charset="utf-8">${body}`, { "content-type": "text/html" });

@@ -1,6 +1,6 @@
 import sharp from "sharp";
+import { Answer, type Routes } from "../../shared/http.ts";
 import type { Addresses } from "../addresses.ts";
-import { Answer, type Routes } from "../http.ts";
 import { getFileName, toSha256 } from "../media/files.ts";
 import type { MediaStore } from "../media/mediaStore.ts";
 import { readHttpAuth } from "./authorization.ts";

@@ -1,7 +1,7 @@
 import type { Look } from "../../bluesky/seed/people.ts";
 import { drawAvatarShape } from "../../bluesky/seed/pictures.ts";
+import { Answer, type Call, type Routes } from "../../shared/http.ts";
 import type { Addresses } from "../addresses.ts";
-import { Answer, type Call, type Routes } from "../http.ts";
 
 const SIZE = 400;
 const SHAPES: Look["shape"][] = ["dog", "bird", "cup", "moon", "boat", "face"];

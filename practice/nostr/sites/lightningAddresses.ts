@@ -1,6 +1,6 @@
 import type { Event } from "nostr-tools/core";
+import { Answer, type Call, type Routes } from "../../shared/http.ts";
 import type { Addresses } from "../addresses.ts";
-import { Answer, type Call, type Routes } from "../http.ts";
 import type { Ledger } from "../lightning/ledger.ts";
 import { isEvent } from "../relays/messages.ts";
 import type { PracticeRelay } from "../relays/relay.ts";

@@ -1,5 +1,5 @@
+import { Answer, type Routes } from "../../shared/http.ts";
 import type { Addresses } from "../addresses.ts";
-import { Answer, type Routes } from "../http.ts";
 import { RELAYS } from "../relays/network.ts";
 
 /** The makers' own pages: collections of relays, and where the desktop builds would lie. */

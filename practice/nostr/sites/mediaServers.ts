@@ -1,5 +1,5 @@
+import { Answer, type Call, type Routes } from "../../shared/http.ts";
 import type { Addresses } from "../addresses.ts";
-import { Answer, type Call, type Routes } from "../http.ts";
 import { getFileName, type MediaFile } from "../media/files.ts";
 import type { MediaStore } from "../media/mediaStore.ts";
 import { readMediaAuth } from "./authorization.ts";

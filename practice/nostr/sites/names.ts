@@ -1,4 +1,4 @@
-import { Answer, type Routes } from "../http.ts";
+import { Answer, type Routes } from "../../shared/http.ts";
 import { people } from "../seed/people.ts";
 import { getDomainName } from "../seed/profiles.ts";
 import { createKey, getPublicKey } from "../signing.ts";

@@ -1,5 +1,5 @@
 import { drawAvatar, drawScene } from "../../bluesky/seed/pictures.ts";
-import { Answer, type Routes } from "../http.ts";
+import { Answer, type Routes } from "../../shared/http.ts";
 import { people } from "../seed/people.ts";
 import { DRAWINGS, isDrawing } from "./drawings.ts";
 

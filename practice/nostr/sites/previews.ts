@@ -1,6 +1,6 @@
 import { drawScene } from "../../bluesky/seed/pictures.ts";
+import { Answer, type Routes } from "../../shared/http.ts";
 import type { Addresses } from "../addresses.ts";
-import { Answer, type Routes } from "../http.ts";
 import type { Picture } from "../seed/types.ts";
 
 interface Page {

@@ -1,5 +1,5 @@
+import { Answer, type Routes } from "../../shared/http.ts";
 import type { Addresses } from "../addresses.ts";
-import { Answer, type Routes } from "../http.ts";
 import type { PracticeRelay } from "../relays/relay.ts";
 import type { RemoteSigner } from "../services/remoteSigner.ts";
 

@@ -1,6 +1,6 @@
 import { randomBytes, randomUUID } from "node:crypto";
+import { Answer, type Call, type Routes } from "../../shared/http.ts";
 import type { Addresses } from "../addresses.ts";
-import { Answer, type Call, type Routes } from "../http.ts";
 import type { Bill, Ledger } from "../lightning/ledger.ts";
 import { readHttpAuth } from "./authorization.ts";
 

@@ -1,5 +1,5 @@
 import type { Event } from "nostr-tools/core";
-import type { Routes } from "../http.ts";
+import type { Routes } from "../../shared/http.ts";
 import type { PracticeRelay } from "../relays/relay.ts";
 import { people } from "../seed/people.ts";
 import { createKey, getPublicKey } from "../signing.ts";

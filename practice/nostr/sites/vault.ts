@@ -1,6 +1,6 @@
 import { randomInt } from "node:crypto";
+import { Answer, type Routes } from "../../shared/http.ts";
 import type { Addresses } from "../addresses.ts";
-import { Answer, type Routes } from "../http.ts";
 import type { Wallet } from "../services/wallet.ts";
 
 /** An outside vault for sats: it hands out a code once, and exchanges it for a wallet connection. */

@@ -2,7 +2,7 @@ import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from "node:
 
 export interface Call {
   method: string;
-  /** The name before ".localhost". */
+  /** The host's name before ".localhost": one port can serve many sites. */
   site: string;
   path: string;
   /** What stands in the place of ":name" in the route's path. */
