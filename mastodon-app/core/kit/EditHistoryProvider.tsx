@@ -3,6 +3,7 @@ import { type ComponentChildren, createContext, type RefObject } from "preact";
 import { useContext, useEffect, useMemo, useRef, useState } from "preact/hooks";
 import { clientApi } from "../api/clients.ts";
 import { LatestRun } from "../util/latestRun.ts";
+import { withViewTransition } from "./view/withViewTransition.ts";
 
 type StatusEdit = mastodon.v1.StatusEdit;
 
@@ -54,9 +55,7 @@ export function EditHistoryProvider({ statusID, children }: EditHistoryProviderP
       const wanted = Math.min(Math.max(next, 0), Math.max(versions.current.length - 1, 0));
       if (wanted === index) return;
       index = wanted;
-      const draw = () => setShown((now) => ({ ...now, index: wanted }));
-      if ("startViewTransition" in document) document.startViewTransition(draw);
-      else draw();
+      withViewTransition(() => setShown((now) => ({ ...now, index: wanted })));
     }
 
     function exitEditHistory() {

@@ -3,20 +3,16 @@ import "@fontsource/noto-sans/600.css";
 import "@fontsource/noto-sans-arabic/400.css";
 import "@fontsource/noto-color-emoji";
 import "../../../styles/base.css";
-import { render } from "preact";
-import { act } from "preact/test-utils";
-import { HashRouter } from "react-router-dom";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { cdp, page } from "vitest/browser";
 import { settings } from "../../../settings.ts";
 import { accountKey } from "../../state/accountKey.ts";
 import { states } from "../../state/states.ts";
-import { IconSpriteProvider } from "../icons/IconSpriteProvider.tsx";
+import { clearPage, draw } from "../testPage.tsx";
 import { KitPage } from "./KitPage.tsx";
 import { PEOPLE } from "./samples.ts";
 
-const root = document.createElement("div");
-const { body, documentElement } = document;
+const { documentElement } = document;
 
 beforeEach(() => {
   settings.MIRELO_PARLON_INSTANCES = "proxy.example";
@@ -25,12 +21,10 @@ beforeEach(() => {
     Object.assign(states.accounts, { [accountKey(account.id, "lantern.example")]: account });
   }
   documentElement.style.setProperty("--sans", '"Noto Sans", "Noto Sans Arabic", "Noto Color Emoji"');
-  body.append(root);
 });
 
 afterEach(async () => {
-  act(() => render(null, root));
-  body.replaceChildren();
+  clearPage();
   documentElement.removeAttribute("class");
   documentElement.removeAttribute("style");
   documentElement.removeAttribute("dir");
@@ -108,16 +102,7 @@ it.each([
     await page.viewport(width, 900);
     documentElement.className = theme;
     documentElement.dir = dir;
-    act(() =>
-      render(
-        <HashRouter>
-          <IconSpriteProvider>
-            <KitPage />
-          </IconSpriteProvider>
-        </HashRouter>,
-        root,
-      ),
-    );
+    draw(<KitPage />);
     await document.fonts.ready;
     await expect.poll(() => document.querySelectorAll(".icon:not(:has(svg))").length).toBe(0);
     await expect.poll(() => document.querySelectorAll(".translated-content").length).toBe(1);

@@ -1,20 +1,14 @@
 import "../../../styles/base.css";
-import { render } from "preact";
 import { useRef, useState } from "preact/hooks";
-import { act } from "preact/test-utils";
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { afterEach, beforeAll, expect, it } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { IconSpriteProvider } from "../icons/IconSpriteProvider.tsx";
+import { clearPage, draw } from "../testPage.tsx";
 import { MathBlock } from "./MathBlock.tsx";
 
-const root = document.createElement("div");
+// The first press would wait for it.
+beforeAll(() => import("./renderMath.ts"));
 
-beforeEach(() => document.body.append(root));
-
-afterEach(() => {
-  act(() => render(null, root));
-  document.body.replaceChildren();
-});
+afterEach(clearPage);
 
 function Post({ html }: { html: string }) {
   const ref = useRef<HTMLDivElement>(null);
@@ -27,21 +21,11 @@ function Post({ html }: { html: string }) {
   );
 }
 
-const draw = (html: string) =>
-  act(() =>
-    render(
-      <IconSpriteProvider>
-        <Post html={html} />
-      </IconSpriteProvider>,
-      root,
-    ),
-  );
-
 const post = () => document.querySelector("#post");
 
 it("draws formulas, also those that were broken into lines, and gives the text back", async () => {
   const html = "<p>Take \\(x^2\\) and<br>\\[<br>\\frac{a}{b}<br>\\] or \\(\\nonsense{\\).</p>";
-  draw(html);
+  draw(<Post html={html} />);
   await userEvent.click(page.getByRole("button", { name: "Format math" }));
   await expect.poll(() => post()?.querySelectorAll("math").length).toBe(2);
   expect(post()?.querySelector(".math-display annotation")?.textContent?.trim()).toBe("\\frac{a}{b}");
@@ -55,7 +39,7 @@ it.each([
   "\\(\\includegraphics{https://evil.example/x.png}\\)",
   "\\(\\def\\a{\\a\\a}\\a\\)",
 ])("draws nothing for %s and says so", async (source) => {
-  draw(`<p>${source}</p>`);
+  draw(<Post html={`<p>${source}</p>`} />);
   await userEvent.click(page.getByRole("button", { name: "Format math" }));
   await expect.element(page.getByText("Unable to format math")).toBeVisible();
   expect(post()?.textContent).toBe(source);
@@ -63,6 +47,6 @@ it.each([
 });
 
 it("offers nothing where there are no formulas", () => {
-  draw("<p>$x$ costs [5]</p>");
+  draw(<Post html={"<p>$x$ costs [5]</p>"} />);
   expect(page.getByRole("button").query()).toBeNull();
 });

@@ -1,38 +1,33 @@
 import "../../../styles/base.css";
 import { type MenuInstance, MenuItem } from "@szhsin/react-menu";
-import { type ComponentChildren, createRef, render } from "preact";
+import { createRef } from "preact";
 import { act } from "preact/test-utils";
-import { HashRouter } from "react-router-dom";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { states } from "../../state/states.ts";
 import { ModalSheet } from "../sheets/ModalSheet.tsx";
+import { clearPage, draw } from "../testPage.tsx";
 import { DirectionalSubMenu } from "./DirectionalSubMenu.tsx";
 import { MenuConfirm } from "./MenuConfirm.tsx";
 import { MenuLink } from "./MenuLink.tsx";
 import { ViewportMenu } from "./ViewportMenu.tsx";
 
-const root = document.createElement("div");
-const act1 = vi.fn();
+const choose = vi.fn();
 const openPost = vi.fn();
 const pressKey = vi.fn();
 
 beforeEach(() => {
   vi.clearAllMocks();
   document.body.innerHTML = '<div id="modal-container"></div>';
-  document.body.append(root);
   document.addEventListener("keydown", pressKey);
   location.hash = "#/";
 });
 
 afterEach(() => {
-  act(() => render(null, root));
   document.removeEventListener("keydown", pressKey);
   document.documentElement.dir = "";
-  document.body.innerHTML = "";
+  clearPage();
 });
-
-const draw = (children: ComponentChildren) => act(() => render(<HashRouter>{children}</HashRouter>, root));
 
 /** A tap, with everything that a browser makes of it. */
 async function tap(element: Element): Promise<void> {
@@ -58,10 +53,10 @@ const PostMenu = () => (
   // biome-ignore lint/a11y/noStaticElementInteractions: as above
   <div onClick={openPost} style={{ padding: 40, height: 300 }}>
     <ViewportMenu menuButton={<button type="button">More</button>}>
-      <MenuItem onClick={act1}>Copy link</MenuItem>
+      <MenuItem onClick={choose}>Copy link</MenuItem>
       <MenuLink to="/notifications">Notifications</MenuLink>
       <DirectionalSubMenu label="Mute">
-        <MenuItem onClick={act1}>One hour</MenuItem>
+        <MenuItem onClick={choose}>One hour</MenuItem>
       </DirectionalSubMenu>
     </ViewportMenu>
   </div>
@@ -79,7 +74,7 @@ describe("a menu by keys", () => {
     await expect.poll(focusedText).toBe("One hour");
     pressKey.mockClear();
     await userEvent.keyboard("{Enter}");
-    expect(act1).toHaveBeenCalledOnce();
+    expect(choose).toHaveBeenCalledOnce();
     await expect.poll(focusedText).toBe("More");
     expect(pressKey).not.toHaveBeenCalled();
   });
@@ -127,7 +122,7 @@ describe("a menu by touch", () => {
     await expect.element(page.getByText("One hour")).toBeVisible();
     await tap(page.getByText("One hour").element());
     await expect.poll(() => getMenu().query()).toBeNull();
-    expect(act1).toHaveBeenCalledOnce();
+    expect(choose).toHaveBeenCalledOnce();
   });
 
   it("closes by a tap beside it, and the post beneath stays closed", async () => {
@@ -146,21 +141,21 @@ describe("a question before an action", () => {
 
   it("acts on the second press, or on the first where nothing needs asking", async () => {
     draw(
-      <MenuConfirm confirmLabel="Block @ann?" onClick={act1}>
+      <MenuConfirm confirmLabel="Block @ann?" onClick={choose}>
         {trigger}
       </MenuConfirm>,
     );
     await userEvent.click(page.getByText("Block", { exact: true }));
-    expect(act1).not.toHaveBeenCalled();
+    expect(choose).not.toHaveBeenCalled();
     await userEvent.click(page.getByText("Block @ann?"));
-    expect(act1).toHaveBeenCalledOnce();
+    expect(choose).toHaveBeenCalledOnce();
     draw(
-      <MenuConfirm confirm={false} onClick={act1}>
+      <MenuConfirm confirm={false} onClick={choose}>
         {trigger}
       </MenuConfirm>,
     );
     await userEvent.click(page.getByText("Block", { exact: true }));
-    expect(act1).toHaveBeenCalledTimes(2);
+    expect(choose).toHaveBeenCalledTimes(2);
   });
 });
 

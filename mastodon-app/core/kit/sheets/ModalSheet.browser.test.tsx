@@ -1,14 +1,11 @@
 import "../../../styles/base.css";
-import { type ComponentChildren, render } from "preact";
-import { act } from "preact/test-utils";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 
+import { clearPage, draw, find } from "../testPage.tsx";
 import { ModalSheet } from "./ModalSheet.tsx";
 import { isSheetOpen } from "./sheetStack.ts";
 import { useCloseWatcher } from "./useCloseWatcher.ts";
-
-const root = document.createElement("div");
 
 beforeEach(() => {
   document.head.insertAdjacentHTML(
@@ -21,25 +18,13 @@ beforeEach(() => {
     <main class="deck-container" tabindex="-1"><button id="behind">Behind</button></main>
     <nav data-behind-sheets><button>Bar</button></nav>
     <div id="modal-container"></div>`;
-  document.body.append(root);
 });
 
 afterEach(() => {
-  draw(null);
+  clearPage();
   for (const meta of document.querySelectorAll("meta[data-theme-setting]")) meta.remove();
   document.documentElement.className = "";
-  document.body.innerHTML = "";
 });
-
-function draw(children: ComponentChildren) {
-  act(() => render(children, root));
-}
-
-const find = (selector: string): HTMLElement => {
-  const element = document.querySelector<HTMLElement>(selector);
-  if (!element) throw new Error(`No ${selector}`);
-  return element;
-};
 
 const Box = ({ id }: { id: string }) => (
   <div id={id} tabIndex={-1} style={{ width: 300, height: 200, background: "var(--paper)" }}>

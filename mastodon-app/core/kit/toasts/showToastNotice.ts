@@ -45,12 +45,12 @@ export function showToastNotice(notice: string | ToastNoticeOptions): ToastHandl
   const { onClick, delay, ...options } = typeof notice === "string" ? { text: notice } : notice;
   const isPressable = Boolean(onClick || options.destination);
   const toast = startToastify({
-    className: isPressable ? "shiny-pill" : "",
     gravity: "bottom",
     position: "center",
     duration: DURATION_MS,
     selector: getToastArea(),
     ...options,
+    className: options.className ?? (isPressable ? "shiny-pill" : ""),
     onClick: () => onClick?.(handle),
   });
   const handle: ToastHandle = {
