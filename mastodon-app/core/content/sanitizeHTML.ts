@@ -72,7 +72,10 @@ purifier.addHook("uponSanitizeAttribute", (node, event) => {
 
 /** Server HTML as nodes that are safe to put into the page. Until then no picture in them loads. */
 export function parseSafely(html: string): DocumentFragment {
-  return purifier.sanitize(html, CONFIG) ?? document.createDocumentFragment();
+  const nodes = purifier.sanitize(html, CONFIG) ?? document.createDocumentFragment();
+  // Of a picture whose address was refused nothing is left to see.
+  for (const image of nodes.querySelectorAll("img:not([src])")) image.remove();
+  return nodes;
 }
 
 /** The one way for server HTML into the page: what posts are made of stays, nothing in it runs or looks like the client. */

@@ -3,6 +3,7 @@ import "@fontsource/noto-sans/600.css";
 import "@fontsource/noto-sans-arabic/400.css";
 import "@fontsource/noto-color-emoji";
 import "../../../styles/base.css";
+import axe from "axe-core";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { cdp, page } from "vitest/browser";
 import { settings } from "../../../settings.ts";
@@ -91,6 +92,7 @@ function findOverlaps(parent: Element): string[] {
 }
 
 it.each([
+  [320, "is-light", "ltr"],
   [390, "is-light", "ltr"],
   [390, "is-dark", "rtl"],
   [820, "is-light", "ltr"],
@@ -102,10 +104,14 @@ it.each([
     await page.viewport(width, 900);
     documentElement.className = theme;
     documentElement.dir = dir;
+    // The narrowest phone has the largest text.
+    if (width === 320) documentElement.style.setProperty("--text-size", "20px");
     draw(<KitPage />);
     await document.fonts.ready;
     await expect.poll(() => document.querySelectorAll(".icon:not(:has(svg))").length).toBe(0);
     await expect.poll(() => document.querySelectorAll(".translated-content").length).toBe(1);
+    const { violations } = await axe.run(document.body, { resultTypes: ["violations"] });
+    expect(violations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
     await takePicture(width, `${width}-${theme}-${dir}`);
 
     const samples = [...document.querySelectorAll(".kit-sample")];

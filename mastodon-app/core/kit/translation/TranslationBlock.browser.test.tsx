@@ -24,9 +24,9 @@ it("translates on a press, from another language when asked, and says when it fa
   });
   vi.spyOn(console, "error").mockImplementation(() => {});
   draw(<TranslationBlock text="Regen" sourceLanguage="de" onTranslate={translate} />);
-  await userEvent.click(page.getByRole("button", { name: "Translate from German" }));
+  await userEvent.click(page.getByText("Translate from German"));
   await expect.element(page.getByText("Rain (auto)")).toBeVisible();
-  await expect.element(page.getByRole("button", { name: "Translate", exact: true })).toBeVisible();
+  await expect.element(page.getByText("Translate", { exact: true })).toBeVisible();
   await userEvent.selectOptions(page.getByRole("combobox"), "nl");
   await expect.element(page.getByText("Failed to translate")).toBeVisible();
   await userEvent.selectOptions(page.getByRole("combobox"), "da");
@@ -51,5 +51,5 @@ it("in a timeline shows only what says something else than the post", async () =
 it("is nowhere without a proxy", () => {
   settings.MIRELO_PARLON_INSTANCES = undefined;
   draw(<TranslationBlock text="Regen" sourceLanguage="de" />);
-  expect(document.querySelector("button")).toBeNull();
+  expect(document.querySelector("summary")).toBeNull();
 });

@@ -165,15 +165,9 @@ function FullTranslation(props: TranslationState & KnownProps) {
     // biome-ignore lint/a11y/useKeyWithClickEvents: as above
     <div class="status-translation-block" onClick={(event) => event.preventDefault()}>
       <details ref={details} open={isOpen}>
-        <summary tabIndex={-1}>
-          <button
-            type="button"
-            class={`btn plain small ${isLoading ? "loading-mask" : ""}`}
-            aria-expanded={isOpen}
-            onClick={handlePress}
-          >
-            <Icon icon="translate" /> <span>{getLabel(props, props.sourceLanguage, props.autoDetected)}</span>
-          </button>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: a summary is pressed by keys too */}
+        <summary class={`btn plain small ${isLoading ? "loading-mask" : ""}`} onClick={handlePress}>
+          <Icon icon="translate" /> <span>{getLabel(props, props.sourceLanguage, props.autoDetected)}</span>
         </summary>
         {isOpen && (
           <div class="translated-block">

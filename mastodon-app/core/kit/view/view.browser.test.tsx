@@ -97,7 +97,9 @@ it("a time counts on, and anew when its row shows another post", () => {
   draw(<RelativeTime datetime={ago(7200)} format="micro" />);
   draw(<RelativeTime datetime={ago(20)} format="micro" />);
   expect(find("time").textContent).toBe("20s");
-  act(() => vi.advanceTimersByTime(10_100));
+  act(() => {
+    vi.advanceTimersByTime(10_100);
+  });
   expect(find("time").textContent).toBe("30s");
   draw(<RelativeTime datetime="a while ago" />);
   expect([find("time").textContent, find("time").title]).toEqual(["a while ago", ""]);
