@@ -1,0 +1,30 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { isFalseZapReceipt } from "../../services/events/isFalseZapReceipt.ts";
+import { clientService, threadService } from "../../services/singletons.ts";
+import { useDeletedEvent } from "../contexts/DeletedEventContext.ts";
+import { useLookup } from "./useLookup.ts";
+
+const NO_ID_ERROR = new Error("No id provided");
+
+async function fetchEvent(id: string): Promise<NostrEvent | undefined> {
+  try {
+    return await clientService.fetchEvent(id);
+  } catch (error) {
+    console.error("Error fetching event in useFetchEvent:", id, error);
+    throw error;
+  }
+}
+
+/** One event by id, code or coordinate. A missing one is no error. */
+export function useFetchEvent(eventId?: string) {
+  const { isEventDeleted } = useDeletedEvent();
+  const { isFetching, error, value } = useLookup(eventId || undefined, async (id) => {
+    const event = await fetchEvent(id);
+    if (!event) return undefined;
+    if (await isFalseZapReceipt(event)) throw new Error("Invalid zap receipt");
+    if (!isEventDeleted(event)) threadService.addRepliesToThread([event]);
+    return event;
+  });
+  const event = value && !isEventDeleted(value) ? value : undefined;
+  return { isFetching, error: eventId ? error : NO_ID_ERROR, event };
+}

@@ -1,0 +1,15 @@
+import { useMemo } from "react";
+import { getPubkeysFromPTags } from "../../services/events/tags.ts";
+import { clientService } from "../../services/singletons.ts";
+import { useLookup } from "./useLookup.ts";
+
+/** Whom somebody follows. */
+export function useFetchFollowings(pubkey?: string | null) {
+  const { isFetching, value } = useLookup(pubkey || undefined, (key) =>
+    clientService.fetchFollowListEvent(key),
+  );
+  const followListEvent = value ?? null;
+  const followings = useMemo(() => getPubkeysFromPTags(followListEvent?.tags ?? []), [followListEvent]);
+  // Until there is somebody to ask about, the answer is open.
+  return { followings, followListEvent, isFetching: isFetching || !pubkey };
+}

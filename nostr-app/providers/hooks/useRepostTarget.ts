@@ -1,0 +1,50 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { generateBech32IdFromATag, generateBech32IdFromETag } from "../../services/events/bech32Ids.ts";
+import { isFalseZapReceipt } from "../../services/events/isFalseZapReceipt.ts";
+import { isRepostEvent } from "../../services/events/references.ts";
+import { tagNameEquals } from "../../services/events/tags.ts";
+import { isEvent, verifyEvent } from "../../services/relays/signatures/signatureVerifier.ts";
+import { clientService, threadService } from "../../services/singletons.ts";
+import { useLookup } from "./useLookup.ts";
+
+function readEmbeddedEvent({ content }: NostrEvent): NostrEvent | undefined {
+  try {
+    const embedded: unknown = JSON.parse(content);
+    return isEvent(embedded) ? embedded : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Where the repost was seen, the event that it carries can be found too. */
+function keepEmbeddedEvent(event: NostrEvent, repost: NostrEvent): void {
+  clientService.addEventToCache(event);
+  if (clientService.getSeenEventRelays(event.id).length > 0) return;
+  for (const relay of clientService.getSeenEventRelays(repost.id))
+    clientService.trackEventSeenOn(event.id, relay);
+}
+
+async function fetchNamedEvent({ tags }: NostrEvent): Promise<NostrEvent | undefined> {
+  const aTag = tags.find(tagNameEquals("a"));
+  const eTag = tags.find(tagNameEquals("e"));
+  const code = aTag ? generateBech32IdFromATag(aTag) : eTag && generateBech32IdFromETag(eTag);
+  return code ? clientService.fetchEvent(code) : undefined;
+}
+
+async function findRepostTarget(repost: NostrEvent): Promise<NostrEvent | undefined> {
+  const embedded = readEmbeddedEvent(repost);
+  if (isRepostEvent(embedded)) return undefined;
+  // Anybody can put anybody's name under a text.
+  const isGenuine = verifyEvent(embedded);
+  const target = isGenuine ? embedded : await fetchNamedEvent(repost);
+  if (!target || isRepostEvent(target) || (await isFalseZapReceipt(target))) return undefined;
+  if (isGenuine) keepEmbeddedEvent(target, repost);
+  threadService.addRepliesToThread([target]);
+  return target;
+}
+
+/** The event that a repost points to. Other events point to none. */
+export function useRepostTarget(event?: NostrEvent) {
+  const { isFetching, value } = useLookup(isRepostEvent(event) ? event : undefined, findRepostTarget);
+  return { targetEvent: value ?? null, isResolving: isFetching };
+}

@@ -1,0 +1,91 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { renderHook } from "vitest-browser-react";
+import { clientService, localStorageService } from "../services/singletons.ts";
+import { ScreenSizeContext, useScreenSize } from "./contexts/ScreenSizeContext.ts";
+import { useUserPreferences } from "./contexts/UserPreferencesContext.ts";
+import { ScreenSizeProvider } from "./ScreenSizeProvider.tsx";
+import { UserPreferencesProvider } from "./UserPreferencesProvider.tsx";
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+const PHONE = "Mozilla/5.0 (Linux; Android 15) Mobile";
+
+test.each([
+  { width: 768, screenWidth: 1920, userAgent: "", size: [true, false] },
+  { width: 769, screenWidth: 1920, userAgent: "", size: [false, false] },
+  { width: 1280, screenWidth: 1920, userAgent: "", size: [false, true] },
+  { width: 900, screenWidth: 400, userAgent: PHONE, size: [true, false] },
+  { width: 1300, screenWidth: 800, userAgent: PHONE, size: [false, true] },
+])(
+  "a window of $width px on a screen of $screenWidth px $userAgent",
+  async ({ width, screenWidth, userAgent, size }) => {
+    vi.stubGlobal("innerWidth", width);
+    vi.spyOn(screen, "width", "get").mockReturnValue(screenWidth);
+    vi.spyOn(screen, "height", "get").mockReturnValue(1000);
+    vi.spyOn(navigator, "userAgent", "get").mockReturnValue(userAgent);
+    const { result, rerender } = await renderHook(useScreenSize, { wrapper: ScreenSizeProvider });
+    const getSize = () => [result.current.isSmallScreen, result.current.isLargeScreen];
+    expect(getSize()).toEqual(size);
+    vi.stubGlobal("innerWidth", 2000 - width);
+    window.dispatchEvent(new Event("resize"));
+    await rerender();
+    expect(getSize()).toEqual(size);
+  },
+);
+
+async function renderPreferences(isSmallScreen: boolean) {
+  return renderHook(useUserPreferences, {
+    wrapper: ({ children }) => (
+      <ScreenSizeContext value={{ isSmallScreen, isLargeScreen: !isSmallScreen }}>
+        <UserPreferencesProvider>{children}</UserPreferencesProvider>
+      </ScreenSizeContext>
+    ),
+  });
+}
+
+test("a preference shows at once, is stored, and reaches the relays", async () => {
+  const setAllowInsecure = vi.spyOn(clientService, "setAllowInsecure");
+  const { result, act } = await renderPreferences(false);
+  expect(result.current).toMatchObject({ muteMedia: true, allowInsecureConnection: false });
+  await act(() => {
+    result.current.updateAllowInsecureConnection(true);
+    result.current.updateMuteMedia(false);
+  });
+  expect(result.current).toMatchObject({ muteMedia: false, allowInsecureConnection: true });
+  expect(setAllowInsecure).toHaveBeenCalledWith(true);
+  expect(localStorageService.getAllowInsecureConnection()).toBe(true);
+  await act(() => result.current.updateAllowInsecureConnection(false));
+});
+
+test("a small screen has one column and a page that scrolls as it likes", async () => {
+  const { result, act } = await renderPreferences(true);
+  await act(() => result.current.updateEnableSingleColumnLayout(false));
+  expect(result.current.enableSingleColumnLayout).toBe(true);
+  const large = await renderPreferences(false);
+  expect(large.result.current.enableSingleColumnLayout).toBe(false);
+  const { style } = document.documentElement;
+  expect(style.overflowY).toBe("");
+  await large.act(() => large.result.current.updateEnableSingleColumnLayout(true));
+  expect(style.overflowY).toBe("scroll");
+  await large.unmount();
+  expect(style.overflowY).toBe("");
+});
+
+test("tabs that another window has changed are read again", async () => {
+  const { result } = await renderPreferences(false);
+  const tabs = [{ id: "posts", builtin: "posts", label: "Notes" }];
+  localStorage.setItem("feedTabs", JSON.stringify(tabs));
+  window.dispatchEvent(new StorageEvent("storage", { key: "feedTabs", storageArea: localStorage }));
+  await vi.waitFor(() => expect(result.current.feedTabs[0]).toMatchObject({ id: "posts" }));
+  expect(result.current.feedTabs).toEqual(localStorageService.getFeedTabs());
+});
+
+test("outside its provider a hook says which one is missing", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  await expect(renderHook(useScreenSize)).rejects.toThrow(
+    "useScreenSize must be used within a ScreenSizeProvider",
+  );
+});
