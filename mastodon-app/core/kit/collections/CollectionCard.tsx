@@ -98,7 +98,7 @@ export function CollectionCard({
               <Member key={memberId} account={members.get(memberId)} />
             ),
           )}
-          {count > MAX_SHOWN && <span class="account-overflow-count">+{count - MAX_SHOWN}</span>}
+          {count > MAX_SHOWN && <span class="account-overflow-count bidi-isolate">+{count - MAX_SHOWN}</span>}
         </span>
       )}
       <span class="meta-container">

@@ -107,7 +107,7 @@ it.each([
     // The narrowest phone has the largest text.
     if (width === 320) documentElement.style.setProperty("--text-size", "20px");
     draw(<KitPage />);
-    await document.fonts.ready;
+    await Promise.all([document.fonts.load("600 16px 'Noto Color Emoji'", "🚢"), document.fonts.ready]);
     await expect.poll(() => document.querySelectorAll(".icon:not(:has(svg))").length).toBe(0);
     await expect.poll(() => document.querySelectorAll(".translated-content").length).toBe(1);
     const { violations } = await axe.run(document.body, { resultTypes: ["violations"] });
