@@ -1,27 +1,29 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig, type TestProjectInlineConfiguration } from "vitest/config";
 import { findChromium } from "./tools/chromium.ts";
+import type { ClientDescription } from "./tools/clientDescription.ts";
+import { clients, getProjectName } from "./tools/clients.ts";
+import { hashPackageImports } from "./tools/packageImports.ts";
 
 const exclude = ["**/node_modules/**", "**/dist/**", "**/.practice/**"];
 const executablePath = await findChromium();
 // A package of JSON files, which Node doesn't import by itself.
 const server = { deps: { inline: ["@nostrability/schemata"] } };
 
-/** Tests that need a layout, focus or a database, in a real browser; one project a client, each with its own kits. */
-function browserProject(
-  name: string,
-  folder: string,
-  more: TestProjectInlineConfiguration = {},
-): TestProjectInlineConfiguration {
+/** Tests that need a layout, focus or a database, in a real browser. */
+function createBrowserProject(client: ClientDescription): TestProjectInlineConfiguration {
+  const { name, vite, browserTestSetup } = client;
   return {
-    ...more,
+    ...vite,
+    // A package that Vite meets only while tests run makes it load their pages anew, also those of other runs.
+    cacheDir: `node_modules/.vite/${hashPackageImports([`${name}-app`, `practice/${name}`, "practice/shared"])}`,
     test: {
-      ...more.test,
-      name,
+      name: getProjectName(client, "browser"),
       // Some wait for a second at most, which a busy machine can use up.
       retry: 1,
-      include: [`${folder}/**/*.browser.test.{ts,tsx}`],
+      include: [`${name}-app/**/*.browser.test.{ts,tsx}`],
       exclude,
+      ...(browserTestSetup && { globalSetup: browserTestSetup }),
       browser: {
         enabled: true,
         headless: true,
@@ -29,6 +31,27 @@ function browserProject(
         provider: playwright({ launchOptions: { executablePath } }),
         instances: [{ browser: "chromium", viewport: { width: 1280, height: 800 } }],
       },
+    },
+  };
+}
+
+/** Whole roads through a built client, with a practice network behind it. */
+function createFlowProject(client: ClientDescription): TestProjectInlineConfiguration {
+  return {
+    test: {
+      name: getProjectName(client, "flow"),
+      environment: "node",
+      include: [`{${client.name}-app/flows,practice/${client.name}}/**/*.flow.test.ts`],
+      exclude,
+      globalSetup: "tools/flowSetup.ts",
+      provide: { clientName: client.name },
+      server,
+      testTimeout: 60_000,
+      hookTimeout: 60_000,
+      retry: 1,
+      // A page may take its time while many run side by side.
+      expect: { poll: { timeout: 10_000 } },
+      maxWorkers: 4,
     },
   };
 }
@@ -46,44 +69,8 @@ export default defineConfig({
           server,
         },
       },
-      browserProject("browser", "bluesky-app"),
-      browserProject("mastodon browser", "mastodon-app", {
-        oxc: { jsx: { runtime: "automatic", importSource: "preact" } },
-        resolve: {
-          alias: {
-            react: "preact/compat",
-            "react-dom": "preact/compat",
-            "react/jsx-runtime": "preact/jsx-runtime",
-          },
-          dedupe: ["preact"],
-        },
-        // A kit found while tests run reloads them, and Preact is then there twice.
-        optimizeDeps: { entries: ["mastodon-app/**/*.{ts,tsx}"], include: ["preact/jsx-dev-runtime"] },
-      }),
-      // Relays run beside the browser.
-      browserProject("nostr browser", "nostr-app", {
-        // Found only while a test runs, these would make Vite load the page anew, and the test fail.
-        optimizeDeps: {
-          include: ["vitest-browser-react", "react/jsx-dev-runtime", "radix-ui", "lucide-react"],
-        },
-        test: { globalSetup: "practice/nostr/browserSetup.ts" },
-      }),
-      {
-        test: {
-          name: "flow",
-          environment: "node",
-          include: ["{bluesky-app/flows,practice}/**/*.flow.test.ts"],
-          exclude,
-          globalSetup: "tools/flowSetup.ts",
-          server,
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          retry: 1,
-          // A page may take its time while many run side by side.
-          expect: { poll: { timeout: 10_000 } },
-          maxWorkers: 4,
-        },
-      },
+      ...clients.map(createBrowserProject),
+      ...clients.map(createFlowProject),
     ],
   },
 });

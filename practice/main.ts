@@ -1,25 +1,29 @@
-import { writeFile } from "node:fs/promises";
-import { startPractice } from "./index.ts";
+import type { PracticeFacts, PracticeOptions, StartPractice } from "./network.ts";
 
-/** Runs the practice network alone, until it is interrupted. An argument names a file for its settings. */
-const startMs = Date.now();
-const network = await startPractice(
-  process.env.PRACTICE_FOLDER ? { folder: process.env.PRACTICE_FOLDER } : {},
-);
-const [settingsPath] = process.argv.slice(2);
-if (settingsPath) await writeFile(settingsPath, JSON.stringify(network.settings, null, 2));
-console.log(`Practice network ready after ${((Date.now() - startMs) / 1000).toFixed(1)} s`);
-console.log(`Data server ${network.dataServerUrl}, app view ${network.appViewUrl}`);
-for (const { handle, password } of network.accounts) console.log(`  ${handle}  ${password}`);
+/*
+ * One practice network in a process of its own: `run.ts` starts it, with the network's name and its options, and hears
+ * how it went. The network ends with the connection to whoever started it, however that one ends.
+ */
+export type PracticeReport = { facts: PracticeFacts } | { failure: string };
 
-const stop = () => {
-  network.stop().then(
-    () => process.exit(0),
-    (error: unknown) => {
-      console.error(error);
-      process.exit(1);
-    },
-  );
-};
-process.once("SIGINT", stop);
-process.once("SIGTERM", stop);
+const [name = "", options = "{}"] = process.argv.slice(2);
+const { portBase, folder }: PracticeOptions = JSON.parse(options);
+// Ctrl+C reaches every process of a terminal; only the first one decides what stops when.
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => {});
+
+const report = (message: PracticeReport) =>
+  new Promise<void>((sent) => process.send?.(message, () => sent()));
+
+async function start(): Promise<void> {
+  const { startPractice }: { startPractice: StartPractice } = await import(`./${name}/index.ts`);
+  const { stop, ...facts } = await startPractice({ portBase, ...(folder && { folder }) });
+  const end = () => stop().finally(() => process.exit());
+  if (!process.connected) return end();
+  process.once("disconnect", end);
+  return report({ facts });
+}
+
+start().catch(async (error: unknown) => {
+  await report({ failure: error instanceof Error ? error.message : String(error) });
+  process.exit(1);
+});

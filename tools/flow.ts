@@ -2,8 +2,10 @@ import { mkdir } from "node:fs/promises";
 import { relative, resolve } from "node:path";
 import { type Browser, type BrowserContextOptions, chromium, type Page } from "playwright-core";
 import { inject, onTestFinished } from "vitest";
-import type { RunningClient } from "./client.ts";
-import { createSignedInStorage } from "./signIn.ts";
+import type { PracticeFacts } from "../practice/network.ts";
+import { getClient as getDescription } from "./clients.ts";
+import type { RunningClient } from "./runningClients.ts";
+import { createSignedInState } from "./signIn.ts";
 
 const results = resolve(import.meta.dirname, "../test-results");
 
@@ -15,14 +17,19 @@ function connectBrowser(): Promise<Browser> {
 }
 
 /** The client, the practice network and its accounts that the flows of this run use. */
-export function getClient(): RunningClient {
-  return inject("client");
+export function getClient<Network extends PracticeFacts = PracticeFacts>(): RunningClient<Network> {
+  return JSON.parse(inject("running"));
 }
 
 export interface OpenOptions {
-  /** A practice account's handle, or its first part; without it nobody is signed in. */
+  /** A practice account's name, or its first part; without it nobody is signed in. */
   account?: string;
   path?: string;
+  /**
+   * Opens the client under another host name, and so from an origin of its own: any under "localhost", or one under
+   * "home.arpa", where the browser offers only what it does on unsafe pages.
+   */
+  hostName?: string;
   viewport?: { width: number; height: number };
   colorScheme?: "light" | "dark";
   /** More of what a browser can pretend, such as `hasTouch` or `locale`. */
@@ -43,18 +50,21 @@ async function saveScreenshot(page: Page, testName: string): Promise<void> {
 export async function openClient({
   account,
   path = "/",
+  hostName = "localhost",
   viewport = { width: 1280, height: 900 },
   colorScheme = "light",
   context: more = {},
 }: OpenOptions = {}): Promise<Page> {
-  const client = getClient();
+  const running = getClient();
+  const origin = running.clientUrl.replace("localhost", hostName);
+  const client = getDescription(inject("clientName"));
   const browser = await connectBrowser();
   const context = await browser.newContext({
-    baseURL: client.clientUrl,
+    baseURL: origin,
     viewport,
     colorScheme,
     reducedMotion: "reduce",
-    ...(account ? { storageState: await createSignedInStorage(client, account) } : {}),
+    ...(account ? { storageState: await createSignedInState(client, running, account, origin) } : {}),
     ...more,
   });
   context.setDefaultTimeout(10_000);

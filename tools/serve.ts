@@ -1,26 +1,25 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
-import { resolve } from "node:path";
-import { pathToFileURL } from "node:url";
 import { promisify } from "node:util";
 import { brotliCompress, constants, gzip } from "node:zlib";
-import { hashContent, isImmutable, readFolder, type SiteFiles } from "./build/site.ts";
+import { hashContent, isImmutable, type SiteFiles } from "./build/site.ts";
 
 const TYPES: Record<string, string> = {
   css: "text/css; charset=utf-8",
   html: "text/html; charset=utf-8",
   ico: "image/x-icon",
+  jpg: "image/jpeg",
   js: "text/javascript; charset=utf-8",
   json: "application/json",
+  mp3: "audio/mpeg",
   png: "image/png",
   svg: "image/svg+xml",
   txt: "text/plain; charset=utf-8",
+  wasm: "application/wasm",
+  webmanifest: "application/manifest+json",
   webp: "image/webp",
   woff2: "font/woff2",
 };
-const COMPRESSED_TYPES = /^(text|application\/json|image\/svg)/;
-
-/** Paths below these hold files only; every other unknown path is a page of the client. */
-const FILE_FOLDERS = /^\/(js|lib|styles|img|plugin-sdk|plugins-local|emoji-data)\//;
+const COMPRESSED_TYPES = /^(text|application|image\/svg)/;
 
 const compressors = {
   br: (content: Buffer) =>
@@ -51,15 +50,23 @@ function chooseEncoding(request: IncomingMessage): "br" | "gzip" | undefined {
   return /\bgzip\b/.test(accepted) ? "gzip" : undefined;
 }
 
+/** A folder of the site holds files only; every other unknown path is a page of the client. */
 function findFile(files: SiteFiles, address: string): { path: string; content: Buffer } | undefined {
-  const path = address === "/" ? "/index.html" : address;
+  const path = address.endsWith("/") ? `${address}index.html` : address;
   const content = files.get(path);
   if (content) return { path, content };
-  const page = FILE_FOLDERS.test(path) ? undefined : files.get("/index.html");
+  const [folder = ""] = /^\/[^/]+\//.exec(path) ?? [];
+  const isFile = folder !== "" && [...files.keys()].some((known) => known.startsWith(folder));
+  const page = isFile ? undefined : files.get("/index.html");
   return page && { path: "/index.html", content: page };
 }
 
-async function answer(files: SiteFiles, request: IncomingMessage, response: ServerResponse): Promise<void> {
+async function answer(
+  files: SiteFiles,
+  framedPages: string[],
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
   if (request.method !== "GET" && request.method !== "HEAD") {
     response.writeHead(405, { allow: "GET, HEAD" }).end();
     return;
@@ -82,8 +89,7 @@ async function answer(files: SiteFiles, request: IncomingMessage, response: Serv
     headers["x-content-type-options"] = "nosniff";
   }
   if (type.startsWith("text/html")) {
-    // Plugins start in a frame of this one page; nothing else of the client may stand in a frame.
-    const ancestors = found.path === "/plugin-sandbox.html" ? "'self'" : "'none'";
+    const ancestors = framedPages.includes(found.path) ? "'self'" : "'none'";
     headers["content-security-policy"] = `frame-ancestors ${ancestors}`;
     headers["referrer-policy"] = "strict-origin-when-cross-origin";
   }
@@ -108,13 +114,20 @@ export interface ServeOptions {
   host?: string;
   /** Asked at every request, so that the files may change while they are served. */
   getFiles: () => SiteFiles | Promise<SiteFiles>;
+  /** Pages that the site itself may show in a frame; no other may stand in one. */
+  framedPages?: string[];
 }
 
 /** Serves a built client; every in-app path gives the main page. Fails when the port is taken. */
-export async function serveSite({ port, host = "localhost", getFiles }: ServeOptions): Promise<Server> {
+export async function serveSite({
+  port,
+  host = "localhost",
+  getFiles,
+  framedPages = [],
+}: ServeOptions): Promise<Server> {
   const server = createServer((request, response) => {
     Promise.resolve(getFiles())
-      .then((files) => answer(files, request, response))
+      .then((files) => answer(files, framedPages, request, response))
       .catch((error: unknown) => {
         console.error("Could not answer", request.url, error);
         if (!response.headersSent) response.writeHead(500);
@@ -125,11 +138,4 @@ export async function serveSite({ port, host = "localhost", getFiles }: ServeOpt
     server.once("error", failed).listen(port, host, listening);
   });
   return server;
-}
-
-if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
-  const [folder = "bluesky-app/dist", port = "8080"] = process.argv.slice(2);
-  const files = await readFolder(resolve(folder));
-  await serveSite({ port: Number(port), getFiles: () => files });
-  console.log(`http://localhost:${port} serves ${folder}`);
 }

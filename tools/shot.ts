@@ -1,16 +1,18 @@
 import { parseArgs } from "node:util";
 import { chromium } from "playwright-core";
 import { findChromium } from "./chromium.ts";
-import { findRunning } from "./client.ts";
-import { createSignedInStorage } from "./signIn.ts";
+import { getClient } from "./clients.ts";
+import { findRunning } from "./runningClients.ts";
+import { createSignedInState } from "./signIn.ts";
 
-const USAGE = `Takes a picture of a screen of the running client (npm start).
-  npx tsx tools/shot.ts /path [out.png] [--as handle] [--width 390] [--height 844] [--dark] [--full]
+const USAGE = `Takes a picture of a screen of a client that runs (npm start).
+  npx tsx tools/shot.ts /path [out.png] [--client bluesky|mastodon|nostr] [--as name] [--width 390] [--height 844] [--dark] [--full]
                         [--wait "css selector"] [--click "css selector"] [--scroll 800]`;
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
   options: {
+    client: { type: "string", default: "bluesky" },
     as: { type: "string" },
     width: { type: "string", default: "1280" },
     height: { type: "string", default: "900" },
@@ -22,20 +24,23 @@ const { values, positionals } = parseArgs({
   },
 });
 const [path, out = "test-results/shot.png"] = positionals;
-const client = await findRunning();
-if (!path || !client) {
-  console.error(path ? "No client runs here; start one with `npm start`." : USAGE);
+const client = getClient(values.client);
+const running = await findRunning(client.name);
+if (!path || !running) {
+  console.error(
+    path ? `${client.title} does not run here; start it with "npm start ${client.name}".` : USAGE,
+  );
   process.exit(2);
 }
 
 const browser = await chromium.launch({ executablePath: await findChromium() });
 try {
   const context = await browser.newContext({
-    baseURL: client.clientUrl,
+    baseURL: running.clientUrl,
     viewport: { width: Number(values.width), height: Number(values.height) },
     colorScheme: values.dark ? "dark" : "light",
     hasTouch: Number(values.width) < 800,
-    ...(values.as ? { storageState: await createSignedInStorage(client, values.as) } : {}),
+    ...(values.as ? { storageState: await createSignedInState(client, running, values.as) } : {}),
   });
   const page = await context.newPage();
   page.on("console", (message) => {

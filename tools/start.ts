@@ -1,59 +1,107 @@
-import { type PracticeNetwork, startPractice } from "../practice/index.ts";
-import { announceRunning, type ServedClient, serveClient, withdrawRunning } from "./client.ts";
+import { resolve } from "node:path";
+import { type PracticeProcess, runPractice } from "../practice/run.ts";
+import type { ClientDescription } from "./clientDescription.ts";
+import { chooseClients, clients, hasPage } from "./clients.ts";
+import { announceRunning, type RunningClient, withdrawRunning } from "./runningClients.ts";
+import { type ServedClient, serveClient } from "./serveClient.ts";
 
-const port = Number(process.env.BLUESKY_PORT ?? 8080);
-const folder = process.env.PRACTICE_FOLDER;
+const MOST_NAMED = 12;
+const NAME_WIDTH = 28;
 
-async function takePort(): Promise<ServedClient> {
+/** One number moves the ports of all practice networks. */
+function choosePracticePort({ practicePort }: ClientDescription): number {
+  const first = Math.min(...clients.map((client) => client.practicePort));
+  const base = Number(process.env.PRACTICE_PORT_BASE ?? first);
+  if (!Number.isInteger(base) || base < 1024 || base > 65_000) {
+    throw new Error(`PRACTICE_PORT_BASE is no usable port number: ${process.env.PRACTICE_PORT_BASE}`);
+  }
+  return base + practicePort - first;
+}
+
+async function serve(client: ClientDescription): Promise<ServedClient> {
+  const variable = `${client.name.toUpperCase()}_PORT`;
+  const port = Number(process.env[variable] ?? client.port);
   try {
-    return await serveClient(port);
+    return await serveClient(client, port);
   } catch (error) {
     if (error instanceof Error && "code" in error && error.code === "EADDRINUSE") {
-      throw new Error(`Port ${port} is taken. Choose another one: BLUESKY_PORT=8090 npm start`);
+      throw new Error(`Port ${port} is taken. Choose another one: ${variable}=${port + 10} npm start`);
     }
     throw error;
   }
 }
 
-let practiceStart: Promise<PracticeNetwork> | undefined;
+function listServers(urls: RunningClient["urls"]): string[] {
+  const addresses = Object.entries(urls).flatMap(([name, value]) =>
+    typeof value === "string" ? [[name, value]] : Object.entries(value),
+  );
+  return addresses.flatMap(([name = "", url = ""]) =>
+    url.includes("://") ? [`  ${name.padEnd(NAME_WIDTH)} ${url}`] : [],
+  );
+}
+
+function listPeople(client: ClientDescription, { accounts }: RunningClient): string[] {
+  const rows = accounts
+    .slice(0, MOST_NAMED)
+    .map((account) => client.describeAccount(account))
+    .map(({ name, secret }) => `  ${name.padEnd(NAME_WIDTH)} ${secret}`);
+  const others = accounts.length - rows.length;
+  return others > 0 ? [...rows, `  and ${others} more in .practice/running/${client.name}.json`] : rows;
+}
+
+function describe(client: ClientDescription, running: RunningClient): string {
+  const title = `${client.title}, the ${client.networkName} client`;
+  const head = running.clientUrl
+    ? [`${title}: ${running.clientUrl}`]
+    : [`${title}, has no page yet. Its practice network runs:`, ...listServers(running.urls)];
+  return ["", ...head, "People to sign in as, and with what:", ...listPeople(client, running)].join("\n");
+}
+
+const started: { practice: PracticeProcess; withdraw: () => Promise<void> }[] = [];
 let ending: Promise<void> | undefined;
 
 /** Stops what was started, once, and ends the process. */
 function end(code: number): Promise<void> {
-  ending ??= (async () => {
-    await withdrawRunning(`http://localhost:${port}`);
-    // A network still starting can only be stopped once it stands.
-    await practiceStart?.then((practice) => practice.stop()).catch(() => {});
-    process.exit(code);
-  })();
+  ending ??= Promise.allSettled(
+    started.flatMap(({ practice, withdraw }) => [practice.stop(), withdraw()]),
+  ).then(() => process.exit(code));
   return ending;
 }
 
-async function start(): Promise<void> {
-  const client = await takePort();
+async function start(client: ClientDescription, served: ServedClient | undefined): Promise<void> {
+  const clientUrl = served?.url ?? "";
+  const practice = runPractice(client.name, {
+    folder: resolve(process.env.PRACTICE_FOLDER ?? ".practice", client.name),
+    portBase: choosePracticePort(client),
+  });
+  started.push({ practice, withdraw: () => withdrawRunning(client.name, clientUrl) });
+  const facts = await practice.ready;
+  await served?.connect(facts);
+  if (ending) return;
+  const running = { ...facts, clientUrl };
+  await announceRunning(client.name, running);
+  console.log(describe(client, running));
+}
+
+async function startAll(names: string[]): Promise<void> {
+  const chosen = await Promise.all(
+    chooseClients(names).map(async (client) => ({
+      client,
+      served: hasPage(client) ? await serve(client) : undefined,
+    })),
+  );
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
     process.on(signal, () => {
       if (!ending) console.log("\nStopping…");
       void end(0);
     });
   }
-
-  console.log("Starting the practice network…");
-  practiceStart = startPractice(folder ? { folder } : {});
-  const practice = await practiceStart;
-  if (ending) return;
-  await client.connect(practice);
-  const { accounts, dataServerUrl, appViewUrl } = practice;
-  await announceRunning({ clientUrl: client.url, dataServerUrl, appViewUrl, accounts });
-
-  console.log(
-    `\nBluesky client   ${client.url}\n\nPeople of the practice network to sign in as, with their passwords:`,
-  );
-  for (const { handle, password } of accounts) console.log(`  ${handle.padEnd(28)} ${password}`);
-  console.log("\nCtrl+C stops everything.");
+  console.log(`Starting the practice network${chosen.length > 1 ? "s" : ""}…`);
+  await Promise.all(chosen.map(({ client, served }) => start(client, served)));
+  if (!ending) console.log("\nCtrl+C stops everything.");
 }
 
-start().catch((error: unknown) => {
-  console.error(error instanceof Error ? error.message : error);
+startAll(process.argv.slice(2)).catch((error: unknown) => {
+  if (!ending) console.error(error instanceof Error ? error.message : error);
   void end(1);
 });

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { getClient, openClient } from "../../tools/flow.ts";
+import { openClient } from "../../tools/flow.ts";
+import { getNetwork } from "./network.ts";
 
 const SEND = "**/xrpc/chat.bsky.convo.sendMessage";
 /** News comes with the next look at the log. */
@@ -79,7 +80,7 @@ test("a group is created, joined by its link, renamed and locked, and left again
   const headers = await (await jonas.waitForRequest(/chat\.bsky\.convo/)).allHeaders();
   /** What this client leaves to others. */
   const call = async (method: string, body: object) => {
-    const response = await fetch(`${getClient().dataServerUrl}/xrpc/chat.bsky.${method}`, {
+    const response = await fetch(`${getNetwork().urls.dataServer}/xrpc/chat.bsky.${method}`, {
       method: "POST",
       headers: {
         "content-type": "application/json",

@@ -3,7 +3,8 @@ import { AppBskyFeedPost } from "@atcute/bluesky";
 import { safeParse } from "@atcute/lexicons/validations";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { getClient, openClient } from "../../tools/flow.ts";
+import { openClient } from "../../tools/flow.ts";
+import { getNetwork } from "./network.ts";
 import { findPost } from "./posts.ts";
 
 /** Nobody else writes as her while the flows run. */
@@ -19,13 +20,13 @@ interface StoredPost {
 
 /** Her newest posts, as her data server stores them; each has to be a record that the network takes. */
 async function readPosts(count: number): Promise<StoredPost[]> {
-  const { dataServerUrl } = getClient();
+  const { dataServer } = getNetwork().urls;
   const query = new URLSearchParams({
     repo: `${AUTHOR}.test`,
     collection: "app.bsky.feed.post",
     limit: String(count),
   });
-  const answer = await fetch(`${dataServerUrl}/xrpc/com.atproto.repo.listRecords?${query}`);
+  const answer = await fetch(`${dataServer}/xrpc/com.atproto.repo.listRecords?${query}`);
   const { records } = (await answer.json()) as { records: StoredPost[] };
   for (const { value } of records)
     expect(safeParse(AppBskyFeedPost.mainSchema, value)).toMatchObject({ ok: true });

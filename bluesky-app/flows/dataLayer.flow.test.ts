@@ -1,27 +1,27 @@
 import { beforeAll, expect, test, vi } from "vitest";
-import { getClient } from "../../tools/flow.ts";
-import { createSignedInStorage } from "../../tools/signIn.ts";
 import { Api } from "../api.ts";
 import { IdentityResolver } from "../atproto.ts";
 import type { AuthSession } from "../auth.ts";
+import { client } from "../client.config.ts";
 import { Constellation } from "../constellation.ts";
 import { DataLayer } from "../dataLayer/dataLayer.ts";
 import { HiddenFeedItemsStore } from "../dataLayer/hiddenFeedItemsStore.ts";
 import { PreferencesProvider } from "../dataLayer/preferencesProvider.ts";
 import { DraftMediaStore } from "../draftMediaStore.ts";
 import type { PostView, Profile } from "../wire.ts";
+import { getNetwork } from "./network.ts";
 
 /** Signed in at the practice network's data server, without a page around it. */
 async function signIn(account: string): Promise<DataLayer> {
-  const client = getClient();
-  const { origins } = await createSignedInStorage(client, account);
-  const stored = new Map(origins[0]?.localStorage.map(({ name, value }) => [name, value]));
-  const token = stored.get("accessJwt") ?? "";
+  const network = getNetwork();
+  const known = network.accounts.find(({ handle }) => handle === `${account}.test`);
+  if (!known) throw new Error(`Nobody is called ${account}`);
+  const { accessJwt: token = "" } = await client.createSignedInStorage(network, known);
   const { sub: did } = JSON.parse(atob(token.split(".")[1] ?? ""));
   const session: AuthSession = {
     did,
-    handle: stored.get("handle") ?? null,
-    serviceEndpoint: client.dataServerUrl,
+    handle: known.handle,
+    serviceEndpoint: network.urls.dataServer,
     fetch(url, options) {
       const headers = new Headers(options?.headers);
       headers.set("Authorization", `Bearer ${token}`);

@@ -1,11 +1,10 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
-import { getClient } from "../../tools/flow.ts";
 import { APP_URL, DATA_SERVER_URL, type OauthNetwork, startOauthNetwork } from "./oauthNetwork.ts";
 
 let network: OauthNetwork;
 beforeAll(async () => {
-  network = await startOauthNetwork(getClient().clientUrl);
+  network = await startOauthNetwork();
 });
 afterAll(() => network?.stop());
 

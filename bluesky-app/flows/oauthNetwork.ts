@@ -6,10 +6,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { mockResolvers, TestPds } from "@atproto/dev-env";
 import { type Browser, chromium } from "playwright-core";
-import { buildSite } from "../../tools/build.ts";
 import { findChromium } from "../../tools/chromium.ts";
 import { serveSite } from "../../tools/serve.ts";
-import type { ServiceSettings } from "../settings.ts";
+import { buildSite } from "../build/buildSite.ts";
+import { getNetwork } from "./network.ts";
 import { createSelfSignedCertificate } from "./selfSignedCertificate.ts";
 
 /*
@@ -28,18 +28,6 @@ export interface OauthNetwork {
   account: { did: string; handle: string; password: string };
   browser: Browser;
   stop(): Promise<void>;
-}
-
-/** The settings that the client of this run was built with: they lead to the practice network's services. */
-async function readSettings(clientUrl: string): Promise<ServiceSettings> {
-  const page = await (await fetch(clientUrl)).text();
-  const address = page.match(/"(\/js\/settings-[^"]+\.js)"/)?.[1];
-  if (!address) throw new Error(`${clientUrl} names no settings`);
-  const code = await (await fetch(clientUrl + address)).text();
-  const module: { settings: ServiceSettings } = await import(
-    `data:text/javascript,${encodeURIComponent(code)}`
-  );
-  return module.settings;
 }
 
 function portOf(server: Server): number {
@@ -70,8 +58,8 @@ function startProxy(choosePort: (host: string, path: string) => number | undefin
  * The client under a public name, beside a data server with an authorization server of its own. The directory and
  * the app view are those of the practice network. Nothing leaves this machine.
  */
-export async function startOauthNetwork(clientUrl: string): Promise<OauthNetwork> {
-  const settings = await readSettings(clientUrl);
+export async function startOauthNetwork(): Promise<OauthNetwork> {
+  const { settings } = getNetwork();
   const { files } = await buildSite({
     settings: { ...settings, hostAppHostName: "none.home.arpa", publicAppViewUrl: `https://${PUBLIC_HOST}` },
     hostName: APP_HOST,

@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { getClient } from "../../tools/flow.ts";
+import { getNetwork } from "./network.ts";
 
 interface AuthorFeedPage {
   cursor?: string;
@@ -15,7 +15,7 @@ export async function findPost(author: string, words: string): Promise<string> {
   let cursor: string | undefined = "";
   while (cursor !== undefined) {
     const query = new URLSearchParams({ actor: `${author}.test`, limit: "100", cursor });
-    const response = await fetch(`${getClient().appViewUrl}/xrpc/app.bsky.feed.getAuthorFeed?${query}`);
+    const response = await fetch(`${getNetwork().urls.appView}/xrpc/app.bsky.feed.getAuthorFeed?${query}`);
     const page = (await response.json()) as AuthorFeedPage;
     const found = page.feed.find(({ post }) => post.record.text.includes(words));
     if (found) return linkTo(found.post.uri);
@@ -29,7 +29,7 @@ interface Session {
   accessJwt: string;
 }
 async function call<Answer>(method: string, body: object, session?: Session): Promise<Answer> {
-  const response = await fetch(`${getClient().dataServerUrl}/xrpc/${method}`, {
+  const response = await fetch(`${getNetwork().urls.dataServer}/xrpc/${method}`, {
     method: "POST",
     headers: {
       "content-type": "application/json",
@@ -59,7 +59,7 @@ export async function writePost(
   const written = { repo: session.did, collection: "app.bsky.feed.post", record };
   const { uri, cid } = await call<StrongReference>("com.atproto.repo.createRecord", written, session);
   for (;;) {
-    const address = `${getClient().appViewUrl}/xrpc/app.bsky.feed.getPosts?uris=${encodeURIComponent(uri)}`;
+    const address = `${getNetwork().urls.appView}/xrpc/app.bsky.feed.getPosts?uris=${encodeURIComponent(uri)}`;
     const { posts } = (await (await fetch(address)).json()) as { posts: unknown[] };
     if (posts.length > 0) return { uri, cid };
   }
@@ -74,7 +74,7 @@ export async function readProfileRecord(
   account: string,
 ): Promise<{ record: ProfileRecord; avatarUrl: string }> {
   const { did } = await signIn(account);
-  const server = `${getClient().dataServerUrl}/xrpc`;
+  const server = `${getNetwork().urls.dataServer}/xrpc`;
   const query = new URLSearchParams({ repo: did, collection: "app.bsky.actor.profile", rkey: "self" });
   const answer = await fetch(`${server}/com.atproto.repo.getRecord?${query}`);
   if (!answer.ok) throw new Error(`The profile of ${account}: ${answer.status} ${await answer.text()}`);
@@ -91,7 +91,7 @@ export async function keepProfile(account: string): Promise<() => Promise<void>>
     const { did, accessJwt } = await signIn(account);
     const mimeType = record.avatar?.mimeType ?? "";
     // The server has thrown the picture away when the new one came.
-    await fetch(`${getClient().dataServerUrl}/xrpc/com.atproto.repo.uploadBlob`, {
+    await fetch(`${getNetwork().urls.dataServer}/xrpc/com.atproto.repo.uploadBlob`, {
       method: "POST",
       headers: { authorization: `Bearer ${accessJwt}`, "content-type": mimeType },
       body: avatar,
@@ -105,7 +105,7 @@ export async function keepProfile(account: string): Promise<() => Promise<void>>
 export async function deleteNewestRecord(author: string, collection: string): Promise<void> {
   const session = await signIn(author);
   const query = new URLSearchParams({ repo: session.did, collection, limit: "1" });
-  const response = await fetch(`${getClient().dataServerUrl}/xrpc/com.atproto.repo.listRecords?${query}`);
+  const response = await fetch(`${getNetwork().urls.dataServer}/xrpc/com.atproto.repo.listRecords?${query}`);
   const { records } = (await response.json()) as { records: StrongReference[] };
   const rkey = records[0]?.uri.split("/").pop();
   await call("com.atproto.repo.deleteRecord", { repo: session.did, collection, rkey }, session);

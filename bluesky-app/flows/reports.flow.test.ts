@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { getClient, openClient } from "../../tools/flow.ts";
+import { openClient } from "../../tools/flow.ts";
+import { getNetwork } from "./network.ts";
 
 interface ModerationEvent {
   event: { $type: string; reportType?: string; comment?: string };
@@ -7,7 +8,7 @@ interface ModerationEvent {
 }
 
 async function call<Answer>(method: string, options: RequestInit = {}): Promise<Answer> {
-  const response = await fetch(`${getClient().dataServerUrl}/xrpc/${method}`, options);
+  const response = await fetch(`${getNetwork().urls.dataServer}/xrpc/${method}`, options);
   if (!response.ok) throw new Error(`${method}: ${response.status} ${await response.text()}`);
   return response.json() as Promise<Answer>;
 }

@@ -16,7 +16,7 @@ export function nameWithHash(path: string, extension: string, content: string | 
 
 /** Files with their content's hash in the name never change. */
 export function isImmutable(path: string): boolean {
-  return /-[0-9a-f]{10}\.(js|css)$/.test(path);
+  return /-[0-9a-f]{10}\.\w+$/.test(path);
 }
 
 export async function readFolder(folder: string): Promise<SiteFiles> {

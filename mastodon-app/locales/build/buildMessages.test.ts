@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
-import { build } from "esbuild";
+import { build } from "vite";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { getMessageId, parseMessage } from "../messageFormat.ts";
 import { buildMessages, type MessageBuild } from "./buildMessages.ts";
@@ -67,21 +67,28 @@ it("accents the letters of the pseudo-language, and nothing else", async () => {
 });
 
 it("builds a client that carries ids, and shows the same as from its sources", async () => {
-  const { outputFiles } = await build({
-    entryPoints: [join(folder, "page.ts")],
-    bundle: true,
-    write: false,
-    format: "esm",
-    define: { "process.env.NODE_ENV": '"production"' },
+  const built = await build({
+    configFile: false,
+    root: folder,
+    logLevel: "warn",
     plugins: [messages.plugin],
+    build: {
+      write: false,
+      rolldownOptions: {
+        input: join(folder, "page.ts"),
+        preserveEntrySignatures: "strict",
+        output: { codeSplitting: false },
+      },
+    },
   });
-  const code = outputFiles[0]?.text ?? "";
+  const [output] = [built].flat().flatMap((each) => ("output" in each ? each.output : []));
+  const code = output?.type === "chunk" ? output.code : "";
   expect(code.match(/Search/g)).toHaveLength(1);
   expect(code).not.toContain("messageformat");
   const [path, catalog] = findCatalog("de-DE");
   vi.stubGlobal("document", { baseURI: "https://a.example/", documentElement: {} });
   const { drawn } = await importText(
-    code.replace(`"${path}"`, JSON.stringify(`data:text/javascript,${encodeURIComponent(catalog)}`)),
+    code.replace(path, `data:text/javascript,${encodeURIComponent(catalog)}`),
   );
   expect(drawn).toEqual([
     ["Post", "Search", "1,200 votes", TRICKY],

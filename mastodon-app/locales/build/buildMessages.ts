@@ -1,6 +1,6 @@
 import { readFile, writeFile } from "node:fs/promises";
-import { extname, join, relative, resolve } from "node:path";
-import type { Plugin } from "esbuild";
+import { join, relative, resolve } from "node:path";
+import type { Plugin } from "vite";
 import { LOCALES } from "../../core/i18n/locales.ts";
 import { writeCatalog, writeCatalogFile } from "./catalogFile.ts";
 import type { FoundText } from "./findTexts.ts";
@@ -29,7 +29,7 @@ export interface MessageBuild {
 export async function buildMessages(folder: string): Promise<MessageBuild> {
   const texts = await readTexts(folder);
   const english = toCatalog(texts);
-  await writeFile(join(folder, "locales/en.po"), writeSourceTable(texts));
+  await writeWhenChanged(join(folder, "locales/en.po"), writeSourceTable(texts));
   const problems = [...texts.problems];
   const pseudo = Object.entries(english).map(([id, parts]) => [id, accentMessage(parts)]);
   const catalogs = new Map([[PSEUDO_LOCALE, Object.fromEntries(pseudo)]]);
@@ -54,17 +54,20 @@ export const nameMessage = (text, id) => id;`;
 
   const plugin: Plugin = {
     name: "messages",
-    setup(build) {
-      build.onLoad({ filter: /\.tsx?$/ }, async ({ path }) => {
-        if (path === RUNTIME_MODULE) return { contents: runtime, loader: "js" };
-        const found = texts.modules.get(relative(folder, path));
-        if (!found) return undefined;
-        const contents = replaceTexts(await readFile(path, "utf8"), found);
-        return { contents, loader: extname(path) === ".tsx" ? "tsx" : "ts" };
-      });
+    enforce: "pre",
+    async load(path) {
+      if (path === RUNTIME_MODULE) return runtime;
+      const found = texts.modules.get(relative(folder, path));
+      return found && replaceTexts(await readFile(path, "utf8"), found);
     },
   };
   return { plugin, files, problems };
+}
+
+/** The site is built anew whenever a source has changed: this one must not by itself. */
+async function writeWhenChanged(path: string, content: string): Promise<void> {
+  const current = await readFile(path, "utf8").catch(() => undefined);
+  if (current !== content) await writeFile(path, content);
 }
 
 export function replaceTexts(source: string, texts: FoundText[]): string {

@@ -1,7 +1,7 @@
 import { resolve } from "node:path";
-import { readFolder, type SiteFiles } from "./site.ts";
+import { readFolder, type SiteFiles } from "../../tools/build/site.ts";
 
-const folder = resolve(import.meta.dirname, "../../bluesky-app/plugin-examples");
+const folder = resolve(import.meta.dirname, "../plugin-examples");
 
 /**
  * Plugins that are being written run from the client's own site, where the client finds them on a developer's

@@ -1,34 +1,31 @@
 import { createHash } from "node:crypto";
 import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
-import type { ServiceSettings } from "../bluesky-app/settings.ts";
-import { settings as publicSettings } from "../bluesky-app/settings.ts";
-import { findUsableFolder, startDatabase } from "./bluesky/database.ts";
-import { installGate } from "./bluesky/gate.ts";
-import { startOnLoopback } from "./bluesky/loopback.ts";
-import { choosePorts, getServicesDid, requireFreePorts } from "./bluesky/ports.ts";
-import { type PracticeAccount, type SeededNetwork, seedNetwork } from "./bluesky/seed.ts";
-import { type ReferenceServers, startReferenceServers } from "./bluesky/servers.ts";
-import { startServices } from "./bluesky/services.ts";
-import { ignoreStrayErrors } from "./bluesky/strayErrors.ts";
-
-export type { PracticeAccount } from "./bluesky/seed.ts";
-export { PracticeControl } from "./control.ts";
+import type { ServiceSettings } from "../../bluesky-app/settings.ts";
+import { settings as publicSettings } from "../../bluesky-app/settings.ts";
+import type { PracticeNetwork, PracticeOptions } from "../network.ts";
+import { requireFreePorts } from "../ports.ts";
+import { findUsableFolder, startDatabase } from "./database.ts";
+import { installGate } from "./gate.ts";
+import { startOnLoopback } from "./loopback.ts";
+import { choosePorts, getServicesDid } from "./ports.ts";
+import { type PracticeAccount, type SeededNetwork, seedNetwork } from "./seed.ts";
+import { type ReferenceServers, startReferenceServers } from "./servers.ts";
+import { startServices } from "./services.ts";
+import { ignoreStrayErrors } from "./strayErrors.ts";
 
 const NETWORK_HANDLE = "commons.test";
-const DEFAULT_FOLDER = join(import.meta.dirname, "..", ".practice", "bluesky");
+const DEFAULT_FOLDER = join(import.meta.dirname, "../../.practice/bluesky");
 
-export interface PracticeNetwork {
-  /** What the client is built with to talk to this network. */
+export interface BlueskyNetwork extends PracticeNetwork {
   settings: ServiceSettings;
   accounts: PracticeAccount[];
-  /** Addresses of the posts that have a name in the seed. */
-  posts: Record<string, string>;
-  dataServerUrl: string;
-  appViewUrl: string;
-  /** Waits until everything written so far shows in the app view. */
-  processAll(): Promise<void>;
-  stop(): Promise<void>;
+  urls: {
+    dataServer: string;
+    appView: string;
+    /** Chat, video, pictures and all other services beside the reference servers. */
+    services: string;
+  };
 }
 
 function createSettings(servers: ReferenceServers, accounts: PracticeAccount[]): ServiceSettings {
@@ -70,7 +67,7 @@ function createSettings(servers: ReferenceServers, accounts: PracticeAccount[]):
 
 /** Changes whenever the seed does, so that an older network is filled anew. */
 async function createSeedVersion(): Promise<string> {
-  const folder = join(import.meta.dirname, "bluesky");
+  const folder = import.meta.dirname;
   const names = (await readdir(join(folder, "seed"))).sort().map((name) => join("seed", name));
   const hash = createHash("sha1");
   for (const name of ["servers.ts", "seed.ts", ...names]) hash.update(await readFile(join(folder, name)));
@@ -87,12 +84,12 @@ async function readSeeded(path: string, seedVersion: string): Promise<SeededNetw
 }
 
 /** Starts the practice network for the Bluesky client, filled with people and posts. */
-export async function startPractice(options: { folder?: string } = {}): Promise<PracticeNetwork> {
+export async function startPractice(options: PracticeOptions): Promise<BlueskyNetwork> {
   // The reference servers use what their packages call outdated; nobody here can act on it.
   process.noDeprecation = true;
   ignoreStrayErrors();
-  const ports = choosePorts();
-  await requireFreePorts(ports);
+  const ports = choosePorts(options.portBase);
+  await requireFreePorts({ ...ports });
   const folder = await findUsableFolder(resolve(options.folder ?? DEFAULT_FOLDER));
   const seededPath = join(folder, "seeded.json");
   const seedVersion = await createSeedVersion();
@@ -112,10 +109,11 @@ export async function startPractice(options: { folder?: string } = {}): Promise<
   return {
     settings: createSettings(servers, seeded.accounts),
     accounts: seeded.accounts,
-    posts: seeded.posts,
-    dataServerUrl: servers.dataServer.url,
-    appViewUrl: `http://localhost:${ports.appView}`,
-    processAll: servers.processAll,
+    urls: {
+      dataServer: servers.dataServer.url,
+      appView: `http://localhost:${ports.appView}`,
+      services: `http://localhost:${ports.services}`,
+    },
     async stop() {
       await services.stop();
       await servers.stop();

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { SiteFiles } from "./build/site.ts";
-import { buildSite } from "./build.ts";
+import type { SiteFiles } from "../../tools/build/site.ts";
+import { buildSite } from "./buildSite.ts";
 
 const site = await buildSite();
 

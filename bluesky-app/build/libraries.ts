@@ -1,6 +1,6 @@
 import { build } from "esbuild";
+import { nameWithHash, type SiteFiles } from "../../tools/build/site.ts";
 import type { ModuleGraph } from "./modules.ts";
-import { nameWithHash, type SiteFiles } from "./site.ts";
 
 function packageOf(specifier: string): string {
   return specifier

@@ -18,7 +18,7 @@ import {
 } from "@atcute/bluesky";
 import { type BaseSchema, type InferOutput, parse } from "@atcute/lexicons/validations";
 import { beforeAll, describe, expect, it } from "vitest";
-import { getClient } from "../tools/flow.ts";
+import { getNetwork } from "../../bluesky-app/flows/network.ts";
 
 interface Method<Output extends BaseSchema> {
   readonly mainSchema: { readonly nsid: string; readonly output: { readonly schema: Output } };
@@ -38,15 +38,15 @@ class Person {
   }
 
   static async signIn(name: string): Promise<Person> {
-    const { accounts, dataServerUrl } = getClient();
+    const { accounts, urls } = getNetwork();
     const account = accounts.find(({ handle }) => handle === `${name}.test`);
-    const response = await fetch(`${dataServerUrl}/xrpc/com.atproto.server.createSession`, {
+    const response = await fetch(`${urls.dataServer}/xrpc/com.atproto.server.createSession`, {
       method: "POST",
       headers: { "content-type": "application/json" },
       body: JSON.stringify({ identifier: account?.handle, password: account?.password }),
     });
     const session: { did: string; accessJwt: string } = await response.json();
-    const servicesPort = Number(new URL(dataServerUrl).port) + 6;
+    const { port: servicesPort } = new URL(urls.services);
     return new Person(session.did, session.accessJwt, `did:web:localhost%3A${servicesPort}#bsky_chat`);
   }
 
@@ -54,7 +54,7 @@ class Person {
     const search = new URLSearchParams(
       Object.entries(query).flatMap(([name, value]) => [value].flat().map((each) => [name, each])),
     );
-    return fetch(`${getClient().dataServerUrl}/xrpc/${nsid}?${search}`, {
+    return fetch(`${getNetwork().urls.dataServer}/xrpc/${nsid}?${search}`, {
       method: body ? "POST" : "GET",
       headers: {
         authorization: `Bearer ${this.#token}`,
@@ -180,7 +180,7 @@ describe("chats", () => {
   });
 
   it("answers nobody without a token for the very method", async () => {
-    const servicesUrl = getClient().dataServerUrl.replace(/\d+$/, (port) => String(Number(port) + 6));
+    const servicesUrl = getNetwork().urls.services;
     const audience = `did:web:localhost%3A${new URL(servicesUrl).port}`;
     const query = { aud: audience, lxm: "chat.bsky.convo.getLog" };
     const { token }: { token: string } = await (

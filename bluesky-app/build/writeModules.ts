@@ -1,9 +1,9 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { transform } from "esbuild";
+import { nameWithHash, type SiteFiles } from "../../tools/build/site.ts";
 import { type Bundles, joinModules } from "./bundles.ts";
 import { MODULES_PATH, type ModuleGraph } from "./modules.ts";
-import { nameWithHash, type SiteFiles } from "./site.ts";
 
 /** The minified code of each module. */
 async function transformModules(

@@ -1,0 +1,254 @@
+import { existsSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { createRequire } from "node:module";
+import { join, resolve } from "node:path";
+import { type BuildOptions as BundleOptions, build, transform } from "esbuild";
+import { escapeAttribute } from "../../tools/build/policy.ts";
+import { readCommit, readVersion } from "../../tools/build/release.ts";
+import { nameWithHash, readFolder, type SiteFiles } from "../../tools/build/site.ts";
+import type { BuildOptions, BuiltSite } from "../../tools/clientDescription.ts";
+import type { BuildEnvironment } from "../env.ts";
+import { OAUTH_OPTIONAL_SCOPES, OAUTH_SCOPES } from "../oauthScopes.ts";
+import { settings as publicSettings, type ServiceSettings } from "../settings.ts";
+import { type Bundles, planBundles } from "./bundles.ts";
+import { writeLibraries } from "./libraries.ts";
+import { listLazy, listNeeded, type ModuleGraph, readModuleGraph, toSpecifier } from "./modules.ts";
+import { toScriptJson, writePage } from "./page.ts";
+import { writeModules } from "./writeModules.ts";
+
+const folder = resolve(import.meta.dirname, "..");
+
+const STYLE_SHEETS = [
+  "base",
+  "buttons",
+  "layout",
+  "feed",
+  "post",
+  "notifications",
+  "chat",
+  "profile",
+  "bottom-sheet",
+  "post-composer",
+  "composer-input",
+  "menus-modals",
+  "lightbox",
+  "settings",
+  "drafts",
+  "views-misc",
+  "form-dialog",
+  "plugins",
+];
+
+/** Stands in the page itself: it says that something is wrong when no module arrives. */
+const ARM_WATCHDOG = 'import { armWatchdog } from "./startup/watchdog.ts"; armWatchdog();';
+
+const FIRST_SCREEN = "views/home.view.ts";
+
+/** A browser fetches one file far sooner than the hundreds of modules in it. */
+function planSiteBundles(graph: ModuleGraph, startUpScripts: string[]): Bundles {
+  // The sign-in page runs its own module at once, so no other page may load it.
+  const signIn = (graph.imports.get(PAGES.callback) ?? []).map(({ target }) => target);
+  const lazy = listLazy(graph);
+  const neededLater = lazy.flatMap((module) => listNeeded(graph, module));
+  return planBundles(
+    graph,
+    {
+      start: startUpScripts,
+      identity: signIn,
+      app: [PAGES.index],
+      home: [FIRST_SCREEN],
+      shared: neededLater.filter((module, position) => neededLater.indexOf(module) !== position),
+      ...Object.fromEntries(lazy.map((module) => [module.replace(/\.ts$/, ""), [module]])),
+    },
+    [PAGES.callback, "settings.ts"],
+  );
+}
+
+/** Pages and the module whose imports each preloads. */
+const PAGES = { index: "app.ts", callback: "callback.ts", tos: undefined, privacy: undefined } as const;
+
+/** One script with everything that it imports, for places that know no modules. */
+async function bundle(
+  options: Pick<BundleOptions, "entryPoints" | "stdin" | "globalName" | "keepNames">,
+): Promise<string> {
+  const { outputFiles } = await build({
+    absWorkingDir: folder,
+    bundle: true,
+    write: false,
+    format: "iife",
+    target: "es2023",
+    minify: true,
+    ...options,
+  });
+  return outputFiles[0]?.text ?? "";
+}
+
+async function writePluginSdk(files: SiteFiles): Promise<string> {
+  if (!existsSync(join(folder, "plugin-sdk/index.ts"))) return "";
+  const code = await bundle({
+    entryPoints: ["plugin-sdk/index.ts"],
+    globalName: "TavrelPlugin",
+    keepNames: true,
+  });
+  const name = nameWithHash("tavrel-plugin", "js", code);
+  files.set(`/plugin-sdk/${name}`, Buffer.from(code));
+  return name;
+}
+
+async function writeStyleSheets(files: SiteFiles): Promise<string> {
+  const links = await Promise.all(
+    STYLE_SHEETS.map(async (name) => {
+      const source = await readFile(join(folder, `styles/${name}.css`), "utf8").catch(() => "");
+      const { code } = await transform(source, { loader: "css", minify: true, target: "es2023" });
+      const address = `/styles/${nameWithHash(name, "css", code)}`;
+      files.set(address, Buffer.from(code));
+      return `<link rel="stylesheet" href="${address}">`;
+    }),
+  );
+  return links.join("\n");
+}
+
+/**
+ * The page's own entry comes first, then what the first paint, the client and the most likely screen need. Links for the
+ * other screens' modules wait in a template, which the client puts into the page when there is time for them.
+ */
+function writeModulePreloads(
+  entry: string,
+  scripts: string[],
+  graph: ModuleGraph,
+  addresses: Map<string, string>,
+): string {
+  const startUp = scripts.flatMap((module) => listNeeded(graph, module));
+  const first = new Set([entry, ...startUp, ...listNeeded(graph, entry)]);
+  const all = listNeeded(graph, entry, { withLazy: true });
+  if (all.includes(FIRST_SCREEN)) for (const module of listNeeded(graph, FIRST_SCREEN)) first.add(module);
+  const addressesOf = (modules: Iterable<string>) =>
+    new Set([...modules].map((module) => addresses.get(toSpecifier(module, graph))));
+  const link = (address: string | undefined) => `<link rel="modulepreload" href="${address}">`;
+  const firstAddresses = addressesOf(first);
+  const later = [...addressesOf(all)].filter((address) => !firstAddresses.has(address)).map(link);
+  return [
+    ...[...firstAddresses].map(link),
+    ...(later.length > 0 ? [`<template id="later-modules">${later.join("")}</template>`] : []),
+  ].join("\n");
+}
+
+function describeOauthClient(hostName: string): object {
+  return {
+    client_id: `https://${hostName}/oauth-client-metadata.json`,
+    client_name: "Tavrel",
+    client_uri: `https://${hostName}`,
+    logo_uri: `https://${hostName}/img/icon-512.png`,
+    tos_uri: `https://${hostName}/tos.html`,
+    policy_uri: `https://${hostName}/privacy.html`,
+    redirect_uris: [`https://${hostName}/callback.html`],
+    scope: OAUTH_SCOPES,
+    grant_types: ["authorization_code", "refresh_token"],
+    response_types: ["code"],
+    token_endpoint_auth_method: "none",
+    application_type: "web",
+    dpop_bound_access_tokens: true,
+  };
+}
+
+/** The modules that the scripts of a page import. */
+function findScripts(shell: string): string[] {
+  return shell.match(/(?<="\/js\/)[^"]+(?=")/g) ?? [];
+}
+
+async function copyFile(files: SiteFiles, address: string, path: string): Promise<void> {
+  if (existsSync(path)) files.set(address, await readFile(path));
+}
+
+/** Builds the deployable site of the Bluesky client. */
+export async function buildSite({
+  settings: given,
+  hostName: host,
+}: BuildOptions<ServiceSettings> = {}): Promise<BuiltSite> {
+  const settings: ServiceSettings = { ...publicSettings, ...given };
+  const hostName = host ?? new URL(settings.publicSiteUrl).host;
+  const files = await readFolder(join(folder, "public"));
+
+  const shells = new Map<string, string>();
+  for (const name of Object.keys(PAGES)) {
+    shells.set(name, await readFile(join(folder, `${name}.html`), "utf8"));
+  }
+  const entries = new Set(
+    [...shells.values()].flatMap((shell) => shell.match(/(?<="\/js\/)[^"]+(?=")/g) ?? []),
+  );
+  const graph = await readModuleGraph(folder, [...entries]);
+  const replacements = new Map(
+    given ? [["settings.ts", `export const settings = ${JSON.stringify(settings)};`]] : [],
+  );
+
+  const bundles = planSiteBundles(graph, findScripts(shells.get("index") ?? ""));
+  const [modules, libraries, styles, pluginSdkFileName, version, watchdog] = await Promise.all([
+    writeModules(files, folder, graph, replacements, bundles),
+    writeLibraries(files, folder, graph),
+    writeStyleSheets(files),
+    writePluginSdk(files),
+    readVersion(folder),
+    bundle({ stdin: { contents: ARM_WATCHDOG, resolveDir: folder, loader: "ts" } }),
+  ]);
+  const addresses = new Map(
+    [...modules, ...libraries].map(([target, address]) => [toSpecifier(target, graph), address]),
+  );
+
+  const env: BuildEnvironment = {
+    hostName,
+    gitCommit: readCommit(folder),
+    environment: "production",
+    version,
+    pluginSdkFileName,
+    oauthScopes: OAUTH_SCOPES,
+    oauthOptionalScopes: OAUTH_OPTIONAL_SCOPES,
+    playwright: false,
+    useConfidentialOauth: false,
+  };
+  const previewImage = escapeAttribute(`${settings.publicSiteUrl}/img/link-preview.png`);
+
+  for (const [name, shell] of shells) {
+    const entry = PAGES[name as keyof typeof PAGES];
+    const preloads = [
+      ...(name === "index"
+        ? ['<link rel="preload" href="/img/icons.svg" as="image" type="image/svg+xml">']
+        : []),
+      ...(name === "index" && pluginSdkFileName
+        ? [`<link rel="preload" href="/plugin-sdk/${pluginSdkFileName}" as="fetch" crossorigin="anonymous">`]
+        : []),
+      ...(entry && graph.imports.has(entry)
+        ? [writeModulePreloads(entry, findScripts(shell), graph, addresses)]
+        : []),
+    ];
+    // The sign-in page hands a sign-in begun on a developer's machine back to it, in a released build too.
+    const environment = name === "callback" ? "development" : "production";
+    const page = writePage(shell, {
+      "import-map": `<script type="importmap">${toScriptJson({ imports: Object.fromEntries([...addresses].sort()) })}</script>`,
+      styles,
+      preloads: preloads.join("\n"),
+      "preview-image": `<meta property="og:image" content="${previewImage}">
+<meta property="og:image:width" content="1200">
+<meta property="og:image:height" content="630">
+<meta name="twitter:image" content="${previewImage}">`,
+      watchdog: `<script>${watchdog.trim()}</script>`,
+      env: `<script>globalThis.env = ${toScriptJson({ ...env, environment })};</script>`,
+    });
+    files.set(`/${name}.html`, Buffer.from(page));
+  }
+
+  if (existsSync(join(folder, "push/pushWorker.ts"))) {
+    files.set("/sw.js", Buffer.from(await bundle({ entryPoints: ["push/pushWorker.ts"] })));
+  }
+  await copyFile(files, "/plugin-sandbox.html", join(folder, "plugin-sandbox.html"));
+  const emojiData = createRequire(join(folder, "package.json")).resolve(
+    "emoji-picker-element-data/en/emojibase/data.json",
+  );
+  await copyFile(files, "/emoji-data/en.json", emojiData);
+  files.set("/version.json", Buffer.from(JSON.stringify({ version })));
+  files.set(
+    "/oauth-client-metadata.json",
+    Buffer.from(JSON.stringify(describeOauthClient(hostName), null, 2)),
+  );
+
+  return { files, problems: graph.missing.map((missing) => `missing module: ${missing}`) };
+}

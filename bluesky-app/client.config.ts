@@ -1,0 +1,65 @@
+import type { BlueskyNetwork } from "../practice/bluesky/index.ts";
+import type { ClientDescription } from "../tools/clientDescription.ts";
+
+export const client: ClientDescription<BlueskyNetwork> = {
+  name: "bluesky",
+  title: "Tavrel",
+  networkName: "Bluesky",
+  port: 8080,
+  practicePort: 2580,
+  // Plugins start in a frame of this one page.
+  framedPages: ["/plugin-sandbox.html"],
+  imports: {
+    layers: [
+      ["app", /^(app|routes|startup\/start)\.ts$/],
+      ["screens", /^views\//, /^mainLayout\.ts$/],
+      [
+        "dialogs, services, handlers and plugins",
+        /^components\/(post-composer|chat-input|rich-text-input|image-cropper|(list-)?form-sheet|plugin-(?!slot|rich-text)[a-z-]+)\b/,
+        /^components\/(?!lightbox)[a-z-]+-dialog\b/,
+        /^(plugins|interactionHandlers|push)\//,
+        /^(postSeenObserver|interactionHandlers)\.ts$/,
+        /^[a-zA-Z]+(Service|ServiceManager|Monitor)\.ts$/,
+        /^modals\/joinChatModal\.ts$/,
+      ],
+      [
+        "templates and components",
+        /^templates\/(?!icons\b)/,
+        /^components\//,
+        /^modals\/(whoCanReply|profileList)Modal\.ts$/,
+        /^floatingCard\.ts$/,
+      ],
+      [
+        "data layer",
+        /^dataLayer\//,
+        /^(richTextHelpers|embedHelpers|postCreator|drafts|draftMediaStore)\.ts$/,
+      ],
+      [
+        "network and identity",
+        /^(api|atproto|auth|oauth)\b/,
+        /^(callback|appViewConfig|constellation|slingshot)\.ts$/,
+      ],
+      ["foundation", /^[a-zA-Z]+\.ts$/, /^(dataHelpers|modals|router|signals|startup|templates|utils)\//],
+    ],
+    // The SDK runs inside plugins, the push worker outside of any page; anybody may name what the screens are handed.
+    apart: /^(plugin-(sdk|examples)\/|push\/pushWorker\.ts$|viewContext\.ts$)/,
+  },
+
+  build: async (options) => (await import("./build/buildSite.ts")).buildSite(options),
+  addPracticeFiles: async (files) => (await import("./build/localPlugins.ts")).writeLocalPlugins(files),
+  describeAccount: ({ handle, password }) => ({ name: handle, secret: password }),
+
+  async createSignedInStorage({ urls }, { handle, password }) {
+    const response = await fetch(`${urls.dataServer}/xrpc/com.atproto.server.createSession`, {
+      method: "POST",
+      headers: { "content-type": "application/json" },
+      body: JSON.stringify({ identifier: handle, password }),
+    });
+    if (!response.ok)
+      throw new Error(`${handle} could not sign in: ${response.status} ${await response.text()}`);
+    const session: { accessJwt: string; refreshJwt: string; handle: string } = await response.json();
+    return { accessJwt: session.accessJwt, refreshJwt: session.refreshJwt, handle: session.handle };
+  },
+
+  measure: async (bench) => (await import("./bench.ts")).measureClient(bench),
+};

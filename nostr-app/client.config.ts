@@ -1,0 +1,69 @@
+import { resolve } from "node:path";
+import type { NostrNetwork } from "../practice/nostr/index.ts";
+import type { ClientDescription } from "../tools/clientDescription.ts";
+import { config } from "./services/config.ts";
+
+export const client: ClientDescription<NostrNetwork> = {
+  name: "nostr",
+  title: "Corvane",
+  networkName: "Nostr",
+  port: 8082,
+  practicePort: 2620,
+  imports: {
+    layers: [
+      ["app", /^main\.tsx?$/],
+      ["shell", /^shell\//],
+      ["pages", /^pages\//],
+      ["dms", /^dms\//],
+      ["compose", /^compose\//],
+      ["feeds", /^feeds\//],
+      ["notes", /^notes\//],
+      ["accounts", /^accounts\//],
+      ["ui", /^ui\//],
+      ["providers", /^providers\//],
+      ["services", /^services\//],
+      ["i18n", /^i18n\//],
+    ],
+  },
+  // Kits that only tests and compiled elements import.
+  vite: { optimizeDeps: { include: ["vitest-browser-react", "react/jsx-dev-runtime"] } },
+  browserTestSetup: "practice/nostr/browserSetup.ts",
+
+  async build(options) {
+    const { buildViteSite } = await import("../tools/build/viteSite.ts");
+    const folder = import.meta.dirname;
+    return buildViteSite(
+      {
+        folder,
+        pages: { index: "index.html" },
+        isRelocatable: false,
+        settings: { path: resolve(folder, "services/config.ts"), exportName: "config", values: config },
+        getPolicy: ({ youtubeEmbedOrigin, xEmbedOrigin }) => ({
+          "default-src": "'self'",
+          "base-uri": "'none'",
+          "object-src": "'none'",
+          "script-src-attr": "'none'",
+          "script-src": "'self' 'wasm-unsafe-eval'",
+          "style-src": "'self' 'unsafe-inline'",
+          "img-src": "'self' data: blob: https: http:",
+          "media-src": "'self' data: blob: https: http:",
+          "connect-src": "'self' data: blob: https: http: wss: ws:",
+          "frame-src": `http://localhost:* http://127.0.0.1:* ${youtubeEmbedOrigin} https://www.youtube-nocookie.com ${xEmbedOrigin}`,
+          "font-src": "'self' data:",
+          "worker-src": "'self' blob:",
+          "manifest-src": "'self'",
+          "form-action": "'self'",
+        }),
+      },
+      options,
+    );
+  },
+
+  describeAccount: ({ name, nsec }) => ({ name, secret: nsec }),
+
+  // The client takes a key that it finds here into its encrypted store.
+  async createSignedInStorage(_network, { pubkey, npub, nsec }) {
+    const account = { pubkey, npub, nsec, signerType: "nsec" };
+    return { accounts: JSON.stringify([account]), currentAccount: JSON.stringify(account) };
+  },
+};

@@ -1,0 +1,153 @@
+import type { Browser, BrowserContext, CDPSession, Page, Request } from "playwright-core";
+import type { PracticeFacts } from "../../practice/network.ts";
+import type { RunningClient } from "../runningClients.ts";
+import { serveSite } from "../serve.ts";
+
+const ROUNDS = 7;
+/** What services tell requests apart by. */
+const SERVICE_HEADERS = /^(authorization|accept|content-type|atproto-.*)$/;
+
+export interface Measure {
+  name: string;
+  client: number;
+  /** The least that a browser needs for the same. */
+  bare: number;
+  unit: string;
+}
+
+/** What a client measures itself with. */
+export interface Bench<Network extends PracticeFacts = PracticeFacts> {
+  running: RunningClient<Network>;
+  browser: Browser;
+  /** A new browser context in which the first account has signed in. */
+  openContext(): Promise<BrowserContext>;
+}
+
+function median(values: number[]): number {
+  const sorted = [...values].sort((a, b) => a - b);
+  return sorted[Math.floor(sorted.length / 2)] ?? Number.NaN;
+}
+
+async function countBytes(session: CDPSession, work: () => Promise<void>): Promise<number> {
+  let bytes = 0;
+  const add = ({ encodedDataLength }: { encodedDataLength: number }) => {
+    bytes += encodedDataLength;
+  };
+  await session.send("Network.enable");
+  session.on("Network.loadingFinished", add);
+  await work();
+  session.off("Network.loadingFinished", add);
+  return bytes;
+}
+
+/** Milliseconds from the start of the navigation until the page shows what `selector` finds. */
+async function timeUntil(page: Page, path: string, selector: string): Promise<number> {
+  await page.addInitScript((wanted) => {
+    const look = () => {
+      if (document.querySelector(wanted)) performance.mark("shown");
+      else requestAnimationFrame(look);
+    };
+    look();
+  }, selector);
+  await page.goto(path);
+  const mark = await page.waitForFunction(() => performance.getEntriesByName("shown")[0]?.startTime);
+  return Number(await mark.jsonValue());
+}
+
+export interface FirstPost {
+  path?: string;
+  /** Finds the first post once it shows. */
+  selector: string;
+  /** Whether a request is one to a service, which the bare page has to make too. */
+  isService(request: Request): boolean;
+}
+
+/** The requests to services that the client makes until its first post, as code for a page that does only that. */
+async function writeBarePage(requests: Request[]): Promise<string> {
+  const calls = await Promise.all(
+    requests.map(async (request) => {
+      const sent = await request.allHeaders();
+      const headers = Object.fromEntries(Object.entries(sent).filter(([name]) => SERVICE_HEADERS.test(name)));
+      return [request.url(), { method: request.method(), headers, body: request.postData() ?? undefined }];
+    }),
+  );
+  return `<!doctype html><body><script>
+    Promise.all(${JSON.stringify(calls)}.map(([url, options]) => fetch(url, options).then((answer) => answer.text(), String)))
+      .then((texts) => document.body.append(Object.assign(document.createElement("p"), { textContent: texts.join("").slice(0, 300) })));
+  </script>`;
+}
+
+/** Time and bytes until the first post shows, beside a page that does nothing but the same requests. */
+export async function measureFirstPost(
+  bench: Bench,
+  { path = "/", selector, isService }: FirstPost,
+): Promise<Measure[]> {
+  const times: { client: number[]; bare: number[] } = { client: [], bare: [] };
+  const bytes = { client: 0, bare: 0 };
+  for (let round = 0; round < ROUNDS; round++) {
+    const context = await bench.openContext();
+    const page = await context.newPage();
+    const requests: Request[] = [];
+    page.on("request", (request) => {
+      if (isService(request)) requests.push(request);
+    });
+    const session = await context.newCDPSession(page);
+    bytes.client = await countBytes(session, async () => {
+      times.client.push(await timeUntil(page, path, selector));
+    });
+    const barePage = await writeBarePage(requests);
+    await context.close();
+
+    // Browsers let only a page that itself comes from this machine call servers on it.
+    const server = await serveSite({
+      port: 0,
+      getFiles: () => new Map([["/index.html", Buffer.from(barePage)]]),
+    });
+    const address = server.address();
+    const port = typeof address === "object" ? address?.port : undefined;
+    const bareContext = await bench.openContext();
+    const bare = await bareContext.newPage();
+    const bareSession = await bareContext.newCDPSession(bare);
+    bytes.bare = await countBytes(bareSession, async () => {
+      times.bare.push(await timeUntil(bare, `http://localhost:${port}/`, "p"));
+    });
+    await bareContext.close();
+    server.close();
+  }
+  return [
+    { name: "time to the first post", client: median(times.client), bare: median(times.bare), unit: "ms" },
+    { name: "bytes until the first post", client: bytes.client / 1024, bare: bytes.bare / 1024, unit: "KB" },
+  ];
+}
+
+/** How long one frame in twenty takes or longer while the page scrolls by, in milliseconds. */
+export function scrollThrough(page: Page): Promise<number> {
+  return page.evaluate(async () => {
+    const frames: number[] = [];
+    let last = performance.now();
+    for (let frame = 0; frame < 240; frame++) {
+      window.scrollBy(0, 150);
+      await new Promise(requestAnimationFrame);
+      const now = performance.now();
+      frames.push(now - last);
+      last = now;
+    }
+    return frames.sort((a, b) => a - b)[Math.floor(frames.length * 0.95)] ?? 0;
+  });
+}
+
+/**
+ * Memory after a walk through the client, beside that at its first screen. Each step opens another screen and waits for
+ * it.
+ */
+export async function measureMemory(page: Page, steps: (() => Promise<unknown>)[]): Promise<Measure> {
+  const session = await page.context().newCDPSession(page);
+  const readMegabytes = async () => {
+    await session.send("HeapProfiler.collectGarbage");
+    const { usedSize } = await session.send("Runtime.getHeapUsage");
+    return usedSize / 1024 / 1024;
+  };
+  const bare = await readMegabytes();
+  for (const step of steps) await step();
+  return { name: `memory after ${steps.length} screens`, client: await readMegabytes(), bare, unit: "MB" };
+}

@@ -1,0 +1,95 @@
+import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { BuiltSite } from "../clientDescription.ts";
+import { buildViteSite } from "./viteSite.ts";
+
+/** Two pages; both use the card, the first one at once and the other one late. */
+const SOURCES = {
+  "package.json": '{ "version": "1.2.3" }',
+  "index.html":
+    '<!doctype html><head><meta charset="utf-8"><script>early()</script></head><script type="module" src="./main.ts"></script>',
+  "compose/index.html":
+    '<!doctype html><head><meta charset="utf-8"></head><script type="module" src="../composePage.ts"></script>',
+  "main.ts": `import "./base.css"; import { card } from "./card.ts"; import { settings } from "./settings.ts";
+    console.log("main page", card, settings.server, import.meta.env.VERSION); import("./late-page.ts");`,
+  "composePage.ts": 'console.log("compose page"); import("./late-page.ts");',
+  "late-page.ts": 'import "./late.css"; import { card } from "./card.ts"; console.log("late page", card);',
+  "card.ts": 'import "./card.css"; export const card = [Math.random(), "card"];',
+  "settings.ts": 'export const settings = { server: "public", colour: "red" };',
+  "serviceWorker.ts": 'import { settings } from "./settings.ts"; console.log("worker", settings.server);',
+  "base.css": ".base { top: 0 }",
+  "card.css": ".card { top: 0 }",
+  "late.css": ".late { top: 0 }",
+  "public/robots.txt": "Welcome",
+};
+let folder: string;
+let site: BuiltSite;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), "site-"));
+  for (const [path, content] of Object.entries(SOURCES)) {
+    await mkdir(dirname(join(folder, path)), { recursive: true });
+    await writeFile(join(folder, path), content);
+  }
+  site = await buildViteSite(
+    {
+      folder,
+      pages: { index: "index.html", composePage: "compose/index.html" },
+      scripts: { "serviceWorker.js": "serviceWorker.ts" },
+      isRelocatable: true,
+      settings: {
+        path: join(folder, "settings.ts"),
+        exportName: "settings",
+        values: { server: "public", colour: "red" },
+      },
+      getPolicy: ({ server }) => ({ "connect-src": server }),
+    },
+    { settings: { server: "practice" } },
+  );
+});
+afterAll(() => rm(folder, { recursive: true }));
+
+const read = (path: string) => site.files.get(path)?.toString() ?? "";
+/** The files that a page fetches before it shows anything. */
+const listFetched = (page: string) =>
+  [...read(page).matchAll(/(?:src|href)="\.{1,2}(\/assets[^"]+)"/g)].map(([, path = ""]) => path);
+
+test("a page fetches its own code and one style sheet, and nothing that it may need later", () => {
+  const fetched = listFetched("/index.html");
+  const styles = fetched.filter((path) => path.endsWith(".css"));
+  expect(styles.map(read)).toEqual([expect.stringMatching(/\.card.*\.base|\.base.*\.card/s)]);
+  const code = fetched.map(read).join("");
+  expect(code).toContain("main page");
+  expect(code).toContain('"1.2.3"'.replaceAll('"', "`"));
+  expect(code).not.toMatch(/late page|compose page|\.late/);
+});
+
+test("no page runs the script of another one, whatever it loads later", () => {
+  const [entry = ""] = listFetched("/index.html");
+  expect(read(entry)).toContain("main page");
+  const others = [...site.files].filter(([path]) => path.endsWith(".js") && path !== entry);
+  expect(others.filter(([, code]) => code.includes(entry.slice("/assets/".length)))).toEqual([]);
+});
+
+test("other settings reach every script, and what they leave out stays", () => {
+  const code = [...site.files].filter(([path]) => path.endsWith(".js")).map(([, content]) => `${content}`);
+  expect(code.filter((text) => text.includes("practice"))).toHaveLength(2);
+  expect(code.join("")).not.toContain("public");
+  expect(read("/serviceWorker.js")).toContain("practice");
+});
+
+test("files are named so that versions of one can be told from those of others", () => {
+  const names = [...site.files.keys()].filter((path) => path.startsWith("/assets/"));
+  for (const name of names) expect(name).toMatch(/^\/assets\/\w+-[0-9a-f]{10}\.(js|css)$/);
+  expect(names.filter((name) => name.includes("latePage"))).toHaveLength(2);
+  expect(JSON.parse(read("/version.json"))).toMatchObject({ version: "1.2.3" });
+  expect(read("/robots.txt")).toBe("Welcome");
+});
+
+test("the policy follows the settings and allows the scripts in the page", () => {
+  expect(read("/index.html")).toMatch(
+    /<meta charset="utf-8"><meta [^>]*connect-src practice; script-src 'self' 'sha256-/,
+  );
+});

@@ -1,0 +1,179 @@
+import { join } from "node:path";
+import type { Rolldown } from "vite";
+import { build, type InlineConfig, type Plugin, type UserConfig } from "vite";
+import type { BuildOptions, BuiltSite } from "../clientDescription.ts";
+import { type Policy, writePolicy } from "./policy.ts";
+import { readCommit, readVersion } from "./release.ts";
+import { readFolder, type SiteFiles } from "./site.ts";
+
+/** A module with one plain object, which another network's values can replace. */
+export interface SettingsModule<Settings extends object> {
+  path: string;
+  exportName: string;
+  values: Settings;
+}
+
+export interface ViteRecipe<Settings extends object> {
+  folder: string;
+  /** The pages by the name of their script. The first one is what people open. */
+  pages: Record<string, string>;
+  /** Scripts that stand alone at the root of the site under a name of their own: from "serviceWorker.js" to its module. */
+  scripts?: Record<string, string>;
+  /** Whether the site works in any folder of a server, with addresses that begin at the page. */
+  isRelocatable: boolean;
+  settings: SettingsModule<Settings>;
+  /** The content security policy of each page. */
+  getPolicy(settings: Settings): Policy;
+  vite?: Pick<UserConfig, "oxc" | "resolve">;
+  plugins?: Plugin[];
+}
+
+/** Build values that the client's code reads from `import.meta.env`; `version.json` holds the same for open pages. */
+interface Release {
+  version: string;
+  commitHash: string;
+  /** Such as "2026-12-23". */
+  buildDate: string;
+}
+
+function replaceSettings({ path, exportName }: SettingsModule<object>, values: object): Plugin {
+  return {
+    name: "settings",
+    enforce: "pre",
+    load: (id) => (id === path ? `export const ${exportName} = ${JSON.stringify(values)};` : undefined),
+  };
+}
+
+/** Everything that a module imports, directly or not; with `isLazyToo` also what it can load later. */
+function createReach(): (
+  entry: string,
+  isLazyToo: boolean,
+  context: Rolldown.ChunkingContext,
+) => Set<string> {
+  const known = new Map<string, Set<string>>();
+  return (entry, isLazyToo, context) => {
+    const key = `${isLazyToo} ${entry}`;
+    const modules = known.get(key) ?? new Set([entry]);
+    if (known.has(key)) return modules;
+    known.set(key, modules);
+    for (const module of modules) {
+      const info = context.getModuleInfo(module);
+      const imported = [
+        ...(info?.importedIds ?? []),
+        ...(isLazyToo ? (info?.dynamicallyImportedIds ?? []) : []),
+      ];
+      for (const id of imported) modules.add(id);
+    }
+    return modules;
+  };
+}
+
+/**
+ * What the first page runs is in its own script, except what other pages use as well: that is "core", since no page may
+ * run another's script. The styles of the first page are one sheet.
+ */
+function splitCode([first = "", ...others]: string[]): Rolldown.CodeSplittingOptions {
+  const reach = createReach();
+  return {
+    groups: [
+      {
+        debugName: "styles of the first page",
+        priority: 2,
+        test: /\.css$/,
+        name: (id, context) => (reach(first, false, context).has(id) ? "index" : null),
+      },
+      {
+        debugName: "shared by pages",
+        priority: 1,
+        name: (id, context) =>
+          reach(first, false, context).has(id) && others.some((page) => reach(page, true, context).has(id))
+            ? "core"
+            : null,
+      },
+    ],
+  };
+}
+
+/** A hash after the only dash, so that nobody takes two files for versions of one. */
+const nameFile = (name: string, extension: string): string =>
+  `assets/${name.replace(/\W+(\w?)/g, (_, next: string) => next.toUpperCase())}-[hash:10]${extension}`;
+
+const OUTPUT = {
+  hashCharacters: "hex",
+  entryFileNames: ({ name }) => nameFile(name, ".js"),
+  chunkFileNames: ({ name }) => nameFile(name, ".js"),
+  assetFileNames: ({ names }) => nameFile((names[0] ?? "file").replace(/\.\w+$/, ""), "[extname]"),
+} satisfies Rolldown.OutputOptions;
+
+async function bundle(config: InlineConfig, rolldownOptions: Rolldown.RolldownOptions): Promise<SiteFiles> {
+  const built = await build({
+    ...config,
+    build: {
+      write: false,
+      target: "es2023",
+      modulePreload: { polyfill: false },
+      reportCompressedSize: false,
+      chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
+      rolldownOptions,
+    },
+  });
+  const files: SiteFiles = new Map();
+  for (const result of [built].flat()) {
+    if (!("output" in result)) continue;
+    for (const file of result.output) {
+      files.set(`/${file.fileName}`, Buffer.from(file.type === "chunk" ? file.code : file.source));
+    }
+  }
+  return files;
+}
+
+/** Builds a site with Vite: code split by dynamic import, and nothing fetched that the page doesn't run at once. */
+export async function buildViteSite<Settings extends object>(
+  recipe: ViteRecipe<Settings>,
+  { settings: given }: BuildOptions<Settings> = {},
+): Promise<BuiltSite> {
+  const { folder, pages, scripts = {}, vite, plugins = [] } = recipe;
+  const settings = { ...recipe.settings.values, ...given };
+  const release: Release = {
+    version: await readVersion(folder),
+    commitHash: readCommit(folder),
+    buildDate: new Date().toISOString().slice(0, 10),
+  };
+  const ownPlugins = [replaceSettings(recipe.settings, settings), ...plugins];
+  const config: InlineConfig = {
+    ...vite,
+    configFile: false,
+    root: folder,
+    base: recipe.isRelocatable ? "./" : "/",
+    logLevel: "warn",
+    publicDir: false,
+    define: {
+      "import.meta.env.VERSION": JSON.stringify(release.version),
+      "import.meta.env.COMMIT_HASH": JSON.stringify(release.commitHash),
+      "import.meta.env.BUILD_DATE": JSON.stringify(release.buildDate),
+    },
+    plugins: ownPlugins,
+    worker: { format: "es", plugins: () => ownPlugins, rolldownOptions: { output: OUTPUT } },
+  };
+
+  const entries = Object.fromEntries(Object.entries(pages).map(([name, path]) => [name, join(folder, path)]));
+  const codeSplitting = Object.keys(pages).length > 1 ? splitCode(Object.values(entries)) : true;
+  const files: SiteFiles = new Map([
+    ...(await readFolder(join(folder, "public"))),
+    ...(await bundle(config, { input: entries, output: { ...OUTPUT, codeSplitting } })),
+  ]);
+  for (const [name, path] of Object.entries(scripts)) {
+    const output = { format: "iife", entryFileNames: name, codeSplitting: false } as const;
+    for (const [address, code] of await bundle(config, { input: join(folder, path), output })) {
+      files.set(address, code);
+    }
+  }
+
+  for (const path of Object.values(pages)) {
+    const page = files.get(`/${path}`)?.toString() ?? "";
+    const policy = writePolicy(recipe.getPolicy(settings), page);
+    files.set(`/${path}`, Buffer.from(page.replace(/<meta charset[^>]*>/i, (charset) => charset + policy)));
+  }
+  files.set("/version.json", Buffer.from(JSON.stringify(release)));
+  return { files, problems: [] };
+}
