@@ -1,0 +1,61 @@
+import { hexToBytes } from "@noble/hashes/utils.js";
+import { BunkerSigner } from "nostr-tools/nip46";
+import { generateSecretKey } from "nostr-tools/pure";
+import type { Signer } from "../../services/client/signer.ts";
+import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
+import { type BunkerPointer, parseBunkerInput, toBunkerUrl } from "./bunkerPointer.ts";
+import { RemoteSigner } from "./RemoteSigner.ts";
+
+export const BUNKER_TIMEOUT = 10_000;
+
+/** Signs through a remote signer whose address is known. */
+export class BunkerLoginSigner extends RemoteSigner implements Signer {
+  #pointer: BunkerPointer | undefined;
+
+  /** With the key in hex the signer knows this client again. */
+  constructor(clientSecretKey?: string) {
+    super(clientSecretKey ? hexToBytes(clientSecretKey) : generateSecretKey());
+  }
+
+  /**
+   * Gives the user's public key. An account from before needs no new connection; its signer is asked nothing, and the
+   * account's own key is given along, as the signer may have another one.
+   */
+  async login(
+    input: string,
+    isConnecting = true,
+    timeout = BUNKER_TIMEOUT,
+    pubkey?: string,
+  ): Promise<string> {
+    const pointer = await parseBunkerInput(input);
+    if (!pointer) throw new Error("Invalid bunker");
+    this.#pointer = pointer;
+    this.client = BunkerSigner.fromBunker(this.clientSecretKey, pointer, this.clientOptions);
+    if (!isConnecting) {
+      this.pubkey = pubkey ?? pointer.pubkey;
+      return this.pubkey;
+    }
+    try {
+      const connecting = this.ask((client) => client.connect());
+      await withTimeLimit(connecting, timeout, "Bunker connect timeout");
+      return await this.getPublicKey();
+    } catch (error) {
+      this.close();
+      throw error;
+    }
+  }
+
+  async getPublicKey(timeout = BUNKER_TIMEOUT): Promise<string> {
+    this.pubkey ??= await withTimeLimit(
+      this.ask((client) => client.getPublicKey()),
+      timeout,
+      "Bunker getPublicKey timeout",
+    );
+    return this.pubkey;
+  }
+
+  /** The address under which the signer can be reached again, without the secret of the first time. */
+  getBunkerUrl(): string | undefined {
+    return this.#pointer && toBunkerUrl({ ...this.#pointer, secret: null });
+  }
+}

@@ -1,0 +1,89 @@
+import { bytesToHex } from "@noble/hashes/utils.js";
+import type { EventTemplate, NostrEvent } from "nostr-tools/core";
+import type { BunkerSigner, BunkerSignerParams } from "nostr-tools/nip46";
+import { SimplePool } from "nostr-tools/pool";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
+import { withSignerTimeout } from "../../services/client/signerRequests.ts";
+import { toHttpUrl } from "../../services/util/urlTests.ts";
+
+/** Some signers want their user to agree on a page of their own first. */
+function openAuthorizationPage(address: string): void {
+  const url = toHttpUrl(address);
+  if (url) window.open(url, "_blank", "noopener,noreferrer");
+}
+
+/** The library's own reports are written for developers, and one of them repeats a whole event. */
+function describeFailure(error: unknown): unknown {
+  const message = error instanceof Error ? error.message : "";
+  if (message.startsWith("event returned from bunker")) {
+    return new Error("The remote signer has answered with a wrong signature");
+  }
+  if (!message.startsWith("nostr-tools/") && !message.startsWith("this signer is not open")) return error;
+  return new Error(
+    lookupMessage(
+      "Could not reach the remote signer. Please try again later or check your network connection.",
+    ),
+    { cause: error },
+  );
+}
+
+/** What all ways to sign through a signer elsewhere have in common, once they are connected. */
+export abstract class RemoteSigner {
+  /** The key with which this client talks to the signer. */
+  protected readonly clientSecretKey: Uint8Array;
+  protected client: BunkerSigner | undefined;
+  protected pubkey: string | undefined;
+  // Relays of its own, so that closing them ends every wait. A phone that shows the signer app drops them for a while.
+  protected readonly pool = new SimplePool({ enableReconnect: true });
+  /** Each request has its time limit here: the library's would end it with a text of its own. */
+  protected readonly clientOptions: BunkerSignerParams = {
+    pool: this.pool,
+    onauth: openAuthorizationPage,
+    timeout: 0,
+    authTimeout: 0,
+  };
+
+  constructor(clientSecretKey: Uint8Array) {
+    this.clientSecretKey = clientSecretKey;
+  }
+
+  getClientSecretKey(): string {
+    return bytesToHex(this.clientSecretKey);
+  }
+
+  protected async ask<T>(request: (client: BunkerSigner) => Promise<T>): Promise<T> {
+    if (!this.client) throw new Error("Not logged in");
+    try {
+      return await request(this.client);
+    } catch (error) {
+      throw describeFailure(error);
+    }
+  }
+
+  async signEvent(draft: EventTemplate): Promise<NostrEvent> {
+    return withSignerTimeout(this.ask((client) => client.signEvent(draft)));
+  }
+
+  async nip04Encrypt(pubkey: string, plainText: string): Promise<string> {
+    return this.ask((client) => client.nip04Encrypt(pubkey, plainText));
+  }
+
+  async nip04Decrypt(pubkey: string, cipherText: string): Promise<string> {
+    return this.ask((client) => client.nip04Decrypt(pubkey, cipherText));
+  }
+
+  async nip44Encrypt(pubkey: string, plainText: string): Promise<string> {
+    return this.ask((client) => client.nip44Encrypt(pubkey, plainText));
+  }
+
+  async nip44Decrypt(pubkey: string, cipherText: string): Promise<string> {
+    return this.ask((client) => client.nip44Decrypt(pubkey, cipherText));
+  }
+
+  /** Ends the connection and all that waits for an answer. */
+  close(): void {
+    this.client?.close();
+    this.client = undefined;
+    this.pool.destroy();
+  }
+}

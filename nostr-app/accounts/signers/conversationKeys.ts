@@ -1,0 +1,16 @@
+import { bytesToHex } from "@noble/hashes/utils.js";
+import { getConversationKey } from "nostr-tools/nip44";
+import { BoundedMap } from "../../services/util/boundedMap.ts";
+
+/** Shared keys by private key, ":" and public key. They never leave the page's memory. */
+export const conversationKeyCache = new BoundedMap<string, Uint8Array>({ maxSize: 500 });
+
+/** The key that two people share. For keys that last: those used once would push the others out. */
+export function getCachedConversationKey(privateKey: Uint8Array, pubkey: string): Uint8Array {
+  const pair = `${bytesToHex(privateKey)}:${pubkey}`;
+  const known = conversationKeyCache.get(pair);
+  if (known) return known;
+  const conversationKey = getConversationKey(privateKey, pubkey);
+  conversationKeyCache.set(pair, conversationKey);
+  return conversationKey;
+}

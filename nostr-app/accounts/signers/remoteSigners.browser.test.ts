@@ -1,0 +1,104 @@
+import { hexToBytes } from "@noble/hashes/utils.js";
+import { generateSecretKey, getPublicKey, verifyEvent } from "nostr-tools/pure";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
+import { BunkerLoginSigner } from "./BunkerLoginSigner.ts";
+import { createNostrConnectUri } from "./bunkerPointer.ts";
+import { NostrConnectSigner } from "./NostrConnectSigner.ts";
+import { createTestBunker } from "./testBunker.ts";
+
+const DRAFT = { kind: 1, content: "from afar", tags: [], created_at: 5 };
+
+afterEach(() => void vi.restoreAllMocks());
+
+function startBunker(relayName: string) {
+  const relay = getTestRelay(relayName);
+  const bunker = createTestBunker(relay.url);
+  onTestFinished(bunker.close);
+  return { relay, bunker };
+}
+
+test("a remote signer lets a client in, and knows it again later", async () => {
+  const { relay, bunker } = startBunker("signers-login");
+  const signer = new BunkerLoginSigner();
+  await expect(signer.signEvent(DRAFT)).rejects.toThrow("Not logged in");
+  expect(await signer.login(bunker.url)).toBe(bunker.accountPubkey);
+  const event = await signer.signEvent(DRAFT);
+  expect(event).toMatchObject({ ...DRAFT, pubkey: bunker.accountPubkey });
+  expect(verifyEvent(event)).toBe(true);
+  signer.close();
+  await vi.waitFor(async () => expect(await relay.connections()).toBe(1));
+
+  bunker.requests.length = 0;
+  const restored = new BunkerLoginSigner(signer.getClientSecretKey());
+  const url = signer.getBunkerUrl() ?? "";
+  expect(url).not.toContain("secret");
+  expect(await restored.login(url, false, undefined, bunker.accountPubkey)).toBe(bunker.accountPubkey);
+  expect(await restored.getPublicKey()).toBe(bunker.accountPubkey);
+  expect(bunker.requests).toEqual([]);
+
+  await vi.waitFor(async () => expect(await relay.connections()).toBe(2));
+  await relay.drop();
+  await vi.waitFor(async () => expect(await relay.connections()).toBe(1));
+  const pubkey = bunker.accountPubkey;
+  expect(await restored.nip44Decrypt(pubkey, await restored.nip44Encrypt(pubkey, "mine"))).toBe("mine");
+  restored.close();
+});
+
+test("a login that fails leaves no connection behind", async () => {
+  const { relay, bunker } = startBunker("signers-failing");
+  const signer = new BunkerLoginSigner();
+  bunker.handle = () => new Promise(() => {});
+  await expect(signer.login(bunker.url, true, 300)).rejects.toThrow("Bunker connect timeout");
+  bunker.handle = async () => {
+    throw new Error("not today");
+  };
+  await expect(new BunkerLoginSigner().login(bunker.url)).rejects.toThrow("not today");
+  await vi.waitFor(async () => expect(await relay.connections()).toBe(1));
+  await expect(new BunkerLoginSigner().login("bunker://nobody")).rejects.toThrow("Invalid bunker");
+
+  await relay.behave({ refusesConnections: true });
+  await expect(new BunkerLoginSigner().login(bunker.url)).rejects.toThrow(
+    "Could not reach the remote signer",
+  );
+});
+
+test("an authorisation page opens only when it is a web page", async () => {
+  const { bunker } = startBunker("signers-page");
+  const open = vi.spyOn(window, "open").mockReturnValue(null);
+  const { carryOut, send } = bunker;
+  const clientPubkeys: string[] = [];
+  const signer = new BunkerLoginSigner();
+  clientPubkeys.push(getPublicKey(hexToBytes(signer.getClientSecretKey())));
+  const addresses = ["javascript:alert(1)", "https://signer.example/allow"];
+  bunker.handle = async (request) => {
+    const address = request.method === "connect" ? addresses.shift() : undefined;
+    if (address) await send(clientPubkeys[0] ?? "", { id: request.id, result: "auth_url", error: address });
+    return carryOut(request);
+  };
+  await signer.login(bunker.url);
+  expect(open).not.toHaveBeenCalled();
+  await signer.login(bunker.url);
+  expect(open.mock.calls).toEqual([["https://signer.example/allow", "_blank", "noopener,noreferrer"]]);
+  signer.close();
+});
+
+test("a signer that has read the client's address connects by itself, an impostor doesn't", async () => {
+  const { relay, bunker } = startBunker("signers-code");
+  const clientKey = generateSecretKey();
+  const clientPubkey = getPublicKey(clientKey);
+  const uri = createNostrConnectUri({ clientPubkey, relays: [relay.url], secret: "shown" });
+  const signer = new NostrConnectSigner(clientKey, uri);
+  const login = signer.login();
+  const impostor = createTestBunker(relay.url);
+  onTestFinished(impostor.close);
+  await vi.waitFor(async () => expect(await relay.connections()).toBe(3));
+  await impostor.send(clientPubkey, { id: "1", result: "guessed" });
+  await bunker.send(clientPubkey, { id: "1", result: "shown" });
+  const connection = await login;
+  expect(connection.pubkey).toBe(bunker.accountPubkey);
+  expect(connection.bunkerString).toContain(`bunker://${bunker.pubkey}?relay=`);
+  expect(await signer.login()).toEqual(connection);
+  expect(impostor.requests).toEqual([]);
+  signer.close();
+});

@@ -1,0 +1,87 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { decrypt, encrypt, getConversationKey } from "nostr-tools/nip44";
+import { SimplePool } from "nostr-tools/pool";
+import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure";
+import { NsecSigner } from "./NsecSigner.ts";
+
+const SIGNER_MESSAGE = 24133;
+
+interface TestRequest {
+  id: string;
+  method: string;
+  params: string[];
+}
+
+/** A remote signer for tests, with a key of its own beside that of the account. `handle` can be changed at any time. */
+export function createTestBunker(relayUrl: string, accountKey: Uint8Array = generateSecretKey()) {
+  const signerKey = generateSecretKey();
+  const pubkey = getPublicKey(signerKey);
+  const account = new NsecSigner();
+  const accountPubkey = account.login(accountKey);
+  const pool = new SimplePool();
+  let isClosed = false;
+
+  async function carryOut({ method, params: [first = "", second = ""] }: TestRequest): Promise<string> {
+    switch (method) {
+      case "get_public_key":
+        return accountPubkey;
+      case "sign_event":
+        return JSON.stringify(await account.signEvent(JSON.parse(first)));
+      case "nip44_encrypt":
+        return account.nip44Encrypt(first, second);
+      case "nip44_decrypt":
+        return account.nip44Decrypt(first, second);
+      case "switch_relays":
+        return "null";
+      default:
+        return "ack";
+    }
+  }
+
+  async function send(clientPubkey: string, message: object, url = relayUrl): Promise<void> {
+    const content = encrypt(JSON.stringify(message), getConversationKey(signerKey, clientPubkey));
+    const created_at = Math.floor(Date.now() / 1000);
+    const tags = [["p", clientPubkey]];
+    await Promise.any(
+      pool.publish([url], finalizeEvent({ kind: SIGNER_MESSAGE, content, tags, created_at }, signerKey)),
+    );
+  }
+
+  const bunker = {
+    pubkey,
+    accountPubkey,
+    url: `bunker://${pubkey}?relay=${encodeURIComponent(relayUrl)}&secret=open`,
+    /** The methods that were asked for. */
+    requests: [] as string[],
+    /** Gives the result; what it throws is the answer's error. */
+    handle: carryOut,
+    carryOut,
+    send,
+    close: () => {
+      isClosed = true;
+      pool.destroy();
+    },
+  };
+
+  async function answer(event: NostrEvent): Promise<void> {
+    const text = decrypt(event.content, getConversationKey(signerKey, event.pubkey));
+    const request: TestRequest = JSON.parse(text);
+    bunker.requests.push(request.method);
+    const result = await bunker.handle(request).then(
+      (given) => ({ result: given }),
+      (error: Error) => ({ result: "", error: error.message }),
+    );
+    // The test may have ended the relay.
+    await send(event.pubkey, { id: request.id, ...result }).catch(() => {});
+  }
+
+  function listen(): void {
+    pool.subscribe(
+      [relayUrl],
+      { kinds: [SIGNER_MESSAGE], "#p": [pubkey], limit: 0 },
+      { onevent: answer, onclose: () => !isClosed && setTimeout(listen, 50) },
+    );
+  }
+  listen();
+  return bunker;
+}
