@@ -3,7 +3,8 @@ import { defineConfig, type TestProjectInlineConfiguration } from "vitest/config
 import { findChromium } from "./tools/chromium.ts";
 import type { ClientDescription } from "./tools/clientDescription.ts";
 import { clients, getProjectName } from "./tools/clients.ts";
-import { hashPackageImports } from "./tools/packageImports.ts";
+import { choosePackageCache } from "./tools/packageCache.ts";
+import { TestReporter } from "./tools/testReporter.ts";
 
 const exclude = ["**/node_modules/**", "**/dist/**", "**/.practice/**"];
 const executablePath = await findChromium();
@@ -15,8 +16,7 @@ function createBrowserProject(client: ClientDescription): TestProjectInlineConfi
   const { name, vite, browserTestSetup } = client;
   return {
     ...vite,
-    // A package that Vite meets only while tests run makes it load their pages anew, also those of other runs.
-    cacheDir: `node_modules/.vite/${hashPackageImports([`${name}-app`, `practice/${name}`, "practice/shared"])}`,
+    cacheDir: choosePackageCache(name),
     test: {
       name: getProjectName(client, "browser"),
       // Some wait for a second at most, which a busy machine can use up.
@@ -56,8 +56,11 @@ function createFlowProject(client: ClientDescription): TestProjectInlineConfigur
   };
 }
 
+const reportPath = process.env.TEST_REPORT;
+
 export default defineConfig({
   test: {
+    ...(reportPath && { reporters: ["dot", new TestReporter(reportPath)] }),
     attachmentsDir: "test-results/attachments",
     projects: [
       {

@@ -2,7 +2,7 @@ import { chromium } from "playwright-core";
 import type { Measure } from "./bench/bench.ts";
 import { findChromium } from "./chromium.ts";
 import type { ClientDescription } from "./clientDescription.ts";
-import { chooseClients, hasPage } from "./clients.ts";
+import { hasPage, readChosenClients } from "./clients.ts";
 import { startOwnClient } from "./ownClient.ts";
 import { createSignedInState } from "./signIn.ts";
 
@@ -41,7 +41,7 @@ function print(title: string, measures: Measure[]): void {
 }
 
 // One after the other: they would slow each other down.
-for (const client of chooseClients(process.argv.slice(2))) {
+for (const client of readChosenClients()) {
   if (client.measure && hasPage(client)) print(client.title, await measure(client));
   else console.log(`\n${client.title} has nothing to measure yet.`);
 }

@@ -1,7 +1,7 @@
 import { join, relative } from "node:path";
 import { writeFolder } from "./build/site.ts";
 import type { ClientDescription } from "./clientDescription.ts";
-import { chooseClients, getFolder, hasPage } from "./clients.ts";
+import { getFolder, hasPage, readChosenClients } from "./clients.ts";
 
 async function write(client: ClientDescription): Promise<void> {
   const target = join(getFolder(client), "dist");
@@ -18,4 +18,4 @@ async function write(client: ClientDescription): Promise<void> {
   if (problems.length > 0) process.exitCode = 1;
 }
 
-for (const client of chooseClients(process.argv.slice(2))) await write(client);
+for (const client of readChosenClients()) await write(client);

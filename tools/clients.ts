@@ -24,6 +24,13 @@ export function getClient(name: string): ClientDescription {
   throw new Error(`No client "${name}"; there are ${clients.map((each) => each.name).join(", ")}.`);
 }
 
-/** The clients that a command names, or all. */
-export const chooseClients = (names: string[]): readonly ClientDescription[] =>
-  names.length > 0 ? names.map(getClient) : clients;
+/** The clients that the command line names, or all. A wrong name ends the process with a word. */
+export function readChosenClients(): readonly ClientDescription[] {
+  const names = process.argv.slice(2);
+  try {
+    return names.length > 0 ? names.map(getClient) : clients;
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : error);
+    process.exit(2);
+  }
+}

@@ -1,11 +1,11 @@
 import { resolve } from "node:path";
 import { type PracticeProcess, runPractice } from "../practice/run.ts";
 import type { ClientDescription } from "./clientDescription.ts";
-import { chooseClients, clients, hasPage } from "./clients.ts";
+import { clients, hasPage, readChosenClients } from "./clients.ts";
 import { announceRunning, type RunningClient, withdrawRunning } from "./runningClients.ts";
 import { type ServedClient, serveClient } from "./serveClient.ts";
 
-const MOST_NAMED = 12;
+const MOST_NAMED = 6;
 const NAME_WIDTH = 28;
 
 /** One number moves the ports of all practice networks. */
@@ -68,7 +68,8 @@ function end(code: number): Promise<void> {
   return ending;
 }
 
-async function start(client: ClientDescription, served: ServedClient | undefined): Promise<void> {
+async function start(client: ClientDescription): Promise<void> {
+  const served = hasPage(client) ? await serve(client) : undefined;
   const clientUrl = served?.url ?? "";
   const practice = runPractice(client.name, {
     folder: resolve(process.env.PRACTICE_FOLDER ?? ".practice", client.name),
@@ -83,25 +84,24 @@ async function start(client: ClientDescription, served: ServedClient | undefined
   console.log(describe(client, running));
 }
 
-async function startAll(names: string[]): Promise<void> {
-  const chosen = await Promise.all(
-    chooseClients(names).map(async (client) => ({
-      client,
-      served: hasPage(client) ? await serve(client) : undefined,
-    })),
-  );
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
-    process.on(signal, () => {
-      if (!ending) console.log("\nStopping…");
-      void end(0);
-    });
-  }
-  console.log(`Starting the practice network${chosen.length > 1 ? "s" : ""}…`);
-  await Promise.all(chosen.map(({ client, served }) => start(client, served)));
-  if (!ending) console.log("\nCtrl+C stops everything.");
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
+  process.on(signal, () => {
+    if (!ending) console.log("\nStopping…");
+    void end(0);
+  });
 }
 
-startAll(process.argv.slice(2)).catch((error: unknown) => {
-  if (!ending) console.error(error instanceof Error ? error.message : error);
-  void end(1);
-});
+const chosen = readChosenClients();
+console.log(`Starting ${chosen.map(({ title }) => title).join(", ")}…`);
+const starts = await Promise.allSettled(
+  chosen.map((client) =>
+    start(client).catch((error: unknown) => {
+      // The others go on without it.
+      if (!ending)
+        console.error(`\n${client.title} does not start. ${error instanceof Error ? error.message : error}`);
+      throw error;
+    }),
+  ),
+);
+if (starts.every(({ status }) => status === "rejected")) await end(1);
+else if (!ending) console.log("\nCtrl+C stops everything.");

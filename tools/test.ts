@@ -1,6 +1,9 @@
 import { spawn } from "node:child_process";
 import { mkdirSync, readFileSync, rmSync } from "node:fs";
+import { availableParallelism } from "node:os";
 import { join, relative, resolve } from "node:path";
+import { clients, getProjectName, hasPage } from "./clients.ts";
+import type { TestReport } from "./testReporter.ts";
 
 const folder = resolve(import.meta.dirname, "..");
 const results = join(folder, "test-results");
@@ -8,57 +11,50 @@ const results = join(folder, "test-results");
 interface Part {
   name: string;
   command: string[];
+  /** How many processor cores it keeps busy. */
+  cores: number;
   env?: Record<string, string>;
   /** Vitest writes its counts there; every other part counts as one. */
   report?: string;
 }
 
-interface Outcome {
+interface Outcome extends TestReport {
   name: string;
   isPassed: boolean;
-  passed: number;
-  failed: number;
   output: string;
   seconds: number;
 }
 
-function vitest(project: string): Part {
+function vitest(project: string, cores: number, env: Record<string, string> = {}): Part {
   const report = join(results, `${project}.json`);
   return {
     name: `${project} tests`,
-    command: [
-      "vitest",
-      "run",
-      "--project",
-      project,
-      "--passWithNoTests",
-      "--reporter=dot",
-      "--reporter=json",
-      `--outputFile.json=${report}`,
-    ],
+    command: ["vitest", "run", "--project", project, "--passWithNoTests", `--maxWorkers=${cores}`],
+    cores,
+    env: { ...env, TEST_REPORT: report },
     report,
   };
 }
 
+const check = (name: string, ...command: string[]): Part => ({ name, command, cores: 1 });
+
+/** The longest ones first: they decide when all are done. */
 const PARTS: Part[] = [
-  { name: "types", command: ["tsc", "-p", "."] },
-  { name: "types of the Bluesky client", command: ["tsc", "-p", "bluesky-app"] },
-  { name: "lint", command: ["biome", "check", "--diagnostic-level=error", "."] },
-  { name: "imports between layers", command: ["tsx", "tools/checkImports.ts"] },
-  { name: "production build", command: ["tsx", "tools/build.ts"] },
-  vitest("plain"),
-  vitest("browser"),
-  { ...vitest("flow"), env: { FLOW_FRESH: "1" } },
+  ...clients.filter(hasPage).map((client) => vitest(getProjectName(client, "flow"), 4, { FLOW_FRESH: "1" })),
+  ...clients.map((client) => vitest(getProjectName(client, "browser"), 3)),
+  vitest("plain", 3),
+  check("production build", "tsx", "tools/build.ts"),
+  check("types", "tsc", "-p", "."),
+  ...clients.map(({ name, title }) => check(`types of ${title}`, "tsc", "-p", `${name}-app`)),
+  check("lint", "biome", "check", "--diagnostic-level=error", "."),
+  check("imports between layers", "tsx", "tools/checkImports.ts"),
 ];
 
-function countTests(report: string): { passed: number; failed: number } {
+function readReport(path: string): TestReport {
   try {
-    const counts: { numPassedTests: number; numFailedTests: number } = JSON.parse(
-      readFileSync(report, "utf8"),
-    );
-    return { passed: counts.numPassedTests, failed: counts.numFailedTests };
+    return JSON.parse(readFileSync(path, "utf8"));
   } catch {
-    return { passed: 0, failed: 0 };
+    return { passed: 0, failed: 0, passedLate: [] };
   }
 }
 
@@ -79,11 +75,11 @@ function run({ name, command, env, report }: Part): Promise<Outcome> {
       });
     }
     const end = (isPassed: boolean) => {
-      const counts = report ? countTests(report) : { passed: Number(isPassed), failed: 0 };
+      const counts = report ? readReport(report) : { passed: Number(isPassed), failed: 0, passedLate: [] };
       // A part that breaks off has failed, even when no single test of it has.
       const failed = isPassed ? 0 : Math.max(counts.failed, 1);
       const seconds = (performance.now() - startedAt) / 1000;
-      done({ name, isPassed, passed: counts.passed, failed, output: output.trim(), seconds });
+      done({ ...counts, name, isPassed, failed, output: output.trim(), seconds });
     };
     child.on("error", (error) => {
       output += error.message;
@@ -98,16 +94,38 @@ function describe({ name, isPassed, passed, failed, seconds }: Outcome): string 
   return `${isPassed ? "✓" : "✗"} ${name.padEnd(28)} ${counts.padEnd(24)} ${seconds.toFixed(0)} s`;
 }
 
+/** Starts each part as soon as there are cores for it, so that no test fails for want of time. */
+async function runAll(parts: Part[]): Promise<Outcome[]> {
+  const waiting = [...parts];
+  const running = new Set<Promise<unknown>>();
+  const outcomes: Outcome[] = [];
+  let freeCores = availableParallelism();
+  while (waiting.length > 0 || running.size > 0) {
+    // Where there are few cores, one part at a time.
+    const next = waiting.findIndex(({ cores }) => cores <= freeCores || running.size === 0);
+    const [part] = next === -1 ? [] : waiting.splice(next, 1);
+    if (!part) {
+      await Promise.race(running);
+      continue;
+    }
+    freeCores -= part.cores;
+    const end = run(part).then((outcome) => {
+      console.log(describe(outcome));
+      outcomes.push(outcome);
+      freeCores += part.cores;
+      running.delete(end);
+    });
+    running.add(end);
+  }
+  return outcomes;
+}
+
 rmSync(results, { recursive: true, force: true });
 mkdirSync(results, { recursive: true });
-
-const outcomes = await Promise.all(
-  PARTS.map(async (part) => {
-    const outcome = await run(part);
-    console.log(describe(outcome));
-    return outcome;
-  }),
-);
+for (const client of clients) {
+  if (!hasPage(client)) console.log(`– ${client.title} has no page yet: no build and no flows`);
+}
+const outcomes = await runAll(PARTS);
 
 const failures = outcomes.filter(({ isPassed }) => !isPassed);
 for (const { name, output } of failures) console.log(`\n━━━ ${name} ━━━\n${output}`);
@@ -115,6 +133,8 @@ if (failures.length > 0) {
   console.log(`\nFailed: ${failures.map(({ name }) => name).join(", ")}`);
   console.log(`Screenshots of failed browser tests lie in ${relative(process.cwd(), results) || "."}`);
 }
+const passedLate = outcomes.flatMap((outcome) => outcome.passedLate);
+if (passedLate.length > 0) console.log(`\nPassed only at a second try:\n  ${passedLate.join("\n  ")}`);
 const passed = outcomes.reduce((sum, outcome) => sum + outcome.passed, 0);
 const failed = outcomes.reduce((sum, outcome) => sum + outcome.failed, 0);
 console.log(`\n${passed} passed, ${failed} failed`);

@@ -1,0 +1,32 @@
+import { writeFileSync } from "node:fs";
+import type { Reporter, TestModule } from "vitest/node";
+
+/** What `npm test` wants to know of a run of Vitest. */
+export interface TestReport {
+  passed: number;
+  failed: number;
+  /** Tests that failed at first: something in them or in the client depends on luck. */
+  passedLate: string[];
+}
+
+export class TestReporter implements Reporter {
+  readonly #path: string;
+
+  /** The report is written to this file. */
+  constructor(path: string) {
+    this.#path = path;
+  }
+
+  onTestRunEnd(modules: readonly TestModule[]): void {
+    const tests = modules.flatMap((module) => [...module.children.allTests()]);
+    const count = (state: string) => tests.filter((test) => test.result().state === state).length;
+    const report: TestReport = {
+      passed: count("passed"),
+      failed: count("failed"),
+      passedLate: tests
+        .filter((test) => test.diagnostic()?.flaky)
+        .map((test) => `${test.module.relativeModuleId} > ${test.fullName}`),
+    };
+    writeFileSync(this.#path, JSON.stringify(report));
+  }
+}
