@@ -58,16 +58,77 @@ const USER_TRUST: UserTrust = {
   pickRecommendedPubkeys: () => [],
 };
 
-const NOBODY: NostrValue = { pubkey: null, profile: null };
+async function refuse(): Promise<never> {
+  throw new Error("Not in this test");
+}
+
+/** Nobody is logged in, and nothing can be published, unless a test says otherwise. */
+export function createNostrValue(changes: Partial<NostrValue> = {}): NostrValue {
+  return {
+    isInitialized: true,
+    pubkey: null,
+    account: null,
+    accounts: [],
+    signer: null,
+    nsec: null,
+    ncryptsec: null,
+    profile: null,
+    profileEvent: null,
+    relayList: null,
+    followListEvent: null,
+    muteListEvent: null,
+    bookmarkListEvent: null,
+    favoriteRelaysEvent: null,
+    userEmojiListEvent: null,
+    pinListEvent: null,
+    pinnedUsersEvent: null,
+    notificationsSeenAt: -1,
+    updateRelayListEvent: refuse,
+    updateProfileEvent: refuse,
+    updateFollowListEvent: refuse,
+    updateMuteListEvent: refuse,
+    updateBookmarkListEvent: refuse,
+    updateFavoriteRelaysEvent: refuse,
+    updateUserEmojiListEvent: refuse,
+    updatePinListEvent: refuse,
+    updatePinnedUsersEvent: refuse,
+    updateNotificationsSeenAt: refuse,
+    signEvent: refuse,
+    publish: refuse,
+    attemptDelete: refuse,
+    signHttpAuth: refuse,
+    nip04Encrypt: refuse,
+    nip04Decrypt: refuse,
+    nip44Encrypt: refuse,
+    nip44Decrypt: refuse,
+    hasEncryptionKey: () => false,
+    getEncryptionKeypair: () => null,
+    ensureEncryptionKey: refuse,
+    nsecLogin: refuse,
+    ncryptsecLogin: refuse,
+    nip07Login: refuse,
+    bunkerLogin: refuse,
+    nostrConnectionLogin: refuse,
+    npubLogin: refuse,
+    switchAccount: refuse,
+    removeAccount: refuse,
+    getSignerForAccount: async () => null,
+    getActivePrivkey: () => null,
+    startLogin: doNothing,
+    checkLogin: async () => undefined,
+    followAccount: () => () => true,
+    ...changes,
+  };
+}
 
 /** What a test can do while something is drawn. */
 interface TestPage {
   deleteEvent: (event: NostrEvent) => void;
-  logIn: (nostr: NostrValue) => void;
+  logIn: (nostr: Partial<NostrValue>) => void;
 }
 
 function TestProviders({ page, trust, children }: { page: TestPage; trust: UserTrust; children: ReactNode }) {
-  const [nostr, setNostr] = useState(NOBODY);
+  const [nostr, setNostr] = useState(createNostrValue);
   const [deletedIds, setDeletedIds] = useState<string[]>([]);
   const isEventDeleted = useMemo(
     () =>
@@ -76,7 +137,7 @@ function TestProviders({ page, trust, children }: { page: TestPage; trust: UserT
     [deletedIds],
   );
   page.deleteEvent = ({ id }) => setDeletedIds((ids) => [...ids, id]);
-  page.logIn = setNostr;
+  page.logIn = (changes) => setNostr(createNostrValue(changes));
   return (
     <DeletedEventContext value={{ addDeletedEvent: page.deleteEvent, isEventDeleted }}>
       <NostrContext value={nostr}>
