@@ -76,11 +76,12 @@ test("a small screen has one column and a page that scrolls as it likes", async 
 
 test("tabs that another window has changed are read again", async () => {
   const { result } = await renderPreferences(false);
-  const tabs = [{ id: "posts", builtin: "posts", label: "Notes" }];
-  localStorage.setItem("feedTabs", JSON.stringify(tabs));
+  const before = result.current.feedTabs;
+  localStorage.setItem("feedTabs", JSON.stringify([{ id: "own", label: "Own" }]));
   window.dispatchEvent(new StorageEvent("storage", { key: "feedTabs", storageArea: localStorage }));
-  await vi.waitFor(() => expect(result.current.feedTabs[0]).toMatchObject({ id: "posts" }));
-  expect(result.current.feedTabs).toEqual(localStorageService.getFeedTabs());
+  expect(localStorageService.getFeedTabs()).not.toEqual(before);
+  await vi.waitFor(() => expect(result.current.feedTabs).toEqual(localStorageService.getFeedTabs()));
+  localStorage.removeItem("feedTabs");
 });
 
 test("outside its provider a hook says which one is missing", async () => {

@@ -25,7 +25,17 @@ export function createStoredEvent({ event, relays }: EventRecord): StoredEvent {
 /** Most questions are answered by the last hours, so older records are read only when these don't suffice. */
 const STRETCH_HOURS = [1, 4, 16, 64];
 
-function listStretches({ since = 0, until = Number.MAX_SAFE_INTEGER, limit }: Filter, now: number) {
+/** Seconds, both included. */
+interface Stretch {
+  from: number;
+  to: number;
+}
+
+/** The time that a filter covers, piece by piece, the newest first. `now` is in seconds. */
+export function listStretches(
+  { since = 0, until = Number.MAX_SAFE_INTEGER, limit }: Filter,
+  now: number,
+): Stretch[] {
   const end = Math.min(until, now);
   const starts = STRETCH_HOURS.map((hours) => end - hours * 3600).filter((start) => start > since);
   let to = until;
@@ -36,21 +46,28 @@ function listStretches({ since = 0, until = Number.MAX_SAFE_INTEGER, limit }: Fi
   });
 }
 
-/**
- * The ranges of the one index that fits the filter best, stretch by stretch, the newest first. `now` is in seconds.
- */
-export function listRanges(filter: Filter, now: number): { indexName: string; stretches: IDBKeyRange[][] } {
-  const stretches = listStretches(filter, now);
+/** A feed of many authors is mostly what was stored last; asking for each of them costs more, up to a point. */
+const MANY_AUTHORS = 50;
+const MANY_RECORDS = 5000;
+
+/** The index that fits the filter best, after so many records have been read for it, and what to look for there. */
+function chooseIndex(filter: Filter, readCount: number): [indexName: string, keys?: IDBValidKey[]] {
   const tagName = INDEXED_TAGS.find((name) => filter[`#${name}`]);
-  const keys = tagName ? filter[`#${tagName}`]?.map((value) => toTagKey(tagName, value)) : filter.authors;
-  if (!keys) {
-    return {
-      indexName: "createdAtIndex",
-      stretches: stretches.map(({ from, to }) => [IDBKeyRange.bound(from, to)]),
-    };
-  }
-  return {
-    indexName: tagName ? "tagKeysIndex" : "authorIndex",
-    stretches: stretches.map(({ from, to }) => keys.map((key) => IDBKeyRange.bound([key, from], [key, to]))),
-  };
+  if (tagName) return ["tagKeysIndex", filter[`#${tagName}`]?.map((value) => toTagKey(tagName, value))];
+  const { authors, kinds } = filter;
+  const isByKind = kinds && (!authors || (authors.length > MANY_AUTHORS && readCount < MANY_RECORDS));
+  if (isByKind) return ["kindIndex", kinds];
+  return authors ? ["authorIndex", authors] : ["createdAtIndex"];
+}
+
+export function listRanges(
+  filter: Filter,
+  { from, to }: Stretch,
+  readCount: number,
+): { indexName: string; ranges: IDBKeyRange[] } {
+  const [indexName, keys] = chooseIndex(filter, readCount);
+  const ranges = keys?.map((key) => IDBKeyRange.bound([key, from], [key, to])) ?? [
+    IDBKeyRange.bound(from, to),
+  ];
+  return { indexName, ranges };
 }

@@ -2,7 +2,7 @@ import { type Filter, matchFilter } from "nostr-tools/filter";
 import { isReplaceableKind } from "../events/coordinates.ts";
 import { compareEvents } from "../events/eventOrder.ts";
 import { answerTo, type Database } from "./database.ts";
-import { createStoredEvent, listRanges, type StoredEvent } from "./eventIndexes.ts";
+import { createStoredEvent, listRanges, listStretches, type StoredEvent } from "./eventIndexes.ts";
 import type { EventRecord } from "./records.ts";
 import { StoreName } from "./stores.ts";
 
@@ -29,13 +29,15 @@ export function createEventStore(database: Database) {
       const { limit = Number.POSITIVE_INFINITY } = filter;
       return read(async (store) => {
         const found = new Map<string, EventRecord>();
-        const { indexName, stretches } = listRanges(filter, Math.floor(Date.now() / 1000));
-        const index = store.index(indexName);
-        for (const ranges of stretches) {
+        let readCount = 0;
+        for (const stretch of listStretches(filter, Math.floor(Date.now() / 1000))) {
+          const { indexName, ranges } = listRanges(filter, stretch, readCount);
+          const index = store.index(indexName);
           const lists: StoredEvent[][] = await Promise.all(
             ranges.map((range) => answerTo(index.getAll(range))),
           );
           for (const record of lists.flat()) {
+            readCount += 1;
             if (matchFilter(filter, record.event)) found.set(record.event.id, toRecord(record));
           }
           if (found.size >= limit) break;

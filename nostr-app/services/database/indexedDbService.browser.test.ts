@@ -81,6 +81,11 @@ test("events are found by what they refer to, by author and by time", async () =
   expect(await find({ kinds: [1], limit: 1 })).toEqual([reply]);
   expect(await find({ until: reply.created_at - 1, limit: 3 })).toEqual([root]);
   expect(await find({ authors: [] })).toEqual([]);
+  const manyAuthors = Array.from({ length: 60 }, (_, index) => index.toString(16).padStart(64, "0"));
+  expect(await find({ authors: [...manyAuthors, BOB], kinds: [1, 6], limit: 5 })).toEqual([
+    fromTomorrow,
+    reply,
+  ]);
   expect(await database.getEventsByIds([reply.id, "unknown", root.id])).toEqual([reply, root].map(toRecord));
 });
 

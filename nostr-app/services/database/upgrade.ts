@@ -63,6 +63,7 @@ async function indexEvents(events: IDBObjectStore): Promise<void> {
   });
   await answerTo(events.clear());
   events.createIndex("authorIndex", ["event.pubkey", "event.created_at"]);
+  events.createIndex("kindIndex", ["event.kind", "event.created_at"]);
   events.createIndex("tagKeysIndex", "tagKeys", { multiEntry: true });
   for (const record of records) events.put(createStoredEvent(record));
 }
