@@ -6,6 +6,7 @@ import { createRelayInfoService } from "./relays/relayInfoService.ts";
 import { localStorageService } from "./settings/localStorageService.ts";
 import { createThreadService } from "./threads/threadService.ts";
 import { BoundedMap } from "./util/boundedMap.ts";
+import { runWhenIdle } from "./util/runWhenIdle.ts";
 
 // The services of which a page has one each, in the order in which they are made: each builds on those above it.
 
@@ -19,7 +20,7 @@ export const clientService = createClientService({
   settings: localStorageService,
 });
 provideEventServices(clientService);
-clientService.init();
+runWhenIdle(clientService.init);
 
 export const threadService = createThreadService({
   client: clientService,

@@ -68,8 +68,7 @@ export function createProfiles(deps: ProfileDeps) {
       const found = event;
       fireAndForget(() => database.putReplaceableEvent(found));
     }
-    const found = event;
-    fireAndForget(() => addUsernameToIndex(found));
+    addUsernameToIndex(event);
     return event;
   }
 
@@ -100,7 +99,8 @@ export function createProfiles(deps: ProfileDeps) {
 
     /** Stores the newest profile of somebody, an own one for instance. */
     async updateProfileEventCache(event: NostrEvent): Promise<void> {
-      await Promise.allSettled([updateReplaceableEventFromBigRelaysCache(event), addUsernameToIndex(event)]);
+      addUsernameToIndex(event);
+      await updateReplaceableEventFromBigRelaysCache(event);
     },
 
     async searchProfilesFromLocal(query: string, limit = 100): Promise<Profile[]> {

@@ -1,7 +1,9 @@
 import type { Index } from "flexsearch";
 import type { NostrEvent } from "nostr-tools/core";
 import { pubkeyToNpub } from "../../events/userIds.ts";
+import { fireAndForget } from "../../util/fireAndForget.ts";
 import { readText } from "../../util/readText.ts";
+import { runWhenIdle } from "../../util/runWhenIdle.ts";
 
 /** Words as they are compared: without accents, and in small letters. */
 function splitWords(text: string): string[] {
@@ -20,11 +22,15 @@ function readNames({ content }: NostrEvent): string {
   return [readText(profile, "display_name"), readText(profile, "name"), nameAndDomain].join(" ").trim();
 }
 
+/** Names that are added in one go, so that a page of thousands stays smooth. */
+const NAMES_PER_TURN = 200;
+
 /** Finds people by the beginning of any of their names, without asking anybody. */
 export function createUserIndex() {
   let loading: Promise<Index> | undefined;
+  /** Names that are not in the index yet, by public key. The first notes must not wait for the index's code. */
+  const waiting = new Map<string, string>();
 
-  /** The first profiles must not wait for the index's code, nor the page for its load. */
   function getIndex(): Promise<Index> {
     loading ??= import("flexsearch").then(
       ({ Index: UserIndex }) => new UserIndex({ tokenize: "forward", encode: splitWords }),
@@ -35,14 +41,29 @@ export function createUserIndex() {
     return loading;
   }
 
+  async function addWaiting(): Promise<Index> {
+    const index = await getIndex();
+    let count = 0;
+    // Names that come meanwhile are met on the way.
+    for (const [pubkey, names] of waiting) {
+      waiting.delete(pubkey);
+      index.add(pubkey, names);
+      count += 1;
+      if (count % NAMES_PER_TURN === 0) await new Promise((resolve) => setTimeout(resolve));
+    }
+    return index;
+  }
+
   return {
-    async addUsernameToIndex(event: NostrEvent): Promise<void> {
+    addUsernameToIndex(event: NostrEvent): void {
       const names = readNames(event);
-      if (names) (await getIndex()).add(event.pubkey, names);
+      if (!names) return;
+      if (waiting.size === 0) runWhenIdle(() => fireAndForget(addWaiting));
+      waiting.set(event.pubkey, names);
     },
 
     async searchNpubsFromLocal(query: string, limit = 100): Promise<string[]> {
-      const pubkeys = (await getIndex()).search(query, limit);
+      const pubkeys = (await addWaiting()).search(query, limit);
       return pubkeys.flatMap((pubkey) => pubkeyToNpub(String(pubkey)) ?? []);
     },
   };
