@@ -26,7 +26,17 @@ export const client: ClientDescription<NostrNetwork> = {
     ],
   },
   // Kits that only tests and compiled elements import.
-  vite: { optimizeDeps: { include: ["vitest-browser-react", "react/jsx-dev-runtime"] } },
+  vite: {
+    optimizeDeps: {
+      include: [
+        "vitest-browser-react",
+        "react/jsx-dev-runtime",
+        "@nostrability/schemata",
+        "ajv",
+        "ajv-formats",
+      ],
+    },
+  },
   browserTestSetup: "practice/nostr/browserSetup.ts",
 
   async build(options) {

@@ -1,5 +1,6 @@
 import { naddrEncode, neventEncode } from "nostr-tools/nip19";
 import { afterEach, describe, expect, test, vi } from "vitest";
+import { findClientMessageFaults } from "../../../practice/nostr/shapes.ts";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { createPerson, createTestClient } from "./testClient.ts";
 
@@ -114,6 +115,25 @@ describe("publishing", () => {
     await vi.waitFor(async () => expect(await relay.connections()).toBe(1));
     list.close();
   });
+});
+
+test("who follows a relay that demands a login goes on after a lost connection", async () => {
+  const relay = getTestRelay("client-login-again");
+  await relay.behave({ demandsAuth: true });
+  const { client } = createTestClient([relay]);
+  const { signer, sign } = createPerson();
+  client.signer = signer;
+  const contents: string[] = [];
+  const onevent = ({ content }: { content: string }) => void contents.push(content);
+  const list = client.subscribe([relay.url], { kinds: [1] }, { onevent });
+  for (const content of ["first", "second"]) {
+    await relay.publish(sign({ content }));
+    await vi.waitFor(() => expect(contents.at(-1)).toBe(content));
+    await relay.drop();
+  }
+  await vi.waitFor(() => expect(signer.signEvent).toHaveBeenCalledTimes(3), 5000);
+  for (const { message } of await relay.seen()) expect(findClientMessageFaults(message)).toEqual([]);
+  list.close();
 });
 
 describe("the connection", () => {

@@ -7,7 +7,7 @@ import { getFirstTagValue } from "../events/tags.ts";
 import { isValidPubkey } from "../events/userIds.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls, getSearchRelayUrls } from "../relays/relayUrls.ts";
 import { isSafariBrowser } from "../util/browser.ts";
-import type { BigRelayEvents } from "./lookups/bigRelayEvents.ts";
+import { type BigRelayEvents, READING_TIME_LIMIT_MS } from "./lookups/bigRelayEvents.ts";
 import type { SeenEvents } from "./seenEvents.ts";
 
 /** Relays to ask, and what. */
@@ -80,8 +80,12 @@ export function createRelayChoice({
   fetchRelayList,
   getSeenEventRelayUrls,
 }: RelayChoiceDeps) {
-  async function listRelays(pubkeys: string[], purpose: "read" | "write"): Promise<string[]> {
-    const relayLists = await fetchRelayLists(pubkeys);
+  async function listRelays(
+    pubkeys: string[],
+    purpose: "read" | "write",
+    timeLimitMs?: number,
+  ): Promise<string[]> {
+    const relayLists = await fetchRelayLists(pubkeys, timeLimitMs);
     return dedupeRelayUrls(...relayLists.map((relayList) => relayList[purpose].slice(0, RELAYS_PER_USER)));
   }
 
@@ -105,8 +109,8 @@ export function createRelayChoice({
     /** Where to ask for what a filter describes. */
     async determineRelaysByFilter(filter: Filter): Promise<string[]> {
       if (filter.search) return getSearchRelayUrls();
-      if (filter.authors?.length) return listRelays(filter.authors, "write");
-      if (filter["#p"]?.length) return listRelays(filter["#p"], "read");
+      if (filter.authors?.length) return listRelays(filter.authors, "write", READING_TIME_LIMIT_MS);
+      if (filter["#p"]?.length) return listRelays(filter["#p"], "read", READING_TIME_LIMIT_MS);
       return getDefaultRelayUrls();
     },
 
@@ -119,7 +123,7 @@ export function createRelayChoice({
           : getDefaultRelayUrls();
         return [{ urls, filter: { authors: pubkeys } }];
       }
-      const relayLists = await fetchRelayLists(pubkeys);
+      const relayLists = await fetchRelayLists(pubkeys, READING_TIME_LIMIT_MS);
       const pubkeysByRelay = new Map<string, Set<string>>();
       for (const [index, pubkey] of pubkeys.entries()) {
         for (const url of relayLists[index]?.write.slice(0, WRITE_RELAYS_PER_AUTHOR) ?? []) {

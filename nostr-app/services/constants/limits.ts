@@ -21,3 +21,10 @@ export const ENABLE_GOOGLE_LOGIN = true;
 
 /** Whether one can look around as somebody else, without their key. */
 export const ENABLE_NPUB_LOGIN = () => false;
+
+/** Milliseconds for a request through the desktop shell's proxy or the page itself, unless its caller sets another limit. */
+export const PROXY_FETCH_TIMEOUT = 15_000;
+/** Milliseconds in which a media cache on this device must answer to count as there. */
+export const BLOSSOM_CACHE_PROBE_TIMEOUT = 3000;
+/** Milliseconds after which a picture is tried under its own address. */
+export const IMAGE_FALLBACK_DELAY = 5000;

@@ -2,6 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { ShortTextNote } from "nostr-tools/kinds";
 import type { ClientService } from "../client/clientService.ts";
+import { READING_TIME_LIMIT_MS } from "../client/lookups/bigRelayEvents.ts";
 import { AdditionalKind } from "../constants/kinds.ts";
 import type { IndexedDbService } from "../database/indexedDbService.ts";
 import { getEventKey, isReplaceableKind } from "../events/coordinates.ts";
@@ -95,7 +96,9 @@ export function createThreadService(deps: ThreadServiceDeps) {
   }
 
   async function listRelays(root: RootInfo, event: NostrEvent | undefined): Promise<string[]> {
-    const { read } = root.logicalPubkey ? await client.fetchRelayList(root.logicalPubkey) : { read: [] };
+    const { read } = root.logicalPubkey
+      ? await client.fetchRelayList(root.logicalPubkey, READING_TIME_LIMIT_MS)
+      : { read: [] };
     const urls = dedupeRelayUrls(MAX_RELAYS, read, getDefaultRelayUrls());
     const seenUrls = event ? client.getSeenEventRelayUrls(event.id) : [];
     // Only there can replies to a protected event be.

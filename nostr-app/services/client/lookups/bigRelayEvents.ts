@@ -5,11 +5,14 @@ import { parseRelayList, type RelayList } from "../../events/relayList.ts";
 import { getDefaultRelayUrls } from "../../relays/relayUrls.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
 import { createLoader } from "../../util/loader.ts";
+import { withTimeLimit } from "../../util/withTimeLimit.ts";
 import type { Subscriptions } from "../subscriptions.ts";
 import { REPLACEABLE_CACHE_SIZE } from "./eventCache.ts";
 import { lookUp } from "./lookUp.ts";
 import { getReplaceableKey, type ReplaceableKey, toCoordinate } from "./replaceableKeys.ts";
 
+/** How long reading waits for a relay list that may not exist. */
+export const READING_TIME_LIMIT_MS = 3000;
 const GATHER_FOR_MS = 50;
 const MAX_BATCH_SIZE = 500;
 
@@ -59,22 +62,24 @@ export function createBigRelayEvents({ subscribe, database, isOnionFilteredOut }
     maxBatchSize: MAX_BATCH_SIZE,
   });
 
-  /** One entry for each public key: the event, null for none, or undefined when no relay answered. */
+  /** One entry for each public key: the event, null for none, or undefined when no relay answered in time. */
   async function fetchReplaceableEventsFromBigRelays(
     pubkeys: string[],
     kind: number,
+    timeLimitMs?: number,
   ): Promise<(NostrEvent | null | undefined)[]> {
     const stored = await database.getManyReplaceableEvents(pubkeys, kind);
     return Promise.all(
       pubkeys.map((pubkey, index) => {
         const loading = replaceableEventFromBigRelaysDataloader.load({ pubkey, kind }).catch(() => undefined);
-        return stored[index] === undefined ? loading : stored[index];
+        const event = stored[index];
+        return event === undefined ? withTimeLimit(loading, timeLimitMs).catch(() => undefined) : event;
       }),
     );
   }
 
-  async function fetchRelayLists(pubkeys: string[]): Promise<RelayList[]> {
-    const events = await fetchReplaceableEventsFromBigRelays(pubkeys, RelayListKind);
+  async function fetchRelayLists(pubkeys: string[], timeLimitMs?: number): Promise<RelayList[]> {
+    const events = await fetchReplaceableEventsFromBigRelays(pubkeys, RelayListKind, timeLimitMs);
     return events.map((event) => parseRelayList(event, isOnionFilteredOut()));
   }
 
@@ -90,16 +95,19 @@ export function createBigRelayEvents({ subscribe, database, isOnionFilteredOut }
     fetchReplaceableEventsFromBigRelays,
     updateReplaceableEventFromBigRelaysCache,
 
-    /** Who has no relay list gets the default relays. */
+    /**
+     * Who has no relay list gets the default relays. Reading can start there when a list takes longer than
+     * `timeLimitMs`; who writes needs the true one.
+     */
     fetchRelayLists,
-    async fetchRelayList(pubkey: string): Promise<RelayList> {
-      const [relayList = parseRelayList(null)] = await fetchRelayLists([pubkey]);
+    async fetchRelayList(pubkey: string, timeLimitMs?: number): Promise<RelayList> {
+      const [relayList = parseRelayList(null)] = await fetchRelayLists([pubkey], timeLimitMs);
       return relayList;
     },
     updateRelayListCache: updateReplaceableEventFromBigRelaysCache,
     /** Asks the relays even though they were asked before. */
     async forceUpdateRelayListEvent(pubkey: string): Promise<void> {
-      await Promise.all(replaceableEventFromBigRelaysBatchLoadFn([{ pubkey, kind: RelayListKind }]));
+      await Promise.allSettled(replaceableEventFromBigRelaysBatchLoadFn([{ pubkey, kind: RelayListKind }]));
     },
   };
 }

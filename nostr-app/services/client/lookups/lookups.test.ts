@@ -107,6 +107,16 @@ describe("relay lists", () => {
     expect(await peek(bob)).toMatchObject({ write: DEFAULTS, read: DEFAULTS, originalRelays: [] });
   });
 
+  test("hold up nobody who only reads", async () => {
+    const { last, fetchRelayList } = setUp();
+    const [reading, writing] = [fetchRelayList(ALICE, 3000), fetchRelayList(ALICE)];
+    await settle();
+    last().answer();
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(await peek(reading)).toMatchObject({ write: DEFAULTS });
+    expect(await peek(writing)).toBe("pending");
+  });
+
   test("that are stored answer at once and are refreshed once", async () => {
     const list = createFakeEvent({ kind: 10002, pubkey: ALICE, tags: [["r", "wss://alice.example"]] });
     const { asked, fetchRelayList } = setUp(list);
