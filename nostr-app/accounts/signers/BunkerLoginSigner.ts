@@ -3,15 +3,13 @@ import { BunkerSigner } from "nostr-tools/nip46";
 import { generateSecretKey } from "nostr-tools/pure";
 import type { Signer } from "../../services/client/signer.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
-import { type BunkerPointer, parseBunkerInput, toBunkerUrl } from "./bunkerPointer.ts";
+import { parseBunkerInput } from "./bunkerPointer.ts";
 import { RemoteSigner } from "./RemoteSigner.ts";
 
 export const BUNKER_TIMEOUT = 10_000;
 
 /** Signs through a remote signer whose address is known. */
 export class BunkerLoginSigner extends RemoteSigner implements Signer {
-  #pointer: BunkerPointer | undefined;
-
   /** With the key in hex the signer knows this client again. */
   constructor(clientSecretKey?: string) {
     super(clientSecretKey ? hexToBytes(clientSecretKey) : generateSecretKey());
@@ -29,7 +27,6 @@ export class BunkerLoginSigner extends RemoteSigner implements Signer {
   ): Promise<string> {
     const pointer = await parseBunkerInput(input);
     if (!pointer) throw new Error("Invalid bunker");
-    this.#pointer = pointer;
     this.client = BunkerSigner.fromBunker(this.clientSecretKey, pointer, this.clientOptions);
     if (!isConnecting) {
       this.pubkey = pubkey ?? pointer.pubkey;
@@ -52,10 +49,5 @@ export class BunkerLoginSigner extends RemoteSigner implements Signer {
       "Bunker getPublicKey timeout",
     );
     return this.pubkey;
-  }
-
-  /** The address under which the signer can be reached again, without the secret of the first time. */
-  getBunkerUrl(): string | undefined {
-    return this.#pointer && toBunkerUrl({ ...this.#pointer, secret: null });
   }
 }

@@ -5,6 +5,7 @@ import { SimplePool } from "nostr-tools/pool";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { withSignerTimeout } from "../../services/client/signerRequests.ts";
 import { toHttpUrl } from "../../services/util/urlTests.ts";
+import { toBunkerUrl } from "./bunkerPointer.ts";
 
 /** Some signers want their user to agree on a page of their own first. */
 function openAuthorizationPage(address: string): void {
@@ -49,6 +50,11 @@ export abstract class RemoteSigner {
 
   getClientSecretKey(): string {
     return bytesToHex(this.clientSecretKey);
+  }
+
+  /** The address under which the signer can be reached again, without the secret of the first time. */
+  getBunkerUrl(): string | undefined {
+    return this.client && toBunkerUrl({ ...this.client.bp, secret: null });
   }
 
   protected async ask<T>(request: (client: BunkerSigner) => Promise<T>): Promise<T> {

@@ -26,12 +26,12 @@ test("a remote signer lets a client in, and knows it again later", async () => {
   const event = await signer.signEvent(DRAFT);
   expect(event).toMatchObject({ ...DRAFT, pubkey: bunker.accountPubkey });
   expect(verifyEvent(event)).toBe(true);
+  const url = signer.getBunkerUrl() ?? "";
   signer.close();
   await vi.waitFor(async () => expect(await relay.connections()).toBe(1));
 
   bunker.requests.length = 0;
   const restored = new BunkerLoginSigner(signer.getClientSecretKey());
-  const url = signer.getBunkerUrl() ?? "";
   expect(url).not.toContain("secret");
   expect(await restored.login(url, false, undefined, bunker.accountPubkey)).toBe(bunker.accountPubkey);
   expect(await restored.getPublicKey()).toBe(bunker.accountPubkey);

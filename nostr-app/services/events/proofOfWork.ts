@@ -13,19 +13,20 @@ export function countLeadingZeroBits(bytes: Uint8Array): number {
 
 /**
  * Changes the given event until its id begins with as many zero bits: it gets a nonce tag, its id, and the date of the
- * second in which that was found. Goes on until it has found one.
+ * second in which that was found, unless its own date is later. Goes on until it has found one.
  */
 export async function minePow<T extends UnsignedEvent>(
   event: T,
   difficulty: number,
 ): Promise<T & { id: string }> {
   const encoder = new TextEncoder();
+  const firstDate = event.created_at;
   const nonceTag = ["nonce", "0", String(difficulty)];
   event.tags.push(nonceTag);
   let tries = 0;
   for (;;) {
     for (let count = 0; count < TRIES_IN_A_ROW; count++) {
-      const now = Math.floor(Date.now() / 1000);
+      const now = Math.max(Math.floor(Date.now() / 1000), firstDate);
       if (event.created_at !== now) {
         event.created_at = now;
         tries = 0;

@@ -1,0 +1,90 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { ClientService } from "../services/client/clientService.ts";
+import type { Signer } from "../services/client/signer.ts";
+import type { IndexedDbService } from "../services/database/indexedDbService.ts";
+import type { AccountPointer } from "../services/settings/account.ts";
+import type { LocalStorageService } from "../services/settings/localStorageService.ts";
+import { accountServices } from "./accountServices.ts";
+import { readEncryptionKeypair } from "./encryptionKeypair.ts";
+import { createFirstLists } from "./lists/firstLists.ts";
+import { createOwnLists } from "./lists/ownLists.ts";
+import { loadOwnReactions } from "./lists/ownReactions.ts";
+import { createNotificationsSeen } from "./publishing/notificationsSeen.ts";
+import { createPublishing } from "./publishing/publishing.ts";
+import { createAccountSession } from "./session/accountSession.ts";
+
+export interface AccountsDeps {
+  client: ClientService;
+  database: IndexedDbService;
+  storage: LocalStorageService;
+  addDeletedEvent: (event: NostrEvent) => void;
+}
+
+export type Accounts = ReturnType<typeof createAccounts>;
+
+/** Whom one is, and what one has and says as that account. */
+export function createAccounts({ client, database, storage, addDeletedEvent }: AccountsDeps) {
+  const lists = createOwnLists({ client, database, storage });
+
+  function handleChange(account: AccountPointer | null, signer: Signer | null): void {
+    const pubkey = account?.pubkey;
+    accountServices.stopDirectMessages();
+    // Before anything is asked: relays may want to know who is there.
+    client.signer = signer ?? undefined;
+    client.pubkey = pubkey;
+    lists.setOwner(pubkey ?? null);
+    if (!pubkey) return;
+    loadOwnReactions(client, pubkey).catch((error: unknown) =>
+      console.warn("[accounts] own reactions could not be loaded:", error),
+    );
+    const keypair = readEncryptionKeypair(storage, pubkey);
+    if (!keypair) return;
+    accountServices
+      .startDirectMessages(pubkey, keypair)
+      .catch((error: unknown) => console.error("Failed to initialize DM service:", error));
+  }
+
+  const session = createAccountSession({
+    storage,
+    onChange: handleChange,
+    publishFirstLists: createFirstLists({ client, updates: lists.updates }),
+  });
+  const publishing = createPublishing({
+    client,
+    database,
+    storage,
+    addDeletedEvent,
+    getCurrent: session.get,
+    getUsername: () => lists.get().profile?.username,
+  });
+  const notificationsSeen = createNotificationsSeen({
+    storage,
+    getAccount: () => session.get().account,
+    setNotificationsSeen: lists.setNotificationsSeen,
+    publish: publishing.publish,
+  });
+
+  function followEmojis(): () => void {
+    let shown: NostrEvent | null = null;
+    return lists.listen(() => {
+      const { userEmojiListEvent } = lists.get();
+      if (userEmojiListEvent === shown) return;
+      shown = userEmojiListEvent;
+      accountServices.initEmojis(userEmojiListEvent);
+    });
+  }
+
+  return {
+    session,
+    lists,
+    actions: { ...session.actions, ...lists.updates, ...publishing, ...notificationsSeen },
+
+    /** Logs in who was here last. Returns what ends the following of other tabs and the address. */
+    start(): () => void {
+      const endings = [followEmojis(), session.start()];
+      return () => {
+        for (const end of endings) end();
+      };
+    },
+  };
+}

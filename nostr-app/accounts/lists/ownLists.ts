@@ -1,0 +1,228 @@
+import type { NostrEvent } from "nostr-tools/core";
+import {
+  Application,
+  BookmarkList,
+  Contacts,
+  Metadata,
+  Mutelist,
+  Pinlist,
+  RelayList as RelayListKind,
+  UserEmojiList,
+} from "nostr-tools/kinds";
+import type { OwnLists, OwnListUpdates } from "../../providers/contexts/NostrContext.ts";
+import type { ClientService } from "../../services/client/clientService.ts";
+import { ignoreNoAnswer } from "../../services/client/lookups/lookUp.ts";
+import { AdditionalKind, ApplicationDataKey } from "../../services/constants/kinds.ts";
+import type { IndexedDbService } from "../../services/database/indexedDbService.ts";
+import { createBareProfile, parseProfile } from "../../services/events/profile.ts";
+import { parseRelayList } from "../../services/events/relayList.ts";
+import { dedupeRelayUrls, getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
+import type { LocalStorageService } from "../../services/settings/localStorageService.ts";
+import { createStore } from "../../services/util/store.ts";
+import { untilOnline } from "../../services/util/untilOnline.ts";
+
+const MAX_RELAYS = 4;
+const RETRY_AFTER_MS = 30_000;
+
+const NOTHING: OwnLists = {
+  profile: null,
+  profileEvent: null,
+  relayList: null,
+  followListEvent: null,
+  muteListEvent: null,
+  bookmarkListEvent: null,
+  favoriteRelaysEvent: null,
+  userEmojiListEvent: null,
+  pinListEvent: null,
+  pinnedUsersEvent: null,
+  notificationsSeenAt: -1,
+};
+
+const FIELD_BY_KIND = {
+  [Metadata]: "profileEvent",
+  [Contacts]: "followListEvent",
+  [Mutelist]: "muteListEvent",
+  [BookmarkList]: "bookmarkListEvent",
+  [AdditionalKind.FAVORITE_RELAYS]: "favoriteRelaysEvent",
+  [UserEmojiList]: "userEmojiListEvent",
+  [Pinlist]: "pinListEvent",
+  [AdditionalKind.PINNED_USERS]: "pinnedUsersEvent",
+} as const satisfies Record<number, keyof OwnLists>;
+
+const fieldByKind = new Map(Object.entries(FIELD_BY_KIND).map(([kind, field]) => [Number(kind), field]));
+
+export interface OwnListsDeps {
+  client: Pick<
+    ClientService,
+    | "query"
+    | "replaceableEventFromBigRelaysDataloader"
+    | "updateRelayListCache"
+    | "updateProfileEventCache"
+    | "updateFollowListCache"
+    | "updateBlossomServerListEventCache"
+    | "initUserIndexFromFollowings"
+  >;
+  database: Pick<IndexedDbService, "getReplaceableEvent" | "putReplaceableEvent" | "putDecryptedContent">;
+  storage: Pick<
+    LocalStorageService,
+    "getFilterOutOnionRelays" | "getLastReadNotificationTime" | "setLastReadNotificationTime"
+  >;
+}
+
+export type OwnListsService = ReturnType<typeof createOwnLists>;
+
+const getNowSeconds = () => Math.floor(Date.now() / 1000);
+
+/** The current account's own profile and lists: from the database at once, then from its relays. */
+export function createOwnLists({ client, database, storage }: OwnListsDeps) {
+  const store = createStore(NOTHING);
+  let owner: string | null = null;
+  let loading = new AbortController();
+
+  /** Others' lists never get here, whoever published them and whenever. */
+  function show(event: NostrEvent): void {
+    const field = fieldByKind.get(event.kind);
+    if (!field || event.pubkey !== owner) return;
+    const shown = store.get()[field];
+    if (shown && shown.created_at > event.created_at) return;
+    store.set({ [field]: event, ...(event.kind === Metadata && { profile: parseProfile(event) }) });
+  }
+
+  function showRelayList(pubkey: string, event: NostrEvent | null): void {
+    if (pubkey !== owner) return;
+    store.set({ relayList: parseRelayList(event, storage.getFilterOutOnionRelays()) });
+  }
+
+  /** Whether it is the newest one. */
+  async function keep(event: NostrEvent): Promise<boolean> {
+    return (await database.putReplaceableEvent(event)).id === event.id;
+  }
+
+  async function keepAndShow(event: NostrEvent): Promise<void> {
+    if (await keep(event)) show(event);
+  }
+
+  async function keepPrivateTags(event: NostrEvent, privateTags: string[][] | undefined): Promise<void> {
+    if (!(await keep(event))) return;
+    // Without them the list is decrypted once more.
+    if (privateTags)
+      await database.putDecryptedContent(event.id, JSON.stringify(privateTags)).catch(() => {});
+    show(event);
+  }
+
+  function showNotificationsSeenAt(pubkey: string, fetchedAt: number): void {
+    const { notificationsSeenAt } = store.get();
+    const known = Math.max(fetchedAt, storage.getLastReadNotificationTime(pubkey), notificationsSeenAt);
+    // A date in the future would hide every new notification.
+    const seenAt = Math.min(known, getNowSeconds());
+    storage.setLastReadNotificationTime(pubkey, seenAt);
+    store.set({ notificationsSeenAt: seenAt });
+  }
+
+  async function showStored(pubkey: string, signal: AbortSignal): Promise<void> {
+    const read = (kind: number) => database.getReplaceableEvent(pubkey, kind);
+    const [relayListEvent, ...events] = await Promise.all([RelayListKind, ...fieldByKind.keys()].map(read));
+    if (signal.aborted) return;
+    if (relayListEvent) showRelayList(pubkey, relayListEvent);
+    for (const event of events) if (event) show(event);
+  }
+
+  /** Gives where the account writes, and whether a relay has answered. */
+  async function refreshRelayList(pubkey: string) {
+    const key = { pubkey, kind: RelayListKind };
+    const loader = client.replaceableEventFromBigRelaysDataloader;
+    loader.clear(key);
+    const fetched = await loader.load(key).catch(ignoreNoAnswer);
+    const newest = fetched ?? (await database.getReplaceableEvent(pubkey, RelayListKind)) ?? null;
+    const event = newest && (await client.updateRelayListCache(newest));
+    return { event, hasAnswer: fetched !== undefined };
+  }
+
+  /** Whether a relay has answered. */
+  async function refresh(pubkey: string, signal: AbortSignal): Promise<boolean> {
+    const { event: relayListEvent, hasAnswer } = await refreshRelayList(pubkey);
+    if (signal.aborted) return true;
+    showRelayList(pubkey, relayListEvent);
+
+    const { write } = parseRelayList(relayListEvent, storage.getFilterOutOnionRelays());
+    const answers = new Set<string>();
+    const storing: Promise<void>[] = [];
+    const kinds = [...fieldByKind.keys(), AdditionalKind.BLOSSOM_SERVER_LIST];
+    const seenAtFilter = { kinds: [Application], "#d": [ApplicationDataKey.NOTIFICATIONS_SEEN_AT] };
+    const events = await client.query(
+      dedupeRelayUrls(MAX_RELAYS, write, getDefaultRelayUrls()),
+      [
+        { authors: [pubkey], kinds },
+        { authors: [pubkey], ...seenAtFilter },
+      ],
+      {
+        onanswer: (url) => answers.add(url),
+        onevent: (event) => {
+          if (signal.aborted || event.kind === Application) return;
+          const isServerList = event.kind === AdditionalKind.BLOSSOM_SERVER_LIST;
+          storing.push(isServerList ? client.updateBlossomServerListEventCache(event) : keepAndShow(event));
+        },
+      },
+    );
+    await Promise.allSettled(storing);
+    if (signal.aborted) return true;
+    if (!store.get().profile) store.set({ profile: createBareProfile(pubkey) });
+    const seenAtTimes = events.filter(({ kind }) => kind === Application).map((event) => event.created_at);
+    showNotificationsSeenAt(pubkey, Math.max(0, ...seenAtTimes));
+    return hasAnswer || answers.size > 0;
+  }
+
+  async function load(pubkey: string, signal: AbortSignal): Promise<void> {
+    await showStored(pubkey, signal);
+    while (!signal.aborted && !(await refresh(pubkey, signal))) await untilOnline(RETRY_AFTER_MS, signal);
+    if (!signal.aborted) await client.initUserIndexFromFollowings(pubkey, signal);
+  }
+
+  const updates: Omit<OwnListUpdates, "updateNotificationsSeenAt"> = {
+    async updateRelayListEvent(event) {
+      showRelayList(event.pubkey, await client.updateRelayListCache(event));
+    },
+    async updateProfileEvent(event) {
+      const newest = await database.putReplaceableEvent(event);
+      await client.updateProfileEventCache(newest);
+      show(newest);
+    },
+    async updateFollowListEvent(event) {
+      if (!(await keep(event))) return;
+      show(event);
+      await client.updateFollowListCache(event);
+    },
+    updateMuteListEvent: keepPrivateTags,
+    updatePinnedUsersEvent: keepPrivateTags,
+    updateBookmarkListEvent: keepAndShow,
+    updateFavoriteRelaysEvent: keepAndShow,
+    updateUserEmojiListEvent: keepAndShow,
+    updatePinListEvent: keepAndShow,
+  };
+
+  return {
+    updates,
+    get: store.get,
+    listen: store.listen,
+
+    /** Forgets the lists of the former account and loads those of this one. */
+    setOwner(pubkey: string | null): void {
+      loading.abort();
+      loading = new AbortController();
+      owner = pubkey;
+      store.set(NOTHING);
+      if (!pubkey) return;
+      load(pubkey, loading.signal).catch((error: unknown) =>
+        console.error("[accounts] the own lists could not be loaded:", error),
+      );
+    },
+
+    /** Marks the notifications of now as seen by the current account; gives the time in seconds. */
+    setNotificationsSeen(pubkey: string): number {
+      const now = getNowSeconds();
+      storage.setLastReadNotificationTime(pubkey, now);
+      if (pubkey === owner) store.set({ notificationsSeenAt: now });
+      return now;
+    },
+  };
+}

@@ -1,0 +1,144 @@
+import type { AccountActions } from "../../providers/contexts/NostrContext.ts";
+import type { Signer } from "../../services/client/signer.ts";
+import { withSignerTimeout } from "../../services/client/signerRequests.ts";
+import { type Account, type AccountPointer, isSameAccount } from "../../services/settings/account.ts";
+import { conversationKeyCache } from "../signers/conversationKeys.ts";
+import { NpubSigner } from "../signers/NpubSigner.ts";
+import { NsecSigner } from "../signers/NsecSigner.ts";
+import { listenAddressLogins, logInByAddress, takeFirstLogin, watchAddress } from "./addressLogin.ts";
+import { type AccountStorage, type CurrentAccountDeps, createCurrentAccount } from "./currentAccount.ts";
+import { createLogins } from "./logins.ts";
+import { createPasswordPrompts } from "./passwordPrompts.ts";
+import { showLoginFailure } from "./showLoginFailure.ts";
+import { createSignerFactory, MissingSecretError } from "./signerFactory.ts";
+
+export interface AccountSessionDeps extends CurrentAccountDeps {
+  storage: AccountStorage;
+  publishFirstLists: (signer: Signer) => Promise<void>;
+}
+
+export type AccountSession = ReturnType<typeof createAccountSession>;
+
+/** The accounts of this device, and the one that is logged in. Made before the first drawing. */
+export function createAccountSession({ storage, onChange, publishFirstLists }: AccountSessionDeps) {
+  watchAddress();
+  const current = createCurrentAccount({ storage, onChange });
+  const passwordPrompts = createPasswordPrompts();
+  const askPassword = passwordPrompts.ask;
+  const { createSigner, keepRemoteSigner, closeRemoteSigner } = createSignerFactory({ askPassword });
+  const logins = createLogins({ storage, current, askPassword, keepRemoteSigner, publishFirstLists });
+
+  /** Stores the account under another name. The new record comes first, so that its secret never goes. */
+  function replaceAccount(old: Account, account: Account): Account {
+    storage.addAccount(account);
+    storage.removeAccount(old);
+    return account;
+  }
+
+  /** Brings a record of an earlier version up to date. */
+  async function renewAccount(account: Account, signer: Signer): Promise<Account> {
+    if (account.signerType === "browser-nsec") {
+      return replaceAccount(account, { ...account, signerType: "nsec" });
+    }
+    if (!(signer instanceof NpubSigner)) return account;
+    const pubkey = await signer.getPublicKey();
+    return pubkey === account.pubkey ? account : replaceAccount(account, { ...account, pubkey });
+  }
+
+  /** Gives null when the account is gone, or somebody was chosen later. */
+  async function restore(number: number, pointer: AccountPointer): Promise<string | null> {
+    const account = storage.findAccount(pointer);
+    if (!account) return null;
+    const signer = await createSigner(account);
+    if (current.isOutdated(number) || !storage.findAccount(pointer)) return null;
+    const renewed = await renewAccount(account, signer);
+    current.enter(number, renewed, signer);
+    return renewed.pubkey;
+  }
+
+  async function restoreStored(): Promise<void> {
+    const number = current.begin();
+    const account = storage.getCurrentAccount() ?? storage.getAccounts()[0];
+    if (account) await restore(number, account).catch(showLoginFailure);
+  }
+
+  async function logInByLink(login: string): Promise<boolean> {
+    try {
+      return await logInByAddress(login, logins, storage.getAccounts().length > 0);
+    } catch (error) {
+      showLoginFailure(error);
+      return false;
+    }
+  }
+
+  async function logInFirst(): Promise<void> {
+    const login = takeFirstLogin();
+    if (login === undefined || !(await logInByLink(login))) await restoreStored();
+    current.setInitialized();
+  }
+  let hasStarted = false;
+
+  const actions: Omit<AccountActions, "startLogin" | "checkLogin"> = {
+    ...logins,
+    followAccount: current.followAccount,
+
+    async switchAccount(pointer) {
+      if (!pointer) {
+        current.logOut();
+        return null;
+      }
+      try {
+        return await restore(current.begin(), pointer);
+      } catch (error) {
+        showLoginFailure(error);
+        const isKeyClosed = pointer.signerType === "ncryptsec" || error instanceof MissingSecretError;
+        if (isKeyClosed) return null;
+        throw error;
+      }
+    },
+
+    async removeAccount(pointer) {
+      const account = storage.findAccount(pointer);
+      storage.removeAccount(pointer);
+      if (isSameAccount(current.get().account, pointer)) current.logOut();
+      else current.refreshAccounts();
+      if (account) closeRemoteSigner(account);
+      conversationKeyCache.clear();
+    },
+
+    async getSignerForAccount(pointer) {
+      const { account, signer } = current.get();
+      if (signer && isSameAccount(account, pointer)) return signer;
+      if (pointer.signerType === "npub") return null;
+      try {
+        const other = await createSigner(storage.findAccount(pointer) ?? pointer);
+        const pubkey = await withSignerTimeout(other.getPublicKey());
+        return pubkey === pointer.pubkey ? other : null;
+      } catch {
+        return null;
+      }
+    },
+
+    getActivePrivkey() {
+      const { signer } = current.get();
+      return signer instanceof NsecSigner ? (signer.getPrivkey() ?? null) : null;
+    },
+  };
+
+  return {
+    actions,
+    passwordPrompts,
+    get: current.get,
+    listen: current.listen,
+
+    /** Logs in who was logged in last, once, and follows other tabs and the address. Returns what ends that. */
+    start(): () => void {
+      if (!hasStarted) logInFirst();
+      hasStarted = true;
+      const endings = [current.followOtherTabs(), listenAddressLogins(logInByLink)];
+      return () => {
+        for (const end of endings) end();
+      };
+    },
+  };
+}

@@ -1,0 +1,90 @@
+import { npubEncode, nsecEncode } from "nostr-tools/nip19";
+import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
+import { toast } from "sonner";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { createTestDevice } from "../../services/settings/testStorage.ts";
+import { startTestAccounts } from "../testAccounts.ts";
+import { provideViewedPageState } from "./addressLogin.ts";
+
+function createKey() {
+  const key = generateSecretKey();
+  return { pubkey: getPublicKey(key), nsec: nsecEncode(key) };
+}
+const [ada, ben] = [createKey(), createKey()];
+
+const cleanAddress = location.href.replace(/#.*/, "");
+
+beforeEach(() => {
+  vi.spyOn(toast, "error").mockReturnValue(0);
+  history.pushState(null, "", cleanAddress);
+});
+afterEach(() => void vi.restoreAllMocks());
+
+/** A device on which Ben has an account. */
+async function createBensDevice() {
+  const { session, device, stop } = await startTestAccounts();
+  await session.actions.nsecLogin(ben.nsec);
+  stop();
+  return createTestDevice(device);
+}
+
+function openLink(login: string) {
+  history.replaceState({ index: 3 }, "", `${cleanAddress}#nostr-login=${login}`);
+}
+
+function expectNoTrace() {
+  expect(location.href).toBe(cleanAddress);
+  expect(JSON.stringify(history.state)).not.toContain("nsec");
+}
+
+test("a link logs in who has no account here, and the key leaves the address before anything is drawn", async () => {
+  const confirm = vi.spyOn(window, "confirm");
+  openLink(ada.nsec);
+  const starting = startTestAccounts();
+  await vi.waitFor(expectNoTrace);
+  const { session } = await starting;
+  expect(session.get().account).toEqual({ pubkey: ada.pubkey, signerType: "nsec" });
+  expect(history.state).toEqual({ index: 3 });
+  expect(confirm).not.toHaveBeenCalled();
+});
+
+test.each([
+  { login: ada.nsec, isConfirmed: true, pubkey: ada.pubkey },
+  { login: ada.nsec, isConfirmed: false, pubkey: ben.pubkey },
+  { login: npubEncode(ada.pubkey), isConfirmed: true, pubkey: undefined },
+  {
+    login: `${ada.nsec.slice(0, -1)}1`,
+    isConfirmed: true,
+    pubkey: ben.pubkey,
+    error: "Login failed: invalid nsec",
+  },
+  { login: "bunker://nobody", isConfirmed: true, pubkey: ben.pubkey, error: "Login failed: Invalid bunker" },
+])("with an account here, $login (agreed: $isConfirmed)", async ({ login, isConfirmed, pubkey, error }) => {
+  const device = await createBensDevice();
+  const confirm = vi.spyOn(window, "confirm").mockReturnValue(isConfirmed);
+  openLink(login);
+  const { session } = await startTestAccounts({ device });
+  expect(session.get().account?.pubkey).toBe(pubkey);
+  expect(vi.mocked(toast.error).mock.calls.map(([text]) => text)).toEqual(error ? [error] : []);
+  for (const [question] of confirm.mock.calls)
+    expect(question).toMatch(/^Switch account(\nnpub1\w+\.{3}\w+)?$/);
+  expectNoTrace();
+});
+
+test("a link opened while the client runs leaves the page on view as it was", async () => {
+  const handlePopState = vi.fn();
+  window.addEventListener("popstate", handlePopState);
+  onTestFinished(() => window.removeEventListener("popstate", handlePopState));
+  const { session } = await startTestAccounts({ device: await createBensDevice() });
+  provideViewedPageState(() => ({ index: 7 }));
+  const confirm = vi.spyOn(window, "confirm").mockReturnValue(true);
+  location.hash = `nostr-login=${ada.nsec}`;
+  await vi.waitFor(() => expect(session.get().account?.pubkey).toBe(ada.pubkey));
+  expect(confirm).toHaveBeenCalledOnce();
+  expectNoTrace();
+  expect(history.state).toEqual({ index: 7 });
+  expect(handlePopState).not.toHaveBeenCalled();
+  history.back();
+  await vi.waitFor(() => expect(handlePopState).toHaveBeenCalledOnce());
+  expectNoTrace();
+});

@@ -1,0 +1,212 @@
+import { bytesToHex } from "@noble/hashes/utils.js";
+import { npubEncode, nsecEncode } from "nostr-tools/nip19";
+import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
+import { toast } from "sonner";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
+import type { SignerType } from "../../services/settings/account.ts";
+import { createLocalStorageService } from "../../services/settings/localStorageService.ts";
+import { createTestDevice, type TestDevice } from "../../services/settings/testStorage.ts";
+import { createTestBunker } from "../signers/testBunker.ts";
+import { startTestAccounts } from "../testAccounts.ts";
+
+function createKey() {
+  const key = generateSecretKey();
+  return { key, pubkey: getPublicKey(key), nsec: nsecEncode(key), hex: bytesToHex(key) };
+}
+const [ada, ben] = [createKey(), createKey()];
+const toPointer = ({ pubkey }: { pubkey: string }, signerType: SignerType = "nsec") => ({
+  pubkey,
+  signerType,
+});
+
+const listErrors = () => vi.mocked(toast.error).mock.calls.map(([text]) => text);
+
+beforeEach(() => {
+  vi.spyOn(toast, "error").mockReturnValue(0);
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+/** As after closing the page and opening it again. */
+const reload = (device: TestDevice) => startTestAccounts({ device: createTestDevice(device) });
+
+function installExtension(pubkey: string) {
+  vi.stubGlobal("nostr", { getPublicKey: async () => pubkey, signEvent: async () => {} });
+}
+
+describe("a key on this device", () => {
+  test("logs in, survives a reload, and never lies there in the clear", async () => {
+    const { session, device } = await startTestAccounts();
+    expect(session.get()).toMatchObject({ isInitialized: true, account: null, signer: null });
+    expect(await session.actions.nsecLogin(ada.hex.toUpperCase())).toBe(ada.pubkey);
+    expect(session.get()).toMatchObject({ account: toPointer(ada), accounts: [toPointer(ada)] });
+    const plainTexts = [...device.entries.values()].join("\n");
+    for (const secret of [ada.nsec, ada.hex]) expect(plainTexts).not.toContain(secret);
+
+    const next = await reload(device);
+    expect(next.session.get().account).toEqual(toPointer(ada));
+    expect(next.session.actions.getActivePrivkey()).toEqual(ada.key);
+  });
+
+  test.each(["", ada.hex.slice(1), ada.nsec.slice(0, -1), npubEncode(ada.pubkey)])(
+    "%j is no key, and the message doesn't repeat it",
+    async (text) => {
+      const { session } = await startTestAccounts();
+      await expect(session.actions.nsecLogin(text)).rejects.toThrow(/^invalid nsec or hex$/);
+    },
+  );
+
+  test("with a password only the encrypted key is kept, and asked for at the next start", async () => {
+    const { session, device } = await startTestAccounts();
+    await session.actions.nsecLogin(ada.nsec, "open sesame");
+    const account = toPointer(ada, "ncryptsec");
+    expect(session.get().account).toEqual(account);
+
+    const next = await startTestAccounts({ device: createTestDevice(device), isWaiting: false });
+    const { switchAccount } = next.session.actions;
+    await vi.waitFor(() => expect(next.session.passwordPrompts.getRequest()).toBeDefined());
+    next.session.passwordPrompts.getRequest()?.cancel();
+    await vi.waitFor(() => expect(next.session.get().isInitialized).toBe(true));
+    expect([next.session.get().account, listErrors()]).toEqual([null, []]);
+
+    const switching = [switchAccount(account), switchAccount(account)];
+    next.session.passwordPrompts.getRequest()?.confirm("open says me");
+    expect(await switching[0]).toBeNull();
+    expect(listErrors()).toEqual(["Login failed: Incorrect password"]);
+    // The second one has waited for its turn.
+    next.session.passwordPrompts.getRequest()?.confirm("open sesame");
+    expect(await switching[1]).toBe(ada.pubkey);
+    expect(next.session.passwordPrompts.getRequest()).toBeUndefined();
+    expect(next.session.actions.getActivePrivkey()).toEqual(ada.key);
+  });
+
+  test("that can't be saved still logs in, and its owner is told", async () => {
+    const device = createTestDevice();
+    device.secretKeeper.save = () => Promise.reject(new Error("The disk is full"));
+    const { session } = await startTestAccounts({ device });
+    expect(await session.actions.nsecLogin(ada.nsec)).toBe(ada.pubkey);
+    expect(session.get().account).toEqual(toPointer(ada));
+    expect(listErrors()).toEqual([expect.stringContaining("It will be lost when you close this page")]);
+  });
+
+  test("of an earlier version is there at every moment of its renewal", async () => {
+    const account = { pubkey: ada.pubkey, signerType: "browser-nsec", nsec: ada.nsec };
+    const entries = new Map([["accounts", JSON.stringify([account])]]);
+    const moments: TestDevice[] = [];
+    const device = createTestDevice({ entries }, (now) => moments.push(createTestDevice(now)));
+    const { session, storage } = await startTestAccounts({ device });
+    expect(session.get()).toMatchObject({ account: toPointer(ada), accounts: [toPointer(ada)] });
+    await storage.secretsSaved();
+    expect(moments.length).toBeGreaterThan(3);
+    for (const moment of moments) {
+      const next = await startTestAccounts({ device: moment });
+      expect(next.session.actions.getActivePrivkey()).toEqual(ada.key);
+    }
+  });
+});
+
+describe("who is logged in", () => {
+  test("is the one chosen last, not the one whose login ended last", async () => {
+    const { session, client, storage } = await startTestAccounts();
+    const { nip07Login, nsecLogin, switchAccount, followAccount } = session.actions;
+    const slowLogin = nip07Login();
+    await nsecLogin(ben.nsec);
+    const isStillBen = followAccount();
+    installExtension(ada.pubkey);
+    expect(await slowLogin).toBe(ada.pubkey);
+    const extensionAccount = toPointer(ada, "nip-07");
+    expect(session.get()).toMatchObject({
+      account: toPointer(ben),
+      accounts: [toPointer(ben), extensionAccount],
+    });
+
+    vi.stubGlobal("nostr", undefined);
+    const slowSwitch = switchAccount(extensionAccount);
+    await switchAccount(null);
+    installExtension(ada.pubkey);
+    expect(await slowSwitch).toBeNull();
+    expect(session.get()).toMatchObject({ account: null, signer: null });
+    expect(client).toMatchObject({ pubkey: undefined, signer: undefined });
+    // The next start restores the account all the same.
+    expect(storage.getCurrentAccount()).toMatchObject(toPointer(ben));
+    await switchAccount(toPointer(ben));
+    expect([client.pubkey, isStillBen()]).toEqual([ben.pubkey, false]);
+  });
+
+  test("is nobody after the current account was removed, and its key is gone", async () => {
+    const { session, device, storage } = await startTestAccounts();
+    await session.actions.nsecLogin(ada.nsec);
+    await session.actions.nsecLogin(ben.nsec);
+    await session.actions.removeAccount(toPointer(ben));
+    expect(session.get()).toMatchObject({ account: null, accounts: [toPointer(ada)] });
+    await storage.secretsSaved();
+    expect(JSON.stringify(device.secrets)).not.toContain(ben.nsec);
+    expect((await reload(device)).session.get().account).toEqual(toPointer(ada));
+  });
+
+  test("is told when an extension is missing", async () => {
+    const { session } = await startTestAccounts();
+    installExtension("");
+    await expect(session.actions.nip07Login()).rejects.toThrow("You did not allow");
+    expect(listErrors()).toEqual(["Login failed: You did not allow to access your pubkey"]);
+  });
+});
+
+test("another account's signer works in the background, if it is that account's", async () => {
+  const { session } = await startTestAccounts();
+  await session.actions.nsecLogin(ada.nsec);
+  await session.actions.nsecLogin(ben.nsec);
+  const { getSignerForAccount } = session.actions;
+  expect(await getSignerForAccount(toPointer(ben))).toBe(session.get().signer);
+  const signer = await getSignerForAccount(toPointer(ada));
+  expect(await signer?.getPublicKey()).toBe(ada.pubkey);
+  installExtension(ben.pubkey);
+  expect(await getSignerForAccount(toPointer(ada, "nip-07"))).toBeNull();
+  expect(
+    await getSignerForAccount({ ...toPointer(ada, "nsec"), pubkey: "f".repeat(64), nsec: ada.nsec }),
+  ).toBeNull();
+  expect(session.get().account).toEqual(toPointer(ben));
+});
+
+test("a remote signer's own key is never taken for the user's", async () => {
+  const relay = getTestRelay("session-remote");
+  const bunker = createTestBunker(relay.url, ada.key);
+  onTestFinished(bunker.close);
+  const { session, device } = await startTestAccounts();
+  expect(await session.actions.bunkerLogin(bunker.url)).toBe(ada.pubkey);
+  expect([...device.entries.values()].join()).not.toContain("secret=");
+
+  const next = await reload(device);
+  const account = toPointer(ada, "bunker");
+  expect(next.session.get().account).toEqual(account);
+  expect(await next.session.get().signer?.getPublicKey()).toBe(ada.pubkey);
+  await next.session.actions.switchAccount(null);
+  const signer = await next.session.actions.getSignerForAccount(account);
+  expect(await signer?.signEvent({ kind: 1, content: "", tags: [], created_at: 1 })).toMatchObject({
+    pubkey: ada.pubkey,
+  });
+  await next.session.actions.removeAccount(account);
+  await session.actions.removeAccount(account);
+  await vi.waitFor(async () => expect(await relay.connections()).toBe(1));
+});
+
+test("signed out in another tab, this one ends its login, too", async () => {
+  localStorage.clear();
+  const frame = document.createElement("iframe");
+  document.body.append(frame);
+  onTestFinished(() => frame.remove());
+  const { session, client } = await startTestAccounts({ storage: createLocalStorageService() });
+  await session.actions.nsecLogin(ada.nsec);
+  await session.actions.nsecLogin(ben.nsec);
+  const otherTab = frame.contentWindow?.localStorage;
+  otherTab?.setItem("accounts", JSON.stringify([toPointer(ben)]));
+  await vi.waitFor(() => expect(session.get().accounts).toEqual([toPointer(ben)]));
+  expect(session.get().account).toEqual(toPointer(ben));
+  otherTab?.setItem("accounts", "[]");
+  await vi.waitFor(() => expect(session.get()).toMatchObject({ account: null, signer: null }));
+  expect(client.signer).toBeUndefined();
+});

@@ -1,0 +1,84 @@
+import type { Signer } from "../../services/client/signer.ts";
+import type { Account } from "../../services/settings/account.ts";
+import { BunkerLoginSigner } from "../signers/BunkerLoginSigner.ts";
+import { decryptKey } from "../signers/encryptedKeys.ts";
+import { Nip07Signer } from "../signers/Nip07Signer.ts";
+import { NpubSigner } from "../signers/NpubSigner.ts";
+import { NsecSigner } from "../signers/NsecSigner.ts";
+import type { RemoteSigner } from "../signers/RemoteSigner.ts";
+
+/** What the account signs with is not on this device any more. */
+export class MissingSecretError extends Error {
+  override name = "MissingSecretError";
+  constructor() {
+    super("Private key is not available");
+  }
+}
+
+export interface SignerFactoryDeps {
+  askPassword: () => Promise<string>;
+}
+
+export type SignerFactory = ReturnType<typeof createSignerFactory>;
+
+/** Makes the signers of stored accounts. */
+export function createSignerFactory({ askPassword }: SignerFactoryDeps) {
+  /** By the key with which this client talks to them: one connection for each remote signer, however often it is asked. */
+  const remoteSigners = new Map<string, RemoteSigner & Signer>();
+
+  function keepRemoteSigner(signer: RemoteSigner & Signer): void {
+    remoteSigners.set(signer.getClientSecretKey(), signer);
+  }
+
+  async function createRemoteSigner({ pubkey, bunker, bunkerClientSecretKey }: Account): Promise<Signer> {
+    if (!bunker || !bunkerClientSecretKey) throw new MissingSecretError();
+    const known = remoteSigners.get(bunkerClientSecretKey);
+    if (known) return known;
+    const signer = new BunkerLoginSigner(bunkerClientSecretKey);
+    await signer.login(bunker, false, undefined, pubkey);
+    keepRemoteSigner(signer);
+    return signer;
+  }
+
+  function createKeySigner(key: string | Uint8Array): NsecSigner {
+    const signer = new NsecSigner();
+    signer.login(key);
+    return signer;
+  }
+
+  return {
+    keepRemoteSigner,
+
+    /** Fails when the account's secret is missing or the user keeps the password. */
+    async createSigner(account: Account): Promise<Signer> {
+      switch (account.signerType) {
+        case "nsec":
+        case "browser-nsec":
+          if (!account.nsec) throw new MissingSecretError();
+          return createKeySigner(account.nsec);
+        case "ncryptsec":
+          if (!account.ncryptsec) throw new MissingSecretError();
+          return createKeySigner(await decryptKey(account.ncryptsec, await askPassword()));
+        case "nip-07": {
+          const signer = new Nip07Signer();
+          await signer.init();
+          return signer;
+        }
+        case "bunker":
+          return createRemoteSigner(account);
+        case "npub": {
+          if (!account.npub) throw new MissingSecretError();
+          const signer = new NpubSigner();
+          signer.login(account.npub);
+          return signer;
+        }
+      }
+    },
+
+    /** The account is gone from this device, and with it all that its signer was still asked. */
+    closeRemoteSigner({ bunkerClientSecretKey = "" }: Account): void {
+      remoteSigners.get(bunkerClientSecretKey)?.close();
+      remoteSigners.delete(bunkerClientSecretKey);
+    },
+  };
+}

@@ -1,0 +1,39 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { onTestFinished, vi } from "vitest";
+import { getTestRelay } from "../../practice/nostr/testRelay.ts";
+import { createTestClient } from "../services/client/testClient.ts";
+import {
+  createLocalStorageService,
+  type LocalStorageService,
+} from "../services/settings/localStorageService.ts";
+import { createTestDevice, type TestDevice } from "../services/settings/testStorage.ts";
+import { createAccounts } from "./accounts.ts";
+
+export interface TestAccountsOptions {
+  /** The default relays; an ordinary one, unless given. */
+  relays?: { url: string }[];
+  device?: TestDevice;
+  /** In place of one that writes to the device. */
+  storage?: LocalStorageService;
+  /** Whether the first login has ended when this resolves. */
+  isWaiting?: boolean;
+}
+
+/** Accounts on a device of their own, as after a start of the client. They end with the test. */
+export async function startTestAccounts({
+  relays = [getTestRelay("accounts")],
+  device = createTestDevice(),
+  storage = createLocalStorageService(device),
+  isWaiting = true,
+}: TestAccountsOptions = {}) {
+  const { client, database } = createTestClient(relays);
+  await storage.hydrate();
+  const addDeletedEvent = vi.fn((_event: NostrEvent) => {});
+  const accounts = createAccounts({ client, database, storage, addDeletedEvent });
+  const stop = accounts.start();
+  onTestFinished(stop);
+  await vi.waitFor(() => {
+    if (isWaiting && !accounts.session.get().isInitialized) throw new Error("The first login has not ended");
+  });
+  return { ...accounts, stop, client, database, storage, device, addDeletedEvent };
+}

@@ -1,0 +1,11 @@
+import { toast } from "sonner";
+import { getErrorMessages } from "../services/util/getErrorMessages.ts";
+
+const DURATION_MS = 10_000;
+
+/** Says what could not be done, and why: a toast for each reason. */
+export function showFailure(whatFailed: string, error: unknown): void {
+  for (const message of getErrorMessages(error)) {
+    toast.error(`${whatFailed}: ${message}`, { duration: DURATION_MS });
+  }
+}
