@@ -1,0 +1,123 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { nsecEncode } from "nostr-tools/nip19";
+import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
+import { createPerson } from "../../services/client/testClient.ts";
+import { accountServices, provideAccountServices } from "../accountServices.ts";
+import { startTestAccounts } from "../testAccounts.ts";
+
+const NOW = Math.floor(Date.now() / 1000);
+
+const firstServices = { ...accountServices };
+
+beforeEach(() => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  provideAccountServices(firstServices);
+});
+
+function createOwner() {
+  const key = generateSecretKey();
+  const sign = (
+    kind: number,
+    created_at = NOW - 100,
+    more: { content?: string; tags?: string[][] } = {},
+  ): NostrEvent =>
+    // Without the library's mark that says that the event was checked.
+    JSON.parse(JSON.stringify(finalizeEvent({ kind, created_at, content: "", tags: [], ...more }, key)));
+  return { pubkey: getPublicKey(key), nsec: nsecEncode(key), sign };
+}
+
+test("an account's lists come from its relays, the newest of each", async () => {
+  const [known, own] = [getTestRelay("lists-known"), getTestRelay("lists-own")];
+  const { sign, nsec, pubkey } = createOwner();
+  const relayList = sign(10002, NOW - 100, { tags: [["r", own.url]] });
+  const [oldFollows, follows] = [sign(3, NOW - 50), sign(3, NOW - 40, { tags: [["p", pubkey]] })];
+  const profile = sign(0, NOW - 90, { content: '{"name":"Ada"}' });
+  const emojis = sign(10030);
+  const [like, seen] = [sign(7), sign(30078, NOW - 30, { tags: [["d", "seen_notifications_at"]] })];
+  await known.publish(relayList, oldFollows, profile);
+  await own.publish(follows, emojis, like, seen);
+  const [initEmojis, updateStuffStatsByEvents] = [vi.fn(), vi.fn()];
+  provideAccountServices({ initEmojis, updateStuffStatsByEvents });
+
+  const { actions, lists, storage } = await startTestAccounts({ relays: [known] });
+  await actions.nsecLogin(nsec);
+  await vi.waitFor(() => expect(lists.get().notificationsSeenAt).toBe(NOW - 30));
+  expect(lists.get()).toMatchObject({
+    relayList: { write: [own.url] },
+    profile: { username: "Ada" },
+    followListEvent: follows,
+    userEmojiListEvent: emojis,
+    muteListEvent: null,
+  });
+  expect(storage.getLastReadNotificationTime(pubkey)).toBe(NOW - 30);
+  expect(initEmojis).toHaveBeenLastCalledWith(emojis);
+  expect(updateStuffStatsByEvents).toHaveBeenCalledExactlyOnceWith([like]);
+
+  await actions.nsecLogin(createOwner().nsec);
+  expect(lists.get()).toMatchObject({ followListEvent: null, profile: null, notificationsSeenAt: -1 });
+  expect(initEmojis).toHaveBeenLastCalledWith(null);
+});
+
+test("a start without network is made up for, and what is stored shows meanwhile", async () => {
+  const relay = getTestRelay("lists-offline");
+  await relay.behave({ refusesConnections: true });
+  const { sign, nsec } = createOwner();
+  const [follows, mutes] = [sign(3), sign(10000)];
+  await relay.publish(mutes);
+  const { actions, lists, database } = await startTestAccounts({ relays: [relay] });
+  await database.putReplaceableEvent(follows);
+  await actions.nsecLogin(nsec);
+  await vi.waitFor(() => expect(lists.get().notificationsSeenAt).toBe(0), 12_000);
+  expect(lists.get()).toMatchObject({ followListEvent: follows, muteListEvent: null });
+  await relay.behave({ refusesConnections: false });
+  await vi.waitFor(() => {
+    window.dispatchEvent(new Event("online"));
+    expect(lists.get().muteListEvent).toEqual(mutes);
+  }, 5000);
+});
+
+test("a published list replaces only an older one of the same account", async () => {
+  const { sign, nsec, pubkey } = createOwner();
+  const { actions, lists, database } = await startTestAccounts();
+  await actions.nsecLogin(nsec);
+  const [older, newer] = [sign(10000, NOW - 20), sign(10000, NOW - 10)];
+  await actions.updateMuteListEvent(newer, [["p", pubkey]]);
+  await actions.updateMuteListEvent(older, []);
+  await actions.updateBookmarkListEvent(createPerson().sign({ kind: 10003 }));
+  expect(lists.get()).toMatchObject({ muteListEvent: newer, bookmarkListEvent: null });
+  expect(await database.getDecryptedContent(newer.id)).toBe(JSON.stringify([["p", pubkey]]));
+  expect(await database.getDecryptedContent(older.id)).toBeUndefined();
+});
+
+test("a notification time from the future hides nothing", async () => {
+  const relay = getTestRelay("lists-future");
+  const { sign, nsec } = createOwner();
+  await relay.publish(sign(30078, NOW + 5000, { tags: [["d", "seen_notifications_at"]] }));
+  const { actions, lists } = await startTestAccounts({ relays: [relay] });
+  await actions.nsecLogin(nsec);
+  await vi.waitFor(() => expect(lists.get().notificationsSeenAt).toBeGreaterThan(0));
+  expect(lists.get().notificationsSeenAt).toBeLessThan(NOW + 100);
+});
+
+test("a new account has its first lists at once, whatever the relays say", async () => {
+  const relay = getTestRelay("lists-first");
+  await relay.behave({ refusesEvents: "blocked: strangers" });
+  const { nsec, pubkey } = createOwner();
+  const { actions, lists, database } = await startTestAccounts({ relays: [relay] });
+  await actions.nsecLogin(nsec, undefined, true);
+  await vi.waitFor(() =>
+    expect(lists.get().relayList?.originalRelays).toEqual([{ url: relay.url, scope: "both" }]),
+  );
+  expect(lists.get()).toMatchObject({
+    followListEvent: { pubkey, tags: [] },
+    muteListEvent: { content: "" },
+  });
+  expect(await database.getReplaceableEvent(pubkey, 3)).toEqual(lists.get().followListEvent);
+  const kinds = (await relay.seen()).map(({ message }) => Object(message[1]).kind).filter(Boolean);
+  expect(kinds).toEqual([3, 10000, 10002]);
+});
