@@ -37,6 +37,7 @@ const CONTENT_POLICY: ContentPolicy = {
 
 const MUTE_LIST: MuteList = {
   mutePubkeySet: new Set(),
+  listPubkey: null,
   changing: false,
   getMutePubkeys: () => [],
   getMuteType: () => null,

@@ -3,7 +3,7 @@ import type { FeedInfo } from "../../services/settings/feedInfo.ts";
 import { useProvided } from "./useProvided.ts";
 
 export interface SwitchFeedOptions {
-  activeRelaySetId?: string;
+  activeRelaySetId?: string | undefined;
   pubkey?: string | null;
   relay?: string | null;
 }

@@ -4,6 +4,8 @@ import { useProvided } from "./useProvided.ts";
 export interface MuteList {
   /** Everybody whom the user has muted, in public or in private. */
   mutePubkeySet: Set<string>;
+  /** The account whose list this is, once its private part was read, too; null before. */
+  listPubkey: string | null;
   /** A change is being published. */
   changing: boolean;
   getMutePubkeys: () => string[];

@@ -1,0 +1,54 @@
+import { nsecEncode } from "nostr-tools/nip19";
+import { generateSecretKey } from "nostr-tools/pure";
+import type { ReactNode } from "react";
+import { onTestFinished, vi } from "vitest";
+import { renderHook } from "vitest-browser-react";
+import { useFavoriteRelays } from "../providers/contexts/FavoriteRelaysContext.ts";
+import { useFeed } from "../providers/contexts/FeedContext.ts";
+import { useMuteList } from "../providers/contexts/MuteListContext.ts";
+import { useNostr } from "../providers/contexts/NostrContext.ts";
+import { DeletedEventProvider } from "../providers/DeletedEventProvider.tsx";
+import { FavoriteRelaysProvider } from "../providers/favoriteRelays/FavoriteRelaysProvider.tsx";
+import { FeedProvider } from "../providers/feed/FeedProvider.tsx";
+import { MuteListProvider } from "../providers/muteList/MuteListProvider.tsx";
+import { clientService, localStorageService } from "../services/singletons.ts";
+import { NostrProvider } from "./NostrProvider.tsx";
+
+function Chain({ children }: { children: ReactNode }) {
+  return (
+    <DeletedEventProvider>
+      <NostrProvider>
+        <FavoriteRelaysProvider>
+          <MuteListProvider>
+            <FeedProvider>{children}</FeedProvider>
+          </MuteListProvider>
+        </FavoriteRelaysProvider>
+      </NostrProvider>
+    </DeletedEventProvider>
+  );
+}
+
+const useAll = () => ({
+  nostr: useNostr(),
+  favorites: useFavoriteRelays(),
+  muteList: useMuteList(),
+  feed: useFeed(),
+});
+
+/** What the screens of a page get from their providers. Its accounts go with the test. */
+export async function startProviders(relays: { url: string }[]) {
+  vi.spyOn(localStorageService, "getDefaultRelayUrls").mockReturnValue(relays.map(({ url }) => url));
+  clientService.setAllowInsecure(true);
+  await localStorageService.hydrate();
+  const { result, act } = await renderHook(useAll, { wrapper: Chain });
+  onTestFinished(async () => {
+    for (const account of localStorageService.getAccounts()) localStorageService.removeAccount(account);
+    await localStorageService.secretsSaved();
+  });
+  return {
+    get: () => result.current,
+    act,
+    logIn: (secretKey = generateSecretKey(), isNew = false) =>
+      result.current.nostr.nsecLogin(nsecEncode(secretKey), undefined, isNew),
+  };
+}
