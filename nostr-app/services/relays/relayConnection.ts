@@ -1,8 +1,8 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { RELAY_CONNECT_TIMEOUT, RELAY_MAX_CONNECT_ATTEMPTS, RELAY_RETRY_DELAYS } from "./connectionLimits.ts";
-import { BrokenConnectionError, type RelaySocket } from "./relaySocket.ts";
 import type { Closer, RelayHandle, SignAuthEvent, SubscriptionHandlers } from "./relayTypes.ts";
+import { BrokenConnectionError, type RelaySocket } from "./sockets/relaySocket.ts";
 
 /** A relay that ends a connection sooner than this may do so every time. */
 const SHORT_LIFE_MS = 10_000;

@@ -2,8 +2,8 @@ import type { NostrEvent } from "nostr-tools/core";
 import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { RelayPool } from "./relayPool.ts";
+import { createTestSockets, type TestSocket } from "./sockets/testSockets.ts";
 import { subscribeToRelays } from "./subscribeToRelays.ts";
-import { createTestSockets, type TestSocket } from "./testSockets.ts";
 
 const URL = "wss://relay.example/";
 const secretKey = generateSecretKey();

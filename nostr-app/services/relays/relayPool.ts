@@ -1,20 +1,25 @@
 import { normalizeUrl } from "../util/url.ts";
 import { isInsecureUrl, isWebsocketUrl } from "../util/urlTests.ts";
-import { DialQueue } from "./dialQueue.ts";
 import { watchNetworkState } from "./networkWatch.ts";
 import { RelayConnection } from "./relayConnection.ts";
-import { RelaySocket, type SocketConstructor } from "./relaySocket.ts";
 import type { RelayHandle, RelaySource } from "./relayTypes.ts";
 import { SeenRelays } from "./seenRelays.ts";
 import { SignatureChecks } from "./signatures/signatureChecks.ts";
+import { DialQueue } from "./sockets/dialQueue.ts";
+import { RelaySocket, type Socket } from "./sockets/relaySocket.ts";
+import { WorkerSockets } from "./sockets/workerSockets.ts";
 
 const sharedSignatureChecks = new SignatureChecks();
+const workerSockets = new WorkerSockets();
 
 export interface RelayPoolOptions {
   allowInsecure?: boolean;
   /** Ends all connections; without it the pool lives as long as the page. */
   lifetime?: AbortSignal;
-  websocketImplementation?: SocketConstructor;
+  /** In place of the browser's. */
+  websocketImplementation?: new (
+    url: string,
+  ) => Socket;
   signatureChecks?: Pick<SignatureChecks, "check" | "prepare">;
 }
 
@@ -24,7 +29,7 @@ export class RelayPool implements RelaySource {
   readonly #seenOn = new SeenRelays();
   readonly #dialQueue = new DialQueue();
   readonly #signatureChecks: Pick<SignatureChecks, "check" | "prepare">;
-  readonly #websocketImplementation: SocketConstructor | undefined;
+  readonly #createSocket: (url: string) => Socket;
   #healthCheckPromise: Promise<void> | undefined;
   #networkOnline = true;
   #allowInsecure: boolean;
@@ -32,7 +37,9 @@ export class RelayPool implements RelaySource {
 
   constructor(options: RelayPoolOptions = {}) {
     this.#allowInsecure = options.allowInsecure ?? false;
-    this.#websocketImplementation = options.websocketImplementation;
+    const { websocketImplementation: GivenSocket } = options;
+    if (!GivenSocket) workerSockets.prepare();
+    this.#createSocket = (url) => (GivenSocket ? new GivenSocket(url) : workerSockets.create(url));
     this.#signatureChecks = options.signatureChecks ?? sharedSignatureChecks;
     this.#signatureChecks.prepare();
     watchNetworkState(this, options.lifetime);
@@ -56,7 +63,7 @@ export class RelayPool implements RelaySource {
         new RelaySocket(relayUrl, {
           checkEvent: (event) => this.#signatureChecks.check(event),
           dialQueue: this.#dialQueue,
-          websocketImplementation: this.#websocketImplementation,
+          createSocket: this.#createSocket,
         }),
       onIdle: () => {
         if (this.#relays.get(relayUrl) === relay) this.#relays.delete(relayUrl);

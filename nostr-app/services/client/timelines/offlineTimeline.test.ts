@@ -2,7 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createFakeEvent } from "../../events/createFakeEvent.ts";
 import { RelayPool } from "../../relays/relayPool.ts";
-import { createTestSockets } from "../../relays/testSockets.ts";
+import { createTestSockets } from "../../relays/sockets/testSockets.ts";
 import { createSubscriptions } from "../subscriptions.ts";
 import { createTimelines } from "./timelines.ts";
 

@@ -1,4 +1,4 @@
-import type { Socket, SocketConstructor } from "./relaySocket.ts";
+import type { Socket } from "./relaySocket.ts";
 
 /** A socket whose other end is the test. */
 export class TestSocket implements Socket {
@@ -48,7 +48,7 @@ export class TestSocket implements Socket {
 /** Collects the sockets that the client opens, the newest last. */
 export function createTestSockets(onDial?: (socket: TestSocket) => void) {
   const sockets: TestSocket[] = [];
-  const websocketImplementation: SocketConstructor = class extends TestSocket {
+  const websocketImplementation = class extends TestSocket {
     constructor(url: string) {
       super(url);
       sockets.push(this);

@@ -1,9 +1,9 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { makeAuthEvent } from "nostr-tools/nip42";
+import type { Closer, SignAuthEvent } from "../relayTypes.ts";
+import { isEvent } from "../signatures/signatureVerifier.ts";
 import type { DialQueue } from "./dialQueue.ts";
-import type { Closer, SignAuthEvent } from "./relayTypes.ts";
-import { isEvent } from "./signatures/signatureVerifier.ts";
 
 const PING_INTERVAL_MS = 29_000;
 const PING_TIMEOUT_MS = 20_000;
@@ -37,13 +37,12 @@ export interface Socket {
   send(data: string): void;
   close(): void;
 }
-export type SocketConstructor = new (url: string) => Socket;
 
 export interface RelaySocketOptions {
   /** Gives the event back when it is genuine. */
   checkEvent: (event: NostrEvent) => Promise<NostrEvent | undefined>;
   dialQueue: DialQueue;
-  websocketImplementation?: SocketConstructor | undefined;
+  createSocket: (url: string) => Socket;
 }
 
 interface Subscription extends SocketSubscriptionHandlers {
@@ -98,8 +97,7 @@ export class RelaySocket {
 
   #open(timeoutMs: number, signal: AbortSignal): Promise<void> {
     return new Promise((resolve, reject) => {
-      const Socket = this.#options.websocketImplementation ?? WebSocket;
-      const socket = new Socket(this.#url);
+      const socket = this.#options.createSocket(this.#url);
       this.#socket = socket;
       const settle = () => {
         clearTimeout(timer);
@@ -240,7 +238,9 @@ export class RelaySocket {
     if (typeof id !== "string") return;
     if (type === "OK") {
       const text = typeof reason === "string" ? reason : "";
-      this.#questions.get(id)?.settle(text, value === true ? undefined : new Error(text || "refused"));
+      // Some relays refuse what they have already, after a lost answer for instance.
+      const isAccepted = value === true || text.startsWith("duplicate:");
+      this.#questions.get(id)?.settle(text, isAccepted ? undefined : new Error(text || "refused"));
     } else if (type === "AUTH") {
       this.#challenge = id;
       this.#onchallenge?.();
