@@ -1,4 +1,5 @@
-import { answerTo, type Database } from "./database.ts";
+import { answerTo } from "../util/answerTo.ts";
+import type { Database } from "./database.ts";
 import type { CachedValueRecord } from "./records.ts";
 import { StoreName } from "./stores.ts";
 

@@ -1,12 +1,6 @@
+import { answerTo } from "../util/answerTo.ts";
 import { TimeLimitError, withTimeLimit } from "../util/withTimeLimit.ts";
 import type { StoreName } from "./stores.ts";
-
-export function answerTo<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
-}
 
 function completionOf(transaction: IDBTransaction): Promise<void> {
   return new Promise((resolve, reject) => {

@@ -1,7 +1,8 @@
 import { type Filter, matchFilter } from "nostr-tools/filter";
 import { isReplaceableKind } from "../events/coordinates.ts";
 import { compareEvents } from "../events/eventOrder.ts";
-import { answerTo, type Database } from "./database.ts";
+import { answerTo } from "../util/answerTo.ts";
+import type { Database } from "./database.ts";
 import { createStoredEvent, listRanges, listStretches, type StoredEvent } from "./eventIndexes.ts";
 import type { EventRecord } from "./records.ts";
 import { StoreName } from "./stores.ts";

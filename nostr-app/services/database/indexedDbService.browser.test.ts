@@ -1,7 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { afterEach, expect, test, vi } from "vitest";
-import { answerTo } from "./database.ts";
+import { answerTo } from "../util/answerTo.ts";
 import { createIndexedDbService } from "./indexedDbService.ts";
 import type { DmMessage } from "./records.ts";
 import { upgradeDatabase } from "./upgrade.ts";

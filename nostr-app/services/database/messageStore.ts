@@ -1,4 +1,5 @@
-import { answerTo, type Database, walk } from "./database.ts";
+import { answerTo } from "../util/answerTo.ts";
+import { type Database, walk } from "./database.ts";
 import type { DmConversation, DmMessage } from "./records.ts";
 import { StoreName } from "./stores.ts";
 

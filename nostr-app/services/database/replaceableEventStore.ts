@@ -2,7 +2,8 @@ import type { NostrEvent } from "nostr-tools/core";
 import { isReplaceableKind as isReplaceableByAuthor } from "nostr-tools/kinds";
 import { parseCoordinate } from "../events/coordinates.ts";
 import { getFirstTagValue } from "../events/tags.ts";
-import { answerTo, type Database } from "./database.ts";
+import { answerTo } from "../util/answerTo.ts";
+import type { Database } from "./database.ts";
 import type { CachedValueRecord } from "./records.ts";
 import { getStoreNameByKind, StoreName } from "./stores.ts";
 

@@ -1,5 +1,6 @@
 import { findBrowserStorage } from "../settings/deviceStore.ts";
-import { answerTo, walk } from "./database.ts";
+import { answerTo } from "../util/answerTo.ts";
+import { walk } from "./database.ts";
 import { createStoredEvent } from "./eventIndexes.ts";
 import type { EventRecord } from "./records.ts";
 import { CACHED_VALUE_STORES, StoreName } from "./stores.ts";

@@ -1,4 +1,5 @@
 import { base64 } from "@scure/base";
+import { answerTo } from "../util/answerTo.ts";
 import { withTimeLimit } from "../util/withTimeLimit.ts";
 import type { KeyValueStore } from "./deviceStore.ts";
 import { isObject, parseJson } from "./formats.ts";
@@ -16,13 +17,6 @@ const DATABASE_TIME_LIMIT = 5000;
 interface DeviceKey {
   id: string;
   key: CryptoKey;
-}
-
-function answerTo<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
 }
 
 async function generateKey(): Promise<DeviceKey> {
