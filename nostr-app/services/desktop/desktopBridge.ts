@@ -4,6 +4,7 @@ import type { DesktopRelays } from "../relays/desktopBridgePool.ts";
 export interface DesktopBridge {
   secrets: DesktopSecrets;
   relay: DesktopRelays;
+  zirarazuruv: DesktopKeyCustody;
 }
 
 /** The shell's encrypted store, which holds one record. */
@@ -12,6 +13,14 @@ export interface DesktopSecrets {
   /** Nothing when no record was saved yet. */
   load: () => Promise<unknown>;
   save: (record: unknown) => Promise<void>;
+}
+
+/** Signs in at the key-custody service in a window of the shell. */
+export interface DesktopKeyCustody {
+  /** What the page at the address would have sent to the window that had opened it. */
+  authenticate: (url: string, purpose: string) => Promise<string>;
+  /** Collects an account's key shards, as hex texts. */
+  recover: (url: string, pubkey: string) => Promise<{ shards: string[] }>;
 }
 
 declare global {
