@@ -43,7 +43,7 @@ function createFlowProject(client: ClientDescription): TestProjectInlineConfigur
       environment: "node",
       include: [`{${client.name}-app/flows,practice/${client.name}}/**/*.flow.test.ts`],
       exclude,
-      globalSetup: "tools/flowSetup.ts",
+      globalSetup: "./tools/flowSetup.ts",
       provide: { clientName: client.name },
       server,
       testTimeout: 60_000,

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { resolve } from "node:path";
 import type { ClientDescription } from "../tools/clientDescription.ts";
 import { type Settings, settings } from "./settings.ts";
@@ -16,6 +17,12 @@ interface MastodonNetwork {
 }
 
 const LOOPBACK = "http://localhost:* http://*.localhost:*";
+
+/** Some pages and scripts are still to be written. */
+const choosePresent = (entries: Record<string, string>): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries(entries).filter(([, path]) => existsSync(resolve(import.meta.dirname, path))),
+  );
 
 export const client: ClientDescription<MastodonNetwork> = {
   name: "mastodon",
@@ -38,8 +45,8 @@ export const client: ClientDescription<MastodonNetwork> = {
       ["util", /^core\/util\//],
       ["settings, texts and styles", /^settings\.ts$/, /^(locales|styles)\//],
     ],
-    // These run outside of the client's pages or before them.
-    apart: /^(serviceWorker|threadAugment)\.ts$|^locales\/build\//,
+    // The worker runs outside of the client's pages.
+    apart: /^serviceWorker\.ts$|^locales\/build\//,
   },
   vite: {
     oxc: { jsx: { runtime: "automatic", importSource: "preact" } },
@@ -64,8 +71,15 @@ export const client: ClientDescription<MastodonNetwork> = {
     const site = await buildViteSite(
       {
         folder,
-        pages: { index: "index.html", composePage: "compose/index.html" },
-        scripts: { "serviceWorker.js": "serviceWorker.ts" },
+        pages: choosePresent({
+          index: "index.html",
+          composePage: "compose/index.html",
+          // All that the screens are made of, side by side; only where somebody works on the client.
+          ...(options.settings && { kitPage: "kit/index.html" }),
+        }),
+        scripts: choosePresent({
+          "serviceWorker.js": "serviceWorker.ts",
+        }),
         isRelocatable: true,
         settings: { path: resolve(folder, "settings.ts"), exportName: "settings", values: settings },
         getPolicy: ({ MIRELO_PRACTICE }) => {

@@ -37,7 +37,7 @@ export const client: ClientDescription<NostrNetwork> = {
       ],
     },
   },
-  browserTestSetup: "practice/nostr/browserSetup.ts",
+  browserTestSetup: "./practice/nostr/browserSetup.ts",
 
   async build(options) {
     const { buildViteSite } = await import("../tools/build/viteSite.ts");

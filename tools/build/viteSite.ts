@@ -105,8 +105,27 @@ const OUTPUT = {
   assetFileNames: ({ names }) => nameFile((names[0] ?? "file").replace(/\.\w+$/, ""), "[extname]"),
 } satisfies Rolldown.OutputOptions;
 
+let lastBuild: Promise<unknown> = Promise.resolve();
+
+/** Packages choose their code by a variable of the whole process, which test runners set too: one build at a time. */
+function buildForProduction(config: InlineConfig): ReturnType<typeof build> {
+  const run = async () => {
+    const { NODE_ENV } = process.env;
+    process.env.NODE_ENV = "production";
+    try {
+      return await build(config);
+    } finally {
+      if (NODE_ENV === undefined) delete process.env.NODE_ENV;
+      else process.env.NODE_ENV = NODE_ENV;
+    }
+  };
+  const next = lastBuild.then(run, run);
+  lastBuild = next;
+  return next;
+}
+
 async function bundle(config: InlineConfig, rolldownOptions: Rolldown.RolldownOptions): Promise<SiteFiles> {
-  const built = await build({
+  const built = await buildForProduction({
     ...config,
     build: {
       write: false,
@@ -114,7 +133,13 @@ async function bundle(config: InlineConfig, rolldownOptions: Rolldown.RolldownOp
       modulePreload: { polyfill: false },
       reportCompressedSize: false,
       chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
-      rolldownOptions,
+      rolldownOptions: {
+        ...rolldownOptions,
+        // Nobody here can act on what is odd in a package.
+        onLog: (level, log, handle) => {
+          if (!log.message.includes("node_modules")) handle(level, log);
+        },
+      },
     },
   });
   const files: SiteFiles = new Map();
@@ -157,7 +182,7 @@ export async function buildViteSite<Settings extends object>(
   };
 
   const entries = Object.fromEntries(Object.entries(pages).map(([name, path]) => [name, join(folder, path)]));
-  const codeSplitting = Object.keys(pages).length > 1 ? splitCode(Object.values(entries)) : true;
+  const codeSplitting = splitCode(Object.values(entries));
   const files: SiteFiles = new Map([
     ...(await readFolder(join(folder, "public"))),
     ...(await bundle(config, { input: entries, output: { ...OUTPUT, codeSplitting } })),
