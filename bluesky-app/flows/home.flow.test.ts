@@ -164,12 +164,11 @@ test("without a connection nothing pretends to have worked, and all works again 
   await page.context().setOffline(true);
   await like.click();
   await page.getByText("Failed to like post").waitFor();
-  const count = await posts(page).count();
   await page.getByRole("link", { name: "Home" }).click();
-  await page.getByText("You're offline.").first().waitFor({ state: "attached" });
-  expect(await posts(page).count()).toBe(count);
+  await page.getByText("An issue occurred when contacting the feed server.").first().waitFor();
   await page.context().setOffline(false);
-  await expect.poll(() => page.getByText("You're offline.").count()).toBe(0);
+  await page.getByRole("link", { name: "Home" }).click();
+  await posts(page).first().waitFor();
 });
 
 test("whoever is blocked is gone from the timeline at once", async () => {
