@@ -6,6 +6,10 @@ export interface ControlRule {
   host?: string;
   /** Only requests that the data server would forward to this service, such as "#bsky_chat". */
   proxy?: string;
+  /** Only requests of this method, such as "POST". */
+  method?: string;
+  /** Only requests that carry this access token. */
+  token?: string;
   /** How often the rule holds; without it until `clear`. */
   times?: number;
   delayMs?: number;
@@ -13,6 +17,8 @@ export interface ControlRule {
   answer?: { status: number; body?: unknown };
   /** Ends the connection without an answer. */
   drop?: boolean;
+  /** Lets the server do its work, then ends the connection in place of the answer. */
+  losesAnswer?: boolean;
   /** Keeps the request waiting until the test releases it. */
   hold?: boolean;
 }
@@ -56,6 +62,10 @@ export class PracticeControl {
   }
   drop(match: string): Promise<void> {
     return this.add({ match, drop: true });
+  }
+  /** The change is made, but nobody hears of it. */
+  loseAnswer(match: string, more: Partial<ControlRule> = {}): Promise<void> {
+    return this.add({ match, losesAnswer: true, ...more });
   }
   slow(match: string, delayMs: number): Promise<void> {
     return this.add({ match, delayMs });

@@ -14,6 +14,16 @@ export async function readBody(request: IncomingMessage): Promise<string> {
   return Buffer.concat(parts).toString("utf8");
 }
 
+/** The server answers into the void; the connection ends once it has done its work. */
+function loseAnswer(request: IncomingMessage, response: ServerResponse): void {
+  response.writeHead = () => response;
+  response.write = () => true;
+  response.end = () => {
+    request.socket.destroy();
+    return response;
+  };
+}
+
 /** Stands between a running server and its port, so that tests can decide what becomes of its requests. */
 export function installGate(server: Server): void {
   const listeners = server.listeners("request") as RequestListener[];
@@ -70,6 +80,8 @@ export function installGate(server: Server): void {
         (each) =>
           address.includes(each.match) &&
           (!each.host || each.host === host) &&
+          (!each.method || each.method === request.method) &&
+          (!each.token || request.headers.authorization?.endsWith(each.token)) &&
           (!each.proxy || proxy?.endsWith(each.proxy)),
       );
       if (rule) {
@@ -84,6 +96,7 @@ export function installGate(server: Server): void {
           sendJson(response, rule.answer.status, rule.answer.body);
           return;
         }
+        if (rule.losesAnswer) loseAnswer(request, response);
       }
     }
     for (const listener of listeners) listener(request, response);

@@ -1,0 +1,195 @@
+import { Answer, type Call } from "../../shared/http.ts";
+import type { Actor, Post } from "../types.ts";
+import type { Server, World } from "../world.ts";
+
+/** One request to a server, with who sends it. */
+export interface Ask {
+  call: Call;
+  world: World;
+  server: Server;
+  /** The address of the signed-in account, null for a visitor. */
+  viewer: string | null;
+  token: string | null;
+  params: Record<string, string>;
+  /** Query and body together; lists as lists, files as files. */
+  input: Input;
+}
+
+export type Handler = (ask: Ask) => unknown;
+export type ApiRoutes = Record<string, Handler>;
+
+export class ApiError extends Error {
+  readonly status: number;
+  readonly description: string | undefined;
+
+  constructor(status: number, message: string, description?: string) {
+    super(message);
+    this.status = status;
+    this.description = description;
+  }
+}
+
+export const notFound = () => new ApiError(404, "Record not found");
+
+export class Input {
+  readonly #values: Record<string, unknown>;
+
+  constructor(values: Record<string, unknown>) {
+    this.#values = values;
+  }
+  get(name: string): unknown {
+    return this.#values[name];
+  }
+  has(name: string): boolean {
+    return this.#values[name] !== undefined;
+  }
+  text(name: string): string | undefined {
+    const value = this.#values[name];
+    return typeof value === "string" ? value : typeof value === "number" ? String(value) : undefined;
+  }
+  number(name: string): number | undefined {
+    const value = Number(this.text(name) ?? Number.NaN);
+    return Number.isFinite(value) ? value : undefined;
+  }
+  flag(name: string): boolean | undefined {
+    const value = this.#values[name];
+    if (typeof value === "boolean") return value;
+    return value === undefined || value === null || value === ""
+      ? undefined
+      : !/^(false|0|off|no)$/.test(String(value));
+  }
+  list(name: string): string[] {
+    const value = this.#values[name];
+    if (Array.isArray(value)) return value.map(String);
+    if (typeof value === "object" && value !== null) return Object.values(value).map(String);
+    return typeof value === "string" ? [value] : [];
+  }
+  record(name: string): Record<string, unknown> | undefined {
+    const value = this.#values[name];
+    return typeof value === "object" && value !== null ? { ...value } : undefined;
+  }
+  records(name: string): Record<string, unknown>[] {
+    const value = this.#values[name];
+    const list = Array.isArray(value)
+      ? value
+      : typeof value === "object" && value !== null
+        ? Object.values(value)
+        : [];
+    return list.filter((item): item is Record<string, unknown> => typeof item === "object" && item !== null);
+  }
+  file(name: string): File | undefined {
+    const value = this.#values[name];
+    return value instanceof File ? value : undefined;
+  }
+  all(): Record<string, unknown> {
+    return this.#values;
+  }
+}
+
+type Tree = { [key: string]: unknown };
+
+/** Puts "poll[options][]" and "fields_attributes[0][name]" where JSON would have them. */
+function put(tree: Tree, key: string, value: unknown): void {
+  const [head = "", ...rest] = key
+    .split(/\[|\]\[?/)
+    .filter((part, index, all) => part !== "" || index < all.length - 1);
+  const path = [head, ...rest];
+  let place: Tree = tree;
+  path.forEach((part, index) => {
+    const isLast = index === path.length - 1;
+    const next = path[index + 1];
+    if (part === "") return;
+    if (next === "") {
+      const list = Array.isArray(place[part]) ? place[part] : [];
+      list.push(value);
+      place[part] = list;
+    } else if (isLast) {
+      place[part] = value;
+    } else {
+      const inner = place[part];
+      const branch: Tree = typeof inner === "object" && inner !== null ? (inner as Tree) : {};
+      place[part] = branch;
+      place = branch;
+    }
+  });
+}
+
+export async function readInput(call: Call): Promise<Input> {
+  const tree: Tree = {};
+  for (const [key, value] of call.query) put(tree, key, value);
+  if (call.method === "GET" || call.method === "HEAD") return new Input(tree);
+  const bytes = await call.readBytes();
+  const type = String(call.headers["content-type"] ?? "");
+  if (bytes.length === 0) return new Input(tree);
+  if (type.includes("json")) return new Input({ ...tree, ...JSON.parse(bytes.toString("utf8")) });
+  const form = await new Response(new Uint8Array(bytes), { headers: { "content-type": type } }).formData();
+  for (const [key, value] of form) put(tree, key, value);
+  return new Input(tree);
+}
+
+export function requireViewer({ viewer, world }: Ask): Actor {
+  if (!viewer) throw new ApiError(401, "The access token is invalid");
+  return world.getActor(viewer);
+}
+
+export function findActor({ server, world }: Ask, id: string | undefined): Actor {
+  const uri = id ? server.getActorUri(id) : undefined;
+  const actor = uri ? world.actors.get(uri) : undefined;
+  if (!actor) throw notFound();
+  return actor;
+}
+
+export function findPost(ask: Ask, id: string | undefined): Post {
+  const uri = id ? ask.server.getPostUri(id) : undefined;
+  const post = uri ? ask.world.posts.get(uri) : undefined;
+  if (!post || !ask.world.canSee(ask.viewer, post)) throw notFound();
+  return post;
+}
+
+export interface PageOptions<Item> {
+  getId: (item: Item) => string;
+  show: (item: Item) => unknown;
+  limit?: number;
+  longest?: number;
+  /** Ids that don't grow with time can't be compared; the place in the list counts then. */
+  byPlace?: boolean;
+}
+
+/** One page of a list that runs from the newest to the oldest, with the addresses of its neighbours. */
+export function answerPage<Item>(
+  { call, input, server }: Ask,
+  items: Item[],
+  { getId, show, limit = 20, longest = 40, byPlace = false }: PageOptions<Item>,
+): Answer {
+  const count = Math.max(1, Math.min(input.number("limit") ?? limit, longest));
+  const place = (id: string) => {
+    const index = items.findIndex((item) => getId(item) === id);
+    return index < 0 ? null : BigInt(items.length - index);
+  };
+  const rank = (id: string): bigint | null => (byPlace ? place(id) : /^\d+$/.test(id) ? BigInt(id) : null);
+  const bound = (name: string) => {
+    const id = input.text(name);
+    return id ? rank(id) : null;
+  };
+  const [max, since, min] = [bound("max_id"), bound("since_id"), bound("min_id")];
+  const fitting = items.filter((item) => {
+    const own = rank(getId(item)) ?? 0n;
+    return (max === null || own < max) && (since === null || own > since) && (min === null || own > min);
+  });
+  const page = min === null ? fitting.slice(0, count) : fitting.slice(-count);
+  const headers: Record<string, string> = {};
+  const [first, last] = [page[0], page.at(-1)];
+  if (first !== undefined && last !== undefined) {
+    const link = (name: string, id: string, relation: string) => {
+      const query = new URLSearchParams(call.query);
+      for (const key of ["max_id", "since_id", "min_id"]) query.delete(key);
+      query.set(name, id);
+      return `<${server.origin}${encodeURI(call.path)}?${query}>; rel="${relation}"`;
+    };
+    const links = [link("min_id", getId(first), "prev")];
+    if (page.length === count && fitting.length > page.length)
+      links.unshift(link("max_id", getId(last), "next"));
+    headers.link = links.join(", ");
+  }
+  return new Answer(200, page.map(show), headers);
+}

@@ -1,0 +1,197 @@
+import { Answer } from "../../shared/http.ts";
+import { showAccount, toDate } from "../entities/account.ts";
+import { showMedia, showStatus } from "../entities/status.ts";
+import { measurePicture, storeFile } from "../media.ts";
+import type { Media } from "../types.ts";
+import type { World } from "../world.ts";
+import { ApiError, type ApiRoutes, type Ask, findActor, notFound, requireViewer } from "./ask.ts";
+
+/** Larger and moving media take the server a moment. */
+const PROCESSING_MS = 400;
+
+async function upload(ask: Ask) {
+  const owner = requireViewer(ask).uri;
+  const file = ask.input.file("file");
+  if (!file) throw new ApiError(422, "Validation failed: File can't be blank");
+  const [kind = ""] = file.type.split("/");
+  if (!["image", "video", "audio"].includes(kind)) {
+    throw new ApiError(422, "Validation failed: File content type is invalid, File is invalid");
+  }
+  const stored = await storeFile(file);
+  const isPicture = kind === "image" && file.type !== "image/gif";
+  const size = kind === "image" ? await measurePicture(stored) : { width: 640, height: 360, blurhash: null };
+  const [x = 0, y = 0] = (ask.input.text("focus") ?? "0,0").split(",").map(Number);
+  const media: Media = {
+    id: ask.world.createId(),
+    type: file.type === "image/gif" ? "gifv" : kind === "image" || kind === "video" ? kind : "audio",
+    file: stored,
+    preview: kind === "image" ? stored : "scene-night-640x360-film.jpg",
+    width: size.width,
+    height: size.height,
+    description: ask.input.text("description") || null,
+    blurhash: size.blurhash,
+    focus: { x, y },
+    ...(isPicture ? {} : { durationSeconds: 6 }),
+    readyAtMs: isPicture && ask.call.path.includes("v2") ? 0 : Date.now() + PROCESSING_MS,
+    owner,
+  };
+  ask.world.media.set(media.id, media);
+  return new Answer(media.readyAtMs > Date.now() ? 202 : 200, showMedia(ask.server, media));
+}
+
+function findMedia(ask: Ask): Media {
+  const media = ask.world.media.get(ask.params.id ?? "");
+  if (!media || media.owner !== requireViewer(ask).uri) throw notFound();
+  return media;
+}
+
+const subscriptionsOf = new WeakMap<World, Map<string, Record<string, unknown>>>();
+
+function getSubscriptions(world: World) {
+  const subscriptions = subscriptionsOf.get(world) ?? new Map<string, Record<string, unknown>>();
+  subscriptionsOf.set(world, subscriptions);
+  return subscriptions;
+}
+
+function subscribe(ask: Ask) {
+  requireViewer(ask);
+  const subscriptions = getSubscriptions(ask.world);
+  const earlier = subscriptions.get(ask.token ?? "");
+  const given = ask.input.record("subscription");
+  const data = ask.input.record("data") ?? {};
+  if (!given && !earlier) throw notFound();
+  const alerts = Object.fromEntries(
+    Object.entries(Object(data.alerts ?? {})).map(([name, value]) => [name, String(value) === "true"]),
+  );
+  const subscription = {
+    id: earlier?.id ?? ask.world.createId(),
+    endpoint: given?.endpoint ?? earlier?.endpoint,
+    standard: true,
+    server_key: "BCk-QqERU0q-CfYZjcuB6lnyyOYfJ2AifKqfeGIm7Z-HiTU5T9eTG5GxVA0_OH5mMlI4UkkDTpaZwozy0TzdZ2M",
+    alerts,
+    policy: data.policy ?? "all",
+  };
+  subscriptions.set(ask.token ?? "", subscription);
+  return subscription;
+}
+
+function showAnnualReport(ask: Ask) {
+  const viewer = requireViewer(ask);
+  const year = Number(ask.params.year);
+  const mine = [...ask.world.posts.values()].filter(
+    ({ author, boostOf }) => author === viewer.uri && !boostOf,
+  );
+  const best = [...mine].sort((a, b) => b.farFavourites - a.farFavourites)[0];
+  return {
+    annual_reports: [
+      {
+        year,
+        schema_version: 2,
+        share_url: null,
+        account_id: ask.server.learnActor(viewer),
+        data: {
+          archetype: "replier",
+          type_distribution: { total: mine.length, reblogs: 12, replies: 31, standalone: 22 },
+          top_statuses: {
+            by_reblogs: best ? ask.server.learnPost(best) : null,
+            by_favourites: best ? ask.server.learnPost(best) : null,
+            by_replies: null,
+          },
+          time_series: Array.from({ length: 12 }, (_, month) => ({
+            month: month + 1,
+            statuses: (month * 7) % 19,
+            following: month % 3,
+            followers: (month * 5) % 11,
+          })),
+          top_hashtags: [
+            { name: "harbour", count: 14 },
+            { name: "tea", count: 9 },
+          ],
+          most_used_apps: [{ name: "Mirelo", count: 61 }],
+          commonly_interacted_with_accounts: [],
+          most_reblogged_accounts: [],
+          percentiles: { followers: 42.5, statuses: 12 },
+        },
+      },
+    ],
+    accounts: [showAccount(ask.world, ask.server, viewer)],
+    statuses: best ? [showStatus(ask, best)] : [],
+  };
+}
+
+export const otherRoutes: ApiRoutes = {
+  "POST /api/v2/media": upload,
+  "POST /api/v1/media": upload,
+  "GET /api/v1/media/:id": (ask) => {
+    const media = findMedia(ask);
+    return new Answer(media.readyAtMs > Date.now() ? 206 : 200, showMedia(ask.server, media));
+  },
+  "PUT /api/v1/media/:id": (ask) => {
+    const media = findMedia(ask);
+    media.description = ask.input.text("description") ?? media.description;
+    const focus = ask.input.text("focus")?.split(",").map(Number);
+    if (focus) media.focus = { x: focus[0] ?? 0, y: focus[1] ?? 0 };
+    return showMedia(ask.server, media);
+  },
+  "DELETE /api/v1/media/:id": (ask) => {
+    ask.world.media.delete(findMedia(ask).id);
+    return {};
+  },
+  "GET /api/v1/preferences": (ask) => {
+    const { defaults } = requireViewer(ask);
+    return {
+      "posting:default:visibility": defaults.visibility,
+      "posting:default:sensitive": defaults.sensitive,
+      "posting:default:language": defaults.language,
+      ...(ask.server.kind.isOlder ? {} : { "posting:default:quote_policy": defaults.quotePolicy }),
+      "reading:expand:media": "default",
+      "reading:expand:spoilers": false,
+      "reading:autoplay:gifs": false,
+    };
+  },
+  "GET /api/v1/push/subscription": (ask) => {
+    requireViewer(ask);
+    const subscription = getSubscriptions(ask.world).get(ask.token ?? "");
+    if (!subscription) throw notFound();
+    return subscription;
+  },
+  "POST /api/v1/push/subscription": subscribe,
+  "PUT /api/v1/push/subscription": subscribe,
+  "DELETE /api/v1/push/subscription": (ask) => {
+    getSubscriptions(ask.world).delete(ask.token ?? "");
+    return {};
+  },
+  "POST /api/v1/reports": (ask) => {
+    requireViewer(ask);
+    const target = findActor(ask, ask.input.text("account_id"));
+    return {
+      id: ask.world.createId(),
+      action_taken: false,
+      action_taken_at: null,
+      category: ask.input.text("category") ?? "other",
+      comment: ask.input.text("comment") ?? "",
+      forwarded: ask.input.flag("forward") ?? false,
+      created_at: toDate(Date.now()),
+      status_ids: ask.input.list("status_ids"),
+      rule_ids: ask.input.list("rule_ids"),
+      target_account: showAccount(ask.world, ask.server, target),
+    };
+  },
+  "GET /api/v1/annual_reports": (ask) => {
+    requireViewer(ask);
+    return { annual_reports: [], accounts: [], statuses: [] };
+  },
+  "GET /api/v1/annual_reports/:year": showAnnualReport,
+  "GET /api/v1/annual_reports/:year/state": (ask) => {
+    requireViewer(ask);
+    return { state: "available" };
+  },
+  "POST /api/v1/annual_reports/:year/read": () => ({}),
+  "GET /api/oembed": (ask) => ({
+    type: "rich",
+    version: "1.0",
+    html: `<blockquote data-embed-url="${ask.input.text("url") ?? ""}/embed"></blockquote>`,
+    width: 400,
+    height: null,
+  }),
+};

@@ -1,0 +1,392 @@
+import { showAccount, toDate } from "../entities/account.ts";
+import { showMedia, showPoll, showStatus, showVersion } from "../entities/status.ts";
+import { createPost, deletePost, editPost, type PostDraft } from "../posting.ts";
+import type { Post, QuotePolicy, Visibility } from "../types.ts";
+import type { World } from "../world.ts";
+import { ApiError, type ApiRoutes, type Ask, answerPage, findPost, notFound, requireViewer } from "./ask.ts";
+
+interface Scheduled {
+  id: string;
+  owner: string;
+  atMs: number;
+  draft: PostDraft;
+  params: Record<string, unknown>;
+}
+
+const scheduledOf = new WeakMap<World, Scheduled[]>();
+const sentOf = new WeakMap<World, Map<string, unknown>>();
+
+function getScheduled(world: World): Scheduled[] {
+  const list = scheduledOf.get(world) ?? [];
+  scheduledOf.set(world, list);
+  return list;
+}
+
+const show = (ask: Ask, post: Post) => showStatus(ask, post);
+
+function readDraft({ input, world, server }: Ask, author: string): PostDraft {
+  const poll = input.record("poll");
+  const options = poll && Array.isArray(poll.options) ? poll.options.map(String) : [];
+  const media = input.list("media_ids").map((id) => {
+    const found = world.media.get(id);
+    if (!found || found.owner !== author) throw new ApiError(422, "Validation failed: Media not found");
+    return found;
+  });
+  for (const attributes of input.records("media_attributes")) {
+    const found = world.media.get(String(attributes.id));
+    if (found && typeof attributes.description === "string")
+      found.description = attributes.description || null;
+  }
+  const text = input.text("status") ?? "";
+  const spoilerText = input.text("spoiler_text") ?? "";
+  const { kind } = server;
+  const length = [
+    ...text.replace(/https?:\/\/\S+/g, "x".repeat(23)).replace(/@([\w.-]+)@[\w.:-]+/g, "@$1"),
+    ...spoilerText,
+  ].length;
+  if (length > kind.maxCharacters) {
+    throw new ApiError(422, `Validation failed: Text character limit of ${kind.maxCharacters} exceeded`);
+  }
+  if (!text && media.length === 0 && options.length === 0)
+    throw new ApiError(422, "Validation failed: Text can't be blank");
+  if (media.length > kind.maxMedia) throw new ApiError(422, `Cannot attach more than ${kind.maxMedia} files`);
+  if (options.length > kind.maxPollOptions)
+    throw new ApiError(422, "Validation failed: Poll options too many");
+  const visibility = input.text("visibility") as Visibility | undefined;
+  const replyId = input.text("in_reply_to_id");
+  const quoteId = input.text("quoted_status_id") ?? input.text("quote_id");
+  const find = (id: string) => {
+    const uri = server.getPostUri(id);
+    const post = uri ? world.posts.get(uri) : undefined;
+    if (!post || post.isDeleted) throw notFound();
+    return post.uri;
+  };
+  return {
+    author,
+    text,
+    spoilerText,
+    media,
+    ...(options.length > 0 && {
+      poll: {
+        options,
+        expiresInSeconds: Number(poll?.expires_in ?? 86_400),
+        isMultiple: poll?.multiple === true || poll?.multiple === "true",
+        hidesTotals: poll?.hide_totals === true || poll?.hide_totals === "true",
+      },
+    }),
+    visibility: visibility ?? world.getActor(author).defaults.visibility,
+    isSensitive: input.flag("sensitive") ?? false,
+    language: input.text("language") ?? null,
+    inReplyTo: replyId ? find(replyId) : null,
+    quoteOf: quoteId ? find(quoteId) : null,
+    quotePolicy:
+      (input.text("quote_approval_policy") as QuotePolicy | undefined) ??
+      world.getActor(author).defaults.quotePolicy,
+  };
+}
+
+function showScheduled({ server }: Ask, { id, atMs, draft, params }: Scheduled) {
+  return {
+    id,
+    scheduled_at: toDate(atMs),
+    params: { ...params, text: draft.text, application_id: 1, idempotency: null, with_rate_limit: false },
+    media_attachments: draft.media?.map((media) => showMedia(server, media)) ?? [],
+  };
+}
+
+/** A key that comes twice gives the first answer again. */
+async function once(ask: Ask, make: () => unknown): Promise<unknown> {
+  const key = ask.call.headers["idempotency-key"];
+  if (!key || !ask.viewer) return make();
+  const sent = sentOf.get(ask.world) ?? new Map<string, unknown>();
+  sentOf.set(ask.world, sent);
+  const name = `${ask.viewer} ${key}`;
+  const earlier = sent.get(name);
+  if (earlier !== undefined) return earlier;
+  const made = make();
+  sent.set(name, made);
+  return made;
+}
+
+const postStatus = (ask: Ask) => {
+  const author = requireViewer(ask).uri;
+  return once(ask, () => {
+    const draft = readDraft(ask, author);
+    const scheduledAt = ask.input.text("scheduled_at");
+    if (scheduledAt) {
+      const atMs = Date.parse(scheduledAt);
+      if (!(atMs > Date.now() + 5 * 60_000 - 5000)) {
+        throw new ApiError(422, "Validation failed: Scheduled at must be at least 5 minutes in the future");
+      }
+      const { input, world } = ask;
+      const params = { ...input.all(), scheduled_at: scheduledAt, media_ids: input.list("media_ids") };
+      const scheduled = { id: world.createId(), owner: author, atMs, draft, params };
+      getScheduled(world).push(scheduled);
+      return showScheduled(ask, scheduled);
+    }
+    return show(ask, createPost(ask.world, draft));
+  });
+};
+
+function setFlag(ask: Ask, listName: "bookmarks" | "favourites", isOn: boolean) {
+  const viewer = requireViewer(ask).uri;
+  const post = findPost(ask, ask.params.id);
+  const lists = ask.world[listName];
+  const rest = (lists.get(viewer) ?? []).filter((uri) => uri !== post.uri);
+  if (listName === "favourites" && isOn && !post.favouritedBy.has(viewer)) {
+    ask.world.notify(post.author, viewer, "favourite", post);
+  }
+  lists.set(viewer, isOn ? [post.uri, ...rest] : rest);
+  if (listName === "favourites") {
+    if (isOn) post.favouritedBy.add(viewer);
+    else post.favouritedBy.delete(viewer);
+  }
+  return show(ask, post);
+}
+
+function boost(ask: Ask) {
+  const { world } = ask;
+  const viewer = requireViewer(ask).uri;
+  const target = findPost(ask, ask.params.id);
+  const post = (target.boostOf && world.posts.get(target.boostOf)) || target;
+  if (post.visibility === "direct" || (post.visibility === "private" && post.author !== viewer))
+    throw notFound();
+  const earlier = [...world.posts.values()].find(
+    (each) => each.boostOf === post.uri && each.author === viewer && !each.isDeleted,
+  );
+  const visibility = (ask.input.text("visibility") as Visibility | undefined) ?? "public";
+  return show(ask, earlier ?? createPost(world, { author: viewer, text: "", boostOf: post.uri, visibility }));
+}
+
+function unboost(ask: Ask) {
+  const viewer = requireViewer(ask).uri;
+  const post = findPost(ask, ask.params.id);
+  for (const each of ask.world.posts.values()) {
+    if (each.boostOf === post.uri && each.author === viewer && !each.isDeleted) deletePost(ask.world, each);
+  }
+  return show(ask, post);
+}
+
+function pin(ask: Ask, isOn: boolean) {
+  const viewer = requireViewer(ask).uri;
+  const post = findPost(ask, ask.params.id);
+  if (post.author !== viewer)
+    throw new ApiError(422, "Validation failed: Someone else's post cannot be pinned");
+  const rest = (ask.world.pins.get(viewer) ?? []).filter((uri) => uri !== post.uri);
+  if (isOn && rest.length >= 5)
+    throw new ApiError(422, "Validation failed: You have already pinned the maximum number of posts");
+  ask.world.pins.set(viewer, isOn ? [post.uri, ...rest] : rest);
+  return show(ask, post);
+}
+
+function muteThread(ask: Ask, isOn: boolean) {
+  const viewer = requireViewer(ask).uri;
+  const post = findPost(ask, ask.params.id);
+  const muted = ask.world.mutedThreads.get(viewer) ?? new Set<string>();
+  if (isOn) muted.add(ask.world.findRoot(post));
+  else muted.delete(ask.world.findRoot(post));
+  ask.world.mutedThreads.set(viewer, muted);
+  return show(ask, post);
+}
+
+function showContext(ask: Ask) {
+  const { world, server, viewer } = ask;
+  const post = findPost(ask, ask.params.id);
+  const ancestors: Post[] = [];
+  for (let parent = post.inReplyTo; parent && ancestors.length < 4096; ) {
+    const found = world.posts.get(parent);
+    if (!found || !server.knows(parent)) break;
+    if (world.canSee(viewer, found)) ancestors.unshift(found);
+    parent = found.inReplyTo;
+  }
+  const descendants: Post[] = [];
+  const walk = (uri: string) => {
+    const replies = world.getReplies(uri).sort((a, b) => a.createdAtMs - b.createdAtMs);
+    for (const reply of replies) {
+      if (server.knows(reply.uri) && world.canSee(viewer, reply)) descendants.push(reply);
+      walk(reply.uri);
+    }
+  };
+  walk(post.uri);
+  const longest = viewer ? 4096 : 60;
+  return {
+    ancestors: ancestors.map((each) => show(ask, each)),
+    descendants: descendants.slice(0, longest).map((each) => show(ask, each)),
+  };
+}
+
+function listPeople(ask: Ask, uris: string[]) {
+  const { world, server } = ask;
+  return answerPage(
+    ask,
+    uris.map((uri) => world.getActor(uri)),
+    {
+      getId: (actor) => server.learnActor(actor),
+      show: (actor) => showAccount(world, server, actor),
+      limit: 40,
+      longest: 80,
+      byPlace: true,
+    },
+  );
+}
+
+function vote(ask: Ask) {
+  const viewer = requireViewer(ask).uri;
+  const post = [...ask.world.posts.values()].find(({ poll }) => poll?.id === ask.params.id);
+  if (!post?.poll || !ask.world.canSee(viewer, post)) throw notFound();
+  const { poll } = post;
+  if (poll.expiresAtMs !== null && poll.expiresAtMs < Date.now()) {
+    throw new ApiError(422, "Validation failed: The poll has already ended");
+  }
+  if (poll.votes.has(viewer))
+    throw new ApiError(422, "Validation failed: You have already voted on this poll");
+  const choices = ask.input.list("choices").map(Number);
+  if (choices.some((choice) => !(choice in poll.options)) || choices.length === 0) throw notFound();
+  poll.votes.set(viewer, poll.isMultiple ? choices : choices.slice(0, 1));
+  return showPoll(poll, viewer);
+}
+
+export const statusRoutes: ApiRoutes = {
+  "POST /api/v1/statuses": postStatus,
+  "GET /api/v1/statuses": (ask) =>
+    ask.input.list("id").flatMap((id) => {
+      const uri = ask.server.getPostUri(id);
+      const post = uri ? ask.world.posts.get(uri) : undefined;
+      return post && ask.world.canSee(ask.viewer, post) ? [show(ask, post)] : [];
+    }),
+  "GET /api/v1/statuses/:id": (ask) => show(ask, findPost(ask, ask.params.id)),
+  "PUT /api/v1/statuses/:id": (ask) => {
+    const author = requireViewer(ask).uri;
+    const post = findPost(ask, ask.params.id);
+    if (post.author !== author) throw notFound();
+    editPost(ask.world, post, readDraft(ask, author));
+    return show(ask, post);
+  },
+  "DELETE /api/v1/statuses/:id": (ask) => {
+    const author = requireViewer(ask).uri;
+    const post = findPost(ask, ask.params.id);
+    if (post.author !== author) throw notFound();
+    const shown = show(ask, post);
+    deletePost(ask.world, post);
+    return { ...shown, text: post.text };
+  },
+  "GET /api/v1/statuses/:id/context": showContext,
+  "GET /api/v1/statuses/:id/history": (ask) => {
+    const post = findPost(ask, ask.params.id);
+    const newest = {
+      text: post.text,
+      spoilerText: post.spoilerText,
+      isSensitive: post.isSensitive,
+      media: post.media,
+      pollOptions: post.poll?.options ?? null,
+      createdAtMs: post.editedAtMs ?? post.createdAtMs,
+    };
+    return [...post.history, newest].map((version) => showVersion(ask, post, version));
+  },
+  "GET /api/v1/statuses/:id/source": (ask) => {
+    const post = findPost(ask, ask.params.id);
+    return { id: ask.params.id, text: post.text, spoiler_text: post.spoilerText };
+  },
+  "GET /api/v1/statuses/:id/favourited_by": (ask) =>
+    listPeople(ask, [...findPost(ask, ask.params.id).favouritedBy].reverse()),
+  "GET /api/v1/statuses/:id/reblogged_by": (ask) => {
+    const post = findPost(ask, ask.params.id);
+    const boosts = [...ask.world.posts.values()].filter(
+      (each) => each.boostOf === post.uri && !each.isDeleted,
+    );
+    return listPeople(ask, boosts.map(({ author }) => author).reverse());
+  },
+  "POST /api/v1/statuses/:id/favourite": (ask) => setFlag(ask, "favourites", true),
+  "POST /api/v1/statuses/:id/unfavourite": (ask) => setFlag(ask, "favourites", false),
+  "POST /api/v1/statuses/:id/bookmark": (ask) => setFlag(ask, "bookmarks", true),
+  "POST /api/v1/statuses/:id/unbookmark": (ask) => setFlag(ask, "bookmarks", false),
+  "POST /api/v1/statuses/:id/reblog": boost,
+  "POST /api/v1/statuses/:id/unreblog": unboost,
+  "POST /api/v1/statuses/:id/pin": (ask) => pin(ask, true),
+  "POST /api/v1/statuses/:id/unpin": (ask) => pin(ask, false),
+  "POST /api/v1/statuses/:id/mute": (ask) => muteThread(ask, true),
+  "POST /api/v1/statuses/:id/unmute": (ask) => muteThread(ask, false),
+  "POST /api/v1/statuses/:id/translate": (ask) => {
+    const post = findPost(ask, ask.params.id);
+    return {
+      content: `<p>[${ask.input.text("lang") ?? "en"}] ${post.text}</p>`,
+      spoiler_text: post.spoilerText,
+      language: ask.input.text("lang") ?? "en",
+      detected_source_language: post.language ?? "en",
+      provider: "Practice",
+      media_attachments: [],
+      poll: null,
+    };
+  },
+  "GET /api/v1/statuses/:id/quotes": (ask) => {
+    const post = findPost(ask, ask.params.id);
+    const quotes = [...ask.world.posts.values()].filter(
+      (each) =>
+        each.quoteOf === post.uri && each.quoteState === "accepted" && ask.world.canSee(ask.viewer, each),
+    );
+    return answerPage(ask, quotes.reverse(), {
+      getId: (each) => ask.server.learnPost(each),
+      show: (each) => show(ask, each),
+    });
+  },
+  "POST /api/v1/statuses/:id/quotes/:quote/revoke": (ask) => {
+    const post = findPost(ask, ask.params.id);
+    const quote = findPost(ask, ask.params.quote);
+    if (post.author !== requireViewer(ask).uri || quote.quoteOf !== post.uri) throw notFound();
+    quote.quoteState = "revoked";
+    return show(ask, quote);
+  },
+  "PUT /api/v1/statuses/:id/interaction_policy": (ask) => {
+    const post = findPost(ask, ask.params.id);
+    if (post.author !== requireViewer(ask).uri) throw notFound();
+    post.quotePolicy =
+      (ask.input.text("quote_approval_policy") as QuotePolicy | undefined) ?? post.quotePolicy;
+    return show(ask, post);
+  },
+  "GET /api/v1/polls/:id": (ask) => {
+    const post = [...ask.world.posts.values()].find(({ poll }) => poll?.id === ask.params.id);
+    if (!post?.poll || !ask.world.canSee(ask.viewer, post)) throw notFound();
+    return showPoll(post.poll, ask.viewer);
+  },
+  "POST /api/v1/polls/:id/votes": vote,
+  "GET /api/v1/scheduled_statuses": (ask) => {
+    const owner = requireViewer(ask).uri;
+    const mine = getScheduled(ask.world).filter((each) => each.owner === owner);
+    return answerPage(ask, mine.reverse(), {
+      getId: ({ id }) => id,
+      show: (each) => showScheduled(ask, each),
+    });
+  },
+  "GET /api/v1/scheduled_statuses/:id": (ask) => showScheduled(ask, findScheduled(ask)),
+  "PUT /api/v1/scheduled_statuses/:id": (ask) => {
+    const scheduled = findScheduled(ask);
+    const atMs = Date.parse(ask.input.text("scheduled_at") ?? "");
+    if (!(atMs > Date.now() + 5 * 60_000 - 5000)) {
+      throw new ApiError(422, "Validation failed: Scheduled at must be at least 5 minutes in the future");
+    }
+    scheduled.atMs = atMs;
+    return showScheduled(ask, scheduled);
+  },
+  "DELETE /api/v1/scheduled_statuses/:id": (ask) => {
+    const scheduled = findScheduled(ask);
+    const all = getScheduled(ask.world);
+    all.splice(all.indexOf(scheduled), 1);
+    return {};
+  },
+};
+
+function findScheduled(ask: Ask): Scheduled {
+  const owner = requireViewer(ask).uri;
+  const found = getScheduled(ask.world).find((each) => each.id === ask.params.id && each.owner === owner);
+  if (!found) throw notFound();
+  return found;
+}
+
+/** Sends what is due; a test can pass a later time. */
+export function publishDue(world: World, nowMs = Date.now()): void {
+  const all = getScheduled(world);
+  for (const scheduled of all.filter(({ atMs }) => atMs <= nowMs)) {
+    all.splice(all.indexOf(scheduled), 1);
+    createPost(world, scheduled.draft);
+  }
+}

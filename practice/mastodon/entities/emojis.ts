@@ -1,0 +1,35 @@
+import type { Server } from "../world.ts";
+import type { Entity } from "./account.ts";
+
+/** Shortcodes of the custom emoji that every server has, with their category. */
+export const EMOJIS: Record<string, string> = {
+  teapot: "Kitchen",
+  whisk: "Kitchen",
+  lantern: "Lights",
+  lighthouse: "Lights",
+  fern: "Garden",
+  mushroom_red: "Garden",
+  snail: "Garden",
+  blobwave: "Faces",
+  blobtea: "Faces",
+  verified_moss: "Faces",
+  tram: "Town",
+  bicycle_green: "Town",
+};
+
+export function showEmoji(server: Server, shortcode: string): Entity {
+  const url = `${server.origin}/media/emoji-${shortcode}.png`;
+  return {
+    shortcode,
+    url,
+    static_url: url,
+    visible_in_picker: true,
+    category: EMOJIS[shortcode] ?? null,
+    featured: shortcode === "teapot",
+  };
+}
+
+export function extractEmojis(server: Server, text: string): Entity[] {
+  const names = [...text.matchAll(/:(\w+):/g)].map(([, name = ""]) => name).filter((name) => name in EMOJIS);
+  return [...new Set(names)].map((name) => showEmoji(server, name));
+}

@@ -1,0 +1,98 @@
+/*
+ * Three servers of the fediverse and the services around them, in memory and new at every start. "first" is current,
+ * "second" is too and gives some of the same ids to other people and posts, "mill" is older and of other software.
+ * One port serves them all: http://first.localhost:PORT, http://second.localhost:PORT, http://mill.localhost:PORT.
+ *
+ * People to sign in as: oda, ilse and juno on "first", amara and edda on "second", lukas and miller on "mill"; the
+ * password is the name and "-harbour", the access token "practice-token-of-" and the name. Everything that happens on
+ * oda's screens is written in seed/posts.ts; the post "night" has two hundred answers.
+ *
+ * Tests rule over the answers with `new PracticeControl(network.urls.first)` (practice/control.ts): by part of the
+ * address, method, host, or access token, a request can fail, wait, be held and released in any order, be dropped, or be
+ * carried out with its answer lost.
+ */
+import type { Settings } from "../../mastodon-app/settings.ts";
+import { settings as publicSettings } from "../../mastodon-app/settings.ts";
+import type { PracticeNetwork, PracticeOptions } from "../network.ts";
+import { requireFreePorts } from "../ports.ts";
+import { type PracticeAccount, seedWorld } from "./seed.ts";
+import { startServers } from "./server.ts";
+import { Server, type ServerKind, World } from "./world.ts";
+
+export type { PracticeAccount } from "./seed.ts";
+
+const KINDS: ServerKind[] = [
+  {
+    name: "first",
+    title: "Lantern",
+    description: "A small server in an old lighthouse. Tea, tides and timetables.",
+    software: "mastodon",
+    version: "4.5.2",
+    isOlder: false,
+    maxCharacters: 500,
+    maxMedia: 4,
+    maxPollOptions: 4,
+  },
+  {
+    name: "second",
+    title: "Tidepool",
+    description: "For people who look into puddles.",
+    software: "mastodon",
+    version: "4.5.0",
+    isOlder: false,
+    maxCharacters: 1000,
+    maxMedia: 4,
+    maxPollOptions: 6,
+  },
+  {
+    name: "mill",
+    title: "Old Mill",
+    description: "It turns. It has always turned.",
+    software: "gotosocial",
+    version: "0.16.0",
+    isOlder: true,
+    maxCharacters: 5000,
+    maxMedia: 6,
+    maxPollOptions: 6,
+  },
+];
+
+export interface MastodonNetwork extends PracticeNetwork {
+  settings: Settings;
+  accounts: PracticeAccount[];
+  urls: {
+    first: string;
+    second: string;
+    mill: string;
+    /** Pages of the posts that have a name in the seed. */
+    posts: Record<string, string>;
+  };
+}
+
+export async function startPractice({ portBase }: PracticeOptions): Promise<MastodonNetwork> {
+  await requireFreePorts({ servers: portBase });
+  const world = new World(KINDS.map((kind) => new Server(kind, portBase)));
+  const [{ accounts, posts }, servers] = await Promise.all([seedWorld(world), startServers(world, portBase)]);
+  const origin = (name: string) => world.getServer(name).origin;
+  return {
+    settings: {
+      ...publicSettings,
+      MIRELO_DEFAULT_INSTANCE: world.getServer("first").domain,
+      MIRELO_DEFAULT_INSTANCE_REGISTRATION_URL: `${origin("first")}/auth/sign_up`,
+      MIRELO_PRIVACY_POLICY_URL: `${origin("first")}/privacy-policy`,
+      MIRELO_PARLON_INSTANCES: `parlon.localhost:${portBase}`,
+      MIRELO_GIPHY_API_KEY: "practice",
+      MIRELO_FERROWIN_URL: `http://describe.localhost:${portBase}/`,
+      MIRELO_VISITOR_INSTANCE: world.getServer("first").domain,
+      MIRELO_PRACTICE: true,
+    },
+    accounts,
+    urls: {
+      first: origin("first"),
+      second: origin("second"),
+      mill: origin("mill"),
+      posts: Object.fromEntries([...posts].map(([id, post]) => [id, world.getPostUrl(post)])),
+    },
+    stop: servers.stop,
+  };
+}

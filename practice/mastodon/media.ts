@@ -1,0 +1,92 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { encode } from "blurhash";
+import sharp from "sharp";
+import { drawAvatar, drawScene } from "../bluesky/seed/pictures.ts";
+import { ringBell } from "../nostr/media/sounds.ts";
+import { DRAWINGS } from "../nostr/sites/drawings.ts";
+import { EMOJIS } from "./entities/emojis.ts";
+
+export interface StoredFile {
+  bytes: Buffer;
+  type: string;
+}
+
+const stored = new Map<string, StoredFile>();
+let uploads = 0;
+
+const TYPES: Record<string, string> = {
+  jpg: "image/jpeg",
+  png: "image/png",
+  gif: "image/gif",
+  webp: "image/webp",
+  mp4: "video/mp4",
+  wav: "audio/wav",
+};
+
+/** Keeps an uploaded file and gives its name. */
+export async function storeFile(file: File): Promise<string> {
+  const ending = file.type.split("/")[1]?.replace("jpeg", "jpg") ?? "bin";
+  const name = `upload-${++uploads}.${ending}`;
+  stored.set(name, { bytes: Buffer.from(await file.arrayBuffer()), type: file.type });
+  return name;
+}
+
+export async function measurePicture(
+  name: string,
+): Promise<{ width: number; height: number; blurhash: string | null }> {
+  const file = await getFile(name);
+  try {
+    const { width = 0, height = 0 } = await sharp(file?.bytes).metadata();
+    const { data, info } = await sharp(file?.bytes)
+      .resize(32, 32, { fit: "fill" })
+      .ensureAlpha()
+      .raw()
+      .toBuffer({ resolveWithObject: true });
+    return { width, height, blurhash: encode(new Uint8ClampedArray(data), info.width, info.height, 4, 3) };
+  } catch {
+    return { width: 0, height: 0, blurhash: null };
+  }
+}
+
+export const SCENES = ["sea", "hills", "night", "bread", "pots", "tiles", "town", "bird"] as const;
+const SHAPES = ["face", "bird", "hills", "letter", "boat", "tag", "dog", "moon", "cup"] as const;
+
+const sumUp = (text: string) => [...text].reduce((sum, letter) => sum + letter.charCodeAt(0) * 37, 0);
+
+function drawEmoji(name: string): Promise<Buffer> {
+  const names = Object.keys(DRAWINGS);
+  const drawing = Object.values(DRAWINGS)[Object.keys(EMOJIS).indexOf(name) % names.length] ?? "";
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">${drawing}</svg>`;
+  return sharp(Buffer.from(svg)).resize(64, 64).png().toBuffer();
+}
+
+/** The names tell what to draw: "face-oda.jpg", "scene-hills-800x600-3.jpg", "emoji-teapot.png". */
+async function make(name: string): Promise<Buffer | undefined> {
+  const [kind, first = "", second = "", third = ""] = name.replace(/\.\w+$/, "").split("-");
+  const [width = 600, height = 400] = second.split("x").map(Number);
+  if (kind === "face") {
+    const sum = sumUp(first);
+    return drawAvatar({ hue: sum % 360, shape: SHAPES[sum % SHAPES.length] ?? "face" }, first);
+  }
+  const scene = SCENES.find((each) => each === first);
+  if (kind === "scene") return scene && drawScene(scene, width, height, third);
+  if (kind === "emoji") return drawEmoji(first);
+  if (kind === "film") return readFile(join(import.meta.dirname, "../bluesky/seed/climb.mp4"));
+  if (kind === "bell") return ringBell([440, 554, 659, 880]);
+  if (kind === "missing")
+    return sharp({ create: { width: 200, height: 200, channels: 3, background: "#b8c4be" } })
+      .png()
+      .toBuffer();
+  return undefined;
+}
+
+export async function getFile(name: string): Promise<StoredFile | undefined> {
+  const known = stored.get(name);
+  if (known) return known;
+  const bytes = await make(name);
+  if (!bytes) return undefined;
+  const file = { bytes, type: TYPES[name.split(".").pop() ?? ""] ?? "application/octet-stream" };
+  stored.set(name, file);
+  return file;
+}

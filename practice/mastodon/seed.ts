@@ -1,0 +1,417 @@
+import { createCollection } from "./api/collections.ts";
+import { getLogins } from "./api/oauth.ts";
+import { getFollowedTags, getLists } from "./api/timelines.ts";
+import { getFilters } from "./entities/filters.ts";
+import { measurePicture } from "./media.ts";
+import { createPost, editPost, type PostDraft } from "./posting.ts";
+import { people, SIGN_INS } from "./seed/people.ts";
+import { LINES, posts, type SeedPost } from "./seed/posts.ts";
+import { writeText } from "./text.ts";
+import type { Actor, Card, Media, Post } from "./types.ts";
+import type { World } from "./world.ts";
+
+const HOUR = 3_600_000;
+
+export interface PracticeAccount {
+  name: string;
+  displayName: string;
+  server: string;
+  email: string;
+  password: string;
+  accessToken: string;
+}
+
+function createPeople(world: World, nowMs: number): Map<string, Actor> {
+  const actors = new Map<string, Actor>();
+  for (const person of people) {
+    const server = world.getServer(person.server);
+    const actor: Actor = {
+      uri: `${server.origin}/users/${person.name}`,
+      home: person.server,
+      username: person.name,
+      displayName: person.displayName,
+      note: "",
+      fields: [],
+      avatar: `face-${person.name}.jpg`,
+      header: `scene-${["sea", "hills", "night", "town"][person.name.length % 4]}-1200x400-${person.name}.jpg`,
+      isBot: person.kind === "bot",
+      isGroup: person.kind === "group",
+      isLocked: person.kind === "locked",
+      isDiscoverable: true,
+      isIndexable: true,
+      isNoIndex: false,
+      hidesFollows: person.name === "brook",
+      createdAtMs: nowMs - (person.daysOld ?? 400) * 24 * HOUR,
+      password: `${person.name}-harbour`,
+      email: `${person.name}@${person.server}.example`,
+      farFollowers: person.farFollowers ?? 0,
+      roles: person.role ? [{ id: "3", name: person.role, color: "#0a6650" }] : [],
+      attributionDomains: [],
+      defaults: {
+        visibility: "public",
+        sensitive: false,
+        language: "en",
+        quotePolicy: person.name === "hal" ? "nobody" : "public",
+      },
+      featuredTags:
+        person.name === "oda"
+          ? [
+              { name: "archives", id: "1" },
+              { name: "harbour", id: "2" },
+            ]
+          : [],
+    };
+    world.actors.set(actor.uri, actor);
+    actors.set(person.name, actor);
+    server.learnActor(actor);
+  }
+  for (const person of people) {
+    const actor = actors.get(person.name);
+    if (!actor) continue;
+    const server = world.getServer(actor.home);
+    actor.note = writeText(world, server, person.note).html;
+    actor.fields = (person.fields ?? []).map(([name, value, isVerified]) => ({
+      name,
+      value: writeText(world, server, value).html.replace(/^<p>|<\/p>$/g, ""),
+      ...(isVerified && { verifiedAt: new Date(nowMs - 300 * 24 * HOUR).toISOString() }),
+    }));
+    for (const name of person.follows.split(" ").filter(Boolean)) {
+      const followed = actors.get(name);
+      if (!followed) continue;
+      world.changeRelation(actor.uri, followed.uri, { following: true });
+      server.learnActor(followed);
+      world.getServer(followed.home).learnActor(actor);
+    }
+  }
+  return actors;
+}
+
+async function createMedia(world: World, post: SeedPost, owner: string): Promise<Media[]> {
+  const basis = { focus: { x: 0, y: 0 }, readyAtMs: 0, owner };
+  const pictures = (post.pictures ?? []).map(async ([scene, width, height, alt], index): Promise<Media> => {
+    const file = `scene-${scene}-${width}x${height}-${post.by}${post.hours}${index}.jpg`;
+    const { blurhash } = await measurePicture(file);
+    return {
+      ...basis,
+      id: world.createId(),
+      type: "image",
+      file,
+      preview: file,
+      width,
+      height,
+      description: alt,
+      blurhash,
+    };
+  });
+  const moving = (type: "video" | "gifv", description: string): Media => ({
+    ...basis,
+    id: world.createId(),
+    type,
+    file: "film-climb.mp4",
+    preview: "scene-hills-640x360-film.jpg",
+    width: 640,
+    height: 360,
+    description,
+    blurhash: "UeKUpFxuo~R%0nW;WCnhF6RjaJt757oJodS$",
+    durationSeconds: 6,
+  });
+  return [
+    ...(await Promise.all(pictures)),
+    ...(post.film ? [moving("video", post.film)] : []),
+    ...(post.gif ? [moving("gifv", post.gif)] : []),
+    ...(post.sound
+      ? [
+          {
+            ...moving("video", post.sound),
+            type: "audio" as const,
+            file: "bell-radio.wav",
+            preview: "",
+            blurhash: null,
+          },
+        ]
+      : []),
+  ];
+}
+
+function createCard({ link, hours }: SeedPost, actors: Map<string, Actor>): Card | null {
+  if (!link) return null;
+  const { host, origin } = new URL(link.url);
+  const author = link.author ? actors.get(link.author) : undefined;
+  return {
+    url: link.url,
+    title: link.title,
+    description: link.description,
+    type: link.video ? "video" : "link",
+    authorName: author?.displayName ?? "",
+    authorUrl: "",
+    ...(author && { author: author.uri }),
+    providerName: host,
+    providerUrl: origin,
+    html: link.video ? `<iframe width="640" height="360" src="${link.url}"></iframe>` : "",
+    width: link.scene ? 1200 : 0,
+    height: link.scene ? 630 : 0,
+    image: link.scene ? `scene-${link.scene}-1200x630-${Math.round(hours)}.jpg` : null,
+    imageDescription: "",
+    embedUrl: "",
+    publishedAt: null,
+    language: "en",
+  };
+}
+
+async function createPosts(
+  world: World,
+  actors: Map<string, Actor>,
+  nowMs: number,
+): Promise<Map<string, Post>> {
+  const named = new Map<string, Post>();
+  const find = (id?: string) => (id ? (named.get(id)?.uri ?? null) : null);
+  const media = await Promise.all(
+    posts.map((post) => createMedia(world, post, actors.get(post.by)?.uri ?? "")),
+  );
+  for (const [index, post] of posts.entries()) {
+    const author = actors.get(post.by);
+    if (!author) continue;
+    const draft: PostDraft = {
+      author: author.uri,
+      text: post.text,
+      spoilerText: post.warning ?? "",
+      media: media[index] ?? [],
+      ...(post.poll && {
+        poll: {
+          options: post.poll.options,
+          expiresInSeconds: post.poll.hours * 3600,
+          isMultiple: post.poll.isMultiple ?? false,
+          hidesTotals: false,
+          farVotes: post.poll.votes,
+        },
+      }),
+      card: createCard(post, actors),
+      visibility: post.visibility ?? "public",
+      isSensitive: post.isSensitive ?? false,
+      language: post.language ?? "en",
+      inReplyTo: find(post.answers),
+      quoteOf: find(post.quotes),
+      boostOf: find(post.boosts),
+      createdAtMs: nowMs - post.hours * HOUR,
+      farFavourites: post.favourites ?? 0,
+      farBoosts: post.boostsFar ?? 0,
+      isQuiet: true,
+    };
+    const made = createPost(world, { ...draft, text: post.edits?.[0] ?? post.text });
+    for (const [step, text] of [
+      ...(post.edits ?? []).slice(1),
+      ...(post.edits ? [post.text] : []),
+    ].entries()) {
+      editPost(world, made, { ...draft, text, createdAtMs: made.createdAtMs + (step + 1) * 10 * 60_000 });
+    }
+    if (post.id) named.set(post.id, made);
+    if (post.isPinned) world.pins.set(author.uri, [made.uri]);
+  }
+  return named;
+}
+
+/** Two hundred answers five levels deep; the other servers know only some of them. */
+function createLongThread(world: World, actors: Map<string, Actor>, root: Post): void {
+  const voices = [...actors.values()].filter(({ isBot, isGroup }) => !isBot && !isGroup);
+  const thread: { post: Post; depth: number }[] = [{ post: root, depth: 0 }];
+  for (let count = 0; count < 200; count++) {
+    const candidates = thread.filter(({ depth }) => depth < 5);
+    const parent = candidates[(count * 7 + (count % 5) * 3) % candidates.length];
+    const author = voices[(count * 11 + 3) % voices.length];
+    if (!parent || !author) continue;
+    const handle = world.getActor(parent.post.author);
+    const post = createPost(world, {
+      author: author.uri,
+      text: `@${handle.username}@${world.getServer(handle.home).domain} ${LINES[(count * 13) % LINES.length]}`,
+      inReplyTo: parent.post.uri,
+      createdAtMs: root.createdAtMs + (count + 1) * 5 * 60_000,
+      farFavourites: (count * 17) % 23,
+      isQuiet: true,
+    });
+    thread.push({ post, depth: parent.depth + 1 });
+  }
+}
+
+/** Everyday talk between the posts that somebody wrote, so that lists have several pages. */
+function createSmallTalk(world: World, actors: Map<string, Actor>, nowMs: number): void {
+  const voices = [...actors.values()].filter(
+    ({ isBot, isGroup, isLocked }) => !isBot && !isGroup && !isLocked,
+  );
+  for (let count = 0; count < 220; count++) {
+    const author = voices[(count * 5 + 1) % voices.length];
+    if (!author) continue;
+    createPost(world, {
+      author: author.uri,
+      text: `${LINES[(count * 3) % LINES.length]} ${LINES[(count * 7 + 4) % LINES.length]}`,
+      createdAtMs: nowMs - (239 - count * 1.08) * HOUR,
+      farFavourites: (count * 31) % 40,
+      isQuiet: true,
+    });
+  }
+}
+
+function createNews(world: World, actors: Map<string, Actor>, named: Map<string, Post>, nowMs: number): void {
+  const uri = (name: string) => actors.get(name)?.uri ?? "";
+  const post = (id: string) => named.get(id) ?? null;
+  const oda = uri("oda");
+  const at = (hours: number) => nowMs - hours * HOUR;
+  for (const [index, name] of [
+    "ilse",
+    "tomas",
+    "reem",
+    "rosa",
+    "kenji",
+    "mei",
+    "wanda",
+    "elif",
+    "pepe",
+  ].entries()) {
+    world.notify(oda, uri(name), "favourite", post("mirrors"), undefined, at(40 - index));
+    post("mirrors")?.favouritedBy.add(uri(name));
+  }
+  for (const [index, name] of ["amara", "nadia", "hal"].entries()) {
+    world.notify(oda, uri(name), "reblog", post("map"), undefined, at(90 - index));
+  }
+  world.notify(oda, uri("noor"), "follow", null, undefined, at(70));
+  world.notify(oda, uri("elif"), "follow", null, undefined, at(69));
+  world.notify(
+    oda,
+    uri("reem"),
+    "mention",
+    world.posts.get([...world.posts.values()].find((p) => p.text.startsWith("@oda I can tell"))?.uri ?? "") ??
+      null,
+    undefined,
+    at(103),
+  );
+  world.notify(oda, uri("ilse"), "poll", post("harbourpoll"), undefined, at(20));
+  world.notify(oda, uri("rosa"), "update", post("snails"), undefined, at(187));
+  world.notify(oda, uri("ilse"), "status", post("running"), undefined, at(1));
+  const quote = [...world.posts.values()].find(({ quoteOf }) => quoteOf === post("ferrystory")?.uri);
+  world.notify(uri("amara"), oda, "quote", quote ?? null, undefined, at(204));
+  const elifQuote = createPost(world, {
+    author: uri("elif"),
+    text: "An archive that is dry is a love letter.",
+    quoteOf: post("map")?.uri ?? null,
+    createdAtMs: at(4),
+    isQuiet: true,
+  });
+  world.notify(oda, uri("elif"), "quote", elifQuote, undefined, at(4));
+  const request = [...world.posts.values()].find(({ text }) => text.startsWith("@oda The archive would"));
+  world.notify(oda, uri("amara"), "mention", request ?? null, undefined, at(0.4));
+  world.notify(
+    oda,
+    uri("greta"),
+    "moderation_warning",
+    null,
+    {
+      moderation_warning: {
+        id: "1",
+        action: "none",
+        text: "Please describe your pictures. Thank you!",
+        status_ids: [],
+        target_account: null,
+        appeal: null,
+        created_at: new Date(at(150)).toISOString(),
+      },
+    },
+    at(150),
+  );
+  world.notify(
+    oda,
+    uri("greta"),
+    "severed_relationships",
+    null,
+    {
+      event: {
+        id: "1",
+        type: "domain_block",
+        purged: false,
+        target_name: "sunglasses.example",
+        followers_count: 2,
+        following_count: 0,
+        relationships_count: 2,
+        created_at: new Date(at(60)).toISOString(),
+      },
+    },
+    at(60),
+  );
+  world.changeRelation(uri("juno"), oda, { requested: false });
+  world.changeRelation(uri("fen"), uri("priya"), { requested: true });
+  world.policies.set(oda, { for_new_accounts: "filter" });
+  const stranger = createPost(world, {
+    author: uri("fen"),
+    text: `@oda@${world.getServer("first").domain} Hello! I found your name on an old map.`,
+    createdAtMs: at(2),
+    isQuiet: true,
+  });
+  world.notify(oda, uri("fen"), "mention", stranger, undefined, at(2));
+}
+
+/** Fills the three servers, and gives the people who can sign in. */
+export async function seedWorld(
+  world: World,
+): Promise<{ accounts: PracticeAccount[]; posts: Map<string, Post> }> {
+  const nowMs = Date.now();
+  const actors = createPeople(world, nowMs);
+  createSmallTalk(world, actors, nowMs);
+  const named = await createPosts(world, actors, nowMs);
+  const night = named.get("night");
+  if (night) createLongThread(world, actors, night);
+  createNews(world, actors, named, nowMs);
+
+  const oda = actors.get("oda");
+  const uri = (name: string) => actors.get(name)?.uri ?? "";
+  if (oda) {
+    getFollowedTags(world, oda.uri).push("harbour", "weather");
+    getLists(world).push(
+      {
+        id: world.createId(),
+        owner: oda.uri,
+        title: "Harbour",
+        repliesPolicy: "list",
+        isExclusive: false,
+        members: ["ilse", "nadia", "ferrytimes", "tidewatch"].map(uri),
+      },
+      {
+        id: world.createId(),
+        owner: oda.uri,
+        title: "People who bake",
+        repliesPolicy: "followed",
+        isExclusive: true,
+        members: ["jonas"].map(uri),
+      },
+    );
+    getFilters(world).push({
+      id: world.createId(),
+      owner: oda.uri,
+      title: "Series endings",
+      context: ["home", "public", "thread"],
+      expiresAtMs: null,
+      action: "warn",
+      keywords: [{ id: world.createId(), keyword: "last episode", isWhole: false }],
+      statuses: [],
+    });
+    const collection = createCollection(
+      world,
+      oda.uri,
+      "People who know the tide",
+      ["ilse", "nadia", "tidewatch", "greta"].map(uri),
+    );
+    collection.description = "Harbours, steps, gulls, and the weather between them.";
+    world.bookmarks.set(
+      oda.uri,
+      ["rye", "lamps"].flatMap((id) => named.get(id)?.uri ?? []),
+    );
+  }
+
+  const accounts = SIGN_INS.flatMap((name) => {
+    const actor = actors.get(name);
+    if (!actor) return [];
+    const server = world.getServer(actor.home);
+    const accessToken = `practice-token-of-${name}`;
+    getLogins(world).tokens.set(accessToken, { actor: actor.uri, server: actor.home });
+    const { displayName, email, password } = actor;
+    return { name, displayName, server: server.domain, email, password, accessToken };
+  });
+  return { accounts, posts: named };
+}

@@ -1,0 +1,293 @@
+import type { Actor, Media, Notice, NotificationType, Post, Relation, Visibility } from "./types.ts";
+
+/** A server's features, by the version of the network's software that it runs. */
+export interface ServerKind {
+  name: string;
+  title: string;
+  description: string;
+  software: string;
+  version: string;
+  /** Servers before version 4 lack instance information of the second version, filters v2, quotes and much else. */
+  isOlder: boolean;
+  maxCharacters: number;
+  maxMedia: number;
+  maxPollOptions: number;
+}
+
+const NEUTRAL: Relation = {
+  following: false,
+  requested: false,
+  showsBoosts: true,
+  notifies: false,
+  languages: null,
+  muting: false,
+  mutesNotifications: true,
+  muteEndsAtMs: null,
+  blocking: false,
+  endorsed: false,
+  note: "",
+};
+
+/** What one server knows, under ids of its own. */
+export class Server {
+  readonly kind: ServerKind;
+  readonly origin: string;
+  readonly domain: string;
+  readonly #idByUri = new Map<string, string>();
+  readonly #uriByPostId = new Map<string, string>();
+  readonly #uriByActorId = new Map<string, string>();
+  #nextActorId = 1;
+
+  constructor(kind: ServerKind, port: number) {
+    this.kind = kind;
+    this.domain = `${kind.name}.localhost:${port}`;
+    this.origin = `http://${this.domain}`;
+  }
+
+  /** Ids grow with the time that the post was made; two servers can give one id to different posts. */
+  learnPost(post: Post): string {
+    const known = this.#idByUri.get(post.uri);
+    if (known) return known;
+    let id = BigInt(Math.floor(post.createdAtMs)) << 16n;
+    while (this.#uriByPostId.has(String(id))) id++;
+    this.#idByUri.set(post.uri, String(id));
+    this.#uriByPostId.set(String(id), post.uri);
+    return String(id);
+  }
+
+  learnActor(actor: Actor): string {
+    const known = this.#idByUri.get(actor.uri);
+    if (known) return known;
+    const id = String(this.#nextActorId++);
+    this.#idByUri.set(actor.uri, id);
+    this.#uriByActorId.set(id, actor.uri);
+    return id;
+  }
+
+  knows(uri: string): boolean {
+    return this.#idByUri.has(uri);
+  }
+  getId(uri: string): string {
+    return this.#idByUri.get(uri) ?? "";
+  }
+  getPostUri(id: string): string | undefined {
+    return this.#uriByPostId.get(id);
+  }
+  getActorUri(id: string): string | undefined {
+    return this.#uriByActorId.get(id);
+  }
+}
+
+export type WorldEvent =
+  | { type: "post"; post: Post }
+  | { type: "edit"; post: Post }
+  | { type: "delete"; post: Post }
+  | { type: "notice"; notice: Notice }
+  | { type: "filters"; actor: string };
+
+/** Everything that is true on the three servers. What a server doesn't know yet is missing in its answers. */
+export class World {
+  readonly servers: Server[];
+  readonly actors = new Map<string, Actor>();
+  readonly posts = new Map<string, Post>();
+  readonly media = new Map<string, Media>();
+  readonly relations = new Map<string, Relation>();
+  readonly notices: Notice[] = [];
+  readonly bookmarks = new Map<string, string[]>();
+  readonly favourites = new Map<string, string[]>();
+  readonly pins = new Map<string, string[]>();
+  readonly mutedThreads = new Map<string, Set<string>>();
+  readonly blockedDomains = new Map<string, Set<string>>();
+  readonly listeners = new Set<(event: WorldEvent) => void>();
+  #serial = 1;
+  readonly #moments = new Set<number>();
+
+  constructor(servers: Server[]) {
+    this.servers = servers;
+  }
+
+  createId(): string {
+    return String(this.#serial++);
+  }
+
+  tell(event: WorldEvent): void {
+    for (const listener of this.listeners) listener(event);
+  }
+
+  getServer(name: string): Server {
+    const server = this.servers.find(({ kind }) => kind.name === name);
+    if (!server) throw new Error(`No practice server "${name}"`);
+    return server;
+  }
+
+  getActor(uri: string): Actor {
+    const actor = this.actors.get(uri);
+    if (!actor) throw new Error(`Nobody is called ${uri}`);
+    return actor;
+  }
+
+  /** Finds "name", "name@domain" and addresses of profiles. */
+  findActor(handle: string, server: Server): Actor | undefined {
+    const [name = "", domain = server.domain] = handle.replace(/^@/, "").toLowerCase().split("@");
+    return [...this.actors.values()].find(
+      (actor) =>
+        actor.uri === handle ||
+        this.getProfileUrl(actor) === handle ||
+        (actor.username.toLowerCase() === name && this.getServer(actor.home).domain === domain),
+    );
+  }
+
+  getProfileUrl(actor: Actor): string {
+    return `${this.getServer(actor.home).origin}/@${actor.username}`;
+  }
+  getPostUrl(post: Post): string {
+    const author = this.getActor(post.author);
+    const id = this.getServer(author.home).getId(post.uri);
+    return `${this.getProfileUrl(author)}/${id}`;
+  }
+
+  getRelation(from: string, to: string): Readonly<Relation> {
+    const relation = this.relations.get(`${from} ${to}`);
+    if (relation?.muteEndsAtMs && relation.muteEndsAtMs < Date.now()) {
+      return { ...relation, muting: false, muteEndsAtMs: null };
+    }
+    return relation ?? NEUTRAL;
+  }
+  changeRelation(from: string, to: string, change: Partial<Relation>): void {
+    this.relations.set(`${from} ${to}`, { ...this.getRelation(from, to), ...change });
+  }
+
+  /** Newest first. */
+  getFollowers(uri: string): Actor[] {
+    return [...this.relations]
+      .filter(([key, { following }]) => following && key.endsWith(` ${uri}`))
+      .map(([key]) => this.getActor(key.split(" ")[0] ?? ""))
+      .reverse();
+  }
+  getFollowing(uri: string): Actor[] {
+    return [...this.relations]
+      .filter(([key, { following }]) => following && key.startsWith(`${uri} `))
+      .map(([key]) => this.getActor(key.split(" ")[1] ?? ""))
+      .reverse();
+  }
+
+  isFollowing(from: string, to: string): boolean {
+    return this.getRelation(from, to).following;
+  }
+
+  /** Whether `viewer` (null: a visitor) may see the post at all. */
+  canSee(viewer: string | null, post: Post): boolean {
+    if (post.isDeleted) return false;
+    if (viewer && this.getRelation(post.author, viewer).blocking) return false;
+    if (post.visibility === "public" || post.visibility === "unlisted") return true;
+    if (!viewer) return false;
+    if (post.author === viewer || post.mentions.includes(viewer)) return true;
+    return post.visibility === "private" && this.isFollowing(viewer, post.author);
+  }
+
+  /** Whether the post belongs into lists that `viewer` reads: nothing of muted or blocked people. */
+  isWanted(viewer: string | null, post: Post): boolean {
+    if (!this.canSee(viewer, post)) return false;
+    if (!viewer) return true;
+    const others = [post.author, ...(post.boostOf ? [this.posts.get(post.boostOf)?.author ?? ""] : [])];
+    return others.every((uri) => {
+      const { muting, blocking } = this.getRelation(viewer, uri);
+      const home = this.actors.get(uri)?.home;
+      const domain = home ? this.getServer(home).domain : "";
+      return !muting && !blocking && !this.blockedDomains.get(viewer)?.has(domain);
+    });
+  }
+
+  getReplies(uri: string): Post[] {
+    return [...this.posts.values()].filter((post) => post.inReplyTo === uri && !post.isDeleted);
+  }
+
+  /** Two posts never share a moment, so that their ids keep their order. */
+  takeMoment(wantedMs = Date.now()): number {
+    let ms = Math.floor(wantedMs);
+    while (this.#moments.has(ms)) ms++;
+    this.#moments.add(ms);
+    return ms;
+  }
+
+  /** Servers learn a post when somebody there follows its author, is mentioned, or wrote what it answers. */
+  deliver(post: Post): void {
+    const author = this.getActor(post.author);
+    const parent = post.inReplyTo ? this.posts.get(post.inReplyTo) : undefined;
+    const reached = new Set([author.home]);
+    if (post.visibility !== "direct") {
+      for (const follower of this.getFollowers(post.author)) reached.add(follower.home);
+    }
+    for (const uri of [...post.mentions, parent?.author ?? ""]) {
+      const home = this.actors.get(uri)?.home;
+      if (home) reached.add(home);
+    }
+    for (const name of reached) this.learn(this.getServer(name), post);
+  }
+
+  /** Makes a post known to a server, with its author and what it boosts, quotes and mentions. */
+  learn(server: Server, post: Post): void {
+    server.learnActor(this.getActor(post.author));
+    for (const uri of post.mentions) server.learnActor(this.getActor(uri));
+    for (const uri of [post.boostOf, post.quoteOf]) {
+      const other = uri ? this.posts.get(uri) : undefined;
+      if (other && !server.knows(other.uri)) this.learn(server, other);
+    }
+    server.learnPost(post);
+  }
+
+  notify(
+    to: string,
+    from: string,
+    type: NotificationType,
+    post: Post | null,
+    extra?: Record<string, unknown>,
+    createdAtMs = Date.now(),
+  ): void {
+    if (to === from && type !== "poll") return;
+    const { muting, mutesNotifications, blocking } = this.getRelation(to, from);
+    if (blocking || (muting && mutesNotifications)) return;
+    if (post && this.mutedThreads.get(to)?.has(this.findRoot(post))) return;
+    const server = this.getServer(this.getActor(to).home);
+    server.learnActor(this.getActor(from));
+    const notice: Notice = {
+      id: String(BigInt(Math.floor(createdAtMs)) * 100n + BigInt(this.#serial++ % 100)),
+      to,
+      from,
+      type,
+      post: post?.uri ?? null,
+      createdAtMs,
+      isFiltered: false,
+      ...(extra && { extra }),
+    };
+    if (this.holdsBack(notice, post?.visibility)) notice.isFiltered = true;
+    this.notices.push(notice);
+    this.tell({ type: "notice", notice });
+  }
+
+  readonly policies = new Map<string, Record<string, "accept" | "filter" | "drop">>();
+  readonly acceptedSenders = new Map<string, Set<string>>();
+
+  holdsBack({ to, from, type }: Notice, visibility?: Visibility): boolean {
+    if (this.acceptedSenders.get(to)?.has(from) || type === "follow_request") return false;
+    const policy = this.policies.get(to) ?? {};
+    const isStranger = !this.isFollowing(to, from);
+    const isNew = Date.now() - this.getActor(from).createdAtMs < 30 * 86_400_000;
+    return (
+      (policy.for_not_following === "filter" && isStranger) ||
+      (policy.for_not_followers === "filter" && !this.isFollowing(from, to)) ||
+      (policy.for_new_accounts === "filter" && isStranger && isNew) ||
+      (policy.for_private_mentions === "filter" && isStranger && visibility === "direct")
+    );
+  }
+
+  findRoot(post: Post): string {
+    let root = post;
+    for (let depth = 0; depth < 500; depth++) {
+      const parent = root.inReplyTo ? this.posts.get(root.inReplyTo) : undefined;
+      if (!parent) break;
+      root = parent;
+    }
+    return root.uri;
+  }
+}
