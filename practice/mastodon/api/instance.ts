@@ -143,7 +143,7 @@ function showVersionOne(ask: Ask) {
     invites_enabled: false,
     configuration: { accounts: { max_featured_tags: 10 }, ...describeLimits(ask) },
     contact_account: findContact(ask),
-    rules: RULES.map(({ id, text }) => ({ id, text, hint: "" })),
+    rules: RULES.map(({ id, text }) => ({ id, text, hint: "", translations: {} })),
   };
 }
 

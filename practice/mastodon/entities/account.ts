@@ -9,6 +9,13 @@ export const toDate = (ms: number) => new Date(ms).toISOString();
 const countPosts = (world: World, uri: string) =>
   [...world.posts.values()].filter((post) => post.author === uri && !post.isDeleted);
 
+/** Who may put the account into a collection. */
+function showFeatureApproval({ isBot, isLocked }: Actor): Entity {
+  if (isBot) return { automatic: [], manual: [], current_user: "denied" };
+  if (isLocked) return { automatic: [], manual: ["followers"], current_user: "denied" };
+  return { automatic: ["public"], manual: [], current_user: "automatic" };
+}
+
 export function showAccount(world: World, server: Server, actor: Actor, depth = 0): Entity {
   const home = world.getServer(actor.home);
   const posts = countPosts(world, actor.uri);
@@ -40,6 +47,7 @@ export function showAccount(world: World, server: Server, actor: Actor, depth = 
     hide_collections: actor.hidesFollows,
     noindex: actor.isNoIndex,
     emojis: extractEmojis(home, `${actor.displayName} ${actor.note}`),
+    ...(!server.kind.isOlder && { feature_approval: showFeatureApproval(actor) }),
     roles: actor.roles.map(({ id, name, color }) => ({ id, name, color })),
     fields: actor.fields.map(({ name, value, verifiedAt }) => ({
       name,

@@ -169,6 +169,7 @@ export function showStatus(options: ShowOptions, post: Post, depth = 0): Entity 
     media_attachments: post.media.map((media) => showMedia(home, media)),
     mentions: post.mentions.map((uri) => mentionOf(world, server, world.getActor(uri))),
     tags: post.tags.map((name) => ({
+      id: name.toLowerCase(),
       name: name.toLowerCase(),
       url: `${server.origin}/tags/${encodeURIComponent(name.toLowerCase())}`,
     })),
