@@ -212,6 +212,14 @@ export const states = proxy<States>({
 declare global {
   /** What an open composer started from. */
   var __COMPOSE__: ComposeRequest | null | undefined;
+  var __STATES__: States | undefined;
+  /** The account that this window speaks for, as "id@server"; null without one. */
+  var __ACCOUNT__: string | null | undefined;
+  interface Window {
+    __COMPOSE__?: ComposeRequest | null;
+    __STATES__?: States;
+    __ACCOUNT__?: string | null;
+  }
   /** What another app has shared, for the next composer. */
   var __SHARED_DATA__: { initialText: string; files: File[] } | null | undefined;
 }

@@ -19,6 +19,6 @@ export function getCredentialApplication(domain: string): CredentialApplication 
   return isCredentialApplication(application) ? application : null;
 }
 
-function isCredentialApplication(value: unknown): value is CredentialApplication {
+export function isCredentialApplication(value: unknown): value is CredentialApplication {
   return isRecord(value) && typeof value.client_id === "string" && typeof value.client_secret === "string";
 }

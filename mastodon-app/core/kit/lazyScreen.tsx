@@ -1,0 +1,57 @@
+import type { ComponentType } from "preact";
+import { useEffect, useState } from "preact/hooks";
+import { t } from "../i18n/t.ts";
+import { Icon } from "./icons/Icon.tsx";
+import { Loader } from "./Loader.tsx";
+
+/**
+ * A component whose module is fetched when it is first shown. When that fails the reader can try again, and the next
+ * time it is needed it is fetched anew.
+ */
+export function lazyScreen<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+  let loaded: ComponentType<Props> | undefined;
+
+  return function LazyScreen(props: Props) {
+    const [state, setState] = useState<"loading" | "default" | "error">(loaded ? "default" : "loading");
+
+    useEffect(() => {
+      if (state !== "loading") return;
+      let isWanted = true;
+      load().then(
+        (component) => {
+          loaded = component;
+          if (isWanted) setState("default");
+        },
+        (error: unknown) => {
+          console.error("[main]", error);
+          if (isWanted) setState("error");
+        },
+      );
+      return () => {
+        isWanted = false;
+      };
+    }, [state]);
+
+    useEffect(() => {
+      if (state !== "error") return;
+      const retry = () => setState("loading");
+      addEventListener("online", retry);
+      return () => removeEventListener("online", retry);
+    }, [state]);
+
+    if (state === "default" && loaded) {
+      const Loaded = loaded;
+      return <Loaded {...props} />;
+    }
+    if (state === "loading") return <Loader />;
+    return (
+      <div class="state deck-container" role="alert">
+        <Icon icon="alert" size="xl" />
+        <p>{t("Unable to load posts.")}</p>
+        <button type="button" class="btn" onClick={() => setState("loading")}>
+          {t("Try again")}
+        </button>
+      </div>
+    );
+  };
+}

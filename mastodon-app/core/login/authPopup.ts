@@ -1,0 +1,63 @@
+import { attempt } from "../util/attempt.ts";
+import { isRecord } from "../util/isRecord.ts";
+
+const CHECK_INTERVAL_MS = 500;
+
+/** Null when the platform refuses to open a window. */
+export function openAuthPopup(address: string): Window | null {
+  const width = Math.min(500, Math.floor(screen.width * 0.9));
+  const height = Math.min(600, Math.floor(screen.height * 0.8));
+  const popup = attempt(() => window.open(address, "auth-popup", `popup,width=${width},height=${height}`));
+  const isOpen = attempt(() => popup?.closed === false);
+  return isOpen ? popup : null;
+}
+
+export function closeAuthPopup(popup: Window | null | undefined): void {
+  attempt(() => {
+    if (popup && !popup.closed) popup.close();
+  });
+}
+
+/** Waits for the code that the pop-up brings back, or for its end. Gives a function that stops waiting. */
+export function watchAuthPopup(
+  popup: Window | null,
+  onCode: (code: string) => void,
+  onError: (error: Error) => void,
+): () => void {
+  let isFinished = false;
+  const stop = () => {
+    isFinished = true;
+    removeEventListener("message", receive);
+    clearInterval(timer);
+    closeAuthPopup(popup);
+  };
+  const receive = ({ origin, data }: MessageEvent<unknown>) => {
+    if (origin !== location.origin || !isRecord(data) || data.type !== "oauth-callback" || isFinished) return;
+    stop();
+    if (typeof data.code === "string" && data.code) onCode(data.code);
+    else onError(new Error("No authorization code received"));
+  };
+  const timer = setInterval(() => {
+    if (isFinished || (popup && !popup.closed)) return;
+    stop();
+    onError(new Error("Popup was closed before authentication completed"));
+  }, CHECK_INTERVAL_MS);
+  addEventListener("message", receive);
+  return stop;
+}
+
+/**
+ * In a pop-up that comes back from a server: hands the code, or the refusal, to the page that opened it. False where
+ * this is no such pop-up.
+ */
+export function returnToOpener(code: string | null): boolean {
+  const { opener } = window;
+  if (!opener || attempt(() => opener.closed) !== false) return false;
+  try {
+    opener.postMessage({ type: "oauth-callback", ...(code && { code }) }, location.origin);
+    setTimeout(() => window.close(), 100);
+  } catch {
+    window.close();
+  }
+  return true;
+}

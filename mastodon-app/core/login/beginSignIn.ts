@@ -1,0 +1,63 @@
+import { getAccounts, hasAccountInInstance } from "../storage/accounts.ts";
+import {
+  getCredentialApplication,
+  isCredentialApplication,
+  storeCredentialApplication,
+} from "../storage/credentialApplications.ts";
+import { store } from "../storage/store.ts";
+import { parseURL, serverURL } from "../util/domain.ts";
+import { getAuthorizationURL, getPKCEAuthorizationURL, registerApplication, supportsPKCE } from "./oauth.ts";
+import { deleteVerifier, keepVerifier } from "./verifier.ts";
+
+const LOOKUP_TIMEOUT_MS = 15_000;
+
+/** The server would not take this client. */
+export class RegistrationRefusedError extends Error {
+  override name = "RegistrationRefusedError";
+}
+
+/** Some servers answer for accounts that carry another name. */
+async function findDelegate(domain: string): Promise<string> {
+  try {
+    const response = await fetch(`${serverURL(domain)}/.well-known/host-meta`, {
+      signal: AbortSignal.timeout(LOOKUP_TIMEOUT_MS),
+    });
+    const document = new DOMParser().parseFromString(await response.text(), "text/xml");
+    const template = document.querySelector("Link")?.getAttribute("template");
+    return (template && parseURL(template)?.host) || domain;
+  } catch {
+    return domain;
+  }
+}
+
+/** Servers delete clients that nobody uses, so a stored registration counts only beside a login that works. */
+function findApplication(domain: string) {
+  const hasLogin = getAccounts().some(
+    ({ instanceURL, accessToken }) => instanceURL === domain && accessToken,
+  );
+  return hasLogin ? getCredentialApplication(domain) : null;
+}
+
+async function register(domain: string) {
+  const application = await registerApplication({ instanceURL: domain });
+  if (!isCredentialApplication(application)) throw new RegistrationRefusedError();
+  storeCredentialApplication(domain, application);
+  return application;
+}
+
+/** Prepares a sign-in and gives the address of the server's page where the user allows this client. */
+export async function beginSignIn(server: string): Promise<string> {
+  const domain = await findDelegate(server.toLowerCase());
+  store.local.set("instanceURL", domain);
+  deleteVerifier();
+  const application = findApplication(domain) ?? (await register(domain));
+  const request = {
+    instanceURL: domain,
+    client_id: application.client_id,
+    forceLogin: hasAccountInInstance(domain),
+  };
+  if (!(await supportsPKCE({ instanceURL: domain })) || !isSecureContext) return getAuthorizationURL(request);
+  const [address, verifier] = await getPKCEAuthorizationURL(request);
+  keepVerifier(verifier);
+  return address;
+}

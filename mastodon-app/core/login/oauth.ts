@@ -1,0 +1,158 @@
+import { settings } from "../../settings.ts";
+import type { CredentialApplication } from "../storage/credentialApplications.ts";
+import { serverURL } from "../util/domain.ts";
+import { isRecord } from "../util/isRecord.ts";
+
+const SCOPES = "read write follow push";
+const TIMEOUT_MS = 15_000;
+/** 56 characters of the hexadecimal digits */
+const VERIFIER_BYTES = 28;
+
+interface ServerRequest {
+  instanceURL: string;
+}
+
+/** Where the server sends the browser back to: this page, or the published one. */
+export function getRedirectURI(): string {
+  if (settings.MIRELO_WEBSITE) return settings.MIRELO_WEBSITE;
+  // The host serves the client from a scheme of its own, whose origin the platform may not tell.
+  const { protocol, host, pathname } = location;
+  return `${protocol}//${host}${pathname}`;
+}
+
+async function postForm(address: string, fields: Record<string, string>): Promise<unknown> {
+  const response = await fetch(address, {
+    method: "POST",
+    headers: { "Content-Type": "application/x-www-form-urlencoded" },
+    body: new URLSearchParams(fields).toString(),
+    signal: AbortSignal.timeout(TIMEOUT_MS),
+  });
+  return response.json();
+}
+
+/** Makes this client known to a server; the answer comes as it is, also a refusal. */
+export function registerApplication({ instanceURL }: ServerRequest): Promise<unknown> {
+  const redirectURI = getRedirectURI();
+  return postForm(`${serverURL(instanceURL)}/api/v1/apps`, {
+    client_name: settings.MIRELO_CLIENT_NAME,
+    redirect_uris: redirectURI,
+    scopes: SCOPES,
+    website: settings.MIRELO_WEBSITE ?? redirectURI,
+  });
+}
+
+export async function supportsPKCE({ instanceURL }: ServerRequest): Promise<boolean> {
+  if (!instanceURL) return false;
+  try {
+    const response = await fetch(`${serverURL(instanceURL)}/.well-known/oauth-authorization-server`, {
+      signal: AbortSignal.timeout(TIMEOUT_MS),
+    });
+    const document: unknown = response.status === 200 ? await response.json() : null;
+    const methods = isRecord(document) ? document.code_challenge_methods_supported : null;
+    return Array.isArray(methods) && methods.includes("S256");
+  } catch {
+    return false;
+  }
+}
+
+export function generateCodeVerifier(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(VERIFIER_BYTES));
+  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, "0")).join("");
+}
+
+export async function generateCodeChallenge(verifier: string): Promise<string> {
+  const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(verifier));
+  return btoa(String.fromCharCode(...new Uint8Array(digest)))
+    .replaceAll("+", "-")
+    .replaceAll("/", "_")
+    .replace(/=+$/, "");
+}
+
+export interface AuthorizationRequest extends ServerRequest {
+  client_id: string;
+  /** Asks for the password although the browser is signed in there, for a second account. */
+  forceLogin?: boolean;
+}
+
+function writeAuthorizationURL(
+  { instanceURL, forceLogin = false }: AuthorizationRequest,
+  fields: Record<string, string>,
+): string {
+  const query = new URLSearchParams(fields);
+  if (forceLogin) query.set("force_login", "true");
+  return `${serverURL(instanceURL)}/oauth/authorize?${query}`;
+}
+
+/** The address of the page where the user allows this client, and the secret that goes with its answer. */
+export async function getPKCEAuthorizationURL(
+  request: AuthorizationRequest,
+): Promise<[address: string, verifier: string]> {
+  const verifier = generateCodeVerifier();
+  const address = writeAuthorizationURL(request, {
+    client_id: request.client_id,
+    code_challenge_method: "S256",
+    code_challenge: await generateCodeChallenge(verifier),
+    redirect_uri: getRedirectURI(),
+    response_type: "code",
+    scope: SCOPES,
+  });
+  return [address, verifier];
+}
+
+export function getAuthorizationURL(request: AuthorizationRequest): string {
+  return writeAuthorizationURL(request, {
+    client_id: request.client_id,
+    scope: SCOPES,
+    redirect_uri: getRedirectURI(),
+    response_type: "code",
+  });
+}
+
+export interface TokenRequest extends ServerRequest {
+  client_id: string;
+  client_secret?: string;
+  code: string;
+  code_verifier?: string | null;
+}
+
+/** Exchanges the code that came back for an access token; the answer comes as it is, also a refusal. */
+export function getAccessToken({
+  instanceURL,
+  client_id,
+  client_secret,
+  code,
+  code_verifier,
+}: TokenRequest): Promise<unknown> {
+  return postForm(`${serverURL(instanceURL)}/oauth/token`, {
+    client_id,
+    redirect_uri: getRedirectURI(),
+    grant_type: "authorization_code",
+    code,
+    ...(client_secret && { client_secret }),
+    ...(code_verifier && { code_verifier }),
+  });
+}
+
+export interface RevocationRequest extends ServerRequest, Omit<CredentialApplication, "vapid_key"> {
+  token: string;
+}
+
+/** Whether the server says that the token no longer counts. Goes on when the page is left. */
+export async function revokeAccessToken({
+  instanceURL,
+  client_id,
+  client_secret,
+  token,
+}: RevocationRequest): Promise<boolean> {
+  try {
+    const response = await fetch(`${serverURL(instanceURL)}/oauth/revoke`, {
+      method: "POST",
+      headers: { "Content-Type": "application/x-www-form-urlencoded" },
+      body: new URLSearchParams({ client_id, client_secret, token }).toString(),
+      keepalive: true,
+    });
+    return response.ok;
+  } catch {
+    return false;
+  }
+}

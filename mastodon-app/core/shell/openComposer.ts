@@ -1,0 +1,49 @@
+import { t } from "../i18n/t.ts";
+import { showToastNotice } from "../kit/toasts/showToastNotice.ts";
+import type { ComposeRequest } from "../state/sheetRequests.ts";
+import { states } from "../state/states.ts";
+import { attempt } from "../util/attempt.ts";
+
+const TOAST_MS = 5000;
+
+/** Starts loading what an open composer will need; the main module says what. */
+let prepare: () => void = () => {};
+
+export function provideComposePreparation(given: () => void): void {
+  prepare = given;
+}
+
+export function prepareComposeOpen(): void {
+  prepare();
+}
+
+/** Opens the composer in the page. While one is open, or waits minimised, it says so and leaves that one alone. */
+export function showCompose(request: ComposeRequest | true = true): void {
+  if (states.showCompose) {
+    const text = states.composerState.minimized
+      ? t("A draft post is currently minimized. Post or discard it before creating a new one.")
+      : t("A post is currently open. Post or discard it before creating a new one.");
+    showToastNotice({ text, duration: TOAST_MS });
+    return;
+  }
+  prepareComposeOpen();
+  states.showCompose = request;
+}
+
+/** Opens a window that composes only this post. Nothing comes back when the browser blocks it. */
+export function openComposeWindow(request: ComposeRequest): Window | undefined {
+  const address = new URL("./compose/", document.baseURI.split("#")[0]);
+  const width = Math.min(screen.width, 600);
+  const height = Math.min(screen.height, 450);
+  const left = Math.max(0, (screen.width - 600) / 2);
+  const top = Math.max(0, (screen.height - 450) / 2);
+  const name = `compose${request.uid ?? Math.random()}`;
+  const features = `width=${width},height=${height},left=${left},top=${top}`;
+  const opened = attempt(() => window.open(address, name, features));
+  if (!opened) {
+    alert(t("Looks like your browser is blocking popups."));
+    return undefined;
+  }
+  opened.__COMPOSE__ = request;
+  return opened;
+}

@@ -1,0 +1,20 @@
+import type { ComponentChildren } from "preact";
+import { useLayoutEffect } from "preact/hooks";
+import { useLocation, useNavigate } from "react-router-dom";
+import { store } from "../storage/store.ts";
+import { useLoggedIn } from "./loggedIn.ts";
+
+/** Leads visitors to the login page, and back here afterwards. */
+export function RequireLogin({ children }: { children: ComponentChildren }) {
+  const isLoggedIn = useLoggedIn();
+  const navigate = useNavigate();
+  const { pathname, search } = useLocation();
+
+  useLayoutEffect(() => {
+    if (isLoggedIn) return;
+    store.session.set("loginRedirect", pathname + search);
+    navigate("/login", { replace: true });
+  }, [isLoggedIn]);
+
+  return isLoggedIn ? children : null;
+}

@@ -1,0 +1,125 @@
+import { clientApi, initClient } from "../api/clients.ts";
+import { forgetAnswers } from "../api/forgetAnswers.ts";
+import { initAccount, initInstance, initPreferences } from "../api/initClients.ts";
+import { hasInstance } from "../api/instance.ts";
+import { t } from "../i18n/t.ts";
+import { getAccessToken } from "../login/oauth.ts";
+import { deleteVerifier, readVerifier } from "../login/verifier.ts";
+import { loadAccountSettings } from "../state/settings.ts";
+import {
+  type AccountRecord,
+  getAccount,
+  getAccountByAccessToken,
+  getAccounts,
+  getCurrentAccount,
+  getCurrentAccountKey,
+  setCurrentAccountID,
+} from "../storage/accounts.ts";
+import { getCredentialApplication } from "../storage/credentialApplications.ts";
+import { hasPreferences } from "../storage/preferences.ts";
+import { store } from "../storage/store.ts";
+import { attempt } from "../util/attempt.ts";
+import { isRecord } from "../util/isRecord.ts";
+import { wait } from "../util/wait.ts";
+
+/** A silent server holds up the first screen for so long at most. */
+const LONGEST_WAIT_MS = 5000;
+
+export interface Session {
+  isLoggedIn: boolean;
+  /** The page that asked for the sign-in. */
+  redirect?: string;
+}
+
+const settle = (work: Promise<unknown>[]) => Promise.race([Promise.allSettled(work), wait(LONGEST_WAIT_MS)]);
+
+/** Takes the query out of the address, which the browser keeps. */
+function dropQuery(): void {
+  history.replaceState(history.state, "", (location.pathname || "/") + location.hash);
+}
+
+async function completeSignIn(code: string): Promise<Session> {
+  const instanceURL = store.local.get("instanceURL")?.toLowerCase() ?? "";
+  const application = getCredentialApplication(instanceURL);
+  if (!application) throw new Error(`No application is registered on ${instanceURL}`);
+  const { client_id, client_secret, vapid_key } = application;
+  const answer = await getAccessToken({
+    instanceURL,
+    client_id,
+    client_secret,
+    code,
+    code_verifier: readVerifier(),
+  });
+  const accessToken = isRecord(answer) ? answer.access_token : undefined;
+  if (typeof accessToken !== "string" || !accessToken) throw new Error("The server gave no access token");
+
+  const client = initClient({ instance: instanceURL, accessToken });
+  const instance = initInstance(client, instanceURL);
+  await initAccount(client, instanceURL, accessToken, vapid_key);
+  if (!getAccountByAccessToken(accessToken)) throw new Error("The account could not be stored");
+  await forgetAnswers();
+  // Preferences are kept for the current account, which is the new one only now.
+  await settle([instance, initPreferences(client)]);
+  loadAccountSettings();
+  const redirect = store.session.get("loginRedirect") ?? undefined;
+  store.session.del("loginRedirect");
+  return { isLoggedIn: true, redirect };
+}
+
+/** The account that the address names, else the last one of this tab; else whichever is signed in. */
+function findAccount(): AccountRecord | undefined {
+  const query = new URLSearchParams(location.search);
+  const id = query.get("account");
+  const named = id ? getAccount(id, query.get("instance")) : null;
+  if (named) dropQuery();
+  const wanted = named ?? getCurrentAccount();
+  return wanted?.accessToken ? wanted : getAccounts().find(({ accessToken }) => accessToken);
+}
+
+async function restore(): Promise<Session> {
+  const account = findAccount();
+  if (!account) return { isLoggedIn: false };
+  setCurrentAccountID(account.info.id, account.instanceURL);
+  const { client, instance } = clientApi({ account });
+  loadAccountSettings();
+  const refresh = [initPreferences(client), initInstance(client, instance)];
+  if (!hasPreferences() || !hasInstance(instance)) await settle(refresh);
+  return { isLoggedIn: true };
+}
+
+/** What the address brings back from a sign-in on a server: a code, a refusal, or nothing. */
+export function readReturn(): { code: string | null; isRefused: boolean } {
+  const query = new URLSearchParams(location.search);
+  return { code: query.get("code"), isRefused: query.has("error") };
+}
+
+/** Tells windows opened from this one whom it speaks for. */
+export function nameAccount(): void {
+  globalThis.__ACCOUNT__ = attempt(getCurrentAccountKey);
+}
+
+/** Completes a sign-in that the browser comes back from, or restores the account that was used last. */
+export async function openSession(): Promise<Session> {
+  const { code, isRefused } = readReturn();
+  if (code || isRefused) {
+    dropQuery();
+    try {
+      if (!code) throw new Error("The server refused the sign-in");
+      return await completeSignIn(code);
+    } catch (error) {
+      console.error("[login]", error);
+      alert(t("Failed to log in. Please try again or try another server."));
+    } finally {
+      forgetSecrets();
+    }
+  }
+  const session = await restore();
+  forgetSecrets();
+  return session;
+}
+
+/** Other tabs may be in the middle of a sign-in: the secret that they all share stays while this tab has none. */
+function forgetSecrets(): void {
+  for (const key of ["clientID", "clientSecret"]) store.sessionCookie.del(key);
+  if (store.session.get("codeVerifier")) deleteVerifier();
+}

@@ -1,0 +1,37 @@
+import { useEffect, useRef } from "preact/hooks";
+import { useLocation, useNavigate } from "react-router-dom";
+import { store } from "../storage/store.ts";
+import { isRecord } from "../util/isRecord.ts";
+import { isPrimaryOnly } from "./routes.tsx";
+
+const KEY = "pwaLastPath";
+const LONGEST_AGE_MS = 3_600_000;
+
+const isStandalone =
+  matchMedia("(display-mode: standalone)").matches ||
+  ("standalone" in navigator && navigator.standalone === true);
+
+/** An installed app opens within the hour where it was left. */
+export function useLastPath(isReady: boolean): void {
+  const { pathname, search } = useLocation();
+  const navigate = useNavigate();
+  const isFollowing = useRef(false);
+
+  useEffect(() => {
+    if (!isReady || !isStandalone || pathname !== "/") return;
+    const last = store.local.getJSON(KEY, isRecord);
+    store.local.del(KEY);
+    isFollowing.current = true;
+    if (!last || typeof last.path !== "string") return;
+    if (Date.now() - Number(last.lastAccessed) >= LONGEST_AGE_MS) return;
+    const { path } = last;
+    const timer = setTimeout(() => navigate(path), 300);
+    return () => clearTimeout(timer);
+  }, [isReady]);
+
+  useEffect(() => {
+    if (!isFollowing.current) return;
+    if (isPrimaryOnly(pathname)) store.local.del(KEY);
+    else store.local.setJSON(KEY, { path: pathname + search, lastAccessed: Date.now() });
+  }, [pathname, search]);
+}

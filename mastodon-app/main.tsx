@@ -1,0 +1,50 @@
+import "./styles/base.css";
+import { render } from "preact";
+import { HashRouter } from "react-router-dom";
+import { initLang } from "./core/i18n/activateLang.ts";
+import { IconSpriteProvider } from "./core/kit/icons/IconSpriteProvider.tsx";
+import { lazyScreen } from "./core/kit/lazyScreen.tsx";
+import { returnToOpener } from "./core/login/authPopup.ts";
+import { showLoginNotices } from "./core/notifications/showLoginNotices.ts";
+import { showCompose } from "./core/shell/openComposer.ts";
+import { AppShell } from "./core/start/AppShell.tsx";
+import { startHousekeeping } from "./core/start/housekeeping.ts";
+import { readReturn } from "./core/start/openSession.ts";
+import { registerWorker } from "./core/start/registerWorker.ts";
+import { replaceAlert } from "./core/start/replaceAlert.ts";
+import { provideScreens } from "./core/start/screens.ts";
+import { setupStandaloneViewport } from "./core/start/standaloneViewport.ts";
+import { states } from "./core/state/states.ts";
+import { attempt } from "./core/util/attempt.ts";
+import { settings } from "./settings.ts";
+
+provideScreens({
+  ...(settings.MIRELO_PRACTICE && {
+    KitPage: lazyScreen(async () => (await import("./core/kit/kitPage/KitPage.tsx")).KitPage),
+  }),
+});
+
+async function start(root: HTMLElement): Promise<void> {
+  replaceAlert();
+  globalThis.__STATES__ = states;
+  startHousekeeping({ showCompose });
+  showLoginNotices();
+  await initLang();
+  setupStandaloneViewport();
+  render(
+    <HashRouter>
+      <IconSpriteProvider>
+        <AppShell />
+      </IconSpriteProvider>
+    </HashRouter>,
+    root,
+  );
+  registerWorker();
+}
+
+const { code, isRefused } = readReturn();
+const isReturn = Boolean(code) || isRefused;
+// Whoever opened this page is nobody to hand a sign-in to; only a pop-up that comes back from a server has an opener.
+if (!isReturn) attempt(() => (window.opener = null));
+const root = document.getElementById("app");
+if (root && !(isReturn && returnToOpener(code))) void start(root);
