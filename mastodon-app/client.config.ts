@@ -46,7 +46,7 @@ export const client: ClientDescription<MastodonNetwork> = {
       ["settings, texts and styles", /^settings\.ts$/, /^(locales|styles)\//],
     ],
     // The worker runs outside of the client's pages.
-    apart: /^serviceWorker\.ts$|^locales\/build\//,
+    apart: /^serviceWorker\.ts$|^worker\/|^locales\/build\//,
   },
   vite: {
     oxc: { jsx: { runtime: "automatic", importSource: "preact" } },

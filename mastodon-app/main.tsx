@@ -6,7 +6,14 @@ import { IconSpriteProvider } from "./core/kit/icons/IconSpriteProvider.tsx";
 import { lazyScreen } from "./core/kit/lazyScreen.tsx";
 import { returnToOpener } from "./core/login/authPopup.ts";
 import { showLoginNotices } from "./core/notifications/showLoginNotices.ts";
+import { ComposeButton } from "./core/shell/ComposeButton.tsx";
+import { KeyboardShortcutsHelp } from "./core/shell/KeyboardShortcutsHelp.tsx";
+import { Modals } from "./core/shell/Modals.tsx";
+import { GKeyShortcuts } from "./core/shell/navigation/GKeyShortcuts.tsx";
 import { showCompose } from "./core/shell/openComposer.ts";
+import { SearchCommand } from "./core/shell/search/SearchCommand.tsx";
+import { Home } from "./core/shell/shortcuts/Home.tsx";
+import { Shortcuts } from "./core/shell/shortcuts/Shortcuts.tsx";
 import { AppShell } from "./core/start/AppShell.tsx";
 import { startHousekeeping } from "./core/start/housekeeping.ts";
 import { readReturn } from "./core/start/openSession.ts";
@@ -19,6 +26,13 @@ import { attempt } from "./core/util/attempt.ts";
 import { settings } from "./settings.ts";
 
 provideScreens({
+  Home,
+  Shortcuts,
+  Modals,
+  ComposeButton,
+  GKeyShortcuts,
+  KeyboardShortcutsHelp,
+  SearchCommand,
   ...(settings.MIRELO_PRACTICE && {
     KitPage: lazyScreen(async () => (await import("./core/kit/kitPage/KitPage.tsx")).KitPage),
   }),

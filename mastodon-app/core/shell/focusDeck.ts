@@ -19,18 +19,18 @@ function findColumn(columns: Element): Element | undefined {
   );
 }
 
-function moveFocus(): void {
+function findReadPlace(): Element | null | undefined {
   const columns = document.getElementById("columns");
-  if (columns) return focus(findColumn(columns));
+  if (columns) return findColumn(columns);
   const sheet = findOpenSheet();
-  if (sheet) return focus(sheet.querySelector('[tabindex="-1"]') ?? sheet);
-  if (document.querySelector(".deck-backdrop")) return;
+  if (sheet) return sheet.querySelector('[tabindex="-1"]') ?? sheet;
+  if (document.querySelector(".deck-backdrop")) return null;
   const page = [...document.querySelectorAll<HTMLElement>(".deck-container")].at(-1);
-  if (page?.tabIndex === -1) focus(page);
+  return page?.tabIndex === -1 ? page : null;
 }
 
 /** Gives the keyboard back to what is being read. The function it returns cancels that. */
 export function focusDeck(): () => void {
-  const timer = setTimeout(moveFocus, DELAY_MS);
+  const timer = setTimeout(() => focus(findReadPlace()), DELAY_MS);
   return () => clearTimeout(timer);
 }

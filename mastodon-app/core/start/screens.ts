@@ -1,31 +1,50 @@
-import type { ComponentType } from "preact";
+import type { ComponentChildren, ComponentType } from "preact";
+
+/** What a page gets as a column of the desk: the fields of its shortcut. Elsewhere it reads its route. */
+export interface ColumnProps {
+  columnMode?: boolean;
+  id?: string;
+  instance?: string;
+  query?: string;
+  hashtag?: string;
+  media?: string | boolean;
+  local?: string | boolean;
+}
+
+export interface HomeTimelineProps extends ColumnProps {
+  title?: string;
+  path?: string;
+  headerStart?: ComponentChildren;
+  headerEnd?: ComponentChildren;
+}
 
 /** What other parts of the client bring to the root: pages, and what lies over all of them. */
 export interface Screens {
   Home: ComponentType;
   StatusPage: ComponentType<{ id: string; instance?: string }>;
   HttpRoute: ComponentType;
-  NotificationsPage: ComponentType;
-  Mentions: ComponentType;
-  Following: ComponentType;
-  Following2: ComponentType;
-  Bookmarks: ComponentType;
-  Favourites: ComponentType;
+  NotificationsPage: ComponentType<ColumnProps>;
+  Mentions: ComponentType<ColumnProps>;
+  Following: ComponentType<HomeTimelineProps>;
+  Following2: ComponentType<HomeTimelineProps>;
+  Bookmarks: ComponentType<ColumnProps>;
+  Favourites: ComponentType<ColumnProps>;
   ListsPage: ComponentType;
-  ListTimeline: ComponentType;
+  ListTimeline: ComponentType<ColumnProps>;
   FollowedHashtags: ComponentType;
   ScheduledPosts: ComponentType;
   FiltersPage: ComponentType;
   Catchup: ComponentType;
   YearInPosts: ComponentType;
   AnnualReport: ComponentType;
-  HashtagTimeline: ComponentType;
-  AccountStatuses: ComponentType;
+  HashtagTimeline: ComponentType<ColumnProps>;
+  AccountStatuses: ComponentType<ColumnProps>;
   AccountCollections: ComponentType;
   CollectionPage: ComponentType;
-  PublicTimeline: ComponentType<{ local?: boolean }>;
-  Trending: ComponentType;
-  SearchScreen: ComponentType;
+  PublicTimeline: ComponentType<ColumnProps>;
+  Trending: ComponentType<ColumnProps>;
+  SearchScreen: ComponentType<ColumnProps>;
+  NotificationsButton: ComponentType;
   MockHome: ComponentType;
   KitPage: ComponentType;
   ComposeButton: ComponentType;

@@ -1,0 +1,26 @@
+import { useHotkeys } from "react-hotkeys-hook";
+import { isSheetOpen } from "./sheets/sheetStack.ts";
+
+export interface KeyOptions {
+  /** Shift may be held, because some keyboards need it for the character. */
+  isShiftFree?: boolean;
+  /** Also while a sheet covers the page */
+  isOverSheets?: boolean;
+}
+
+/**
+ * Keys of the page as a whole, by the character that they produce. They rest while somebody types, while another
+ * modifier is held, and while a sheet is open.
+ */
+export function useKeys(
+  handlers: Record<string, (event: KeyboardEvent) => void>,
+  { isShiftFree = true, isOverSheets = false }: KeyOptions = {},
+): void {
+  useHotkeys("*", (event) => {
+    const { key, metaKey, ctrlKey, altKey, shiftKey, isComposing } = event;
+    if (metaKey || ctrlKey || altKey || isComposing || (shiftKey && !isShiftFree)) return;
+    if (!isOverSheets && isSheetOpen()) return;
+    const name = key.length === 1 ? key.toLowerCase() : key;
+    if (Object.hasOwn(handlers, name)) handlers[name]?.(event);
+  });
+}

@@ -1,0 +1,65 @@
+import type { ComponentType } from "preact";
+import { useEffect, useState } from "preact/hooks";
+import { t } from "../i18n/t.ts";
+import { Loader } from "../kit/Loader.tsx";
+import type { ComposeProps } from "../start/sheets.ts";
+
+type Composer = ComponentType<ComposeProps>;
+
+let load: (() => Promise<Composer>) | undefined;
+let loading: Promise<Composer> | undefined;
+let loaded: Composer | undefined;
+
+/** The main module says where the composer comes from. */
+export function provideComposer(given: () => Promise<Composer>): void {
+  load = given;
+}
+
+async function fetchComposer(): Promise<Composer> {
+  if (!load) throw new Error("There is no composer");
+  if (!("Segmenter" in Intl)) await import("@formatjs/intl-segmenter/polyfill.js").catch(() => {});
+  return load();
+}
+
+/** A load that fails is not kept: the next opening tries again. */
+function getComposer(): Promise<Composer> {
+  loading ??= fetchComposer().then(
+    (composer) => {
+      loaded = composer;
+      return composer;
+    },
+    (error: unknown) => {
+      loading = undefined;
+      throw error;
+    },
+  );
+  return loading;
+}
+
+/** Opening the composer later is then instant. */
+export function preloadCompose(): void {
+  if (load) void getComposer().catch(() => {});
+}
+
+export function LazyCompose(props: ComposeProps) {
+  const [, setReady] = useState(Boolean(loaded));
+
+  useEffect(() => {
+    if (loaded) return;
+    let isWanted = true;
+    getComposer().then(
+      () => isWanted && setReady(true),
+      () => {
+        if (!isWanted) return;
+        alert(t("Unable to load the composer. Please try again."));
+        props.onClose();
+      },
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, []);
+
+  const Loaded = loaded;
+  return Loaded ? <Loaded {...props} /> : <Loader abrupt />;
+}

@@ -1,0 +1,222 @@
+import type { ComponentChildren } from "preact";
+import { useEffect, useRef, useState } from "preact/hooks";
+import { useLocation, useNavigate } from "react-router-dom";
+import { subscribe, useSnapshot } from "valtio";
+import { AccountsSheet } from "../accounts/AccountsSheet.tsx";
+import { ModalSheet } from "../kit/sheets/ModalSheet.tsx";
+import { SettingsSheet } from "../settings/SettingsSheet.tsx";
+import { afterFirstPosts } from "../start/afterFirstPosts.ts";
+import { useLoggedIn } from "../start/loggedIn.ts";
+import { getSheet } from "../start/sheets.ts";
+import { type States, states } from "../state/states.ts";
+import { finishCompose } from "./composeOutcome.ts";
+import { focusDeck } from "./focusDeck.ts";
+import { LazyCompose, preloadCompose } from "./LazyCompose.tsx";
+import { ShortcutsSettings } from "./shortcuts/ShortcutsSettings.tsx";
+
+const PRELOAD_DELAY_MS = 1000;
+
+type Flag = Extract<keyof States, `show${string}`>;
+
+/** Sheets that only show something belong to the page that they were opened on. */
+const VIEWS: Flag[] = ["showMediaModal", "showMediaAlt", "showEmbedModal", "showOpenLink", "showQrCodeModal"];
+
+const clear = (flag: Flag) => Object.assign(states, { [flag]: false });
+
+// Whichever sheet closes, the keyboard goes back to what was being read.
+subscribe(states, (changes) => {
+  const hasClosed = changes.some(
+    ([operation, path, value]) =>
+      operation === "set" && path.length === 1 && /^show/i.test(String(path[0])) && !value,
+  );
+  if (hasClosed) focusDeck();
+});
+
+interface OpenSheetProps {
+  flag: Flag;
+  class?: string;
+  children: ComponentChildren;
+}
+
+/** A sheet that Escape and a press beside it close. */
+const OpenSheet = ({ flag, class: className, children }: OpenSheetProps) => (
+  <ModalSheet class={className} onClose={() => clear(flag)}>
+    {children}
+  </ModalSheet>
+);
+
+function Composer() {
+  const { composerState } = useSnapshot(states);
+  const navigate = useNavigate();
+  const location = useRef(useLocation());
+  location.current = useLocation();
+  // Taken once: what the composer started from must not change under what is being written.
+  const [request] = useState(() => {
+    const flag = states.showCompose === true || !states.showCompose ? {} : states.showCompose;
+    const handedOver = globalThis.__COMPOSE__ ?? {};
+    return {
+      replyToStatus: (states.showCompose === true ? handedOver : flag).replyToStatus ?? null,
+      replyMode: flag.replyMode ?? handedOver.replyMode ?? "all",
+      editStatus: flag.editStatus ?? handedOver.editStatus ?? null,
+      draftStatus: flag.draftStatus ?? handedOver.draftStatus ?? null,
+      quoteStatus: flag.quoteStatus ?? handedOver.quoteStatus ?? null,
+      sharedData: globalThis.__SHARED_DATA__ ?? null,
+    };
+  });
+  return (
+    <ModalSheet class={composerState.minimized ? "solid min" : "solid"} minimized={composerState.minimized}>
+      <LazyCompose
+        {...request}
+        onClose={(result) => {
+          finishCompose(result, { navigate, getLocation: () => ({ ...location.current }) });
+          result?.fn?.();
+        }}
+      />
+    </ModalSheet>
+  );
+}
+
+/** Draws each sheet whose flag in `states` is set; the one that was opened last lies on top. */
+export function Modals() {
+  const isLoggedIn = useLoggedIn();
+  const shown = useSnapshot(states);
+  const { pathname } = useLocation();
+
+  useEffect(() => {
+    void afterFirstPosts(PRELOAD_DELAY_MS).then(preloadCompose);
+  }, []);
+  const firstPath = useRef(pathname);
+  useEffect(() => {
+    if (firstPath.current !== pathname) for (const flag of VIEWS) if (states[flag]) clear(flag);
+    firstPath.current = pathname;
+  }, [pathname]);
+
+  // The requests hold what their senders gave, so they are taken as they are, not as copies that can't be changed.
+  const { showAccount, showMediaModal, showGenericAccounts, showMediaAlt, showEmbedModal } = states;
+  const { showReportModal, showQrCodeModal, showQrScannerModal, showOpenLink, showImportExportAccounts } =
+    states;
+  const [AccountSheet, OpenLinkSheet, DraftsSheet] = [
+    getSheet("AccountSheet"),
+    getSheet("OpenLinkSheet"),
+    getSheet("DraftsSheet"),
+  ];
+  const [MediaModal, GenericAccountsSheet, MediaAltModal] = [
+    getSheet("MediaModal"),
+    getSheet("GenericAccountsSheet"),
+    getSheet("MediaAltModal"),
+  ];
+  const [LinkEmbedModal, ReportModal, QrCodeModal] = [
+    getSheet("LinkEmbedModal"),
+    getSheet("ReportModal"),
+    getSheet("QrCodeModal"),
+  ];
+  const [QrScannerModal, ImportExport] = [getSheet("QrScannerModal"), getSheet("ImportExportAccountsSheet")];
+  const accountRequest =
+    typeof showAccount === "object" && "account" in showAccount
+      ? showAccount
+      : { account: showAccount || "" };
+  const altRequest = typeof showMediaAlt === "object" ? showMediaAlt : { alt: showMediaAlt || "" };
+
+  return (
+    <>
+      {isLoggedIn && shown.showCompose && <Composer />}
+      {shown.showSettings && (
+        <OpenSheet flag="showSettings">
+          <SettingsSheet onClose={() => clear("showSettings")} />
+        </OpenSheet>
+      )}
+      {isLoggedIn && shown.showAccounts && (
+        <OpenSheet flag="showAccounts">
+          <AccountsSheet onClose={() => clear("showAccounts")} />
+        </OpenSheet>
+      )}
+      {shown.showAccount && AccountSheet && (
+        <OpenSheet flag="showAccount">
+          <AccountSheet {...accountRequest} onClose={() => clear("showAccount")} />
+        </OpenSheet>
+      )}
+      {shown.showOpenLink && showOpenLink && OpenLinkSheet && (
+        <OpenSheet flag="showOpenLink">
+          <OpenLinkSheet {...showOpenLink} onClose={() => clear("showOpenLink")} />
+        </OpenSheet>
+      )}
+      {isLoggedIn && shown.showDrafts && DraftsSheet && (
+        <OpenSheet flag="showDrafts">
+          <DraftsSheet onClose={() => clear("showDrafts")} />
+        </OpenSheet>
+      )}
+      {shown.showMediaModal && showMediaModal && MediaModal && (
+        <ModalSheet
+          onClose={() => clear("showMediaModal")}
+          onClick={({ target }) => {
+            if (target instanceof Element && target.classList.contains("media")) clear("showMediaModal");
+          }}
+        >
+          <MediaModal
+            {...showMediaModal}
+            index={showMediaModal.mediaIndex}
+            onClose={() => clear("showMediaModal")}
+          />
+        </ModalSheet>
+      )}
+      {isLoggedIn && shown.showShortcutsSettings && (
+        <OpenSheet flag="showShortcutsSettings">
+          <ShortcutsSettings onClose={() => clear("showShortcutsSettings")} />
+        </OpenSheet>
+      )}
+      {shown.showGenericAccounts && showGenericAccounts && GenericAccountsSheet && (
+        <OpenSheet flag="showGenericAccounts">
+          <GenericAccountsSheet
+            instance={showGenericAccounts.instance}
+            excludeRelationshipAttrs={showGenericAccounts.excludeRelationshipAttrs}
+            postID={showGenericAccounts.postID}
+            blankCopy={showGenericAccounts.blankCopy}
+            onClose={() => clear("showGenericAccounts")}
+          />
+        </OpenSheet>
+      )}
+      {shown.showMediaAlt && MediaAltModal && (
+        <OpenSheet flag="showMediaAlt">
+          <MediaAltModal {...altRequest} onClose={() => clear("showMediaAlt")} />
+        </OpenSheet>
+      )}
+      {shown.showEmbedModal && showEmbedModal && LinkEmbedModal && (
+        <OpenSheet flag="showEmbedModal" class="solid">
+          <LinkEmbedModal {...showEmbedModal} onClose={() => clear("showEmbedModal")} />
+        </OpenSheet>
+      )}
+      {isLoggedIn && shown.showReportModal && showReportModal && ReportModal && (
+        <OpenSheet flag="showReportModal">
+          <ReportModal {...showReportModal} onClose={() => clear("showReportModal")} />
+        </OpenSheet>
+      )}
+      {shown.showQrCodeModal && showQrCodeModal && QrCodeModal && (
+        <OpenSheet flag="showQrCodeModal" class="solid">
+          <QrCodeModal {...showQrCodeModal} onClose={() => clear("showQrCodeModal")} />
+        </OpenSheet>
+      )}
+      {shown.showQrScannerModal && showQrScannerModal && QrScannerModal && (
+        <OpenSheet flag="showQrScannerModal" class="solid">
+          <QrScannerModal
+            checkValidity={showQrScannerModal.checkValidity}
+            actionableText={showQrScannerModal.actionableText}
+            onClose={(result) => {
+              showQrScannerModal.onClose?.(result);
+              clear("showQrScannerModal");
+            }}
+          />
+        </OpenSheet>
+      )}
+      {isLoggedIn && shown.showImportExportAccounts && ImportExport && (
+        <OpenSheet flag="showImportExportAccounts">
+          <ImportExport
+            exportDisabled={
+              typeof showImportExportAccounts === "object" && Boolean(showImportExportAccounts.exportDisabled)
+            }
+            onClose={() => clear("showImportExportAccounts")}
+          />
+        </OpenSheet>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,43 @@
+import { type Message, msg, t } from "../i18n/t.ts";
+import { showToastNotice } from "../kit/toasts/showToastNotice.ts";
+import type { ComposeResult } from "../start/sheets.ts";
+import { closeComposer, type PageLocation, states } from "../state/states.ts";
+
+const DELAY_MS = 1000;
+const TOAST_MS = 10_000;
+
+const PUBLISHED: Record<"post" | "reply" | "edit", Message> = {
+  post: msg("Post published. Check it out."),
+  reply: msg("Reply posted. Check it out."),
+  edit: msg("Post updated. Check it out."),
+};
+const SCHEDULED: typeof PUBLISHED = {
+  post: msg("Post scheduled"),
+  reply: msg("Reply scheduled"),
+  edit: msg("Post updated. Check it out."),
+};
+
+interface Page {
+  navigate: (path: string) => void;
+  getLocation: () => PageLocation;
+}
+
+/** Closes the composer; when it has sent something, the screens load again and a toast leads to the new post. */
+export function finishCompose(result: ComposeResult | undefined, { navigate, getLocation }: Page): void {
+  closeComposer();
+  const { newStatus, instance, type = "post", scheduledAt } = result ?? {};
+  if (!newStatus) return;
+  states.reloadStatusPage++;
+  if (scheduledAt) states.reloadScheduledPosts++;
+  showToastNotice({
+    text: t((scheduledAt ? SCHEDULED : PUBLISHED)[type]),
+    delay: DELAY_MS,
+    duration: TOAST_MS,
+    onClick(toast) {
+      toast.hideToast();
+      states.prevLocation = getLocation();
+      if (scheduledAt) navigate("/sp");
+      else navigate(`${instance ? `/${instance}` : ""}/s/${newStatus.id}`);
+    },
+  });
+}

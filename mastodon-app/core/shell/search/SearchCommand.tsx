@@ -1,0 +1,65 @@
+import { useEffect, useRef, useState } from "preact/hooks";
+import { useHotkeys } from "react-hotkeys-hook";
+import { useSnapshot } from "valtio";
+import { isSheetOpen } from "../../kit/sheets/sheetStack.ts";
+import { states } from "../../state/states.ts";
+import { SearchForm, type SearchFormHandle } from "./SearchForm.tsx";
+import "./SearchCommand.css";
+
+const FOCUS_DELAY_MS = 150;
+
+/** The search that "/" opens over any page. */
+export function SearchCommand({ onClose = () => {} }: { onClose?: () => void }) {
+  const { showSearchCommand } = useSnapshot(states);
+  const [isOpen, setOpen] = useState(false);
+  const form = useRef<SearchFormHandle>(null);
+
+  useEffect(() => {
+    if (!showSearchCommand) return;
+    const { query } = showSearchCommand;
+    states.showSearchCommand = false;
+    setOpen(true);
+    setTimeout(() => {
+      if (query) form.current?.setValue(query);
+      form.current?.focus();
+    }, FOCUS_DELAY_MS);
+  }, [showSearchCommand]);
+
+  function close() {
+    form.current?.blur();
+    setOpen(false);
+    onClose();
+  }
+
+  useHotkeys("*", (event) => {
+    const { key, code, metaKey, ctrlKey, altKey, shiftKey } = event;
+    const isFree = !metaKey && !ctrlKey && !altKey && !shiftKey;
+    const isPlaceFree = !/\/(search|yip)/.test(location.hash) && !isSheetOpen() && isFree;
+    if (key !== "/" && !(code === "Slash" && isPlaceFree)) return;
+    event.preventDefault();
+    setOpen(true);
+    setTimeout(() => {
+      form.current?.focus();
+      form.current?.select();
+    });
+  });
+
+  function handleKeyDown(event: KeyboardEvent) {
+    const { key, metaKey, ctrlKey, altKey, shiftKey, isComposing } = event;
+    if (key !== "Escape" || metaKey || ctrlKey || altKey || shiftKey || isComposing) return;
+    event.preventDefault();
+    close();
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the backdrop; the keyboard closes with Escape
+    <div
+      id="search-command-container"
+      hidden={!isOpen}
+      onClick={({ target, currentTarget }) => target === currentTarget && close()}
+      onKeyDown={handleKeyDown}
+    >
+      <SearchForm ref={form} hidden={!isOpen} onSubmit={close} />
+    </div>
+  );
+}

@@ -1,0 +1,36 @@
+import { memo } from "preact/compat";
+import { useEffect } from "preact/hooks";
+import { useSnapshot } from "valtio";
+import { t } from "../../i18n/t.ts";
+import { getScreen } from "../../start/screens.ts";
+import { states } from "../../state/states.ts";
+import { getUnsentDraftKeys } from "../../state/unsentDrafts.ts";
+import { Columns } from "./Columns.tsx";
+import { isColumnMode } from "./viewMode.ts";
+
+/** The page under all others: the home timeline, or a desk of columns. */
+export const Home = memo(function Home() {
+  const { settings, shortcuts } = useSnapshot(states);
+
+  useEffect(() => {
+    getUnsentDraftKeys().then(
+      (keys) => {
+        if (keys.length > 0) states.showDrafts = true;
+      },
+      (error: unknown) => console.warn("[drafts]", error),
+    );
+  }, []);
+
+  if (isColumnMode(settings) && shortcuts.some(Boolean)) return <Columns />;
+  const Following = getScreen(settings.paginatedTimeline ? "Following2" : "Following");
+  const NotificationsButton = getScreen("NotificationsButton");
+  return Following ? (
+    <Following
+      title={t("Home")}
+      path="/"
+      id="home"
+      headerStart={false}
+      headerEnd={NotificationsButton && <NotificationsButton />}
+    />
+  ) : null;
+});

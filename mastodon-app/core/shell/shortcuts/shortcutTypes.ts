@@ -1,0 +1,211 @@
+import { clientApi } from "../../api/clients.ts";
+import { type Message, msg } from "../../i18n/t.ts";
+import { getListTitle } from "../../state/lists.ts";
+import type { Shortcut } from "../../state/states.ts";
+import { getCurrentAccount } from "../../storage/accounts.ts";
+import { memoizeAsync } from "../../util/memoize.ts";
+
+export const SHORTCUTS_LIMIT = 9;
+
+/** The types that the form offers, in its order. */
+export const SHORTCUT_TYPES = [
+  "following",
+  "mentions",
+  "notifications",
+  "list",
+  "public",
+  "trending",
+  "search",
+  "hashtag",
+  "bookmarks",
+  "favourites",
+  "profile",
+] as const;
+
+export type ShortcutType = (typeof SHORTCUT_TYPES)[number] | "account-statuses";
+
+export const SHORTCUT_TYPE_TITLES: Record<ShortcutType, Message> = {
+  following: msg("Home / Following"),
+  mentions: msg("Mentions"),
+  notifications: msg("Notifications"),
+  list: msg("Lists"),
+  public: msg("Public (Local / Federated)"),
+  trending: msg("Trending"),
+  search: msg("Search"),
+  hashtag: msg("Hashtag"),
+  bookmarks: msg("Bookmarks"),
+  favourites: msg("Likes"),
+  profile: msg("Profile"),
+  "account-statuses": msg("Account"),
+};
+
+export interface ShortcutField {
+  name: string;
+  /** A text, or a sign that is the same in every language */
+  label: Message | "#" | "@";
+  type: "text" | "checkbox" | "list";
+  placeholder?: Message | string;
+  pattern?: string;
+  isRequired?: boolean;
+}
+
+const SERVER: ShortcutField = {
+  name: "instance",
+  label: msg("Server"),
+  type: "text",
+  placeholder: msg("Optional, e.g. mastodon.social"),
+};
+
+export const SHORTCUT_TYPE_PARAMS: Partial<Record<ShortcutType, ShortcutField[]>> = {
+  list: [{ name: "id", label: msg("List ID"), type: "list" }],
+  public: [{ name: "local", label: msg("Local only"), type: "checkbox" }, SERVER],
+  trending: [SERVER],
+  search: [
+    {
+      name: "query",
+      label: msg("Search term"),
+      type: "text",
+      placeholder: msg("Optional, unless for multi-column mode"),
+    },
+  ],
+  hashtag: [
+    {
+      name: "hashtag",
+      label: "#",
+      type: "text",
+      placeholder: msg("e.g. PixelArt (Max 5, space-separated)"),
+      pattern: "[^#]+",
+      isRequired: true,
+    },
+    { name: "media", label: msg("Media only"), type: "checkbox" },
+    SERVER,
+  ],
+  "account-statuses": [
+    { name: "id", label: "@", type: "text", placeholder: "oda@lantern.example", isRequired: true },
+  ],
+};
+
+export const SHORTCUT_TYPE_NOTES: Partial<Record<ShortcutType, Message>> = {
+  list: msg(
+    "Specific list is optional. For multi-column mode, list is required, else the column will not be shown.",
+  ),
+  search: msg("For multi-column mode, search term is required, else the column will not be shown."),
+  hashtag: msg("Multiple hashtags are supported. Space-separated."),
+};
+
+const fetchAccountTitle = memoizeAsync(async (id: string): Promise<string> => {
+  const { username, acct, displayName } = await clientApi().masto.v1.accounts.$select(id).fetch();
+  return username || acct || displayName;
+});
+
+type Fields = Record<string, string>;
+
+export interface ShortcutInfo {
+  id: string;
+  /** A message, a text as it is, or one that comes later */
+  title: Message | { text: string | Promise<string> };
+  subtitle?: string;
+  path: string;
+  icon: string;
+  /** The avatar in place of the icon */
+  avatar?: string;
+  isColumnless?: boolean;
+}
+
+const getInstance = ({ instance }: Fields) => instance || clientApi().instance;
+const plain = (id: string, title: Message, path: string, icon: string) => (): ShortcutInfo => ({
+  id,
+  title,
+  path,
+  icon,
+});
+
+const DEFINITIONS: Record<ShortcutType, (fields: Fields, position: number) => ShortcutInfo> = {
+  following: (_, position) => ({
+    id: "home",
+    title: position === 0 ? msg("Home") : msg("Following"),
+    path: "/",
+    icon: "home",
+  }),
+  mentions: plain("mentions", msg("Mentions"), "/mentions", "at"),
+  notifications: plain("notifications", msg("Notifications"), "/notifications", "notification"),
+  list: ({ id }) => ({
+    id: id ? "list" : "lists",
+    title: id ? { text: getListTitle(id) } : msg("Lists"),
+    path: id ? `/l/${id}` : "/l",
+    icon: "list",
+    isColumnless: !id,
+  }),
+  public: (fields) => ({
+    id: "public",
+    title: fields.local ? msg("Local") : msg("Federated"),
+    subtitle: getInstance(fields),
+    path: `/${getInstance(fields)}/p${fields.local ? "/l" : ""}`,
+    icon: fields.local ? "building" : "earth",
+  }),
+  trending: (fields) => ({
+    id: "trending",
+    title: msg("Trending"),
+    subtitle: getInstance(fields),
+    path: `/${getInstance(fields)}/trending`,
+    icon: "chart",
+  }),
+  search: ({ query }) => ({
+    id: "search",
+    title: query ? { text: `“${query}”` } : msg("Search"),
+    path: query ? `/search?q=${encodeURIComponent(query)}&type=statuses` : "/search",
+    icon: "search",
+    isColumnless: !query,
+  }),
+  profile: () => {
+    const info = getCurrentAccount()?.info;
+    return {
+      id: "profile",
+      title: msg("Profile"),
+      path: `/a/${info?.id}?replies=1`,
+      icon: "user",
+      avatar: info?.avatarStatic || info?.avatar,
+    };
+  },
+  "account-statuses": ({ id = "" }) => ({
+    id: "account-statuses",
+    title: { text: fetchAccountTitle(id) },
+    path: `/a/${id}`,
+    icon: "user",
+  }),
+  bookmarks: plain("bookmarks", msg("Bookmarks"), "/b", "bookmark"),
+  favourites: plain("favourites", msg("Likes"), "/f", "heart"),
+  hashtag: (fields) => {
+    const { hashtag = "", media } = fields;
+    const tags = hashtag.trim().split(/\s+/).map(encodeURIComponent).join("+");
+    return {
+      id: "hashtag",
+      title: { text: hashtag },
+      subtitle: getInstance(fields),
+      path: `/${getInstance(fields)}/t/${tags}${media ? "?media=1" : ""}`,
+      icon: "hashtag",
+      isColumnless: !hashtag.trim(),
+    };
+  },
+};
+
+const isType = (type: string): type is ShortcutType => Object.hasOwn(DEFINITIONS, type);
+
+export interface ReadShortcut {
+  type: ShortcutType;
+  /** What the user chose for it. Imports can hold anything, so all of it is made text first. */
+  fields: Fields;
+}
+
+/** Null for what is no shortcut that this client knows. */
+export function readShortcut(shortcut: Shortcut | null | undefined): ReadShortcut | null {
+  if (!shortcut || typeof shortcut !== "object" || !isType(String(shortcut.type))) return null;
+  const { type, ...fields } = shortcut;
+  const texts = Object.entries(fields).map(([name, value]) => [name, value == null ? "" : String(value)]);
+  return { type: String(type) as ShortcutType, fields: Object.fromEntries(texts) };
+}
+
+/** How a shortcut shows itself; `position` is its place in the list. */
+export function describeShortcut({ type, fields }: ReadShortcut, position: number): ShortcutInfo {
+  return DEFINITIONS[type](fields, position);
+}

@@ -1,0 +1,71 @@
+import type { mastodon } from "masto";
+import type { ComponentChildren, ComponentType } from "preact";
+import type {
+  AccountListRequest,
+  ComposeRequest,
+  QrCodeRequest,
+  QrScannerRequest,
+  ShownAccount,
+} from "../state/sheetRequests.ts";
+
+interface Closable {
+  onClose: () => void;
+}
+
+/** What a composer says when it closes: nothing, or the post that it has sent. */
+export interface ComposeResult {
+  newStatus?: mastodon.v1.Status | mastodon.v1.ScheduledStatus;
+  instance?: string;
+  type?: "post" | "reply" | "edit";
+  scheduledAt?: Date | string;
+}
+
+export interface ComposeProps extends Omit<ComposeRequest, "uid"> {
+  sharedData?: { initialText: string; files: File[] } | null;
+  standalone?: boolean;
+  hasOpener?: boolean;
+  onClose: (result?: ComposeResult & { fn?: () => void }) => void;
+}
+
+/** The sheets that other parts of the client bring. Each is fetched when it is first opened. */
+export interface Sheets {
+  Compose: ComponentType<ComposeProps>;
+  AccountSheet: ComponentType<Closable & { account: ShownAccount | string; instance?: string }>;
+  OpenLinkSheet: ComponentType<Closable & { url: string; linkText?: string }>;
+  DraftsSheet: ComponentType<Closable>;
+  MediaModal: ComponentType<
+    Closable & {
+      mediaAttachments: mastodon.v1.MediaAttachment[];
+      instance?: string;
+      index?: number;
+      statusID?: string;
+    }
+  >;
+  GenericAccountsSheet: ComponentType<
+    Closable &
+      Pick<AccountListRequest, "instance" | "excludeRelationshipAttrs" | "postID"> & {
+        blankCopy?: ComponentChildren;
+      }
+  >;
+  MediaAltModal: ComponentType<Closable & { alt: string; lang?: string | null }>;
+  LinkEmbedModal: ComponentType<Closable & { html: string; url?: string; width?: number; height?: number }>;
+  ReportModal: ComponentType<Closable & { account: mastodon.v1.Account; post?: mastodon.v1.Status | null }>;
+  QrCodeModal: ComponentType<Closable & QrCodeRequest>;
+  QrScannerModal: ComponentType<
+    Pick<QrScannerRequest, "checkValidity" | "actionableText"> & {
+      onClose: (result?: { text?: string }) => void;
+    }
+  >;
+  ImportExportAccountsSheet: ComponentType<Closable & { exportDisabled: boolean }>;
+}
+
+const sheets: Partial<Sheets> = {};
+
+/** Called once, by the main module, before the first drawing. */
+export function provideSheets(given: Partial<Sheets>): void {
+  Object.assign(sheets, given);
+}
+
+export function getSheet<Name extends keyof Sheets>(name: Name): Partial<Sheets>[Name] {
+  return sheets[name];
+}

@@ -1,0 +1,86 @@
+import type { mastodon } from "masto";
+import { clientApi } from "../api/clients.ts";
+import { getAPIVersions } from "../api/instance.ts";
+import { store } from "../storage/store.ts";
+import { isRecord } from "../util/isRecord.ts";
+import { memoizeAsync } from "../util/memoize.ts";
+
+type List = mastodon.v1.List;
+
+interface KnownLists {
+  lists: List[];
+  updatedAt: number;
+}
+
+const KEY = "lists";
+const MEMO_MS = 60_000;
+const REFRESH_AFTER_MS = 86_400_000;
+
+const isKnownLists = (value: unknown): value is KnownLists => isRecord(value) && Array.isArray(value.lists);
+
+const byTitle = (a: List, b: List) => a.title.localeCompare(b.title);
+
+function readKnown(): KnownLists | null {
+  const known = store.account.get(KEY, isKnownLists);
+  return known?.lists.length ? known : null;
+}
+
+function keep(lists: List[]): void {
+  store.account.set(KEY, { lists: [...lists].sort(byTitle), updatedAt: Date.now() });
+}
+
+/** The user's lists as the server has them, by title. */
+export const fetchLists = memoizeAsync(
+  async (): Promise<List[]> => {
+    const lists = await clientApi().masto.v1.lists.list();
+    const sorted = [...lists].sort(byTitle);
+    if (sorted.length > 0) setTimeout(() => keep(sorted), 1);
+    return sorted;
+  },
+  { expires: MEMO_MS },
+);
+
+/** The user's lists as last known, at once; asked for when none are. Never fails. */
+export async function getLists(): Promise<List[]> {
+  const known = readKnown();
+  if (!known) return fetchLists().catch(() => []);
+  if (Date.now() - known.updatedAt > REFRESH_AFTER_MS) void fetchLists().catch(() => {});
+  return known.lists;
+}
+
+export const fetchList = memoizeAsync(
+  (id: string): Promise<List> => clientApi().masto.v1.lists.$select(id).fetch(),
+  {
+    expires: MEMO_MS,
+  },
+);
+
+export async function getList(id: string): Promise<List> {
+  return readKnown()?.lists.find((list) => list.id === id) ?? fetchList(id);
+}
+
+export async function getListTitle(id: string): Promise<string> {
+  return (await getList(id)).title ?? "";
+}
+
+export function addListToCache(list: List): void {
+  const known = readKnown();
+  if (known) keep([...known.lists, list]);
+}
+
+export function updateListInCache(list: List): void {
+  const known = readKnown();
+  if (known?.lists.some(({ id }) => id === list.id)) {
+    keep(known.lists.map((each) => (each.id === list.id ? list : each)));
+  }
+}
+
+export function removeListFromCache(id: string): void {
+  const known = readKnown();
+  if (known?.lists.some((list) => list.id === id)) keep(known.lists.filter((list) => list.id !== id));
+}
+
+/** Whether the current server has collections of accounts. */
+export function supportsCollections(): boolean {
+  return Number(getAPIVersions().mastodon) >= 10;
+}

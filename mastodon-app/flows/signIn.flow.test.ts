@@ -1,0 +1,96 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
+import { getClient, openClient } from "../../tools/flow.ts";
+
+const getNetwork = () => getClient<MastodonNetwork>();
+
+/** Answers the server's own page, in the pop-up if there is one. */
+async function allow(page: Page, name: string, press: () => Promise<void>, decision = "Authorize") {
+  const opening = page.waitForEvent("popup");
+  await press();
+  const popup = await opening;
+  const account = getNetwork().accounts.find((each) => each.name === name);
+  await popup.getByLabel("E-mail address").fill(account?.email ?? "");
+  await popup.getByLabel("Password").fill(account?.password ?? "");
+  await popup.getByRole("button", { name: decision }).click();
+}
+
+const getServer = (name: string) => getNetwork().accounts.find((each) => each.name === name)?.server ?? "";
+
+async function signIn(page: Page, name: string) {
+  const server = getServer(name);
+  await page.goto("/#/login");
+  await page.getByLabel("Server").fill(` HTTPS://${server}/ `);
+  await allow(page, name, () => page.getByRole("button", { name: `Continue with ${server}` }).click());
+  await page.waitForFunction((id) => globalThis.__ACCOUNT__?.endsWith(id), server);
+}
+
+const readAccounts = (page: Page) =>
+  page.evaluate(() => {
+    const accounts: { info: { username: string }; instanceURL: string; accessToken?: string }[] = JSON.parse(
+      localStorage.getItem("accounts") ?? "[]",
+    );
+    return accounts.map(({ info, accessToken }) => `${info.username}${accessToken ? "" : " (out)"}`);
+  });
+
+test("people sign in on a current, another and an older server; two accounts with one id stay apart", async () => {
+  const page = await openClient();
+  await signIn(page, "oda");
+  await signIn(page, "amara");
+  await signIn(page, "lukas");
+  expect(await readAccounts(page)).toEqual(["oda", "amara", "lukas"]);
+  await page.reload();
+  await page.waitForFunction(() => globalThis.__ACCOUNT__);
+  expect(await page.evaluate(() => globalThis.__ACCOUNT__)).toContain(getServer("lukas"));
+});
+
+test("a refused sign-in says so, and the next try works", async () => {
+  const page = await openClient({ path: "/#/login" });
+  const server = getServer("oda");
+  await page.getByLabel("Server").fill(server);
+  const button = page.getByRole("button", { name: `Continue with ${server}` });
+  await allow(page, "oda", () => button.click(), "Deny");
+  await page.getByText("Failed to log in. Please try again or try another server.").waitFor();
+  await allow(page, "oda", () => button.click());
+  await page.waitForFunction(() => globalThis.__ACCOUNT__);
+});
+
+test("accounts are switched, logged out and removed; what is left stays signed in", async () => {
+  const page = await openClient({ account: "oda" });
+  await page.waitForFunction(() => globalThis.__ACCOUNT__);
+  await signIn(page, "edda");
+  await page.evaluate(() => {
+    if (globalThis.__STATES__) globalThis.__STATES__.showAccounts = true;
+  });
+  const sheet = page.locator("#accounts-container");
+  const row = (name: string) => sheet.getByRole("listitem").filter({ hasText: name });
+  await row("Oda").getByRole("button", { name: "More" }).click();
+  await page.getByRole("menuitem", { name: "Switch to this account" }).click();
+  await page.waitForFunction((server) => globalThis.__ACCOUNT__?.endsWith(server), getServer("oda"));
+  await page.evaluate(() => {
+    if (globalThis.__STATES__) globalThis.__STATES__.showAccounts = true;
+  });
+  await row("Oda").getByRole("button", { name: "More" }).click();
+  await page.getByRole("menuitem", { name: "Log out…" }).click();
+  await page.getByRole("menuitem", { name: /^Log out @/ }).click();
+  await page.waitForFunction((server) => globalThis.__ACCOUNT__?.endsWith(server), getServer("edda"));
+  expect(await readAccounts(page)).toEqual(["oda (out)", "edda"]);
+});
+
+test("a page that needs an account leads to the login and back", async () => {
+  const page = await openClient({ path: "/#/notifications" });
+  await page.waitForURL(/#\/login/);
+  await page.getByLabel("Server").fill(getServer("oda"));
+  await allow(page, "oda", () => page.getByRole("button", { name: /^Continue/ }).click());
+  await page.waitForURL(/#\/notifications/);
+});
+
+test("without a network the client starts with what it knows", async () => {
+  const page = await openClient({ account: "oda" });
+  await page.waitForFunction(() => globalThis.__ACCOUNT__);
+  await page.route(`http://${getServer("oda")}/**`, (route) => route.abort());
+  await page.reload();
+  await page.waitForFunction(() => globalThis.__ACCOUNT__);
+  await page.locator("#loader-root").waitFor({ state: "detached" });
+});
