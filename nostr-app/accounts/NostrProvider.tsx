@@ -1,9 +1,12 @@
-import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { lazy, type ReactNode, Suspense, useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { useDeletedEvent } from "../providers/contexts/DeletedEventContext.ts";
 import { type AccountActions, NostrContext, type NostrValue } from "../providers/contexts/NostrContext.ts";
 import type { AccountPointer } from "../services/settings/account.ts";
 import { clientService, indexedDbService, localStorageService } from "../services/singletons.ts";
 import { type Accounts, createAccounts } from "./accounts.ts";
+import { PasswordPrompts } from "./login/PasswordPrompts.tsx";
+
+const LoginDialog = lazy(async () => ({ default: (await import("./login/LoginDialog.tsx")).LoginDialog }));
 
 function createLoginActions(
   accounts: Accounts,
@@ -42,7 +45,7 @@ export function NostrProvider({ children }: { children: ReactNode }) {
   );
   const session = useSyncExternalStore(accounts.session.listen, accounts.session.get);
   const lists = useSyncExternalStore(accounts.lists.listen, accounts.lists.get);
-  const [, setIsLoginOpen] = useState(false);
+  const [isLoginOpen, setIsLoginOpen] = useState(false);
   useEffect(() => accounts.start(), [accounts]);
 
   const actions = useMemo(
@@ -59,5 +62,11 @@ export function NostrProvider({ children }: { children: ReactNode }) {
     }),
     [session, lists, actions],
   );
-  return <NostrContext value={value}>{children}</NostrContext>;
+  return (
+    <NostrContext value={value}>
+      {children}
+      <Suspense>{isLoginOpen && <LoginDialog open setOpen={setIsLoginOpen} />}</Suspense>
+      <PasswordPrompts prompts={accounts.session.passwordPrompts} />
+    </NostrContext>
+  );
 }

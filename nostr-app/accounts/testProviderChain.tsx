@@ -3,6 +3,7 @@ import { generateSecretKey } from "nostr-tools/pure";
 import type { ReactNode } from "react";
 import { onTestFinished, vi } from "vitest";
 import { renderHook } from "vitest-browser-react";
+import { ContentPolicyProvider } from "../providers/ContentPolicyProvider.tsx";
 import { useFavoriteRelays } from "../providers/contexts/FavoriteRelaysContext.ts";
 import { useFeed } from "../providers/contexts/FeedContext.ts";
 import { useMuteList } from "../providers/contexts/MuteListContext.ts";
@@ -11,20 +12,25 @@ import { DeletedEventProvider } from "../providers/DeletedEventProvider.tsx";
 import { FavoriteRelaysProvider } from "../providers/favoriteRelays/FavoriteRelaysProvider.tsx";
 import { FeedProvider } from "../providers/feed/FeedProvider.tsx";
 import { MuteListProvider } from "../providers/muteList/MuteListProvider.tsx";
+import { ScreenSizeProvider } from "../providers/ScreenSizeProvider.tsx";
 import { clientService, localStorageService } from "../services/singletons.ts";
 import { NostrProvider } from "./NostrProvider.tsx";
 
 function Chain({ children }: { children: ReactNode }) {
   return (
-    <DeletedEventProvider>
-      <NostrProvider>
-        <FavoriteRelaysProvider>
-          <MuteListProvider>
-            <FeedProvider>{children}</FeedProvider>
-          </MuteListProvider>
-        </FavoriteRelaysProvider>
-      </NostrProvider>
-    </DeletedEventProvider>
+    <ScreenSizeProvider>
+      <ContentPolicyProvider>
+        <DeletedEventProvider>
+          <NostrProvider>
+            <FavoriteRelaysProvider>
+              <MuteListProvider>
+                <FeedProvider>{children}</FeedProvider>
+              </MuteListProvider>
+            </FavoriteRelaysProvider>
+          </NostrProvider>
+        </DeletedEventProvider>
+      </ContentPolicyProvider>
+    </ScreenSizeProvider>
   );
 }
 

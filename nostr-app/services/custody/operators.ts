@@ -8,8 +8,9 @@ export function normalizeOperatorUrl(text: string): string {
   if (!address) throw new Error("Empty operator URL");
   const scheme = /^localhost/i.test(address) ? "http://" : "https://";
   const url = new URL(/^http/i.test(address) ? address : scheme + address);
-  // "http-op.example:8443" is read as a scheme of its own.
-  if (!/^https?:$/.test(url.protocol)) throw new Error(`Invalid URL: ${address}`);
+  // "http-op.example:8443" is read as a scheme of its own, and some browsers take a space for a part of a host.
+  if (!/^https?:$/.test(url.protocol) || url.hostname.includes("%"))
+    throw new Error(`Invalid URL: ${address}`);
   return url.origin;
 }
 

@@ -1,18 +1,13 @@
 import { isDesktopShell } from "../desktop/desktopBridge.ts";
 
-/** Some browsers say it themselves; no standard type knows it yet. */
-declare global {
-  interface Navigator {
-    readonly userAgentData?: { readonly mobile?: boolean };
-  }
-}
-
 /** A phone or a tablet. */
 export function isMobileDevice(): boolean {
   const { navigator } = globalThis;
   if (!navigator) return false;
+  // Some browsers say it themselves; no standard type knows it yet.
+  const { mobile }: { mobile?: unknown } = Object(Reflect.get(navigator, "userAgentData"));
   return (
-    navigator.userAgentData?.mobile === true ||
+    mobile === true ||
     /Android|iPhone|iPad|iPod|Mobile/i.test(navigator.userAgent) ||
     // A tablet that presents itself as a computer.
     (navigator.platform === "MacIntel" && navigator.maxTouchPoints > 1)

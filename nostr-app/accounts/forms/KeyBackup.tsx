@@ -1,0 +1,59 @@
+import { Check, Copy, Download, RefreshCw } from "lucide-react";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { downloadTextFile } from "../../services/util/downloadTextFile.ts";
+import { Button } from "../../ui/controls/Button.tsx";
+import { TextField } from "./TextField.tsx";
+import { useCopied } from "./useCopied.ts";
+import "./KeyBackup.css";
+
+export interface KeyBackupProps {
+  nsec: string;
+  /** Makes another key, where the account is not there yet. */
+  onGenerate?: (() => void) | undefined;
+  isDisabled?: boolean;
+}
+
+/** Shows a private key, and the ways to keep it. */
+export function KeyBackup({ nsec, onGenerate, isDisabled = false }: KeyBackupProps) {
+  const t = useMessages();
+  const { isCopied, copy } = useCopied();
+  return (
+    <div className="key-backup">
+      <TextField
+        label={t("Your Private Key")}
+        value={nsec}
+        readOnly
+        disabled={isDisabled}
+        onClick={({ currentTarget }) => currentTarget.select()}
+        end={
+          onGenerate && (
+            <Button
+              variant="ghost"
+              size="icon"
+              title={t("Generate new key")}
+              aria-label={t("Generate new key")}
+              disabled={isDisabled}
+              onClick={onGenerate}
+            >
+              <RefreshCw />
+            </Button>
+          )
+        }
+      />
+      <div className="key-backup-actions">
+        <Button
+          variant="secondary"
+          disabled={isDisabled}
+          onClick={() => downloadTextFile("nostr-private-key.txt", nsec)}
+        >
+          <Download />
+          {t("Download Backup File")}
+        </Button>
+        <Button variant="secondary" disabled={isDisabled} onClick={() => copy(nsec)}>
+          {isCopied ? <Check /> : <Copy />}
+          {t(isCopied ? "Copied to Clipboard" : "Copy to Clipboard")}
+        </Button>
+      </div>
+    </div>
+  );
+}

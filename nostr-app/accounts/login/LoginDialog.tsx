@@ -1,0 +1,41 @@
+import { type ComponentType, useState } from "react";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { ResponsiveDialog } from "../../ui/overlays/ResponsiveDialog.tsx";
+import { GoogleSignInFlow } from "../custody/GoogleSignInFlow.tsx";
+import { LoginMethodChooser, type LoginPage } from "./LoginMethodChooser.tsx";
+import type { LoginFormProps } from "./loginForm.ts";
+import { NostrConnectionLogin } from "./NostrConnectionLogin.tsx";
+import { NpubLogin } from "./NpubLogin.tsx";
+import { PrivateKeyLogin } from "./PrivateKeyLogin.tsx";
+import { SignupWizard } from "./SignupWizard.tsx";
+
+const PAGES: Record<LoginPage, ComponentType<LoginFormProps>> = {
+  nsec: PrivateKeyLogin,
+  bunker: NostrConnectionLogin,
+  npub: NpubLogin,
+  signup: SignupWizard,
+  google: GoogleSignInFlow,
+};
+
+/** The ways to log in, and the form of the chosen one. */
+export function AccountManager({ close }: { close: () => void }) {
+  const [page, setPage] = useState<LoginPage | null>(null);
+  if (!page) return <LoginMethodChooser setPage={setPage} close={close} />;
+  const Page = PAGES[page];
+  return <Page back={() => setPage(null)} onLoginSuccess={close} />;
+}
+
+export interface LoginDialogProps {
+  open: boolean;
+  setOpen: (isOpen: boolean) => void;
+}
+
+/** Adds an account, or switches to another one. */
+export function LoginDialog({ open, setOpen }: LoginDialogProps) {
+  const t = useMessages();
+  return (
+    <ResponsiveDialog open={open} onOpenChange={setOpen} title={t("Login")}>
+      <AccountManager close={() => setOpen(false)} />
+    </ResponsiveDialog>
+  );
+}

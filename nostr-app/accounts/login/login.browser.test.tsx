@@ -1,0 +1,171 @@
+import { decode, npubEncode, nsecEncode } from "nostr-tools/nip19";
+import { encrypt } from "nostr-tools/nip49";
+import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
+import { toast } from "sonner";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
+import { localStorageService } from "../../services/singletons.ts";
+import { createTestBunker } from "../signers/testBunker.ts";
+import { startProviders } from "../testProviderChain.tsx";
+import "../../ui/tokens.css";
+
+vi.mock(import("../../services/config.ts"), async (importOriginal) => {
+  const { config } = await importOriginal();
+  return { config: { ...config, nostrConnectRelayUrls: [getTestRelay("login-remote").url] } };
+});
+
+beforeEach(() => {
+  vi.spyOn(toast, "error").mockReturnValue(0);
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+const getButton = (name: string) => page.getByRole("button", { name, exact: true });
+const getField = (name: string) => page.getByRole("textbox", { name });
+
+/** Opens the login dialog for a visitor. */
+async function openLogin(relayName = "login") {
+  const relay = getTestRelay(relayName);
+  const providers = await startProviders([relay]);
+  await providers.act(() => providers.get().nostr.startLogin());
+  await expect.element(page.getByText("Add an Account")).toBeVisible();
+  const expectClosed = () => expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  return { ...providers, relay, expectClosed };
+}
+
+test("an extension comes first, and its failure keeps the dialog", async () => {
+  const { get, act, expectClosed } = await openLogin();
+  await expect.element(page.getByText("or", { exact: true })).not.toBeInTheDocument();
+  await expect.element(page.getByText(/^Logged in Accounts/)).not.toBeInTheDocument();
+  const pubkey = getPublicKey(generateSecretKey());
+  const getPublicKeyOfUser = vi.fn(async () => "");
+  vi.stubGlobal("nostr", { getPublicKey: getPublicKeyOfUser, signEvent: async () => {} });
+  await getButton("Private Key").click();
+  await getButton("Back").click();
+  await getButton("Login with Browser Extension").click();
+  await vi.waitFor(() => expect(toast.error).toHaveBeenCalledOnce());
+  getPublicKeyOfUser.mockResolvedValue(pubkey);
+  await getButton("Login with Browser Extension").click();
+  await expectClosed();
+  expect(get().nostr.account).toEqual({ pubkey, signerType: "nip-07" });
+  await act(() => get().nostr.startLogin());
+  await expect.element(page.getByText("Logged in Accounts 1")).toBeVisible();
+});
+
+test("a new account: the key is kept first, then a password protects it", async () => {
+  const { get, expectClosed } = await openLogin("login-signup");
+  const copied = vi.spyOn(navigator.clipboard, "writeText").mockRejectedValue(new Error("not allowed"));
+  await getButton("Create New Account").click();
+  const getNsec = () => document.querySelector<HTMLInputElement>("input[readonly]")?.value ?? "";
+  const firstNsec = getNsec();
+  await getButton("Generate new key").click();
+  await vi.waitFor(() => expect(getNsec()).not.toBe(firstNsec));
+  const nsec = getNsec();
+  await getButton("Copy to Clipboard").click();
+  expect(copied).toHaveBeenCalledWith(nsec);
+  await expect.element(getButton("Copy to Clipboard")).toBeVisible();
+  copied.mockResolvedValue();
+  await getButton("Copy to Clipboard").click();
+  await expect.element(getButton("Copied to Clipboard")).toBeVisible();
+
+  await expect.element(getButton("Continue")).toBeDisabled();
+  await page.getByRole("checkbox").click();
+  await getButton("Continue").click();
+  await getField("Password (Optional)").fill("open sesame");
+  await expect.element(getButton("Complete Signup")).toBeDisabled();
+  await getField("Confirm Password").fill("open");
+  await expect.element(page.getByText("Passwords do not match")).toBeVisible();
+  await getField("Confirm Password").fill("open sesame");
+  await getButton("Complete Signup").click();
+  await expectClosed();
+  const { data, type } = decode(nsec);
+  expect(type === "nsec" && get().nostr.account).toEqual({
+    pubkey: type === "nsec" && getPublicKey(data),
+    signerType: "ncryptsec",
+  });
+  await vi.waitFor(() => expect(get().nostr.followListEvent).not.toBeNull());
+});
+
+test("an encrypted key asks for its password above the dialog", async () => {
+  const { get, expectClosed } = await openLogin("login-password");
+  const key = generateSecretKey();
+  await getButton("Private Key").click();
+  await getField("nsec or hex").fill("nsec1mistyped");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText("invalid nsec or hex")).toBeVisible();
+  await page.getByRole("tab", { name: "ncryptsec" }).click();
+  await getField("ncryptsec").fill(encrypt(key, "open sesame", 4));
+  const logIn = async (password: string) => {
+    await getButton("Login").click();
+    await expect.element(getButton("Confirm")).toBeDisabled();
+    await getField("Password").fill(password);
+    await userEvent.keyboard("{Enter}");
+  };
+  await logIn("open says me");
+  await expect.element(page.getByText("Incorrect password")).toBeVisible();
+  await getButton("Login").click();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(getButton("Confirm")).not.toBeInTheDocument();
+  await expect.element(getField("ncryptsec")).toBeVisible();
+  await logIn("open sesame");
+  await expectClosed();
+  expect(get().nostr.pubkey).toBe(getPublicKey(key));
+});
+
+test("a remote signer that connects late doesn't close what the user does by then", async () => {
+  const { get, relay } = await openLogin("login-remote");
+  const bunker = createTestBunker(relay.url);
+  onTestFinished(bunker.close);
+  await getButton("Remote signer").click();
+  const { href } = document.querySelector<HTMLAnchorElement>('a[href^="nostrconnect:"]') ?? { href: "" };
+  const [, clientPubkey = "", query] = /^nostrconnect:\/\/([0-9a-f]{64})\?(.*)$/.exec(href) ?? [];
+  const secret = new URLSearchParams(query).get("secret");
+  expect(secret).toMatch(/^[0-9a-f]{32}$/);
+
+  await getField("bunker://...").fill(`  ${bunker.url} `);
+  bunker.handle = () => Promise.reject(new Error("not today"));
+  await getButton("Login").click();
+  await expect.element(page.getByText("not today")).toBeVisible();
+  bunker.handle = bunker.carryOut;
+  await getButton("Back").click();
+  await getButton("Private Key").click();
+  await bunker.send(clientPubkey, { id: "1", result: secret });
+  await vi.waitFor(() => expect(get().nostr.pubkey).toBe(bunker.accountPubkey));
+  await expect.element(getField("nsec or hex")).toBeVisible();
+});
+
+test("accounts are switched to and, after a question, removed", async () => {
+  const { get, act, logIn, expectClosed } = await openLogin("login-accounts");
+  const keys = [generateSecretKey(), generateSecretKey()];
+  const [ada = "", ben = ""] = keys.map(getPublicKey);
+  for (const key of keys) await logIn(key);
+  const getRow = (pubkey: string) =>
+    page.getByRole("listitem").filter({ hasText: npubEncode(pubkey).slice(0, 8) });
+  await expect.element(getRow(ben).getByLabelText("Current")).toBeVisible();
+
+  const removeBen = async () => {
+    await getRow(ben).getByRole("button", { name: "Account actions" }).click();
+    await page.getByRole("menuitem", { name: "Remove account" }).click();
+    await expect.element(page.getByText("Are you sure you want to logout?")).toBeVisible();
+  };
+  await removeBen();
+  await getButton("Cancel").click();
+  expect(get().nostr.accounts).toHaveLength(2);
+  await removeBen();
+  await getButton("Logout").click();
+  await vi.waitFor(() => expect(get().nostr.account).toBeNull());
+  expect(localStorageService.getAccountNsec(ben)).toBeUndefined();
+
+  vi.spyOn(localStorageService, "findAccount").mockReturnValueOnce({ pubkey: ada, signerType: "nsec" });
+  await getRow(ada).getByRole("button").first().click();
+  await vi.waitFor(() => expect(toast.error).toHaveBeenCalledOnce());
+  await expect.element(page.getByText("Add an Account")).toBeVisible();
+  await getRow(ada).getByRole("button").first().click();
+  await expectClosed();
+  expect(get().nostr.nsec).toBe(nsecEncode(keys[0] ?? new Uint8Array()));
+  await act(() => {});
+});
