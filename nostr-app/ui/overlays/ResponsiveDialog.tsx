@@ -8,7 +8,7 @@ interface ResponsiveDialogProps {
   open: boolean;
   onOpenChange: (isOpen: boolean) => void;
   /** What a screen reader calls it. */
-  title?: string;
+  title?: string | undefined;
   children: ReactNode;
 }
 

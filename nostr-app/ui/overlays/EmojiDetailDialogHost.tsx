@@ -1,0 +1,19 @@
+import { useAtom } from "jotai";
+import type { ReactNode } from "react";
+import { emojiDetailAtom } from "../../providers/contexts/emojiDetailAtom.ts";
+import type { EmojiInfo } from "../../services/events/emojis.ts";
+import { ResponsiveDialog } from "./ResponsiveDialog.tsx";
+
+/** Shows the details of the custom emoji that `emojiDetailAtom` holds. Mounted once, with what draws them. */
+export function EmojiDetailDialogHost({ children }: { children: (emoji: EmojiInfo) => ReactNode }) {
+  const [emoji, setEmoji] = useAtom(emojiDetailAtom);
+  return (
+    <ResponsiveDialog
+      open={emoji !== null}
+      onOpenChange={(isOpen) => !isOpen && setEmoji(null)}
+      title={emoji ? `:${emoji.shortcode}:` : undefined}
+    >
+      {emoji && children(emoji)}
+    </ResponsiveDialog>
+  );
+}
