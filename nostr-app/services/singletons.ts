@@ -2,6 +2,8 @@ import type { NostrEvent } from "nostr-tools/core";
 import { createClientService } from "./client/clientService.ts";
 import { createIndexedDbService } from "./database/indexedDbService.ts";
 import { eventServices, provideEventServices } from "./events/eventServices.ts";
+import { createBlossomCacheServerService } from "./media/blossomCacheServerService.ts";
+import { createImageUrlResolver } from "./media/imageUrlResolver.ts";
 import { createRelayInfoService } from "./relays/relayInfoService.ts";
 import { localStorageService } from "./settings/localStorageService.ts";
 import { createThreadService } from "./threads/threadService.ts";
@@ -29,6 +31,14 @@ export const threadService = createThreadService({
 });
 
 export const relayInfoService = createRelayInfoService(indexedDbService);
+
+export const blossomCacheServerService = createBlossomCacheServerService(localStorageService);
+export const imageUrlResolver = createImageUrlResolver({
+  cacheServer: blossomCacheServerService,
+  fetchBlossomServerList: clientService.fetchBlossomServerList,
+  isInsecureAllowed: localStorageService.getAllowInsecureConnection,
+});
+provideEventServices(imageUrlResolver);
 
 /**
  * The web of trust by public key: how many of the user's followings follow it, 0 for the followings themselves. The
