@@ -1,0 +1,49 @@
+import { useEffect, useRef } from "react";
+import { LOGO_PATH } from "./drawings/logoPath.ts";
+import "./QrCode.css";
+
+const LOGO = `<svg xmlns="http://www.w3.org/2000/svg" width="216" height="246" viewBox="0 0 1080 1228"><path fill="#5b3d9e" fill-rule="evenodd" d="${LOGO_PATH}"/></svg>`;
+/** The mark in the middle of every code. It needs no request, so that a code can be drawn offline. */
+export const logoAssetUrl = `data:image/svg+xml,${encodeURIComponent(LOGO)}`;
+
+interface QrCodeProps {
+  value: string;
+  /** In CSS pixels. */
+  size?: number;
+}
+
+export function QrCode({ value, size = 180 }: QrCodeProps) {
+  const box = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    const stop = new AbortController();
+    void (async () => {
+      const { default: QRCodeStyling } = await import("qr-code-styling");
+      if (stop.signal.aborted || !box.current) return;
+      const pixels = size * (window.devicePixelRatio || 2);
+      const code = new QRCodeStyling({
+        data: value,
+        width: pixels,
+        height: pixels,
+        type: "canvas",
+        qrOptions: { errorCorrectionLevel: "M" },
+        image: logoAssetUrl,
+        imageOptions: { margin: 4 * (window.devicePixelRatio || 2) },
+        dotsOptions: { type: "extra-rounded" },
+        cornersDotOptions: { type: "extra-rounded" },
+        cornersSquareOptions: { type: "extra-rounded" },
+      });
+      box.current.replaceChildren();
+      code.append(box.current);
+      const canvas = box.current.querySelector("canvas");
+      if (canvas) canvas.style.width = `${size}px`;
+    })();
+    return () => {
+      stop.abort();
+      box.current?.replaceChildren();
+    };
+  }, [value, size]);
+
+  // The room is there before the code is.
+  return <div ref={box} className="qr-code" style={{ width: `min(100%, ${size + 16}px)` }} />;
+}

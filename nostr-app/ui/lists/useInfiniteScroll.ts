@@ -1,0 +1,133 @@
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { untilOnline } from "../../services/util/untilOnline.ts";
+
+const RETRY_AFTER_MS = 30_000;
+
+/** `scrollMargin` does in a scrolling column what `rootMargin` does in the window. */
+const NEAR_THE_VIEW = { rootMargin: "100px", scrollMargin: "100px", threshold: 0 };
+
+interface InfiniteScrollOptions<T> {
+  /** All that the owner holds, in display order. */
+  items: T[];
+  /** How many of them may be shown. */
+  itemCount?: number;
+  showAllInitially?: boolean;
+  /** How many more are shown at a time. */
+  showCount?: number;
+  /** Puts more into `items`; false when there is nothing after them. */
+  onLoadMore: () => Promise<boolean>;
+  /** The owner's first load still runs. */
+  initialLoading?: boolean;
+  observerOptions?: IntersectionObserverInit;
+}
+
+/**
+ * Shows a long list piece by piece and loads what follows before the end is reached, whenever the element at
+ * `bottomRef`, which stands after the list, comes near the view.
+ */
+export function useInfiniteScroll<T>({
+  items,
+  itemCount = items.length,
+  showAllInitially = false,
+  showCount: step = 10,
+  onLoadMore,
+  initialLoading = false,
+  observerOptions = NEAR_THE_VIEW,
+}: InfiniteScrollOptions<T>) {
+  const [hasMore, setHasMoreState] = useState(true);
+  const [loading, setLoading] = useState(false);
+  const [failed, setFailed] = useState(false);
+  const [shownCount, setShowCount] = useState(showAllInitially ? Number.POSITIVE_INFINITY : step);
+  const bottomRef = useRef<HTMLDivElement>(null);
+
+  // Loads write here at once: two reports of the end before the next drawing start one load.
+  const latest = useRef({ hasMore, loading, shownCount, itemCount, initialLoading, onLoadMore });
+  useLayoutEffect(() => {
+    latest.current = { hasMore, loading, shownCount, itemCount, initialLoading, onLoadMore };
+  });
+  /** The running load, and after a failure the wait for a better connection. */
+  const run = useRef<AbortController>(undefined);
+
+  const changeHasMore = useCallback((value: boolean) => {
+    latest.current.hasMore = value;
+    setHasMoreState(value);
+  }, []);
+  const changeLoading = useCallback((value: boolean) => {
+    latest.current.loading = value;
+    setLoading(value);
+  }, []);
+
+  const load = useCallback(async () => {
+    if (latest.current.initialLoading || latest.current.loading) return;
+    run.current?.abort();
+    const mine = new AbortController();
+    run.current = mine;
+    changeLoading(true);
+    setFailed(false);
+    try {
+      const mayFollow = await latest.current.onLoadMore();
+      if (mine.signal.aborted) return;
+      changeHasMore(mayFollow);
+      changeLoading(false);
+    } catch (error) {
+      console.error("Failed to load more items:", error);
+      if (mine.signal.aborted) return;
+      changeHasMore(false);
+      changeLoading(false);
+      setFailed(true);
+      await untilOnline(RETRY_AFTER_MS, mine.signal);
+      if (!mine.signal.aborted) changeHasMore(true);
+    }
+  }, [changeHasMore, changeLoading]);
+
+  /** For an owner with another list: what still loads for the old one no longer counts. */
+  const setHasMore = useCallback(
+    (value: boolean) => {
+      run.current?.abort();
+      changeLoading(false);
+      setFailed(false);
+      changeHasMore(value);
+    },
+    [changeHasMore, changeLoading],
+  );
+
+  useEffect(() => {
+    // In strict mode the component comes back at once and goes on.
+    return () => run.current?.abort();
+  }, []);
+
+  // A new observer after every drawing tells again that the end is in view, so a short list goes on filling the screen.
+  useEffect(() => {
+    if (!bottomRef.current) return;
+    const observer = new IntersectionObserver(([entry]) => {
+      if (!entry?.isIntersecting) return;
+      const hiddenCount = latest.current.itemCount - latest.current.shownCount;
+      if (hiddenCount > 0) {
+        latest.current.shownCount += step;
+        setShowCount((count) => count + step);
+      }
+      if (hiddenCount <= 2 * step && latest.current.hasMore) void load();
+    }, observerOptions);
+    observer.observe(bottomRef.current);
+    return () => observer.disconnect();
+  });
+
+  const visibleItems = useMemo(
+    () => items.slice(0, Math.min(shownCount, itemCount)),
+    [items, shownCount, itemCount],
+  );
+
+  return {
+    visibleItems,
+    loading,
+    hasMore,
+    /** The last load failed: the end of the list says so. It is tried again by itself. */
+    failed,
+    shouldShowLoadingIndicator: hasMore || shownCount < itemCount || loading,
+    bottomRef,
+    retryLoadMore: load,
+    setHasMore,
+    setLoading: changeLoading,
+    setShowCount,
+  };
+}
