@@ -1,0 +1,228 @@
+import { expect, test } from "vitest";
+import { createPageRules, isCurrentPage, type PagesOnView, type Step } from "./pageRules.ts";
+
+const rules = createPageRules((url, index) => (url.startsWith("/page") ? `${url} at ${index}` : undefined));
+
+/** A tab: its history, and the client that runs in it. Going somewhere is reported once the client has done its part. */
+class Tab {
+  entries: { state: unknown; url: string }[];
+  current = 0;
+  overlayCount = 0;
+  hasLeft = false;
+  view: PagesOnView<string>;
+  #waiting: number[] = [];
+
+  constructor(address: string) {
+    this.entries = [{ state: null, url: address }];
+    this.view = this.#load(true);
+  }
+
+  #load(isFresh: boolean): PagesOnView<string> {
+    this.overlayCount = 0;
+    return this.#apply(
+      rules.start({ address: this.address, state: this.entries[this.current]?.state, isFresh }),
+    );
+  }
+
+  #apply({ view, commands }: Step<string>): PagesOnView<string> {
+    this.view = view;
+    for (const command of commands) {
+      if (command.type === "go") {
+        this.#waiting.push(command.delta);
+        continue;
+      }
+      if (command.type === "push") this.entries.length = ++this.current;
+      this.entries[this.current] = { state: structuredClone(command.state), url: command.url };
+    }
+    return view;
+  }
+
+  get address(): string {
+    return this.entries[this.current]?.url ?? "";
+  }
+
+  #travel(delta: number): void {
+    const target = this.current + delta;
+    if (target < 0 && delta === -1) this.hasLeft = true;
+    if (!this.entries[target] || delta === 0) return;
+    this.current = target;
+    const event = { state: this.entries[target].state, address: this.address };
+    const closeOverlay = () => this.overlayCount > 0 && this.overlayCount-- > 0;
+    this.#apply(rules.followHistory(this.view, event, closeOverlay));
+  }
+
+  /** All at once, before the client can answer the first. */
+  go(...deltas: number[]): void {
+    this.#waiting.push(...deltas);
+    for (let delta = this.#waiting.shift(); delta !== undefined; delta = this.#waiting.shift())
+      this.#travel(delta);
+  }
+
+  open(...urls: string[]): void {
+    for (const url of urls) {
+      if (!isCurrentPage(this.view.stack, url)) this.#apply(rules.push(this.view, url));
+    }
+  }
+
+  closePage(count = -1): void {
+    this.#apply(rules.pop(this.view, count));
+    this.go();
+  }
+
+  tapHome(): void {
+    this.#apply(rules.closeAll(this.view));
+  }
+
+  openOverlay(): void {
+    this.overlayCount++;
+    this.#apply(rules.guardOverlay(this.view, this.address));
+  }
+
+  reload(): void {
+    this.#load(false);
+  }
+
+  get top(): string | undefined {
+    return this.view.stack.at(-1)?.url;
+  }
+
+  countBacksUntilLeft(): number {
+    let count = 0;
+    for (; !this.hasLeft; count++) this.go(-1);
+    return count;
+  }
+}
+
+test("Back from a page opened over another primary page shows that one again", () => {
+  const tab = new Tab("/?page=search");
+  tab.open("/page/note");
+  tab.go(-1);
+  expect(tab.top).toBeUndefined();
+  expect(tab.address).toBe("/?page=search");
+});
+
+test("after a reload, and after Home, Back goes through the pages in their order", () => {
+  const tab = new Tab("/");
+  tab.open("/page/a", "/page/b", "/page/c");
+  tab.reload();
+  tab.go(-1);
+  expect(tab.top).toBe("/page/b");
+  tab.tapHome();
+  const seen = [0, 0].map(() => {
+    tab.go(-1);
+    return tab.top;
+  });
+  expect(seen).toEqual(["/page/a", undefined]);
+});
+
+test("however many notes were opened and closed, Back leaves after the same number of presses", () => {
+  const [once, often] = [1, 20].map((count) => {
+    const tab = new Tab("/");
+    for (let opened = 0; opened < count; opened++) {
+      tab.open("/page/note");
+      tab.closePage();
+    }
+    return tab.countBacksUntilLeft();
+  });
+  expect(often).toBe(once);
+});
+
+test("a page opened after Home has Home below it, not the page from before", () => {
+  const tab = new Tab("/");
+  tab.open("/page/a", "/page/b");
+  tab.tapHome();
+  tab.open("/page/c");
+  tab.go(-1);
+  expect(tab.top).toBeUndefined();
+});
+
+test("Back closes the dialog, then the page; a dialog on the first entry doesn't cost the client", () => {
+  const tab = new Tab("/page/a");
+  tab.open("/page/b");
+  tab.openOverlay();
+  tab.go(-1);
+  expect([tab.overlayCount, tab.top]).toEqual([0, "/page/b"]);
+  tab.go(-1);
+  tab.go(-1);
+  expect(tab.top).toBe("/page/a");
+  tab.openOverlay();
+  tab.go(-1);
+  expect([tab.overlayCount, tab.top, tab.hasLeft]).toEqual([0, "/page/a", false]);
+});
+
+test("a page that went deep is made anew with its place and address, and only the newest are kept", () => {
+  const tab = new Tab("/");
+  for (let place = 0; place < 7; place++) tab.open(`/page/${place}?q=1`);
+  expect(tab.view.stack.map(({ page }) => Boolean(page))).toEqual([
+    false,
+    false,
+    true,
+    true,
+    true,
+    true,
+    true,
+  ]);
+  tab.go(-6);
+  expect(tab.view.stack).toEqual([{ index: 0, url: "/page/0?q=1", page: "/page/0?q=1 at 0" }]);
+});
+
+test("an address without a page changes nothing", () => {
+  const tab = new Tab("/");
+  const { length } = tab.entries;
+  tab.open("/nowhere");
+  expect([tab.entries.length, tab.top]).toEqual([length, undefined]);
+});
+
+/** Always the same numbers for the same seed, from 0 to below 1. */
+function createRandom(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
+    return state / 2 ** 32;
+  };
+}
+
+test.each(["/", "/?page=search", "/index.html", "/page/start", "/nowhere"])(
+  "wherever one wanders from %s, the page on view is that of the address",
+  (address) => {
+    for (let seed = 1; seed <= 1500; seed++) {
+      const random = createRandom(seed);
+      const pick = (count: number) => Math.floor(random() * count);
+      const tab = new Tab(address);
+      const walk: string[] = [];
+      for (let step = 0; step < 25 && !tab.hasLeft; step++) {
+        const moves = {
+          open: () => tab.open(`/page/${pick(4)}`),
+          openTwo: () => tab.open(`/page/${pick(4)}`, `/page/${pick(4)}`),
+          back: () => tab.go(-1),
+          twoBacks: () => tab.go(-1, -1),
+          forward: () => tab.go(1),
+          jump: () => tab.go(pick(7) - 3),
+          closePage: () => tab.closePage(-1 - pick(2)),
+          home: () => tab.tapHome(),
+          overlay: () => tab.openOverlay(),
+          reload: () => tab.reload(),
+        };
+        const names = Object.keys(moves) as (keyof typeof moves)[];
+        const name = names[pick(names.length)] ?? "open";
+        // Pages under a dialog can't be pressed.
+        if (tab.overlayCount > 0 && /^(open|closePage|home)/.test(name)) continue;
+        const before = { overlayCount: tab.overlayCount, top: tab.top, address: tab.address };
+        walk.push(name);
+        moves[name]();
+        if (name === "back" && before.overlayCount > 0) {
+          const { top, address: shown, hasLeft } = tab;
+          expect({ top, address: shown, hasLeft }, `${seed}: ${walk}`).toEqual({
+            top: before.top,
+            address: before.address,
+            hasLeft: false,
+          });
+        }
+        if (tab.hasLeft) break;
+        const expected = tab.address.startsWith("/page") ? tab.address : undefined;
+        expect(tab.top, `${seed}: ${walk}`).toBe(expected);
+        expect(tab.view.stack.filter(({ page }) => page).length).toBeLessThanOrEqual(5);
+      }
+    }
+  },
+);
