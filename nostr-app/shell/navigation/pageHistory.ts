@@ -1,0 +1,80 @@
+import { createStore } from "../../services/util/store.ts";
+import { modalManager } from "../../ui/overlays/modalManager.ts";
+import { createPageRules, isCurrentPage, type PagesOnView, type Step } from "./pageRules.ts";
+import type { SecondaryPage } from "./routes.tsx";
+
+const getAddress = () => location.pathname + location.search + location.hash;
+
+/** A bare code of a person or note leads to its page. */
+export function rewriteStartAddress(address: string): string {
+  if (/^\/(npub1|nprofile1)/.test(address)) return `/users${address}`;
+  if (/^\/(note1|nevent1|naddr1)/.test(address)) return `/notes${address}`;
+  return address;
+}
+
+/** False after a reload, or when the browser has come back from another site. */
+function isFreshStart(): boolean {
+  const [navigation] = performance.getEntriesByType("navigation");
+  return !(navigation instanceof PerformanceNavigationTiming) || navigation.type === "navigate";
+}
+
+interface PageHistoryOptions {
+  createPage: (url: string, index: number) => SecondaryPage | undefined;
+  maxStackSize: number;
+  isFresh?: boolean;
+}
+
+/** The pages that lie open above the primary ones, in step with the browser's history. */
+export function createPageHistory({
+  createPage,
+  maxStackSize,
+  isFresh = isFreshStart(),
+}: PageHistoryOptions) {
+  const rules = createPageRules(createPage, maxStackSize);
+  const startAddress = rewriteStartAddress(getAddress());
+  // Known before the first drawing. The history is written once the client is on view.
+  const start = rules.start({ address: startAddress, state: history.state, isFresh });
+  const view = createStore<PagesOnView<SecondaryPage>>(start.view);
+  let isStarted = false;
+
+  function apply({ view: next, commands }: Step<SecondaryPage>): void {
+    for (const command of commands) {
+      if (command.type === "go") history.go(command.delta);
+      else if (command.type === "push") history.pushState(command.state, "", command.url);
+      else history.replaceState(command.state, "", command.url);
+    }
+    if (next !== view.get()) view.set(next);
+  }
+
+  function followHistory(event: PopStateEvent): void {
+    apply(rules.followHistory(view.get(), { state: event.state, address: getAddress() }, modalManager.pop));
+  }
+
+  return {
+    startAddress,
+    get: view.get,
+    listen: view.listen,
+
+    /** Returns what ends the connection. */
+    connect(): () => void {
+      if (!isStarted) apply(start);
+      isStarted = true;
+      window.addEventListener("popstate", followHistory);
+      const stopListening = modalManager.listen(() => apply(rules.guardOverlay(view.get(), getAddress())));
+      return () => {
+        window.removeEventListener("popstate", followHistory);
+        stopListening();
+      };
+    },
+
+    push(url: string, index?: number): void {
+      const { stack } = view.get();
+      if (isCurrentPage(stack, url)) stack.at(-1)?.page?.ref.current?.scrollToTop("instant");
+      else apply(rules.push(view.get(), url, index));
+    },
+    pop: (count?: number) => apply(rules.pop(view.get(), count)),
+    closeAll: () => apply(rules.closeAll(view.get())),
+  };
+}
+
+export type PageHistory = ReturnType<typeof createPageHistory>;

@@ -1,0 +1,43 @@
+import { createRef, type ReactElement, type RefObject } from "react";
+import type { PageHandle, PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
+import { emptyPrimaryPage } from "../EmptyPage.tsx";
+
+const HomePage = emptyPrimaryPage("Home");
+const FollowingPage = emptyPrimaryPage("Following");
+const NotificationListPage = emptyPrimaryPage("Notifications");
+const DmPage = emptyPrimaryPage("Messages");
+const MePage = emptyPrimaryPage("Account");
+const ProfilePage = emptyPrimaryPage("Profile");
+const RelayPage = emptyPrimaryPage("SidebarRelays");
+const SearchPage = emptyPrimaryPage("Search");
+const BookmarkPage = emptyPrimaryPage("Bookmarks");
+const SettingsPage = emptyPrimaryPage("Settings");
+
+const createHandle = () => createRef<PageHandle>();
+
+export const primaryPageRefs: Record<PrimaryPageName, RefObject<PageHandle | null>> = {
+  home: createHandle(),
+  following: createHandle(),
+  notifications: createHandle(),
+  dms: createHandle(),
+  me: createHandle(),
+  profile: createHandle(),
+  relay: createHandle(),
+  search: createHandle(),
+  bookmark: createHandle(),
+  settings: createHandle(),
+};
+
+/** The pages that sidebar and bottom bar lead to. Each component may be a `lazyPage`. */
+export const primaryPageElements: Record<PrimaryPageName, ReactElement> = {
+  home: <HomePage ref={primaryPageRefs.home} />,
+  following: <FollowingPage ref={primaryPageRefs.following} />,
+  notifications: <NotificationListPage ref={primaryPageRefs.notifications} />,
+  dms: <DmPage ref={primaryPageRefs.dms} />,
+  me: <MePage ref={primaryPageRefs.me} />,
+  profile: <ProfilePage ref={primaryPageRefs.profile} />,
+  relay: <RelayPage ref={primaryPageRefs.relay} />,
+  search: <SearchPage ref={primaryPageRefs.search} />,
+  bookmark: <BookmarkPage ref={primaryPageRefs.bookmark} />,
+  settings: <SettingsPage ref={primaryPageRefs.settings} />,
+};

@@ -1,0 +1,39 @@
+import { emptySecondaryPage } from "../EmptyPage.tsx";
+import { createRoute } from "./routes.tsx";
+
+/**
+ * The pages that open above the primary ones, by their address. The first route that fits decides. A page stands here as
+ * `lazyPage(async () => (await import("../../pages/NotePage.tsx")).NotePage)`, so that its code comes when it opens.
+ */
+export const routeTable = [
+  createRoute("/notes", emptySecondaryPage("Search")),
+  createRoute("/notes/:id", emptySecondaryPage("Note")),
+  createRoute("/users", emptySecondaryPage("Search")),
+  createRoute("/users/:id", emptySecondaryPage("Profile")),
+  createRoute("/users/:id/following", emptySecondaryPage("Following")),
+  createRoute("/users/:id/relays", emptySecondaryPage("Relays")),
+  createRoute("/relays/:url", emptySecondaryPage("SidebarRelays")),
+  createRoute("/relays/:url/reviews", emptySecondaryPage("Reviews")),
+  createRoute("/search", emptySecondaryPage("Search")),
+  createRoute("/external-content", emptySecondaryPage("External Content")),
+  createRoute("/settings", emptySecondaryPage("Settings")),
+  createRoute("/settings/relays", emptySecondaryPage("Relay settings")),
+  createRoute("/settings/wallet", emptySecondaryPage("Wallet")),
+  createRoute("/settings/posts", emptySecondaryPage("Post settings")),
+  createRoute("/settings/general", emptySecondaryPage("General")),
+  createRoute("/settings/appearance", emptySecondaryPage("Appearance")),
+  createRoute("/settings/translation", emptySecondaryPage("Translation")),
+  createRoute("/settings/emoji-packs", emptySecondaryPage("Emoji Packs")),
+  createRoute("/emoji-set-editor", emptySecondaryPage("Emoji Packs")),
+  createRoute("/emoji-set-editor/:id", emptySecondaryPage("Emoji Packs")),
+  createRoute("/standalone-emoji-editor", emptySecondaryPage("Emoji Packs")),
+  createRoute("/settings/system", emptySecondaryPage("System")),
+  createRoute("/settings/account", emptySecondaryPage("Account")),
+  createRoute("/profile-editor", emptySecondaryPage("Edit")),
+  createRoute("/mutes", emptySecondaryPage("Muted")),
+  createRoute("/duzero", emptySecondaryPage("Duzero")),
+  createRoute("/bookmarks", emptySecondaryPage("Bookmarks")),
+  createRoute("/follow-packs/:id", emptySecondaryPage("Follow Pack")),
+  createRoute("/user-aggregation/:feedId/:npub", emptySecondaryPage("Notes")),
+  createRoute("/dms/:pubkey", emptySecondaryPage("Messages"), { hideBottomBar: true }),
+];
