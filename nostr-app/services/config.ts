@@ -8,6 +8,8 @@ export interface DeploymentConfig {
 
   /** Origin of this client's public web site, named in shared links. */
   clientSiteUrl: string;
+  /** Where people report what went wrong. */
+  issueTrackerUrl: string;
   /** Origin of the web app that opens group chats. */
   groupChatAppUrl: string;
   /** The file of curated relay collections. */
@@ -61,6 +63,7 @@ export const config: DeploymentConfig = {
   isPractice: false,
 
   clientSiteUrl: "https://corvane.example",
+  issueTrackerUrl: "https://corvane.example/issues",
   groupChatAppUrl: "https://groups.corvane.example",
   relayCollectionsUrl: "https://relays.corvane.example/collections.json",
   dulmereServiceUrl: "https://dulmere.example",

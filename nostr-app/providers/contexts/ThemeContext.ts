@@ -1,5 +1,6 @@
 import { createContext } from "react";
 import type { PRIMARY_COLORS } from "../../services/constants/primaryColors.ts";
+import { useProvided } from "./useProvided.ts";
 
 export interface ThemeValue {
   theme: "light" | "dark" | "pure-black";
@@ -10,3 +11,5 @@ export interface ThemeValue {
 }
 
 export const ThemeContext = createContext<ThemeValue | undefined>(undefined);
+
+export const useTheme = () => useProvided(ThemeContext, "useTheme must be used within a ThemeProvider");

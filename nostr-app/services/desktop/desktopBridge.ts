@@ -5,6 +5,17 @@ export interface DesktopBridge {
   secrets: DesktopSecrets;
   relay: DesktopRelays;
   zirarazuruv: DesktopKeyCustody;
+  security: DesktopSecurity;
+}
+
+/** Locks the encrypted store with a password, on devices that have no keychain of their own. */
+export interface DesktopSecurity {
+  getStatus: () => Promise<{ backend: string; unlocked: boolean; needsSetup: boolean }>;
+  setupPassword: (password: string) => Promise<void>;
+  /** False for a wrong password. */
+  unlock: (password: string) => Promise<boolean>;
+  /** Erases all that the store holds. */
+  reset: () => Promise<void>;
 }
 
 /** The shell's encrypted store, which holds one record. */

@@ -1,0 +1,40 @@
+import type { MessageCatalogue } from "./catalogues.ts";
+
+/** The languages of the interface with their own names, in the order in which they are offered. */
+export const LANGUAGE_NAMES = {
+  ar: "العربية",
+  de: "Deutsch",
+  en: "English",
+  es: "Español",
+  fa: "فارسی",
+  fr: "Français",
+  hi: "हिन्दी",
+  hu: "Magyar",
+  it: "Italiano",
+  ja: "日本語",
+  ko: "한국어",
+  pl: "Polski",
+  "pt-BR": "Português (Brasil)",
+  "pt-PT": "Português (Portugal)",
+  ru: "Русский",
+  th: "ไทย",
+  tr: "Türkçe",
+  zh: "简体中文",
+  "zh-TW": "繁體中文",
+} as const;
+export type UiLanguage = keyof typeof LANGUAGE_NAMES;
+
+export const isUiLanguage = (code: string): code is UiLanguage => Object.hasOwn(LANGUAGE_NAMES, code);
+export const SUPPORTED_LANGUAGES: readonly UiLanguage[] = Object.keys(LANGUAGE_NAMES).filter(isUiLanguage);
+
+/**
+ * How the texts of a language are fetched, for instance
+ * `de: async () => (await import("./de/texts.ts")).GERMAN`. English is always there.
+ */
+export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageCatalogue>>> = {};
+
+/** The interface language for what a browser calls its language. */
+export function convertDetectedLanguage(tag: string): UiLanguage {
+  if (tag.startsWith("zh")) return ["zh", "zh-CN", "zh-SG"].includes(tag) ? "zh" : "zh-TW";
+  return SUPPORTED_LANGUAGES.find((code) => tag.startsWith(code)) ?? "en";
+}

@@ -1,0 +1,120 @@
+import { type CSSProperties, cloneElement, memo, type ReactNode, Suspense, useMemo, useState } from "react";
+import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
+import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
+import { type PrimaryPageName, usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
+import { PageUrlContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { BottomNavigationBar } from "../sidebar/BottomNavigationBar.tsx";
+import { Sidebar } from "../sidebar/Sidebar.tsx";
+import {
+  BackgroundAudioHost,
+  DraftEditorHost,
+  DraftsPanel,
+  OptimizeRelaySettingsPrompt,
+} from "../standIns.tsx";
+import { PageSkeleton } from "./PageSkeleton.tsx";
+import type { StackItem } from "./pageRules.ts";
+import type { PrimaryPageState } from "./primaryPageState.ts";
+import { primaryPageElements } from "./primaryPages.tsx";
+import type { SecondaryPage } from "./routes.tsx";
+import "./PageLayout.css";
+
+type LayoutStyle = CSSProperties & { "--bottom-bar-offset"?: string };
+
+interface PageLayoutProps {
+  primaryPages: PrimaryPageState["mounted"];
+  stack: readonly StackItem<SecondaryPage>[];
+}
+
+/**
+ * One, or beside a sidebar one or two columns. All three are one structure, so that a page stays as it is when the user
+ * chooses another layout.
+ */
+export function PageLayout({ primaryPages, stack }: PageLayoutProps) {
+  const { isSmallScreen } = useScreenSize();
+  const { enableSingleColumnLayout, sidebarCollapse } = useUserPreferences();
+  const { current, display } = usePrimaryPage();
+  const wideLayout = enableSingleColumnLayout ? "single" : "columns";
+  const top = stack.at(-1);
+  const isBarHidden = top?.page?.hideBottomBar ?? false;
+  const style: LayoutStyle = isSmallScreen
+    ? { "--bottom-bar-offset": isBarHidden ? "0px" : "calc(env(safe-area-inset-bottom) + 3rem)" }
+    : {};
+
+  return (
+    <div
+      className="layout"
+      data-layout={isSmallScreen ? "small" : wideLayout}
+      data-collapsed={sidebarCollapse || undefined}
+      style={style}
+    >
+      {!isSmallScreen && (
+        <div className="layout-sidebar">
+          <Sidebar />
+        </div>
+      )}
+      <main className="layout-pages">
+        <div className="layout-column" hidden={!display}>
+          {primaryPages.map(({ name, props }) => (
+            <PrimaryPage key={name} name={name} props={props} isShown={display && name === current} />
+          ))}
+        </div>
+        <div
+          className="layout-column"
+          data-empty={!top || undefined}
+          hidden={enableSingleColumnLayout && !top}
+        >
+          {stack.map((item) => (
+            <PageFrame key={`${item.index} ${item.url}`} url={item.url} isShown={item === top} isOpening>
+              {item.page?.element}
+            </PageFrame>
+          ))}
+        </div>
+      </main>
+      {isSmallScreen && !isBarHidden && <BottomNavigationBar />}
+      <OptimizeRelaySettingsPrompt />
+      {!isSmallScreen && <BackgroundAudioHost className="layout-audio" />}
+      <DraftsPanel />
+      <DraftEditorHost />
+    </div>
+  );
+}
+
+interface PrimaryPageProps {
+  name: PrimaryPageName;
+  props: object | undefined;
+  isShown: boolean;
+}
+
+function PrimaryPage({ name, props, isShown }: PrimaryPageProps) {
+  const element = useMemo(() => cloneElement(primaryPageElements[name], props), [name, props]);
+  return (
+    <PageFrame url="/" isShown={isShown}>
+      {element}
+    </PageFrame>
+  );
+}
+
+interface PageFrameProps {
+  url: string;
+  isShown: boolean;
+  /** Comes in with a movement the first time it shows. */
+  isOpening?: boolean;
+  children: ReactNode;
+}
+
+/** Keeps a page that is not on view, and draws it only when something in it changes. */
+const PageFrame = memo(function PageFrame({ url, isShown, isOpening = false, children }: PageFrameProps) {
+  const [isMoving, setIsMoving] = useState(isOpening);
+  return (
+    <div
+      className="layout-page"
+      hidden={!isShown}
+      data-opening={isMoving || undefined}
+      onAnimationEnd={(event) => event.target === event.currentTarget && setIsMoving(false)}
+    >
+      <PageUrlContext value={url}>
+        <Suspense fallback={<PageSkeleton />}>{children}</Suspense>
+      </PageUrlContext>
+    </div>
+  );
+});

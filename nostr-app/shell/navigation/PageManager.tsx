@@ -1,0 +1,90 @@
+import { useEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { provideViewedPageState } from "../../accounts/session/addressLogin.ts";
+import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
+import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
+import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { PrimaryPageContext, type PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
+import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { CurrentRelaysProvider, NotificationProvider } from "../standIns.tsx";
+import { PageLayout } from "./PageLayout.tsx";
+import { createPageHistory, type PageHistory } from "./pageHistory.ts";
+import { createPrimaryPageState, showPrimaryPage } from "./primaryPageState.ts";
+import { primaryPageRefs } from "./primaryPages.tsx";
+import { findAndCreateComponent } from "./routes.tsx";
+import { routeTable } from "./routeTable.ts";
+
+/** The pages above the primary ones, in step with the browser's history from the first drawing on. */
+function useSecondaryPages(maxStackSize: number) {
+  const [pages] = useState(() =>
+    createPageHistory({
+      createPage: (url, index) => findAndCreateComponent(routeTable, url, index),
+      maxStackSize,
+    }),
+  );
+  const { stack } = useSyncExternalStore(pages.listen, pages.get);
+  useEffect(() => pages.connect(), [pages]);
+  useEffect(() => provideViewedPageState(() => pages.get().entry), [pages]);
+  return { pages, stack };
+}
+
+function usePrimaryPages(pages: PageHistory) {
+  const { enableSingleColumnLayout } = useUserPreferences();
+  const [state, setState] = useState(() => createPrimaryPageState(pages.startAddress));
+  const getLatest = useLatest({ current: state.current, enableSingleColumnLayout });
+  const navigate = useMemo(
+    () => (name: PrimaryPageName, props?: object) => {
+      const latest = getLatest();
+      setState((shown) => showPrimaryPage(shown, name, props));
+      if (latest.current === name) primaryPageRefs[name].current?.scrollToTop("smooth");
+      if (latest.enableSingleColumnLayout) pages.closeAll();
+    },
+    [pages, getLatest],
+  );
+  return { ...state, navigate };
+}
+
+/** Control or Command and "k" lead to the search. */
+function useSearchKey(navigate: (name: PrimaryPageName) => void): void {
+  const { isSmallScreen } = useScreenSize();
+  useEffect(() => {
+    if (isSmallScreen) return;
+    const handleKey = (event: KeyboardEvent) => {
+      if (event.key.toLowerCase() !== "k" || !(event.ctrlKey || event.metaKey)) return;
+      event.preventDefault();
+      navigate("search");
+    };
+    window.addEventListener("keydown", handleKey);
+    return () => window.removeEventListener("keydown", handleKey);
+  }, [isSmallScreen, navigate]);
+}
+
+interface PageManagerProps {
+  /** So many of the newest pages stay as they were left; others are made anew. */
+  maxStackSize?: number;
+}
+
+export function PageManager({ maxStackSize = 5 }: PageManagerProps) {
+  const { pages, stack } = useSecondaryPages(maxStackSize);
+  const { current, mounted, navigate } = usePrimaryPages(pages);
+  const { enableSingleColumnLayout } = useUserPreferences();
+  useSearchKey(navigate);
+
+  const display = !enableSingleColumnLayout || stack.length === 0;
+  const primary = useMemo(() => ({ navigate, current, display }), [navigate, current, display]);
+  const currentIndex = stack.at(-1)?.index ?? 0;
+  const secondary = useMemo(
+    () => ({ push: pages.push, pop: pages.pop, currentIndex }),
+    [pages, currentIndex],
+  );
+  return (
+    <PrimaryPageContext value={primary}>
+      <SecondaryPageContext value={secondary}>
+        <CurrentRelaysProvider>
+          <NotificationProvider>
+            <PageLayout primaryPages={mounted} stack={stack} />
+          </NotificationProvider>
+        </CurrentRelaysProvider>
+      </SecondaryPageContext>
+    </PrimaryPageContext>
+  );
+}

@@ -1,0 +1,32 @@
+import type { ReactNode } from "react";
+
+/**
+ * The places of providers and widgets that this client doesn't have. Whoever builds one imports it where its stand-in is
+ * imported now, and deletes the line here.
+ */
+
+const Provider = ({ children }: { children: ReactNode }) => children;
+const Widget = () => null;
+
+// Of the whole client (AppRoot.tsx)
+export const UpdaterProvider = Provider;
+export const DraftBoxProvider = Provider;
+export const ZapProvider = Provider;
+export const TranslationProvider = Provider;
+export const FollowListProvider = Provider;
+export const UserTrustProvider = Provider;
+export const BookmarksProvider = Provider;
+export const EmojiPackProvider = Provider;
+export const PinListProvider = Provider;
+export const PinnedUsersProvider = Provider;
+export const MediaUploadServiceProvider = Provider;
+export const KeySyncRequestDialog = Widget;
+export const EmojiDetailDialog = (_: { emoji: { shortcode: string; url: string } }) => null;
+
+// Inside the page manager (navigation/PageManager.tsx)
+export const CurrentRelaysProvider = Provider;
+export const NotificationProvider = Provider;
+export const OptimizeRelaySettingsPrompt = Widget;
+export const BackgroundAudioHost = (_: { className?: string }) => null;
+export const DraftsPanel = Widget;
+export const DraftEditorHost = Widget;

@@ -1,0 +1,74 @@
+import type { ComponentType, ReactNode } from "react";
+import { NostrProvider } from "../../accounts/NostrProvider.tsx";
+import { ContentPolicyProvider } from "../../providers/ContentPolicyProvider.tsx";
+import { DeletedEventProvider } from "../../providers/DeletedEventProvider.tsx";
+import { FavoriteRelaysProvider } from "../../providers/favoriteRelays/FavoriteRelaysProvider.tsx";
+import { FeedProvider } from "../../providers/feed/FeedProvider.tsx";
+import { I18nDirectionProvider } from "../../providers/I18nDirectionProvider.tsx";
+import { MuteListProvider } from "../../providers/muteList/MuteListProvider.tsx";
+import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
+import { ThemeProvider } from "../../providers/ThemeProvider.tsx";
+import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
+import { EmojiDetailDialogHost } from "../../ui/overlays/EmojiDetailDialogHost.tsx";
+import { SignerApprovalStatus } from "../account/SignerApprovalStatus.tsx";
+import { PageManager } from "../navigation/PageManager.tsx";
+import {
+  BookmarksProvider,
+  DraftBoxProvider,
+  EmojiDetailDialog,
+  EmojiPackProvider,
+  FollowListProvider,
+  KeySyncRequestDialog,
+  MediaUploadServiceProvider,
+  PinListProvider,
+  PinnedUsersProvider,
+  TranslationProvider,
+  UpdaterProvider,
+  UserTrustProvider,
+  ZapProvider,
+} from "../standIns.tsx";
+import { AppToaster } from "./AppToaster.tsx";
+
+/** Outermost first: each may use those above it and none below. */
+const PROVIDERS: ComponentType<{ children: ReactNode }>[] = [
+  I18nDirectionProvider,
+  ScreenSizeProvider,
+  UpdaterProvider,
+  UserPreferencesProvider,
+  ThemeProvider,
+  ContentPolicyProvider,
+  DeletedEventProvider,
+  NostrProvider,
+  DraftBoxProvider,
+  ZapProvider,
+  TranslationProvider,
+  FavoriteRelaysProvider,
+  FollowListProvider,
+  MuteListProvider,
+  UserTrustProvider,
+  BookmarksProvider,
+  EmojiPackProvider,
+  PinListProvider,
+  PinnedUsersProvider,
+  FeedProvider,
+  MediaUploadServiceProvider,
+];
+
+export function Providers({ children }: { children: ReactNode }) {
+  let tree = children;
+  for (const Provider of PROVIDERS.toReversed()) tree = <Provider>{tree}</Provider>;
+  return tree;
+}
+
+/** What stands beside the page manager can't navigate: linked names and avatars don't belong there. */
+export function AppRoot() {
+  return (
+    <Providers>
+      <PageManager />
+      <KeySyncRequestDialog />
+      <EmojiDetailDialogHost>{(emoji) => <EmojiDetailDialog emoji={emoji} />}</EmojiDetailDialogHost>
+      <SignerApprovalStatus />
+      <AppToaster />
+    </Providers>
+  );
+}

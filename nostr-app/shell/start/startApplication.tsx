@@ -1,0 +1,31 @@
+import { StrictMode } from "react";
+import { createRoot } from "react-dom/client";
+import { i18nReady } from "../../i18n/interfaceLanguage.ts";
+import { blossomCacheServerService, localStorageService } from "../../services/singletons.ts";
+import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
+import { AppRoot } from "./AppRoot.tsx";
+import { ErrorBoundary } from "./ErrorBoundary.tsx";
+
+/** What the first screen doesn't need. */
+function startInBackground(): void {
+  blossomCacheServerService.init().catch((error: unknown) => {
+    console.error("[main] blossom cache init failed:", error);
+  });
+}
+
+export async function startApplication(): Promise<void> {
+  const root = document.getElementById("root");
+  if (!root) throw new Error("The page has no root element");
+  const settingsReady = localStorageService.hydrate().catch((error: unknown) => {
+    console.error("[main] storage hydrate failed:", error);
+  });
+  await Promise.all([i18nReady, settingsReady]);
+  createRoot(root).render(
+    <StrictMode>
+      <ErrorBoundary>
+        <AppRoot />
+      </ErrorBoundary>
+    </StrictMode>,
+  );
+  runWhenIdle(startInBackground);
+}
