@@ -1,5 +1,16 @@
+import { config } from "../../services/config.ts";
 import { emptySecondaryPage } from "../EmptyPage.tsx";
+import { lazyPage } from "./lazyPage.tsx";
 import { createRoute } from "./routes.tsx";
+
+const practiceRoutes = config.isPractice
+  ? [
+      createRoute(
+        "/kit",
+        lazyPage(async () => (await import("../kitPage/KitPage.tsx")).KitPage),
+      ),
+    ]
+  : [];
 
 /**
  * The pages that open above the primary ones, by their address. The first route that fits decides. A page stands here as
@@ -36,4 +47,5 @@ export const routeTable = [
   createRoute("/follow-packs/:id", emptySecondaryPage("Follow Pack")),
   createRoute("/user-aggregation/:feedId/:npub", emptySecondaryPage("Notes")),
   createRoute("/dms/:pubkey", emptySecondaryPage("Messages"), { hideBottomBar: true }),
+  ...practiceRoutes,
 ];

@@ -1,0 +1,24 @@
+import { ColorSamples } from "./ColorSamples.tsx";
+import { ButtonSamples, ChoiceSamples, FieldSamples } from "./ControlSamples.tsx";
+import { OverlaySamples } from "./OverlaySamples.tsx";
+import { DrawingSamples, ImageSamples } from "./PictureSamples.tsx";
+import { SettingsSamples } from "./SettingsSamples.tsx";
+import "./KitPage.css";
+
+/** All that screens are made of, in all its states. Only the practice build shows it, at "/kit". */
+export function KitPage() {
+  return (
+    <div className="kit">
+      <div className="kit-samples">
+        <ButtonSamples />
+        <FieldSamples />
+        <ChoiceSamples />
+        <OverlaySamples />
+        <SettingsSamples />
+        <ImageSamples />
+        <DrawingSamples />
+        <ColorSamples />
+      </div>
+    </div>
+  );
+}
