@@ -3,11 +3,11 @@ import { type RefObject, useEffect, useEffectEvent, useRef, useState } from "rea
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Button } from "../../ui/controls/Button.tsx";
+import { QrCode } from "../../ui/QrCode.tsx";
 import { AccountForm } from "../forms/AccountForm.tsx";
 import { TextField } from "../forms/TextField.tsx";
 import { useCopied } from "../forms/useCopied.ts";
 import { useElementWidth } from "../forms/useElementWidth.ts";
-import { QrCode } from "../primitives.tsx";
 import { type CodeScanner, startCodeScanner } from "./codeScanner.ts";
 import { LoginButtons } from "./LoginButtons.tsx";
 import type { LoginFormProps } from "./loginForm.ts";

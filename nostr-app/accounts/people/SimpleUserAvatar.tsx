@@ -1,9 +1,10 @@
+import type { MouseEvent } from "react";
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
 import { generateAvatarPlaceholder } from "../../services/util/avatarPlaceholder.ts";
+import { Image } from "../../ui/images/Image.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { Skeleton } from "../../ui/Skeleton.tsx";
-import { Image } from "../primitives.tsx";
 import "./UserAvatar.css";
 
 export type AvatarSize = "large" | "big" | "semiBig" | "normal" | "medium" | "small" | "xSmall" | "tiny";
@@ -13,7 +14,7 @@ export interface SimpleUserAvatarProps {
   userId: string;
   size?: AvatarSize;
   className?: string | undefined;
-  onClick?: (event: React.MouseEvent) => void;
+  onClick?: (event: MouseEvent) => void;
   /** Shows the picture although the user wants none loaded. */
   ignorePolicy?: boolean;
 }
@@ -38,7 +39,8 @@ export function SimpleUserAvatar({
       image={{ url: profile.avatar ?? placeholder, pubkey: profile.pubkey }}
       errorPlaceholder={placeholder}
       alt=""
-      className={classes}
+      className="user-avatar-picture"
+      classNames={{ wrapper: classes }}
       data-size={size}
       onClick={onClick}
     />
