@@ -13,23 +13,26 @@ import { FavoriteRelaysProvider } from "../providers/favoriteRelays/FavoriteRela
 import { FeedProvider } from "../providers/feed/FeedProvider.tsx";
 import { MuteListProvider } from "../providers/muteList/MuteListProvider.tsx";
 import { ScreenSizeProvider } from "../providers/ScreenSizeProvider.tsx";
+import { UserPreferencesProvider } from "../providers/UserPreferencesProvider.tsx";
 import { clientService, localStorageService } from "../services/singletons.ts";
 import { NostrProvider } from "./NostrProvider.tsx";
 
 function Chain({ children }: { children: ReactNode }) {
   return (
     <ScreenSizeProvider>
-      <ContentPolicyProvider>
-        <DeletedEventProvider>
-          <NostrProvider>
-            <FavoriteRelaysProvider>
-              <MuteListProvider>
-                <FeedProvider>{children}</FeedProvider>
-              </MuteListProvider>
-            </FavoriteRelaysProvider>
-          </NostrProvider>
-        </DeletedEventProvider>
-      </ContentPolicyProvider>
+      <UserPreferencesProvider>
+        <ContentPolicyProvider>
+          <DeletedEventProvider>
+            <NostrProvider>
+              <FavoriteRelaysProvider>
+                <MuteListProvider>
+                  <FeedProvider>{children}</FeedProvider>
+                </MuteListProvider>
+              </FavoriteRelaysProvider>
+            </NostrProvider>
+          </DeletedEventProvider>
+        </ContentPolicyProvider>
+      </UserPreferencesProvider>
     </ScreenSizeProvider>
   );
 }
