@@ -11,6 +11,7 @@ import { I18nDirectionProvider } from "../../providers/I18nDirectionProvider.tsx
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
+import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { KitPage } from "./KitPage.tsx";
 
 const { documentElement } = document;
@@ -34,9 +35,11 @@ async function open(width: number, theme: string, dir = "ltr"): Promise<void> {
       <ScreenSizeProvider>
         <UserPreferencesProvider>
           <Providers>
-            <main>
-              <KitPage />
-            </main>
+            <SecondaryPageContext value={{ push: () => {}, pop: () => {}, currentIndex: 0 }}>
+              <main>
+                <KitPage />
+              </main>
+            </SecondaryPageContext>
           </Providers>
         </UserPreferencesProvider>
       </ScreenSizeProvider>

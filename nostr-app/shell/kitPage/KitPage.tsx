@@ -1,5 +1,6 @@
 import { ColorSamples } from "./ColorSamples.tsx";
 import { ButtonSamples, ChoiceSamples, FieldSamples } from "./ControlSamples.tsx";
+import { NavigationSamples } from "./NavigationSamples.tsx";
 import { OverlaySamples } from "./OverlaySamples.tsx";
 import { DrawingSamples, ImageSamples } from "./PictureSamples.tsx";
 import { SettingsSamples } from "./SettingsSamples.tsx";
@@ -10,6 +11,7 @@ export function KitPage() {
   return (
     <div className="kit">
       <div className="kit-samples">
+        <NavigationSamples />
         <ButtonSamples />
         <FieldSamples />
         <ChoiceSamples />

@@ -1,0 +1,98 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { openClient } from "../../tools/flow.ts";
+
+/** Always the same numbers for the same seed, from 0 to below 1. */
+function createRandom(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
+    return state / 2 ** 32;
+  };
+}
+
+const shownAddress = (page: Page) => page.locator(".kit-address:visible");
+
+/** The page on view is that of the address, or none lies above the primary pages. */
+async function expectInStep(page: Page, walk: string[]): Promise<void> {
+  await expect
+    .poll(async () => {
+      const { pathname, search } = new URL(page.url());
+      const expected = pathname === "/kit" ? [`This page is /kit${search}`] : [];
+      return JSON.stringify(await shownAddress(page).allTextContents()) === JSON.stringify(expected);
+    }, walk.join(", "))
+    .toBe(true);
+}
+
+/** Ends once the client has heard of it. Where there is nothing to go to, nobody does. */
+const travel = (page: Page, delta: number) =>
+  page.evaluate(
+    (steps) =>
+      new Promise<void>((resolve) => {
+        window.addEventListener("popstate", () => resolve(), { once: true });
+        setTimeout(resolve, 300);
+        history.go(steps);
+      }),
+    delta,
+  );
+
+test.each([
+  ["phone", { width: 390, height: 844 }, "/kit"],
+  ["tablet", { width: 820, height: 1180 }, "/"],
+  ["desk", { width: 1280, height: 900 }, "/?page=search"],
+])("wandering about on a %s, Back shows what the address says", async (_, viewport, path) => {
+  const page = await openClient({ viewport, path });
+  const random = createRandom(viewport.width);
+  const walk: string[] = [path];
+  for (let step = 0; step < 25; step++) {
+    // The client listens a moment after its first drawing.
+    await page.locator(".layout").waitFor();
+    await page.waitForFunction(() => history.state !== null);
+    const isKit = (await shownAddress(page).count()) > 0;
+    const moves: Record<string, () => Promise<unknown>> = {
+      forward: () => travel(page, 1),
+      back: () => travel(page, -1),
+      reload: () => page.reload(),
+      ...(isKit
+        ? {
+            open: () =>
+              page
+                .locator("a:visible", { hasText: "Open" })
+                .nth(Math.floor(random() * 4))
+                .click(),
+            openNext: () =>
+              page
+                .locator("a:visible", { hasText: "Open" })
+                .nth(step % 4)
+                .click(),
+            close: () => page.getByRole("button", { name: "Close page" }).click(),
+            home: () => page.getByRole("button", { name: "Home" }).click(),
+            dialog: async () => {
+              const address = page.url();
+              await page.getByRole("button", { name: "Dialog", exact: true }).click();
+              await page.getByRole("dialog").waitFor();
+              await travel(page, -1);
+              await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
+              await expect.poll(() => page.url(), "after a dialog").toBe(address);
+            },
+          }
+        : { start: () => page.goto("/kit?start") }),
+    };
+    const names = Object.keys(moves);
+    const name = names[Math.floor(random() * names.length)] ?? "reload";
+    // Further back lies the empty page that every tab begins with.
+    if (name === "back" && (await page.evaluate(() => history.state?.isStart === true))) continue;
+    walk.push(name);
+    await moves[name]?.();
+    await expectInStep(page, walk);
+  }
+});
+
+test("what was typed is there again after Back", async () => {
+  const page = await openClient({ path: "/kit" });
+  await page.getByLabel("Display name").fill("Edda of the roofs");
+  await page.getByRole("link", { name: "Open a" }).click();
+  await expect.poll(() => shownAddress(page).textContent()).toBe("This page is /kit?a");
+  await travel(page, -1);
+  await expect.poll(() => page.getByLabel("Display name").inputValue()).toBe("Edda of the roofs");
+});
