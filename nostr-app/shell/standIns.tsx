@@ -9,7 +9,6 @@ const Provider = ({ children }: { children: ReactNode }) => children;
 const Widget = () => null;
 
 // Of the whole client (AppRoot.tsx)
-export const UpdaterProvider = Provider;
 export const DraftBoxProvider = Provider;
 export const ZapProvider = Provider;
 export const TranslationProvider = Provider;

@@ -1,4 +1,5 @@
 import type { DesktopRelays } from "../relays/desktopBridgePool.ts";
+import type { UpdaterState } from "./updaterState.ts";
 
 /** What the desktop shell offers to the page. Each section stands with those who call it. */
 export interface DesktopBridge {
@@ -6,6 +7,8 @@ export interface DesktopBridge {
   relay: DesktopRelays;
   zirarazuruv: DesktopKeyCustody;
   security: DesktopSecurity;
+  update: DesktopUpdate;
+  media: DesktopMedia;
 }
 
 /** Locks the encrypted store with a password, on devices that have no keychain of their own. */
@@ -16,6 +19,23 @@ export interface DesktopSecurity {
   unlock: (password: string) => Promise<boolean>;
   /** Erases all that the store holds. */
   reset: () => Promise<void>;
+}
+
+/** Updates the shell itself. Progress and outcome of a download arrive through `onState`. */
+export interface DesktopUpdate {
+  getState: () => Promise<UpdaterState>;
+  /** Returns what ends the calls. */
+  onState: (listener: (state: UpdaterState) => void) => () => void;
+  check: () => Promise<UpdaterState>;
+  setAutoUpdate: (isEnabled: boolean) => Promise<UpdaterState>;
+  download: () => Promise<void>;
+  /** Starts the application anew. */
+  install: () => Promise<void>;
+}
+
+export interface DesktopMedia {
+  /** The origin of the shell's page that holds a YouTube player. */
+  getShimOrigin: () => Promise<string>;
 }
 
 /** The shell's encrypted store, which holds one record. */

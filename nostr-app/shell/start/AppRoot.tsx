@@ -8,6 +8,7 @@ import { I18nDirectionProvider } from "../../providers/I18nDirectionProvider.tsx
 import { MuteListProvider } from "../../providers/muteList/MuteListProvider.tsx";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { ThemeProvider } from "../../providers/ThemeProvider.tsx";
+import { UpdaterProvider } from "../../providers/UpdaterProvider.tsx";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { EmojiDetailDialogHost } from "../../ui/overlays/EmojiDetailDialogHost.tsx";
 import { SignerApprovalStatus } from "../account/SignerApprovalStatus.tsx";
@@ -23,7 +24,6 @@ import {
   PinListProvider,
   PinnedUsersProvider,
   TranslationProvider,
-  UpdaterProvider,
   UserTrustProvider,
   ZapProvider,
 } from "../standIns.tsx";
