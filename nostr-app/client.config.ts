@@ -31,6 +31,8 @@ export const client: ClientDescription<NostrNetwork> = {
       include: [
         "vitest-browser-react",
         "react/jsx-dev-runtime",
+        "react-dom/client",
+        "dayjs",
         "@nostrability/schemata",
         "ajv",
         "ajv-formats",
@@ -41,12 +43,14 @@ export const client: ClientDescription<NostrNetwork> = {
 
   async build(options) {
     const { buildViteSite } = await import("../tools/build/viteSite.ts");
+    const { preloadPart } = await import("../tools/build/preloadPart.ts");
     const folder = import.meta.dirname;
     return buildViteSite(
       {
         folder,
         pages: { index: "index.html" },
         isRelocatable: false,
+        plugins: [preloadPart("/shell/start/startApplication.tsx")],
         settings: { path: resolve(folder, "services/config.ts"), exportName: "config", values: config },
         getPolicy: ({ youtubeEmbedOrigin, xEmbedOrigin }) => ({
           "default-src": "'self'",

@@ -96,3 +96,13 @@ test("what was typed is there again after Back", async () => {
   await travel(page, -1);
   await expect.poll(() => page.getByLabel("Display name").inputValue()).toBe("Edda of the roofs");
 });
+
+test("when a file of the client can't be loaded, the page says so and offers another try", async () => {
+  const page = await openClient();
+  await page.route(/startApplication/, (route) => route.abort());
+  await page.reload();
+  await page.getByText("Oops, something went wrong.").waitFor();
+  await page.unroute(/startApplication/);
+  await page.getByRole("button", { name: "Reload Page" }).click();
+  await page.locator(".layout").waitFor();
+});

@@ -41,6 +41,7 @@ function LoadingImage({
   const [isLoaded, setIsLoaded] = useState(false);
   const [isPlaceholderShown, setIsPlaceholderShown] = useState(true);
   const isPending = !isLoaded && !error;
+  const isReplaced = error && typeof errorPlaceholder === "string";
 
   useEffect(() => {
     if (!isLoaded) return;
@@ -61,7 +62,7 @@ function LoadingImage({
   );
   return (
     <div ref={ref} {...props} className={joinClasses("image", classNames.wrapper)}>
-      {isPending && <ImageSizer size={image.dim} className={className} />}
+      {!isLoaded && !isReplaced && <ImageSizer size={image.dim} className={className} />}
       {isPlaceholderShown && !error && (
         <div className="image-placeholder" data-leaving={!isPending || undefined}>
           <ImagePlaceholder image={image} className={className} skeletonClassName={classNames.skeleton} />
@@ -91,7 +92,7 @@ function LoadingImage({
   );
 }
 
-/** Gives the box the proportions of the picture that is still to come. */
+/** Gives the box the proportions of the picture that is still to come, or that never came. */
 function ImageSizer({ size, className }: { size: ImetaInfo["dim"]; className: string | undefined }) {
   if (!size) return null;
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${size.width}" height="${size.height}"/>`;

@@ -233,3 +233,28 @@ test("with a menu open the page stays in place, the menu's own list scrolls, and
   expect(isBlocked(document.body, "wheel")).toBe(false);
   await vi.waitFor(() => expect(modalManager.modals).toEqual([]));
 });
+
+test("a field that the keyboard covers is lifted above it, and stays there", async () => {
+  const viewport = Object.assign(new EventTarget(), { offsetTop: 0, height: window.innerHeight });
+  vi.stubGlobal("visualViewport", viewport);
+  await render(
+    <Drawer open>
+      <DrawerContent>
+        <input aria-label="Answer" />
+      </DrawerContent>
+    </Drawer>,
+  );
+  const panel = getPanel();
+  await userEvent.click(page.getByRole("textbox"));
+  expect(panel.style.bottom).toBe("");
+  viewport.height -= 300;
+  for (let time = 0; time < 2; time++) {
+    viewport.dispatchEvent(new Event("resize"));
+    const { bottom } = page.getByRole("textbox").element().getBoundingClientRect();
+    expect(bottom).toBeCloseTo(viewport.height - 12, 0);
+  }
+  viewport.height += 300;
+  viewport.dispatchEvent(new Event("resize"));
+  expect(panel.style.bottom).toBe("");
+  vi.unstubAllGlobals();
+});
