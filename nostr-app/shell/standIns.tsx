@@ -25,7 +25,6 @@ export const EmojiDetailDialog = (_: { emoji: { shortcode: string; url: string }
 // Inside the page manager (navigation/PageManager.tsx)
 export const CurrentRelaysProvider = Provider;
 export const NotificationProvider = Provider;
-export const OptimizeRelaySettingsPrompt = Widget;
 export const BackgroundAudioHost = (_: { className?: string }) => null;
 export const DraftsPanel = Widget;
 export const DraftEditorHost = Widget;

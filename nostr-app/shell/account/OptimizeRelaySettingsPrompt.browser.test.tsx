@@ -34,7 +34,7 @@ async function draw() {
   );
   /** Ends once the list is drawn. */
   async function showList(...[readCount, writeCount, name]: Parameters<typeof listRelays>) {
-    account.showList(readCount, writeCount, name);
+    account.logIn({ relayList: listRelays(readCount, writeCount, name) });
     await new Promise(requestAnimationFrame);
     await new Promise(requestAnimationFrame);
   }

@@ -3,14 +3,10 @@ import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { type PrimaryPageName, usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
 import { PageUrlContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { OptimizeRelaySettingsPrompt } from "../account/OptimizeRelaySettingsPrompt.tsx";
 import { BottomNavigationBar } from "../sidebar/BottomNavigationBar.tsx";
 import { Sidebar } from "../sidebar/Sidebar.tsx";
-import {
-  BackgroundAudioHost,
-  DraftEditorHost,
-  DraftsPanel,
-  OptimizeRelaySettingsPrompt,
-} from "../standIns.tsx";
+import { BackgroundAudioHost, DraftEditorHost, DraftsPanel } from "../standIns.tsx";
 import { PageSkeleton } from "./PageSkeleton.tsx";
 import type { StackItem } from "./pageRules.ts";
 import type { PrimaryPageState } from "./primaryPageState.ts";
