@@ -32,6 +32,8 @@ const KINDS: ServerKind[] = [
     maxCharacters: 500,
     maxMedia: 4,
     maxPollOptions: 4,
+    hasLetterIds: false,
+    idShiftMs: 0,
   },
   {
     name: "second",
@@ -43,6 +45,8 @@ const KINDS: ServerKind[] = [
     maxCharacters: 1000,
     maxMedia: 4,
     maxPollOptions: 6,
+    hasLetterIds: false,
+    idShiftMs: 3_600_000,
   },
   {
     name: "mill",
@@ -54,6 +58,8 @@ const KINDS: ServerKind[] = [
     maxCharacters: 5000,
     maxMedia: 6,
     maxPollOptions: 6,
+    hasLetterIds: true,
+    idShiftMs: 0,
   },
 ];
 

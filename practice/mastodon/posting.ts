@@ -58,7 +58,7 @@ export function createPost(world: World, draft: PostDraft): Post {
   const quoted = draft.quoteOf ? world.posts.get(draft.quoteOf) : undefined;
   const mayQuote = !quoted || quoted.author === author.uri || quoted.quotePolicy !== "nobody";
   const post: Post = {
-    uri: `${server.origin}/users/${author.username}/statuses/${createdAtMs}`,
+    uri: `${server.origin}/users/${author.username}/statuses/${server.createId(createdAtMs, author.uri)}`,
     author: author.uri,
     createdAtMs,
     editedAtMs: null,

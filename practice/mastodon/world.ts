@@ -1,3 +1,4 @@
+import { createSortableId } from "./ids.ts";
 import type { Actor, Media, Notice, NotificationType, Post, Relation, Visibility } from "./types.ts";
 
 /** A server's features, by the version of the network's software that it runs. */
@@ -12,6 +13,10 @@ export interface ServerKind {
   maxCharacters: number;
   maxMedia: number;
   maxPollOptions: number;
+  /** Ids of the network's own software are numbers; others write letters too. */
+  hasLetterIds: boolean;
+  /** By how much its ids run behind, so that servers give one id to different posts and different ids to one post. */
+  idShiftMs: number;
 }
 
 const NEUTRAL: Relation = {
@@ -44,21 +49,28 @@ export class Server {
     this.origin = `http://${this.domain}`;
   }
 
-  /** Ids grow with the time that the post was made; two servers can give one id to different posts. */
+  /** Ids grow with time, whatever they name. */
+  createId(ms: number, name: string): string {
+    if (this.kind.hasLetterIds) return createSortableId(ms, name);
+    return String(BigInt(Math.floor(ms - this.kind.idShiftMs)) << 16n);
+  }
+
+  /** The address of a post ends with its id at home; every other server has an id of its own for it. */
   learnPost(post: Post): string {
     const known = this.#idByUri.get(post.uri);
     if (known) return known;
-    let id = BigInt(Math.floor(post.createdAtMs)) << 16n;
-    while (this.#uriByPostId.has(String(id))) id++;
-    this.#idByUri.set(post.uri, String(id));
-    this.#uriByPostId.set(String(id), post.uri);
-    return String(id);
+    const isHome = post.uri.startsWith(`${this.origin}/`);
+    const id = isHome ? (post.uri.split("/").at(-1) ?? "") : this.createId(post.createdAtMs, post.uri);
+    this.#idByUri.set(post.uri, id);
+    this.#uriByPostId.set(id, post.uri);
+    return id;
   }
 
   learnActor(actor: Actor): string {
     const known = this.#idByUri.get(actor.uri);
     if (known) return known;
-    const id = String(this.#nextActorId++);
+    const count = this.#nextActorId++;
+    const id = this.kind.hasLetterIds ? createSortableId(actor.createdAtMs, actor.uri) : String(count);
     this.#idByUri.set(actor.uri, id);
     this.#uriByActorId.set(id, actor.uri);
     return id;
@@ -250,8 +262,11 @@ export class World {
     if (post && this.mutedThreads.get(to)?.has(this.findRoot(post))) return;
     const server = this.getServer(this.getActor(to).home);
     server.learnActor(this.getActor(from));
+    const serial = this.createId();
     const notice: Notice = {
-      id: String(BigInt(Math.floor(createdAtMs)) * 100n + BigInt(this.#serial++ % 100)),
+      id: server.kind.hasLetterIds
+        ? createSortableId(createdAtMs, serial)
+        : String(BigInt(Math.floor(createdAtMs)) * 100n + BigInt(Number(serial) % 100)),
       to,
       from,
       type,

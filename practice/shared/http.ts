@@ -44,7 +44,7 @@ export type Routes = Record<string, Handler>;
 export const CORS = {
   "access-control-allow-origin": "*",
   "access-control-allow-headers": "*, authorization",
-  "access-control-allow-methods": "GET, HEAD, POST, PUT, DELETE, OPTIONS",
+  "access-control-allow-methods": "GET, HEAD, POST, PUT, PATCH, DELETE, OPTIONS",
   "access-control-expose-headers": "*",
   "access-control-max-age": "86400",
 };

@@ -1,4 +1,5 @@
 import { Answer, type Call } from "../../shared/http.ts";
+import { compareIds } from "../ids.ts";
 import type { Actor, Post } from "../types.ts";
 import type { Server, World } from "../world.ts";
 
@@ -162,21 +163,20 @@ export function answerPage<Item>(
   { getId, show, limit = 20, longest = 40, byPlace = false }: PageOptions<Item>,
 ): Answer {
   const count = Math.max(1, Math.min(input.number("limit") ?? limit, longest));
-  const place = (id: string) => {
-    const index = items.findIndex((item) => getId(item) === id);
-    return index < 0 ? null : BigInt(items.length - index);
-  };
-  const rank = (id: string): bigint | null => (byPlace ? place(id) : /^\d+$/.test(id) ? BigInt(id) : null);
-  const bound = (name: string) => {
-    const id = input.text(name);
-    return id ? rank(id) : null;
-  };
-  const [max, since, min] = [bound("max_id"), bound("since_id"), bound("min_id")];
+  const places = byPlace ? new Map(items.map((item, index) => [getId(item), items.length - index])) : null;
+  /** How much newer one id is than another; nothing is older or newer than an id that a list doesn't know. */
+  const compare = (id: string, other: string) =>
+    places ? (places.get(id) ?? 0) - (places.get(other) ?? Number.NaN) : compareIds(id, other);
+  const [max, since, min] = ["max_id", "since_id", "min_id"].map((name) => input.text(name) || undefined);
   const fitting = items.filter((item) => {
-    const own = rank(getId(item)) ?? 0n;
-    return (max === null || own < max) && (since === null || own > since) && (min === null || own > min);
+    const id = getId(item);
+    return (
+      !(max && compare(id, max) >= 0) &&
+      !(since && compare(id, since) <= 0) &&
+      !(min && compare(id, min) <= 0)
+    );
   });
-  const page = min === null ? fitting.slice(0, count) : fitting.slice(-count);
+  const page = min ? fitting.slice(-count) : fitting.slice(0, count);
   const headers: Record<string, string> = {};
   const [first, last] = [page[0], page.at(-1)];
   if (first !== undefined && last !== undefined) {

@@ -1,6 +1,7 @@
 import { Answer } from "../../shared/http.ts";
 import { showAccount, toDate } from "../entities/account.ts";
 import { showStatus } from "../entities/status.ts";
+import { compareIds } from "../ids.ts";
 import type { Notice } from "../types.ts";
 import type { World } from "../world.ts";
 import { type ApiRoutes, type Ask, answerPage, findActor, notFound, requireViewer } from "./ask.ts";
@@ -34,7 +35,7 @@ function listNotices(ask: Ask, isFiltered = false): Notice[] {
         !(server.kind.isOlder && NEWER_TYPES.includes(notice.type)) &&
         !world.getRelation(viewer, notice.from).blocking,
     )
-    .sort((a, b) => (BigInt(b.id) > BigInt(a.id) ? 1 : -1));
+    .sort((a, b) => compareIds(b.id, a.id));
 }
 
 export function showNotice(ask: Ask, notice: Notice) {
@@ -264,6 +265,6 @@ export const notificationRoutes: ApiRoutes = {
 };
 
 function countUnread(ask: Ask) {
-  const lastRead = BigInt(getMarkers(ask).notifications?.last_read_id ?? "0");
-  return { count: listNotices(ask).filter(({ id }) => BigInt(id) > lastRead).length };
+  const lastRead = getMarkers(ask).notifications?.last_read_id ?? "";
+  return { count: listNotices(ask).filter(({ id }) => compareIds(id, lastRead) > 0).length };
 }
