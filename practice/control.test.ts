@@ -59,3 +59,18 @@ it("drops a connection, and lets waiting requests go when the rules are cleared"
   await control.clear();
   expect(await answer).toBe("answer to /slow");
 });
+
+it("keeps the rules of one test from another, and holds them for one account or page only", async () => {
+  const other = new PracticeControl(url);
+  await control.add({
+    match: "own",
+    token: "of-ann",
+    answer: { status: 429, headers: { "retry-after": "9" } },
+  });
+  await other.add({ match: "own", origin: "http://app.localhost", answer: { status: 503, body: "theirs" } });
+  await other.clear();
+  expect(await ask("own", { origin: "http://app.localhost" })).toBe("answer to /own");
+  expect(await ask("own", { authorization: "Bearer of-bob" })).toBe("answer to /own");
+  const refused = await fetch(`${url}/own`, { headers: { authorization: "Bearer of-ann" } });
+  expect([refused.status, refused.headers.get("retry-after")]).toEqual([429, "9"]);
+});

@@ -8,13 +8,15 @@ export interface ControlRule {
   proxy?: string;
   /** Only requests of this method, such as "POST". */
   method?: string;
-  /** Only requests that carry this access token. */
+  /** Only requests that carry this access token, in their head or their address. */
   token?: string;
+  /** Only requests from pages of this origin, such as "http://app.localhost:8081". */
+  origin?: string;
   /** How often the rule holds; without it until `clear`. */
   times?: number;
   delayMs?: number;
   /** Answers so instead of the server. */
-  answer?: { status: number; body?: unknown };
+  answer?: { status: number; body?: unknown; headers?: Record<string, string> };
   /** Ends the connection without an answer. */
   drop?: boolean;
   /** Lets the server do its work, then ends the connection in place of the answer. */
@@ -33,9 +35,13 @@ export interface SeenRequest {
   proxy: string | null;
 }
 
-/** Lets a test make one server of the practice network fail, dawdle, or answer in a chosen order. */
+/**
+ * Lets a test make one server of the practice network fail, dawdle, or answer in a chosen order. Each object has rules
+ * of its own: tests that run side by side leave each other alone when they name whose requests they mean.
+ */
 export class PracticeControl {
   readonly #base: string;
+  readonly #owner = crypto.randomUUID();
 
   constructor(serverUrl: string) {
     this.#base = `${serverUrl}/_control`;
@@ -44,6 +50,7 @@ export class PracticeControl {
   async #call<Answer>(path: string, method = "GET", body?: unknown): Promise<Answer> {
     const response = await fetch(`${this.#base}/${path}`, {
       method,
+      headers: { "practice-owner": this.#owner },
       ...(body === undefined ? {} : { body: JSON.stringify(body) }),
     });
     if (!response.ok) throw new Error(`The practice network refused ${path}: ${response.status}`);
@@ -79,7 +86,11 @@ export class PracticeControl {
   async release(id: number): Promise<void> {
     await this.#call(`held/${id}`, "POST");
   }
-  /** Forgets all rules and lets every waiting request go on. */
+  /** Ends the streams that are open; a rule with `drop` or `answer` keeps new ones from opening. */
+  async cutStreams(match = "", more: Pick<ControlRule, "host" | "token" | "origin"> = {}): Promise<void> {
+    await this.#call("streams", "DELETE", { match, ...more });
+  }
+  /** Forgets the rules that came from here, and lets the requests go on that wait for them. */
   async clear(): Promise<void> {
     await this.#call("rules", "DELETE");
   }

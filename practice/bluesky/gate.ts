@@ -1,10 +1,21 @@
 import type { IncomingMessage, RequestListener, Server, ServerResponse } from "node:http";
+import type { Duplex } from "node:stream";
 import type { ControlRule, HeldRequest, SeenRequest } from "../control.ts";
 
 const MAX_SEEN = 5000;
 
-export function sendJson(response: ServerResponse, status: number, body: unknown): void {
-  response.writeHead(status, { "content-type": "application/json", "access-control-allow-origin": "*" });
+export function sendJson(
+  response: ServerResponse,
+  status: number,
+  body: unknown,
+  headers: Record<string, string> = {},
+): void {
+  response.writeHead(status, {
+    "content-type": "application/json",
+    "access-control-allow-origin": "*",
+    "access-control-expose-headers": "*",
+    ...headers,
+  });
   response.end(JSON.stringify(body ?? {}));
 }
 
@@ -24,37 +35,71 @@ function loseAnswer(request: IncomingMessage, response: ServerResponse): void {
   };
 }
 
+const getHost = (request: IncomingMessage) => (request.headers.host ?? "").replace(/:\d+$/, "");
+
+function isMeant(rule: Omit<ControlRule, "times">, request: IncomingMessage): boolean {
+  const { url = "/", method, headers } = request;
+  const holdsToken = (token: string) =>
+    headers.authorization?.endsWith(token) ||
+    headers["sec-websocket-protocol"]?.includes(token) ||
+    url.includes(`access_token=${encodeURIComponent(token)}`);
+  return (
+    url.includes(rule.match) &&
+    (!rule.host || rule.host === getHost(request)) &&
+    (!rule.method || rule.method === method) &&
+    (!rule.token || Boolean(holdsToken(rule.token))) &&
+    (!rule.origin || rule.origin === headers.origin) &&
+    (!rule.proxy || Boolean(headers["atproto-proxy"]?.toString().endsWith(rule.proxy)))
+  );
+}
+
 /** Stands between a running server and its port, so that tests can decide what becomes of its requests. */
 export function installGate(server: Server): void {
   const listeners = server.listeners("request") as RequestListener[];
   server.removeAllListeners("request");
-  let rules: ControlRule[] = [];
+  let rules: { owner: string; rule: ControlRule }[] = [];
   let seen: SeenRequest[] = [];
-  const held = new Map<number, { request: HeldRequest; release: () => void }>();
+  const held = new Map<number, { owner: string; request: HeldRequest; release: () => void }>();
   let nextId = 1;
 
-  const hold = (url: string) =>
+  const hold = (owner: string, url: string) =>
     new Promise<void>((release) => {
       const id = nextId++;
-      held.set(id, { request: { id, url }, release });
+      held.set(id, { owner, request: { id, url }, release });
     });
+
+  function takeRule(request: IncomingMessage): { owner: string; rule: ControlRule } | undefined {
+    const found = rules.find(({ rule }) => isMeant(rule, request));
+    if (found?.rule.times !== undefined && --found.rule.times <= 0) {
+      rules = rules.filter((each) => each !== found);
+    }
+    return found;
+  }
 
   async function control(request: IncomingMessage, response: ServerResponse, path: string): Promise<void> {
     const [subject, id] = path.split("/");
+    const owner = String(request.headers["practice-owner"] ?? "");
     if (subject === "rules" && request.method === "POST") {
-      rules.push(JSON.parse(await readBody(request)));
+      rules.push({ owner, rule: JSON.parse(await readBody(request)) });
     } else if (subject === "rules" && request.method === "DELETE") {
-      rules = [];
-      for (const { release } of held.values()) release();
-      held.clear();
+      rules = rules.filter((each) => each.owner !== owner);
+      for (const [key, each] of held) {
+        if (each.owner !== owner) continue;
+        each.release();
+        held.delete(key);
+      }
+    } else if (subject === "streams") {
+      const rule = JSON.parse(await readBody(request));
+      for (const [socket, opened] of streams) if (isMeant(rule, opened)) socket.destroy();
     } else if (subject === "held" && id) {
       held.get(Number(id))?.release();
       held.delete(Number(id));
     } else if (subject === "held") {
+      const own = [...held.values()].filter((each) => each.owner === owner);
       sendJson(
         response,
         200,
-        [...held.values()].map((entry) => entry.request),
+        own.map((each) => each.request),
       );
       return;
     } else if (subject === "seen") {
@@ -73,27 +118,18 @@ export function installGate(server: Server): void {
     }
     if (request.method !== "OPTIONS") {
       const proxy = request.headers["atproto-proxy"]?.toString() ?? null;
-      const host = (request.headers.host ?? "").replace(/:\d+$/, "");
-      seen.push({ method: request.method ?? "GET", host, url: address, proxy });
+      seen.push({ method: request.method ?? "GET", host: getHost(request), url: address, proxy });
       if (seen.length > MAX_SEEN) seen.shift();
-      const rule = rules.find(
-        (each) =>
-          address.includes(each.match) &&
-          (!each.host || each.host === host) &&
-          (!each.method || each.method === request.method) &&
-          (!each.token || request.headers.authorization?.endsWith(each.token)) &&
-          (!each.proxy || proxy?.endsWith(each.proxy)),
-      );
-      if (rule) {
-        if (rule.times !== undefined && --rule.times <= 0) rules = rules.filter((each) => each !== rule);
-        if (rule.hold) await hold(address);
+      const { owner, rule } = takeRule(request) ?? {};
+      if (owner !== undefined && rule) {
+        if (rule.hold) await hold(owner, address);
         if (rule.delayMs) await new Promise((resolve) => setTimeout(resolve, rule.delayMs));
         if (rule.drop) {
           request.socket.destroy();
           return;
         }
         if (rule.answer) {
-          sendJson(response, rule.answer.status, rule.answer.body);
+          sendJson(response, rule.answer.status, rule.answer.body, rule.answer.headers);
           return;
         }
         if (rule.losesAnswer) loseAnswer(request, response);
@@ -107,5 +143,20 @@ export function installGate(server: Server): void {
       console.error("[practice]", error);
       if (!response.headersSent) sendJson(response, 500, { error: "PracticeError", message: String(error) });
     });
+  });
+
+  const streams = new Map<Duplex, IncomingMessage>();
+  const openers = server.listeners("upgrade");
+  if (openers.length === 0) return;
+  server.removeAllListeners("upgrade");
+  server.on("upgrade", (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+    const rule = takeRule(request)?.rule;
+    if (rule?.drop || rule?.answer) {
+      socket.end(rule.answer ? `HTTP/1.1 ${rule.answer.status} Practice\r\nconnection: close\r\n\r\n` : "");
+      return;
+    }
+    streams.set(socket, request);
+    socket.once("close", () => streams.delete(socket));
+    for (const open of openers) open.call(server, request, socket, head);
   });
 }

@@ -100,8 +100,8 @@ export async function startServers(world: World, port: number): Promise<{ stop()
   const http = createServer((request, response) => {
     handle(request, response).catch((error: unknown) => send(response, explain(error)));
   });
-  installGate(http);
   const streaming = startStreaming(world, http);
+  installGate(http);
   await new Promise<void>((ready, fail) => http.once("error", fail).listen(port, ready));
   return {
     async stop() {
