@@ -1,42 +1,40 @@
-import { ChevronLeft } from "lucide-react";
-import { type Ref, useImperativeHandle, useRef } from "react";
+import type { Ref } from "react";
 import { useMessages } from "../providers/hooks/useMessages.ts";
-import { Button } from "../ui/controls/Button.tsx";
-import type { PageHandle } from "../ui/navigation/PrimaryPageContext.ts";
-import { useSecondaryPage } from "../ui/navigation/SecondaryPageContext.ts";
-import "./EmptyPage.css";
+import type { PageHandle, PrimaryPageName } from "../ui/navigation/PrimaryPageContext.ts";
+import { PrimaryPageLayout } from "../ui/navigation/PrimaryPageLayout.tsx";
+import { SecondaryPageLayout } from "../ui/navigation/SecondaryPageLayout.tsx";
 
-interface EmptyPageProps {
+interface EmptyPrimaryPageProps {
+  ref?: Ref<PageHandle> | undefined;
+  pageName: PrimaryPageName;
   /** A message key. */
   title: string;
-  ref?: Ref<PageHandle>;
-  isSecondary?: boolean;
 }
 
-/** Holds the place of a page that this client doesn't have. */
-function EmptyPage({ title, ref, isSecondary = false }: EmptyPageProps) {
+function EmptyPrimaryPage({ title, ...props }: EmptyPrimaryPageProps) {
   const t = useMessages();
-  const { pop } = useSecondaryPage();
-  const top = useRef<HTMLElement>(null);
-  useImperativeHandle(ref, () => ({
-    scrollToTop: (behavior = "smooth") => top.current?.scrollIntoView({ behavior }),
-  }));
-  return (
-    <header ref={top} className="empty-page-bar">
-      {isSecondary && (
-        <Button variant="ghost" size="titlebar-icon" aria-label={t("back")} onClick={() => pop()}>
-          <ChevronLeft aria-hidden />
-        </Button>
-      )}
-      <h1>{t(title)}</h1>
-    </header>
-  );
+  return <PrimaryPageLayout {...props} title={t(title)} />;
 }
 
-export const emptyPrimaryPage =
-  (title: string) =>
-  ({ ref }: { ref?: Ref<PageHandle> }) => <EmptyPage title={title} ref={ref} />;
+interface EmptySecondaryPageProps {
+  ref?: Ref<PageHandle> | undefined;
+  index: number;
+  title: string;
+}
 
+function EmptySecondaryPage({ title, ...props }: EmptySecondaryPageProps) {
+  const t = useMessages();
+  return <SecondaryPageLayout {...props} title={t(title)} />;
+}
+
+/** Hold the places of pages that this client doesn't have. */
+export const emptyPrimaryPage =
+  (pageName: PrimaryPageName, title: string) =>
+  ({ ref }: Pick<EmptyPrimaryPageProps, "ref">) => (
+    <EmptyPrimaryPage ref={ref} pageName={pageName} title={title} />
+  );
 export const emptySecondaryPage =
   (title: string) =>
-  ({ ref }: { ref?: Ref<PageHandle> }) => <EmptyPage title={title} ref={ref} isSecondary />;
+  ({ ref, index }: Omit<EmptySecondaryPageProps, "title">) => (
+    <EmptySecondaryPage ref={ref} index={index} title={title} />
+  );

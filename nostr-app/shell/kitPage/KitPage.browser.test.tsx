@@ -37,7 +37,7 @@ async function open(width: number, theme: string, dir = "ltr"): Promise<void> {
           <Providers>
             <SecondaryPageContext value={{ push: () => {}, pop: () => {}, currentIndex: 0 }}>
               <main>
-                <KitPage />
+                <KitPage index={0} ref={null} />
               </main>
             </SecondaryPageContext>
           </Providers>

@@ -1,3 +1,5 @@
+import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
+import type { SecondaryPageProps } from "../navigation/routes.tsx";
 import { ColorSamples } from "./ColorSamples.tsx";
 import { ButtonSamples, ChoiceSamples, FieldSamples } from "./ControlSamples.tsx";
 import { NavigationSamples } from "./NavigationSamples.tsx";
@@ -7,20 +9,22 @@ import { SettingsSamples } from "./SettingsSamples.tsx";
 import "./KitPage.css";
 
 /** All that screens are made of, in all its states. Only the practice build shows it, at "/kit". */
-export function KitPage() {
+export function KitPage({ index, ref }: SecondaryPageProps) {
   return (
-    <div className="kit">
-      <div className="kit-samples">
-        <NavigationSamples />
-        <ButtonSamples />
-        <FieldSamples />
-        <ChoiceSamples />
-        <OverlaySamples />
-        <SettingsSamples />
-        <ImageSamples />
-        <DrawingSamples />
-        <ColorSamples />
+    <SecondaryPageLayout index={index} ref={ref} title="Kit" displayScrollToTopButton>
+      <div className="kit">
+        <div className="kit-samples">
+          <NavigationSamples />
+          <ButtonSamples />
+          <FieldSamples />
+          <ChoiceSamples />
+          <OverlaySamples />
+          <SettingsSamples />
+          <ImageSamples />
+          <DrawingSamples />
+          <ColorSamples />
+        </div>
       </div>
-    </div>
+    </SecondaryPageLayout>
   );
 }

@@ -2,6 +2,7 @@ import { type CSSProperties, cloneElement, memo, type ReactNode, Suspense, useMe
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { type PrimaryPageName, usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
+import { ScrollMemoryContext } from "../../ui/navigation/pageScroll.ts";
 import { PageUrlContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { OptimizeRelaySettingsPrompt } from "../account/OptimizeRelaySettingsPrompt.tsx";
 import { BottomNavigationBar } from "../sidebar/BottomNavigationBar.tsx";
@@ -101,6 +102,7 @@ interface PageFrameProps {
 /** Keeps a page that is not on view, and draws it only when something in it changes. */
 const PageFrame = memo(function PageFrame({ url, isShown, isOpening = false, children }: PageFrameProps) {
   const [isMoving, setIsMoving] = useState(isOpening);
+  const [scrollMemory] = useState(() => ({ top: 0 }));
   return (
     <div
       className="layout-page"
@@ -109,7 +111,9 @@ const PageFrame = memo(function PageFrame({ url, isShown, isOpening = false, chi
       onAnimationEnd={(event) => event.target === event.currentTarget && setIsMoving(false)}
     >
       <PageUrlContext value={url}>
-        <Suspense fallback={<PageSkeleton />}>{children}</Suspense>
+        <ScrollMemoryContext value={scrollMemory}>
+          <Suspense fallback={<PageSkeleton />}>{children}</Suspense>
+        </ScrollMemoryContext>
       </PageUrlContext>
     </div>
   );

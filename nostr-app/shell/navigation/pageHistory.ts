@@ -59,6 +59,8 @@ export function createPageHistory({
     connect(): () => void {
       if (!isStarted) apply(start);
       isStarted = true;
+      // Each page remembers its place: the browser knows only that of the window.
+      history.scrollRestoration = "manual";
       window.addEventListener("popstate", followHistory);
       const stopListening = modalManager.listen(() => apply(rules.guardOverlay(view.get(), getAddress())));
       return () => {

@@ -2,16 +2,16 @@ import { createRef, type ReactElement, type RefObject } from "react";
 import type { PageHandle, PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
 import { emptyPrimaryPage } from "../EmptyPage.tsx";
 
-const HomePage = emptyPrimaryPage("Home");
-const FollowingPage = emptyPrimaryPage("Following");
-const NotificationListPage = emptyPrimaryPage("Notifications");
-const DmPage = emptyPrimaryPage("Messages");
-const MePage = emptyPrimaryPage("Account");
-const ProfilePage = emptyPrimaryPage("Profile");
-const RelayPage = emptyPrimaryPage("SidebarRelays");
-const SearchPage = emptyPrimaryPage("Search");
-const BookmarkPage = emptyPrimaryPage("Bookmarks");
-const SettingsPage = emptyPrimaryPage("Settings");
+const HomePage = emptyPrimaryPage("home", "Home");
+const FollowingPage = emptyPrimaryPage("following", "Following");
+const NotificationListPage = emptyPrimaryPage("notifications", "Notifications");
+const DmPage = emptyPrimaryPage("dms", "Messages");
+const MePage = emptyPrimaryPage("me", "Account");
+const ProfilePage = emptyPrimaryPage("profile", "Profile");
+const RelayPage = emptyPrimaryPage("relay", "SidebarRelays");
+const SearchPage = emptyPrimaryPage("search", "Search");
+const BookmarkPage = emptyPrimaryPage("bookmark", "Bookmarks");
+const SettingsPage = emptyPrimaryPage("settings", "Settings");
 
 const createHandle = () => createRef<PageHandle>();
 

@@ -1,0 +1,51 @@
+import { useAtomValue } from "jotai";
+import { ArrowUp } from "lucide-react";
+import { backgroundAudioPlayingAtom } from "../../providers/contexts/backgroundAudioPlayingAtom.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { Button } from "../controls/Button.tsx";
+import { joinClasses } from "../joinClasses.ts";
+import { useWantsTop } from "./DeepBrowsing.tsx";
+import type { ScrollAreaRef } from "./pageScroll.ts";
+import "./ScrollToTopButton.css";
+
+const DURATION_MS = 500;
+
+export const easeInOut = (part: number) => (part < 0.5 ? 2 * part ** 2 : -1 + (4 - 2 * part) * part);
+
+/** The browser's own smooth scrolling takes its time over a long list. */
+function scrollWindowToTop(): void {
+  const start = window.scrollY;
+  const startedAtMs = performance.now();
+  const isStill = matchMedia("(prefers-reduced-motion: reduce)").matches;
+  const step = (nowMs: number) => {
+    const part = isStill ? 1 : Math.min(1, Math.max(0, nowMs - startedAtMs) / DURATION_MS);
+    window.scrollTo({ top: start * (1 - easeInOut(part)), behavior: "instant" });
+    if (part < 1) requestAnimationFrame(step);
+  };
+  requestAnimationFrame(step);
+}
+
+interface ScrollToTopButtonProps {
+  scrollAreaRef?: ScrollAreaRef;
+  className?: string;
+}
+
+/** Comes when the user, far down in a list, begins to scroll back. */
+export function ScrollToTopButton({ scrollAreaRef, className }: ScrollToTopButtonProps) {
+  const t = useMessages();
+  const isVisible = useWantsTop();
+  const isAudioPlaying = useAtomValue(backgroundAudioPlayingAtom);
+  const handleClick = () =>
+    scrollAreaRef ? scrollAreaRef.current?.scrollTo({ top: 0, behavior: "smooth" }) : scrollWindowToTop();
+  return (
+    <div
+      className={joinClasses("to-top", className)}
+      data-shown={isVisible || undefined}
+      data-over-player={isAudioPlaying || undefined}
+    >
+      <Button variant="secondary-2" aria-label={t("Back to top")} disabled={!isVisible} onClick={handleClick}>
+        <ArrowUp aria-hidden />
+      </Button>
+    </div>
+  );
+}

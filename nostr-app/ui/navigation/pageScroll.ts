@@ -1,0 +1,88 @@
+import { createContext, type RefObject, useContext, useLayoutEffect, useMemo, useRef } from "react";
+
+/** Where a page was left. It outlives the page itself, which may be made anew when it comes to the top again. */
+export interface ScrollMemory {
+  top: number;
+}
+
+export const ScrollMemoryContext = createContext<ScrollMemory>({ top: 0 });
+
+/** The area that a page scrolls in; none where it scrolls with the window. */
+export type ScrollAreaRef = RefObject<HTMLElement | null> | undefined;
+
+export const getScroller = (area: ScrollAreaRef): Element => area?.current ?? document.documentElement;
+
+/** The window's own scrolling is told to the window only. */
+export const getScrollEvents = (area: ScrollAreaRef): EventTarget => area?.current ?? window;
+
+/** What says that the user wants to be elsewhere. */
+const USER_EVENTS = ["wheel", "touchstart", "pointerdown", "keydown"];
+const GIVE_UP_AFTER_MS = 10_000;
+
+/** Goes to a place that may be there only once the page has loaded. `signal` ends the waiting. */
+function restore(scroller: Element, content: Element, top: number, signal: AbortSignal, onDone: () => void) {
+  const observer = new ResizeObserver(() => tryOnce());
+  const done = new AbortController();
+  function end() {
+    done.abort();
+    observer.disconnect();
+    clearTimeout(timer);
+  }
+  function finish() {
+    end();
+    onDone();
+  }
+  function tryOnce() {
+    scroller.scrollTop = top;
+    if (scroller.scrollTop >= top - 1) finish();
+  }
+  const timer = setTimeout(finish, GIVE_UP_AFTER_MS);
+  signal.addEventListener("abort", end, { signal: done.signal });
+  for (const type of USER_EVENTS) {
+    window.addEventListener(type, finish, { signal: done.signal, capture: true, passive: true });
+  }
+  // The first report comes with the next frame: by then the page has its size.
+  scroller.scrollTop = top;
+  observer.observe(content);
+}
+
+/**
+ * Keeps the place of a page while it is not on view. `content` is what grows while the page loads. Gives what brings
+ * the page to its top, also before it has come back.
+ */
+export function usePageScroll(isActive: boolean, area: ScrollAreaRef, content: RefObject<Element | null>) {
+  const memory = useContext(ScrollMemoryContext);
+  const restoring = useRef<AbortController>(undefined);
+
+  // In the same step that hides the page: the shorter document scrolls by itself, which is not the user's place.
+  useLayoutEffect(() => {
+    if (!isActive || !content.current) return;
+    const scroller = getScroller(area);
+    const mine = new AbortController();
+    restoring.current = mine;
+    restore(scroller, content.current, memory.top, mine.signal, () => mine.abort());
+    const events = getScrollEvents(area);
+    const save = () => {
+      if (mine.signal.aborted) memory.top = scroller.scrollTop;
+    };
+    events.addEventListener("scroll", save, { passive: true });
+    return () => {
+      mine.abort();
+      events.removeEventListener("scroll", save);
+    };
+  }, [isActive, area, content, memory]);
+
+  return useMemo(
+    () => ({
+      scrollToTop(behavior: ScrollBehavior = "smooth") {
+        restoring.current?.abort();
+        memory.top = 0;
+        if (content.current?.checkVisibility()) getScroller(area).scrollTo({ top: 0, behavior });
+      },
+      forgetPlace() {
+        memory.top = 0;
+      },
+    }),
+    [area, content, memory],
+  );
+}
