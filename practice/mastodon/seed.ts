@@ -1,9 +1,10 @@
 import { createCollection } from "./api/collections.ts";
-import { getLogins } from "./api/oauth.ts";
+import { ALL_SCOPES, getLogins } from "./api/oauth.ts";
 import { getFollowedTags, getLists } from "./api/timelines.ts";
 import { getFilters } from "./entities/filters.ts";
 import { measurePicture } from "./media.ts";
 import { createPost, editPost, type PostDraft } from "./posting.ts";
+import { createNews } from "./seed/news.ts";
 import { people, SIGN_INS } from "./seed/people.ts";
 import { LINES, posts, type SeedPost } from "./seed/posts.ts";
 import { writeText } from "./text.ts";
@@ -41,6 +42,11 @@ function createPeople(world: World, nowMs: number): Map<string, Actor> {
       isIndexable: true,
       isNoIndex: false,
       hidesFollows: person.name === "brook",
+      isMemorial: person.isMemorial ?? false,
+      isLimited: person.isLimited ?? false,
+      sendsEmails: person.sendsEmails ?? false,
+      avatarDescription: "",
+      headerDescription: "",
       createdAtMs: nowMs - (person.daysOld ?? 400) * 24 * HOUR,
       password: `${person.name}-harbour`,
       email: `${person.name}@${person.server}.example`,
@@ -250,103 +256,6 @@ function createSmallTalk(world: World, actors: Map<string, Actor>, nowMs: number
   }
 }
 
-function createNews(world: World, actors: Map<string, Actor>, named: Map<string, Post>, nowMs: number): void {
-  const uri = (name: string) => actors.get(name)?.uri ?? "";
-  const post = (id: string) => named.get(id) ?? null;
-  const oda = uri("oda");
-  const at = (hours: number) => nowMs - hours * HOUR;
-  for (const [index, name] of [
-    "ilse",
-    "tomas",
-    "reem",
-    "rosa",
-    "kenji",
-    "mei",
-    "wanda",
-    "elif",
-    "pepe",
-  ].entries()) {
-    world.notify(oda, uri(name), "favourite", post("mirrors"), undefined, at(40 - index));
-    post("mirrors")?.favouritedBy.add(uri(name));
-  }
-  for (const [index, name] of ["amara", "nadia", "hal"].entries()) {
-    world.notify(oda, uri(name), "reblog", post("map"), undefined, at(90 - index));
-  }
-  world.notify(oda, uri("noor"), "follow", null, undefined, at(70));
-  world.notify(oda, uri("elif"), "follow", null, undefined, at(69));
-  world.notify(
-    oda,
-    uri("reem"),
-    "mention",
-    world.posts.get([...world.posts.values()].find((p) => p.text.startsWith("@oda I can tell"))?.uri ?? "") ??
-      null,
-    undefined,
-    at(103),
-  );
-  world.notify(oda, uri("ilse"), "poll", post("harbourpoll"), undefined, at(20));
-  world.notify(oda, uri("rosa"), "update", post("snails"), undefined, at(187));
-  world.notify(oda, uri("ilse"), "status", post("running"), undefined, at(1));
-  const quote = [...world.posts.values()].find(({ quoteOf }) => quoteOf === post("ferrystory")?.uri);
-  world.notify(uri("amara"), oda, "quote", quote ?? null, undefined, at(204));
-  const elifQuote = createPost(world, {
-    author: uri("elif"),
-    text: "An archive that is dry is a love letter.",
-    quoteOf: post("map")?.uri ?? null,
-    createdAtMs: at(4),
-    isQuiet: true,
-  });
-  world.notify(oda, uri("elif"), "quote", elifQuote, undefined, at(4));
-  const request = [...world.posts.values()].find(({ text }) => text.startsWith("@oda The archive would"));
-  world.notify(oda, uri("amara"), "mention", request ?? null, undefined, at(0.4));
-  world.notify(
-    oda,
-    uri("greta"),
-    "moderation_warning",
-    null,
-    {
-      moderation_warning: {
-        id: "1",
-        action: "none",
-        text: "Please describe your pictures. Thank you!",
-        status_ids: [],
-        target_account: null,
-        appeal: null,
-        created_at: new Date(at(150)).toISOString(),
-      },
-    },
-    at(150),
-  );
-  world.notify(
-    oda,
-    uri("greta"),
-    "severed_relationships",
-    null,
-    {
-      event: {
-        id: "1",
-        type: "domain_block",
-        purged: false,
-        target_name: "sunglasses.example",
-        followers_count: 2,
-        following_count: 0,
-        relationships_count: 2,
-        created_at: new Date(at(60)).toISOString(),
-      },
-    },
-    at(60),
-  );
-  world.changeRelation(uri("juno"), oda, { requested: false });
-  world.changeRelation(uri("fen"), uri("priya"), { requested: true });
-  world.policies.set(oda, { for_new_accounts: "filter" });
-  const stranger = createPost(world, {
-    author: uri("fen"),
-    text: `@oda@${world.getServer("first").domain} Hello! I found your name on an old map.`,
-    createdAtMs: at(2),
-    isQuiet: true,
-  });
-  world.notify(oda, uri("fen"), "mention", stranger, undefined, at(2));
-}
-
 /** Fills the three servers, and gives the people who can sign in. */
 export async function seedWorld(
   world: World,
@@ -357,7 +266,7 @@ export async function seedWorld(
   const named = await createPosts(world, actors, nowMs);
   const night = named.get("night");
   if (night) createLongThread(world, actors, night);
-  createNews(world, actors, named, nowMs);
+  createNews({ world, actors, posts: named, nowMs });
 
   const oda = actors.get("oda");
   const uri = (name: string) => actors.get(name)?.uri ?? "";
@@ -409,7 +318,7 @@ export async function seedWorld(
     if (!actor) return [];
     const server = world.getServer(actor.home);
     const accessToken = `practice-token-of-${name}`;
-    getLogins(world).tokens.set(accessToken, { actor: actor.uri, server: actor.home });
+    getLogins(world).tokens.set(accessToken, { actor: actor.uri, server: actor.home, scopes: ALL_SCOPES });
     const { displayName, email, password } = actor;
     return { name, displayName, server: server.domain, email, password, accessToken };
   });

@@ -9,6 +9,7 @@ import { instanceRoutes } from "./api/instance.ts";
 import { notificationRoutes } from "./api/notifications.ts";
 import { getLogins, oauthRoutes } from "./api/oauth.ts";
 import { otherRoutes } from "./api/others.ts";
+import { profileRoutes } from "./api/profile.ts";
 import { publishDue, statusRoutes } from "./api/statuses.ts";
 import { timelineRoutes } from "./api/timelines.ts";
 import { getFile } from "./media.ts";
@@ -18,6 +19,7 @@ import type { Server, World } from "./world.ts";
 
 const ROUTES: ApiRoutes = {
   ...accountRoutes,
+  ...profileRoutes,
   ...timelineRoutes,
   ...statusRoutes,
   ...notificationRoutes,
@@ -55,7 +57,16 @@ async function answer(world: World, server: Server, request: IncomingMessage): P
     Object.entries(ROUTES).map(([key, handle]) => [
       key,
       ({ params }: { params: Record<string, string> }) =>
-        handle({ call, world, server, viewer, token, params, input } satisfies Ask),
+        handle({
+          call,
+          world,
+          server,
+          viewer,
+          token,
+          scopes: login?.scopes ?? [],
+          params,
+          input,
+        } satisfies Ask),
     ]),
   );
   const result = createRouter(routes)(call);

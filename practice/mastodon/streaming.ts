@@ -26,6 +26,7 @@ function describe(
     server,
     viewer,
     token: null,
+    scopes: [],
     params: {},
     input: new Input({}),
     call: {

@@ -57,3 +57,11 @@ export function writeText(world: World, server: Server, text: string): WrittenTe
   });
   return { html: text ? paragraphs.join("") : "", mentions, tags, links };
 }
+
+/** HTML of `writeText` as it was typed. */
+export const unwrapText = (html: string) =>
+  html
+    .replace(/<br ?\/?>/g, "\n")
+    .replace(/<\/p><p>/g, "\n\n")
+    .replace(/<[^>]+>/g, "")
+    .replace(/&(lt|gt|quot|amp);/g, (_, name: string) => ({ lt: "<", gt: ">", quot: '"' })[name] ?? "&");

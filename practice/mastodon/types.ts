@@ -1,3 +1,5 @@
+import type { Ask } from "./api/ask.ts";
+
 /** Somebody with a profile, on one server; the others know copies of it under ids of their own. */
 export interface Actor {
   uri: string;
@@ -18,6 +20,13 @@ export interface Actor {
   isIndexable: boolean;
   isNoIndex: boolean;
   hidesFollows: boolean;
+  isMemorial: boolean;
+  /** Moderators keep it out of lists. */
+  isLimited: boolean;
+  /** Visitors can have its posts sent by e-mail. */
+  sendsEmails: boolean;
+  avatarDescription: string;
+  headerDescription: string;
   createdAtMs: number;
   password: string;
   email: string;
@@ -173,5 +182,8 @@ export interface Notice {
   createdAtMs: number;
   /** Waits among the requests instead of standing in the list. */
   isFiltered: boolean;
-  extra?: Record<string, unknown>;
+  /** What else belongs to news of its type, such as a report or a collection, as the reader's server shows it. */
+  describe?: NoticeDetails;
 }
+
+export type NoticeDetails = (ask: Ask) => Record<string, unknown>;

@@ -1,5 +1,14 @@
 import { createSortableId } from "./ids.ts";
-import type { Actor, Media, Notice, NotificationType, Post, Relation, Visibility } from "./types.ts";
+import type {
+  Actor,
+  Media,
+  Notice,
+  NoticeDetails,
+  NotificationType,
+  Post,
+  Relation,
+  Visibility,
+} from "./types.ts";
 
 /** A server's features, by the version of the network's software that it runs. */
 export interface ServerKind {
@@ -18,6 +27,9 @@ export interface ServerKind {
   /** By how much its ids run behind, so that servers give one id to different posts and different ids to one post. */
   idShiftMs: number;
 }
+
+/** What can be held back because of who it comes from; the others come from the server itself. */
+const NOTICES_OF_PEOPLE = new Set<NotificationType>(["mention", "favourite", "reblog", "follow", "quote"]);
 
 const NEUTRAL: Relation = {
   following: false,
@@ -253,10 +265,10 @@ export class World {
     from: string,
     type: NotificationType,
     post: Post | null,
-    extra?: Record<string, unknown>,
+    describe?: NoticeDetails,
     createdAtMs = Date.now(),
   ): void {
-    if (to === from && type !== "poll") return;
+    if (to === from && type !== "poll" && type !== "annual_report") return;
     const { muting, mutesNotifications, blocking } = this.getRelation(to, from);
     if (blocking || (muting && mutesNotifications)) return;
     if (post && this.mutedThreads.get(to)?.has(this.findRoot(post))) return;
@@ -273,7 +285,7 @@ export class World {
       post: post?.uri ?? null,
       createdAtMs,
       isFiltered: false,
-      ...(extra && { extra }),
+      ...(describe && { describe }),
     };
     if (this.holdsBack(notice, post?.visibility)) notice.isFiltered = true;
     this.notices.push(notice);
@@ -284,14 +296,17 @@ export class World {
   readonly acceptedSenders = new Map<string, Set<string>>();
 
   holdsBack({ to, from, type }: Notice, visibility?: Visibility): boolean {
-    if (this.acceptedSenders.get(to)?.has(from) || type === "follow_request") return false;
+    if (this.acceptedSenders.get(to)?.has(from) || !NOTICES_OF_PEOPLE.has(type)) return false;
     const policy = this.policies.get(to) ?? {};
+    const { isBot, isLimited } = this.getActor(from);
     const isStranger = !this.isFollowing(to, from);
     const isNew = Date.now() - this.getActor(from).createdAtMs < 30 * 86_400_000;
     return (
       (policy.for_not_following === "filter" && isStranger) ||
       (policy.for_not_followers === "filter" && !this.isFollowing(from, to)) ||
       (policy.for_new_accounts === "filter" && isStranger && isNew) ||
+      (policy.for_bots === "filter" && isBot) ||
+      (policy.for_limited_accounts === "filter" && isLimited) ||
       (policy.for_private_mentions === "filter" && isStranger && visibility === "direct")
     );
   }

@@ -1,8 +1,6 @@
 import { showAccount, showOwnAccount, showRelationship, toDate } from "../entities/account.ts";
 import { showStatus } from "../entities/status.ts";
-import { storeFile } from "../media.ts";
-import { writeText } from "../text.ts";
-import type { Actor, Post, QuotePolicy, Relation, Visibility } from "../types.ts";
+import type { Actor, Post, Relation } from "../types.ts";
 import { ApiError, type ApiRoutes, type Ask, answerPage, findActor, notFound, requireViewer } from "./ask.ts";
 
 const show = (ask: Ask, actor: Actor) => showAccount(ask.world, ask.server, actor);
@@ -84,58 +82,11 @@ export function searchPeople(ask: Ask, query: string): Actor[] {
   return [...new Set([...found, ...others])];
 }
 
-async function updateProfile(ask: Ask) {
-  const { input, world, server } = ask;
-  const actor = requireViewer(ask);
-  const displayName = input.text("display_name");
-  if (displayName !== undefined) {
-    if ([...displayName].length > 30) throw new ApiError(422, "Validation failed: Display name is too long");
-    actor.displayName = displayName;
-  }
-  const note = input.text("note");
-  if (note !== undefined) actor.note = writeText(world, server, note).html;
-  for (const name of ["avatar", "header"] as const) {
-    const file = input.file(name);
-    if (file) actor[name] = await storeFile(file);
-  }
-  if (input.has("fields_attributes")) {
-    actor.fields = input
-      .records("fields_attributes")
-      .map(({ name, value }) => ({ name: String(name ?? ""), value: String(value ?? "") }))
-      .filter(({ name, value }) => name && value)
-      .map(({ name, value }) => ({
-        name,
-        value: writeText(world, server, value).html.replace(/^<p>|<\/p>$/g, ""),
-      }));
-  }
-  actor.isLocked = input.flag("locked") ?? actor.isLocked;
-  actor.isBot = input.flag("bot") ?? actor.isBot;
-  actor.isDiscoverable = input.flag("discoverable") ?? actor.isDiscoverable;
-  actor.isIndexable = input.flag("indexable") ?? actor.isIndexable;
-  actor.hidesFollows = input.flag("hide_collections") ?? actor.hidesFollows;
-  const source = input.record("source") ?? {};
-  if (source.privacy) actor.defaults.visibility = source.privacy as Visibility;
-  if (source.quote_policy) actor.defaults.quotePolicy = source.quote_policy as QuotePolicy;
-  if (source.language !== undefined) actor.defaults.language = String(source.language) || null;
-  if (source.sensitive !== undefined) actor.defaults.sensitive = String(source.sensitive) === "true";
-  if (input.has("attribution_domains")) actor.attributionDomains = input.list("attribution_domains");
-  return showOwnAccount(world, server, actor);
-}
-
-const removePicture = (name: "avatar" | "header") => (ask: Ask) => {
-  const actor = requireViewer(ask);
-  actor[name] = `missing-${name}.png`;
-  return showOwnAccount(ask.world, ask.server, actor);
-};
-
 const hidesFrom = ({ viewer }: Ask, actor: Actor) => actor.hidesFollows && actor.uri !== viewer;
 
 export const accountRoutes: ApiRoutes = {
   "GET /api/v1/accounts/verify_credentials": (ask) =>
     showOwnAccount(ask.world, ask.server, requireViewer(ask)),
-  "PATCH /api/v1/accounts/update_credentials": updateProfile,
-  "DELETE /api/v1/profile/avatar": removePicture("avatar"),
-  "DELETE /api/v1/profile/header": removePicture("header"),
   "GET /api/v1/accounts/relationships": (ask) => {
     const viewer = requireViewer(ask).uri;
     return ask.input.list("id").flatMap((id) => {
@@ -166,7 +117,8 @@ export const accountRoutes: ApiRoutes = {
   },
   "GET /api/v1/accounts/lookup": (ask) => {
     const actor = ask.world.findActor(ask.input.text("acct") ?? "", ask.server);
-    if (!actor || !ask.server.knows(actor.uri)) throw notFound();
+    const mayResolve = ask.viewer !== null && ask.input.flag("skip_webfinger") === false;
+    if (!actor || !(mayResolve || ask.server.knows(actor.uri))) throw notFound();
     return show(ask, actor);
   },
   "GET /api/v1/accounts": (ask) =>
@@ -195,6 +147,14 @@ export const accountRoutes: ApiRoutes = {
       ask,
       ask.world.getFollowing(actor.uri).filter(({ uri }) => ask.world.getRelation(actor.uri, uri).endorsed),
     );
+  },
+  "POST /api/v1/accounts/:id/email_subscriptions": (ask) => {
+    const actor = findActor(ask, ask.params.id);
+    if (!actor.sendsEmails) throw notFound();
+    if (!/^\S+@\S+\.\S+$/.test(ask.input.text("email") ?? "")) {
+      throw new ApiError(422, "Validation failed: E-mail address is invalid");
+    }
+    return {};
   },
   "POST /api/v1/accounts/:id/follow": follow,
   "POST /api/v1/accounts/:id/unfollow": change(() => ({
@@ -282,14 +242,19 @@ export const accountRoutes: ApiRoutes = {
   "GET /api/v1/directory": (ask) =>
     pagePeople(
       ask,
-      [...ask.world.actors.values()].filter((a) => a.isDiscoverable),
+      [...ask.world.actors.values()].filter(
+        (a) => a.isDiscoverable && !a.isLimited && ask.server.knows(a.uri),
+      ),
     ),
 };
 
 function listSuggestions(ask: Ask) {
   const viewer = requireViewer(ask).uri;
   return [...ask.world.actors.values()]
-    .filter(({ uri }) => uri !== viewer && !ask.world.isFollowing(viewer, uri) && ask.server.knows(uri))
+    .filter(
+      ({ uri, isLimited }) =>
+        uri !== viewer && !isLimited && !ask.world.isFollowing(viewer, uri) && ask.server.knows(uri),
+    )
     .slice(0, 10)
     .map((actor) => ({ source: "featured", sources: ["featured"], account: show(ask, actor) }));
 }
@@ -302,7 +267,7 @@ function listRelated(ask: Ask, viewer: string, kind: "muting" | "blocking" | "en
     .reverse();
 }
 
-function showFeaturedTag(ask: Ask, actor: Actor, { name, id }: { name: string; id: string }) {
+export function showFeaturedTag(ask: Ask, actor: Actor, { name, id }: { name: string; id: string }) {
   const posts = [...ask.world.posts.values()].filter(
     (post) => post.author === actor.uri && post.tags.some((tag) => tag.toLowerCase() === name.toLowerCase()),
   );

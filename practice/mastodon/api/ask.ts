@@ -11,6 +11,8 @@ export interface Ask {
   /** The address of the signed-in account, null for a visitor. */
   viewer: string | null;
   token: string | null;
+  /** What the token allows, such as "read", "write" and "push". */
+  scopes: string[];
   params: Record<string, string>;
   /** Query and body together; lists as lists, files as files. */
   input: Input;
@@ -122,8 +124,17 @@ export async function readInput(call: Call): Promise<Input> {
   const bytes = await call.readBytes();
   const type = String(call.headers["content-type"] ?? "");
   if (bytes.length === 0) return new Input(tree);
-  if (type.includes("json")) return new Input({ ...tree, ...JSON.parse(bytes.toString("utf8")) });
-  const form = await new Response(new Uint8Array(bytes), { headers: { "content-type": type } }).formData();
+  if (type.includes("json")) {
+    try {
+      return new Input({ ...tree, ...JSON.parse(bytes.toString("utf8")) });
+    } catch {
+      throw new ApiError(400, "Error occurred while parsing request parameters");
+    }
+  }
+  const body = new Response(new Uint8Array(bytes), { headers: { "content-type": type } });
+  const form = await body.formData().catch(() => {
+    throw new ApiError(400, "Error occurred while parsing request parameters");
+  });
   for (const [key, value] of form) put(tree, key, value);
   return new Input(tree);
 }
@@ -131,6 +142,10 @@ export async function readInput(call: Call): Promise<Input> {
 export function requireViewer({ viewer, world }: Ask): Actor {
   if (!viewer) throw new ApiError(401, "The access token is invalid");
   return world.getActor(viewer);
+}
+
+export function requireScope({ scopes }: Ask, scope: string): void {
+  if (!scopes.includes(scope)) throw new ApiError(403, "This action is outside the authorized scopes");
 }
 
 export function findActor({ server, world }: Ask, id: string | undefined): Actor {
@@ -149,47 +164,57 @@ export function findPost(ask: Ask, id: string | undefined): Post {
 
 export interface PageOptions<Item> {
   getId: (item: Item) => string;
-  show: (item: Item) => unknown;
   limit?: number;
   longest?: number;
   /** Ids that don't grow with time can't be compared; the place in the list counts then. */
   byPlace?: boolean;
+  /** What becomes of the items between the bounds before they are counted. */
+  choose?: (items: Item[]) => Item[];
 }
 
-/** One page of a list that runs from the newest to the oldest, with the addresses of its neighbours. */
-export function answerPage<Item>(
+/** One page of a list that runs from the newest to the oldest, and the header with the addresses of its neighbours. */
+export function takePage<Item>(
   { call, input, server }: Ask,
   items: Item[],
-  { getId, show, limit = 20, longest = 40, byPlace = false }: PageOptions<Item>,
-): Answer {
+  { getId, limit = 20, longest = 40, byPlace = false, choose = (all) => all }: PageOptions<Item>,
+): { page: Item[]; headers: Record<string, string> } {
   const count = Math.max(1, Math.min(input.number("limit") ?? limit, longest));
   const places = byPlace ? new Map(items.map((item, index) => [getId(item), items.length - index])) : null;
   /** How much newer one id is than another; nothing is older or newer than an id that a list doesn't know. */
   const compare = (id: string, other: string) =>
     places ? (places.get(id) ?? 0) - (places.get(other) ?? Number.NaN) : compareIds(id, other);
   const [max, since, min] = ["max_id", "since_id", "min_id"].map((name) => input.text(name) || undefined);
-  const fitting = items.filter((item) => {
-    const id = getId(item);
-    return (
-      !(max && compare(id, max) >= 0) &&
-      !(since && compare(id, since) <= 0) &&
-      !(min && compare(id, min) <= 0)
-    );
-  });
+  const fitting = choose(
+    items.filter((item) => {
+      const id = getId(item);
+      return (
+        !(max && compare(id, max) >= 0) &&
+        !(since && compare(id, since) <= 0) &&
+        !(min && compare(id, min) <= 0)
+      );
+    }),
+  );
   const page = min ? fitting.slice(-count) : fitting.slice(0, count);
-  const headers: Record<string, string> = {};
   const [first, last] = [page[0], page.at(-1)];
-  if (first !== undefined && last !== undefined) {
-    const link = (name: string, id: string, relation: string) => {
-      const query = new URLSearchParams(call.query);
-      for (const key of ["max_id", "since_id", "min_id"]) query.delete(key);
-      query.set(name, id);
-      return `<${server.origin}${encodeURI(call.path)}?${query}>; rel="${relation}"`;
-    };
-    const links = [link("min_id", getId(first), "prev")];
-    if (page.length === count && fitting.length > page.length)
-      links.unshift(link("max_id", getId(last), "next"));
-    headers.link = links.join(", ");
-  }
+  if (first === undefined || last === undefined) return { page, headers: {} };
+  const link = (name: string, id: string, relation: string) => {
+    const query = new URLSearchParams(call.query);
+    for (const key of ["max_id", "since_id", "min_id"]) query.delete(key);
+    query.set(name, id);
+    return `<${server.origin}${encodeURI(call.path)}?${query}>; rel="${relation}"`;
+  };
+  const links = [link("min_id", getId(first), "prev")];
+  // Servers name a next page whenever this one is full; it can turn out to be empty.
+  if (page.length === count) links.unshift(link("max_id", getId(last), "next"));
+  return { page, headers: { link: links.join(", ") } };
+}
+
+/** A page as the body of an answer. */
+export function answerPage<Item>(
+  ask: Ask,
+  items: Item[],
+  { show, ...options }: PageOptions<Item> & { show: (item: Item) => unknown },
+): Answer {
+  const { page, headers } = takePage(ask, items, options);
   return new Answer(200, page.map(show), headers);
 }

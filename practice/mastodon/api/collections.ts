@@ -1,6 +1,7 @@
+import { Answer } from "../../shared/http.ts";
 import { showAccount, toDate } from "../entities/account.ts";
 import type { World } from "../world.ts";
-import { ApiError, type ApiRoutes, type Ask, answerPage, findActor, notFound, requireViewer } from "./ask.ts";
+import { ApiError, type ApiRoutes, type Ask, findActor, notFound, requireViewer, takePage } from "./ask.ts";
 
 interface Collection {
   id: string;
@@ -48,7 +49,7 @@ export function createCollection(
   return collection;
 }
 
-function show({ world, server }: Ask, collection: Collection) {
+export function showCollection({ world, server }: Ask, collection: Collection) {
   const owner = world.getActor(collection.owner);
   const url = `${world.getServer(owner.home).origin}/collections/${collection.id}`;
   return {
@@ -99,13 +100,12 @@ const listBy = (isFitting: (collection: Collection, uri: string) => boolean) => 
     .filter((each) => isFitting(each, uri))
     .reverse();
   const offset = ask.input.number("offset") ?? 0;
-  const page = answerPage(ask, fitting.slice(offset), {
+  const { page, headers } = takePage(ask, fitting.slice(offset), {
     getId: ({ id }) => id,
-    show: (each) => each,
     byPlace: true,
+    longest: 80,
   });
-  const chosen: Collection[] = JSON.parse(String(page.body));
-  return { collections: chosen.map((each) => show(ask, each)) };
+  return new Answer(200, { collections: page.map((each) => showCollection(ask, each)) }, headers);
 };
 
 export const collectionRoutes: ApiRoutes = {
@@ -117,24 +117,24 @@ export const collectionRoutes: ApiRoutes = {
     const collection = find(ask);
     const people = [collection.owner, ...collection.items.map(({ actor }) => actor)];
     return {
-      collection: show(ask, collection),
+      collection: showCollection(ask, collection),
       accounts: people.map((uri) => showAccount(ask.world, ask.server, ask.world.getActor(uri))),
     };
   },
   "POST /api/v1/collections": (ask) => {
     const collection = createCollection(ask.world, requireViewer(ask).uri, ask.input.text("name") ?? "");
     write(ask, collection);
-    return { collection: show(ask, collection) };
+    return { collection: showCollection(ask, collection) };
   },
   "PUT /api/v1/collections/:id": (ask) => {
     const collection = find(ask, true);
     write(ask, collection);
-    return { collection: show(ask, collection) };
+    return { collection: showCollection(ask, collection) };
   },
   "PATCH /api/v1/collections/:id": (ask) => {
     const collection = find(ask, true);
     write(ask, collection);
-    return { collection: show(ask, collection) };
+    return { collection: showCollection(ask, collection) };
   },
   "DELETE /api/v1/collections/:id": (ask) => {
     const all = getCollections(ask.world);

@@ -1,7 +1,7 @@
 import { Answer } from "../../shared/http.ts";
 import { showAccount } from "../entities/account.ts";
 import { EMOJIS, showEmoji } from "../entities/emojis.ts";
-import { type ApiRoutes, type Ask, findActor, notFound } from "./ask.ts";
+import { type ApiRoutes, type Ask, notFound } from "./ask.ts";
 import { VAPID_KEY } from "./oauth.ts";
 
 const RULES = [
@@ -237,9 +237,5 @@ export const instanceRoutes: ApiRoutes = {
       summary: actor.note,
       url: ask.world.getProfileUrl(actor),
     };
-  },
-  "GET /api/v1/accounts/:id/email_subscriptions": (ask) => {
-    findActor(ask, ask.params.id);
-    return {};
   },
 };

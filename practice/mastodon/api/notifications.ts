@@ -4,17 +4,15 @@ import { showStatus } from "../entities/status.ts";
 import { compareIds } from "../ids.ts";
 import type { Notice } from "../types.ts";
 import type { World } from "../world.ts";
-import { type ApiRoutes, type Ask, answerPage, findActor, notFound, requireViewer } from "./ask.ts";
+import { type ApiRoutes, type Ask, answerPage, findActor, notFound, requireViewer, takePage } from "./ask.ts";
 
-const GROUPED = ["favourite", "reblog", "follow"];
+const GROUPED = ["favourite", "reblog", "follow", "admin.sign_up"];
 const NEWER_TYPES = ["quote", "quoted_update", "added_to_collection", "collection_update", "annual_report"];
 
-function getGroupKey({ type, post, id, createdAtMs }: Notice, world: World, ask: Ask): string {
+function getGroupKey({ type, post, id, createdAtMs }: Notice, { server }: Ask): string {
   if (!GROUPED.includes(type)) return `ungrouped-${id}`;
-  const status = post
-    ? ask.server.learnPost(world.posts.get(post) ?? ({ uri: post, createdAtMs } as never))
-    : "";
-  return `${type}-${status}-${Math.floor(createdAtMs / 43_200_000)}`.replace("--", "-");
+  const halfDay = Math.floor(createdAtMs / 43_200_000);
+  return [type, ...(post ? [server.getId(post)] : []), halfDay].join("-");
 }
 
 function listNotices(ask: Ask, isFiltered = false): Notice[] {
@@ -45,55 +43,72 @@ export function showNotice(ask: Ask, notice: Notice) {
     id: notice.id,
     type: notice.type,
     created_at: toDate(notice.createdAtMs),
-    group_key: getGroupKey(notice, world, ask),
+    group_key: getGroupKey(notice, ask),
     account: showAccount(world, server, world.getActor(notice.from)),
     ...(post && { status: showStatus(ask, post) }),
-    ...notice.extra,
+    ...notice.describe?.(ask),
+    ...showFallback(ask, notice),
   };
 }
 
+/** Words for a type that the client doesn't say it knows. */
+function showFallback({ input }: Ask, { type }: Notice) {
+  const known = input.list("supported_types");
+  if (known.length === 0 || known.includes(type)) return {};
+  const name = type.replaceAll("_", " ");
+  return { fallback: { title: `<p>News of a kind that your app can't show: ${name}</p>`, summary: null } };
+}
+
+/** The groups whose newest member lies on the page; older members can open the same group again on the next one. */
 function listGroups(ask: Ask) {
   const { world, server, input } = ask;
   const grouped = input.has("grouped_types") ? input.list("grouped_types") : GROUPED;
+  const getKey = (notice: Notice) =>
+    grouped.includes(notice.type) ? getGroupKey(notice, ask) : `ungrouped-${notice.id}`;
   const notices = listNotices(ask);
-  const page = answerPage(ask, notices, {
+  const membersOf = new Map<string, Notice[]>();
+  for (const notice of notices) {
+    const key = getKey(notice);
+    membersOf.set(key, [...(membersOf.get(key) ?? []), notice]);
+  }
+  const { page, headers } = takePage(ask, notices, {
     getId: ({ id }) => id,
-    show: (notice) => notice,
+    choose: (all) =>
+      all.filter((notice, index) => all.findIndex((each) => getKey(each) === getKey(notice)) === index),
     limit: 40,
     longest: 80,
   });
-  const chosen: Notice[] = JSON.parse(String(page.body));
-  const groups = new Map<string, Notice[]>();
-  for (const notice of chosen) {
-    const key = grouped.includes(notice.type) ? getGroupKey(notice, world, ask) : `ungrouped-${notice.id}`;
-    groups.set(key, [...(groups.get(key) ?? []), notice]);
-  }
-  const people = new Set(chosen.map(({ from }) => from));
-  const posts = new Set(chosen.flatMap(({ post }) => post ?? []));
+  const [newest, oldest] = [page[0], page.at(-1)];
+  const groups = page.map((notice) => {
+    const members = membersOf.get(getKey(notice)) ?? [];
+    const onPage = members.filter(
+      ({ id }) => compareIds(id, newest?.id ?? "") <= 0 && compareIds(id, oldest?.id ?? "") >= 0,
+    );
+    return { notice, members, onPage, sample: members.slice(0, 8) };
+  });
+  const people = new Set(groups.flatMap(({ sample }) => sample.map(({ from }) => from)));
+  const posts = new Set(groups.flatMap(({ notice }) => notice.post ?? []));
   const body = {
     accounts: [...people].map((uri) => showAccount(world, server, world.getActor(uri))),
     statuses: [...posts].flatMap((uri) => {
       const post = world.posts.get(uri);
       return post ? [showStatus(ask, post)] : [];
     }),
-    notification_groups: [...groups].map(([key, members]) => {
-      const newest = members[0];
-      const post = newest?.post ? world.posts.get(newest.post) : undefined;
-      return {
-        group_key: key,
-        notifications_count: members.length,
-        type: newest?.type,
-        most_recent_notification_id: newest?.id,
-        page_min_id: members.at(-1)?.id,
-        page_max_id: newest?.id,
-        latest_page_notification_at: toDate(newest?.createdAtMs ?? 0),
-        sample_account_ids: members.slice(0, 8).map(({ from }) => server.learnActor(world.getActor(from))),
-        ...(post && { status_id: server.learnPost(post) }),
-        ...newest?.extra,
-      };
-    }),
+    notification_groups: groups.map(({ notice, members, onPage, sample }) => ({
+      group_key: getKey(notice),
+      notifications_count: members.length,
+      type: notice.type,
+      most_recent_notification_id: members[0]?.id,
+      page_min_id: onPage.at(-1)?.id,
+      page_max_id: onPage[0]?.id,
+      latest_page_notification_at: toDate(onPage[0]?.createdAtMs ?? notice.createdAtMs),
+      sample_account_ids: sample.map(({ from }) => server.learnActor(world.getActor(from))),
+      ...(notice.post && { status_id: server.getId(notice.post) }),
+      ...notice.describe?.(ask),
+      ...showFallback(ask, notice),
+    })),
   };
-  return new Answer(200, body, page.headers);
+  return new Answer(200, body, headers);
 }
 
 interface SenderRequest {
@@ -145,6 +160,7 @@ const POLICY_KEYS = [
   "for_new_accounts",
   "for_private_mentions",
   "for_limited_accounts",
+  "for_bots",
 ];
 
 function showPolicy(ask: Ask) {
@@ -230,10 +246,10 @@ export const notificationRoutes: ApiRoutes = {
   "POST /api/v1/notifications/clear": (ask) => dismiss(ask, () => true),
   "POST /api/v1/notifications/:id/dismiss": (ask) => dismiss(ask, ({ id }) => id === ask.params.id),
   "POST /api/v2/notifications/:key/dismiss": (ask) =>
-    dismiss(ask, (notice) => getGroupKey(notice, ask.world, ask) === ask.params.key),
+    dismiss(ask, (notice) => getGroupKey(notice, ask) === ask.params.key),
   "GET /api/v2/notifications/:key/accounts": (ask) =>
     listNotices(ask)
-      .filter((notice) => getGroupKey(notice, ask.world, ask) === ask.params.key)
+      .filter((notice) => getGroupKey(notice, ask) === ask.params.key)
       .map(({ from }) => showAccount(ask.world, ask.server, ask.world.getActor(from))),
   "GET /api/v1/notifications/:id": (ask) => {
     const notice = [...listNotices(ask), ...listNotices(ask, true)].find(({ id }) => id === ask.params.id);

@@ -15,6 +15,7 @@ interface Grant {
   clientId: string;
   redirectUri: string;
   challenge: string | undefined;
+  scopes: string[];
   actor: string;
 }
 
@@ -22,7 +23,7 @@ interface Logins {
   applications: Map<string, Application>;
   grants: Map<string, Grant>;
   /** Access tokens, each with the server that gave it and the account's address. */
-  tokens: Map<string, { actor: string; server: string }>;
+  tokens: Map<string, { actor: string; server: string; scopes: string[] }>;
 }
 const loginsOf = new WeakMap<World, Logins>();
 
@@ -31,6 +32,8 @@ export function getLogins(world: World): Logins {
   loginsOf.set(world, logins);
   return logins;
 }
+
+export const ALL_SCOPES = ["read", "write", "follow", "push"];
 
 const createSecret = () => randomBytes(24).toString("base64url");
 const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (letter) => `&#${letter.charCodeAt(0)};`);
@@ -91,7 +94,8 @@ function decide(ask: Ask): Answer {
     code,
     clientId,
     redirectUri,
-    challenge: input.text("code_challenge"),
+    challenge: server.kind.isOlder ? undefined : input.text("code_challenge"),
+    scopes: (input.text("scope") ?? "read").split(/\s+/).filter(Boolean),
     actor: actor.uri,
   });
   return goBack({ code });
@@ -106,7 +110,7 @@ function exchange(ask: Ask): Answer | object {
   const { applications, grants, tokens } = getLogins(world);
   const application = applications.get(input.text("client_id") ?? "");
   const secret = input.text("client_secret");
-  if (!application || (secret !== undefined && secret !== application.secret)) {
+  if (application?.server !== server.kind.name || (secret !== undefined && secret !== application.secret)) {
     return fail("invalid_client", "Client authentication failed due to unknown client.");
   }
   const code = input.text("code") ?? "";
@@ -117,18 +121,16 @@ function exchange(ask: Ask): Answer | object {
   if (!grant || grant.clientId !== application.id || grant.redirectUri !== input.text("redirect_uri")) {
     return fail("invalid_grant", invalid);
   }
-  if (grant.challenge) {
-    const challenge = createHash("sha256")
-      .update(input.text("code_verifier") ?? "")
-      .digest("base64url");
-    if (challenge !== grant.challenge) return fail("invalid_grant", invalid);
-  }
+  // A server without such checks takes a verifier for a mistake.
+  const verifier = input.text("code_verifier");
+  const challenge = verifier && createHash("sha256").update(verifier).digest("base64url");
+  if (challenge !== grant.challenge) return fail("invalid_grant", invalid);
   const token = createSecret();
-  tokens.set(token, { actor: grant.actor, server: server.kind.name });
+  tokens.set(token, { actor: grant.actor, server: server.kind.name, scopes: grant.scopes });
   return {
     access_token: token,
     token_type: "Bearer",
-    scope: "read write follow push",
+    scope: grant.scopes.join(" "),
     created_at: Math.floor(Date.now() / 1000),
   };
 }

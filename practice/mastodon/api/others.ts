@@ -4,7 +4,16 @@ import { showMedia, showStatus } from "../entities/status.ts";
 import { measurePicture, storeFile } from "../media.ts";
 import type { Media } from "../types.ts";
 import type { World } from "../world.ts";
-import { ApiError, type ApiRoutes, type Ask, findActor, notFound, requireViewer } from "./ask.ts";
+import {
+  ApiError,
+  type ApiRoutes,
+  type Ask,
+  findActor,
+  notFound,
+  requireScope,
+  requireViewer,
+} from "./ask.ts";
+import { VAPID_KEY } from "./oauth.ts";
 
 /** Larger and moving media take the server a moment. */
 const PROCESSING_MS = 400;
@@ -55,6 +64,7 @@ function getSubscriptions(world: World) {
 
 function subscribe(ask: Ask) {
   requireViewer(ask);
+  requireScope(ask, "push");
   const subscriptions = getSubscriptions(ask.world);
   const earlier = subscriptions.get(ask.token ?? "");
   const given = ask.input.record("subscription");
@@ -67,7 +77,7 @@ function subscribe(ask: Ask) {
     id: earlier?.id ?? ask.world.createId(),
     endpoint: given?.endpoint ?? earlier?.endpoint,
     standard: true,
-    server_key: "BCk-QqERU0q-CfYZjcuB6lnyyOYfJ2AifKqfeGIm7Z-HiTU5T9eTG5GxVA0_OH5mMlI4UkkDTpaZwozy0TzdZ2M",
+    server_key: VAPID_KEY,
     alerts,
     policy: data.policy ?? "all",
   };
@@ -151,6 +161,7 @@ export const otherRoutes: ApiRoutes = {
   },
   "GET /api/v1/push/subscription": (ask) => {
     requireViewer(ask);
+    requireScope(ask, "push");
     const subscription = getSubscriptions(ask.world).get(ask.token ?? "");
     if (!subscription) throw notFound();
     return subscription;

@@ -1,3 +1,4 @@
+import { unwrapText } from "../text.ts";
 import type { Actor } from "../types.ts";
 import type { Server, World } from "../world.ts";
 import { extractEmojis } from "./emojis.ts";
@@ -38,16 +39,25 @@ export function showAccount(world: World, server: Server, actor: Actor, depth = 
     uri: actor.uri,
     avatar: picture(actor.avatar),
     avatar_static: picture(actor.avatar),
+    avatar_description: actor.avatarDescription,
     header: picture(actor.header),
     header_static: picture(actor.header),
+    header_description: actor.headerDescription,
     followers_count: world.getFollowers(actor.uri).length + actor.farFollowers,
     following_count: world.getFollowing(actor.uri).length,
     statuses_count: posts.length,
     last_status_at: lastMs ? toDate(lastMs).slice(0, 10) : null,
     hide_collections: actor.hidesFollows,
     noindex: actor.isNoIndex,
-    emojis: extractEmojis(home, `${actor.displayName} ${actor.note}`),
-    ...(!server.kind.isOlder && { feature_approval: showFeatureApproval(actor) }),
+    // Some software names no emoji of other servers; clients find them at the person's own.
+    emojis:
+      server.kind.isOlder && home !== server ? [] : extractEmojis(home, `${actor.displayName} ${actor.note}`),
+    ...(!server.kind.isOlder && {
+      feature_approval: showFeatureApproval(actor),
+      email_subscriptions: actor.sendsEmails,
+    }),
+    ...(actor.isMemorial && { memorial: true }),
+    ...(actor.isLimited && { limited: true }),
     roles: actor.roles.map(({ id, name, color }) => ({ id, name, color })),
     fields: actor.fields.map(({ name, value, verifiedAt }) => ({
       name,
@@ -69,10 +79,10 @@ export function showOwnAccount(world: World, server: Server, actor: Actor): Enti
       privacy: defaults.visibility,
       sensitive: defaults.sensitive,
       language: defaults.language,
-      note: actor.note.replace(/<br ?\/?>|<\/p><p>/g, "\n").replace(/<[^>]+>/g, ""),
+      note: unwrapText(actor.note),
       fields: actor.fields.map(({ name, value }) => ({
         name,
-        value: value.replace(/<[^>]+>/g, ""),
+        value: unwrapText(value),
         verified_at: null,
       })),
       follow_requests_count: requests.length,

@@ -9,6 +9,11 @@ export interface Person {
   farFollowers?: number;
   daysOld?: number;
   role?: string;
+  isMemorial?: boolean;
+  isLimited?: boolean;
+  sendsEmails?: boolean;
+  /** The account that it has moved to. */
+  movedTo?: string;
 }
 
 const me =

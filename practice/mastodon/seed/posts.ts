@@ -101,6 +101,7 @@ export const posts: SeedPost[] = [
   {
     by: "oda",
     hours: 204,
+    id: "boxtwelve",
     quotes: "ferrystory",
     text: "Reason four is in my archive, by the way. Box 12, under the sandwich.",
     favourites: 77,
@@ -215,6 +216,7 @@ export const posts: SeedPost[] = [
   {
     by: "nadia",
     hours: 140,
+    id: "umbrellas",
     text: "Which of these do you own? Asking for a forecast.",
     poll: {
       options: ["Umbrella", "Rubber boots", "A second umbrella", "Optimism"],
@@ -278,6 +280,7 @@ export const posts: SeedPost[] = [
   {
     by: "reem",
     hours: 103,
+    id: "mirrored",
     answers: "map",
     text: "@oda I can tell you why. The surveyor mirrored the plate.",
   },
@@ -426,6 +429,7 @@ export const posts: SeedPost[] = [
   {
     by: "oda",
     hours: 18,
+    id: "dry",
     text: "The archive is dry. I repeat: the archive is dry. Box 12 got a blanket.",
     favourites: 310,
     boostsFar: 21,
@@ -490,6 +494,7 @@ export const posts: SeedPost[] = [
   {
     by: "amara",
     hours: 0.4,
+    id: "request",
     text: "@oda The archive would not have a photograph of the pier in a storm, would it? Asking for page three.",
     visibility: "public",
   },
