@@ -1,3 +1,4 @@
+import { beginQuote, listQuotes } from "./quotes.ts";
 import { writeText } from "./text.ts";
 import type { Card, Media, Post, QuotePolicy, QuoteState, Visibility } from "./types.ts";
 import type { World } from "./world.ts";
@@ -39,7 +40,8 @@ function tellPeople(world: World, post: Post): void {
   const boosted = post.boostOf ? world.posts.get(post.boostOf) : undefined;
   if (boosted) world.notify(boosted.author, author, "reblog", boosted, undefined, post.createdAtMs);
   const quoted = post.quoteOf ? world.posts.get(post.quoteOf) : undefined;
-  if (quoted) world.notify(quoted.author, author, "quote", post, undefined, post.createdAtMs);
+  if (quoted && post.quoteState === "accepted")
+    world.notify(quoted.author, author, "quote", post, undefined, post.createdAtMs);
   if (post.inReplyTo || post.boostOf) return;
   for (const follower of world.getFollowers(author)) {
     if (world.getRelation(follower.uri, author).notifies && world.canSee(follower.uri, post)) {
@@ -56,7 +58,7 @@ export function createPost(world: World, draft: PostDraft): Post {
   const parent = draft.inReplyTo ? world.posts.get(draft.inReplyTo) : undefined;
   const mentions = written.mentions.map(({ uri }) => uri).filter((uri) => uri !== author.uri);
   const quoted = draft.quoteOf ? world.posts.get(draft.quoteOf) : undefined;
-  const mayQuote = !quoted || quoted.author === author.uri || quoted.quotePolicy !== "nobody";
+  const quote = quoted ? beginQuote(world, author.uri, quoted) : undefined;
   const post: Post = {
     uri: `${server.origin}/users/${author.username}/statuses/${server.createId(createdAtMs, author.uri)}`,
     author: author.uri,
@@ -71,7 +73,8 @@ export function createPost(world: World, draft: PostDraft): Post {
     inReplyTo: parent?.uri ?? null,
     boostOf: draft.boostOf ?? null,
     quoteOf: draft.quoteOf ?? null,
-    quoteState: draft.quoteState ?? (mayQuote ? "accepted" : "rejected"),
+    quoteState: draft.quoteState ?? quote?.state ?? "accepted",
+    quoteSettlesAtMs: draft.isQuiet ? 0 : (quote?.settlesAtMs ?? 0),
     quotePolicy: draft.quotePolicy ?? author.defaults.quotePolicy,
     media: draft.media ?? [],
     poll: draft.poll
@@ -140,6 +143,9 @@ export function editPost(world: World, post: Post, draft: PostDraft): void {
   if (draft.isQuiet) return;
   const boosters = [...world.posts.values()].filter((each) => each.boostOf === post.uri && !each.isDeleted);
   for (const { author } of boosters) world.notify(author, post.author, "update", post);
+  for (const { author } of listQuotes(world, post.author, post.uri)) {
+    world.notify(author, post.author, "quoted_update", post);
+  }
   world.tell({ type: "edit", post });
 }
 

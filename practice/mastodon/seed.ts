@@ -45,6 +45,7 @@ function createPeople(world: World, nowMs: number): Map<string, Actor> {
       isMemorial: person.isMemorial ?? false,
       isLimited: person.isLimited ?? false,
       sendsEmails: person.sendsEmails ?? false,
+      reviewsQuotes: person.reviewsQuotes ?? false,
       avatarDescription: "",
       headerDescription: "",
       createdAtMs: nowMs - (person.daysOld ?? 400) * 24 * HOUR,

@@ -10,7 +10,8 @@ import { notificationRoutes } from "./api/notifications.ts";
 import { getLogins, oauthRoutes } from "./api/oauth.ts";
 import { otherRoutes } from "./api/others.ts";
 import { profileRoutes } from "./api/profile.ts";
-import { publishDue, statusRoutes } from "./api/statuses.ts";
+import { publishDue, scheduledRoutes } from "./api/scheduled.ts";
+import { statusRoutes } from "./api/statuses.ts";
 import { timelineRoutes } from "./api/timelines.ts";
 import { getFile } from "./media.ts";
 import { answerServices } from "./services.ts";
@@ -22,6 +23,7 @@ const ROUTES: ApiRoutes = {
   ...profileRoutes,
   ...timelineRoutes,
   ...statusRoutes,
+  ...scheduledRoutes,
   ...notificationRoutes,
   ...collectionRoutes,
   ...filterRoutes,

@@ -25,6 +25,8 @@ export interface Actor {
   isLimited: boolean;
   /** Visitors can have its posts sent by e-mail. */
   sendsEmails: boolean;
+  /** Looks at every quote before it shows. */
+  reviewsQuotes: boolean;
   avatarDescription: string;
   headerDescription: string;
   createdAtMs: number;
@@ -123,6 +125,8 @@ export interface Post {
   boostOf: string | null;
   quoteOf: string | null;
   quoteState: QuoteState;
+  /** Until then the quote waits for the other server's word. */
+  quoteSettlesAtMs: number;
   quotePolicy: QuotePolicy;
   media: Media[];
   poll: Poll | null;

@@ -18,7 +18,7 @@ const readFields = ({ input, world, server }: Ask) =>
       value: writeText(world, server, value).html.replace(/^<p>|<\/p>$/g, ""),
     }));
 
-const isVisibility = (value: unknown): value is Visibility =>
+export const isVisibility = (value: unknown): value is Visibility =>
   ["public", "unlisted", "private", "direct"].includes(String(value));
 export const isQuotePolicy = (value: unknown): value is QuotePolicy =>
   ["public", "followers", "nobody"].includes(String(value));

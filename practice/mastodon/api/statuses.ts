@@ -1,30 +1,27 @@
-import { showAccount, toDate } from "../entities/account.ts";
-import { showMedia, showPoll, showStatus, showVersion } from "../entities/status.ts";
+import { showAccount } from "../entities/account.ts";
+import { showPoll, showStatus, showVersion } from "../entities/status.ts";
 import { createPost, deletePost, editPost, type PostDraft } from "../posting.ts";
-import type { Post, QuotePolicy, Visibility } from "../types.ts";
+import { getQuoteStanding, listQuotes } from "../quotes.ts";
+import type { Actor, Post, Visibility } from "../types.ts";
 import type { World } from "../world.ts";
 import { ApiError, type ApiRoutes, type Ask, answerPage, findPost, notFound, requireViewer } from "./ask.ts";
+import { isQuotePolicy, isVisibility } from "./profile.ts";
+import { schedulePost } from "./scheduled.ts";
 
-interface Scheduled {
-  id: string;
-  owner: string;
-  atMs: number;
-  draft: PostDraft;
-  params: Record<string, unknown>;
-}
-
-const scheduledOf = new WeakMap<World, Scheduled[]>();
 const sentOf = new WeakMap<World, Map<string, unknown>>();
-
-function getScheduled(world: World): Scheduled[] {
-  const list = scheduledOf.get(world) ?? [];
-  scheduledOf.set(world, list);
-  return list;
-}
 
 const show = (ask: Ask, post: Post) => showStatus(ask, post);
 
-function readDraft({ input, world, server }: Ask, author: string): PostDraft {
+const isOpen = (visibility: Visibility) => visibility === "public" || visibility === "unlisted";
+
+function readVisibility(wanted: string | undefined, { defaults }: Actor): Visibility {
+  if (wanted === undefined) return defaults.visibility;
+  if (!isVisibility(wanted))
+    throw new ApiError(422, "Validation failed: Visibility is not included in the list");
+  return wanted;
+}
+
+function readDraft({ call, input, world, server }: Ask, author: string): PostDraft {
   const poll = input.record("poll");
   const options = poll && Array.isArray(poll.options) ? poll.options.map(String) : [];
   const media = input.list("media_ids").map((id) => {
@@ -52,15 +49,25 @@ function readDraft({ input, world, server }: Ask, author: string): PostDraft {
   if (media.length > kind.maxMedia) throw new ApiError(422, `Cannot attach more than ${kind.maxMedia} files`);
   if (options.length > kind.maxPollOptions)
     throw new ApiError(422, "Validation failed: Poll options too many");
-  const visibility = input.text("visibility") as Visibility | undefined;
+  const expiresInSeconds = Number(poll?.expires_in ?? 86_400);
+  if (options.length === 1) throw new ApiError(422, "Validation failed: Poll options must have at least 2");
+  if (call.method === "POST" && options.length > 0 && !(expiresInSeconds >= 300)) {
+    throw new ApiError(422, "Validation failed: Poll expires at is too soon");
+  }
+  const visibility = readVisibility(input.text("visibility"), world.getActor(author));
   const replyId = input.text("in_reply_to_id");
   const quoteId = input.text("quoted_status_id") ?? input.text("quote_id");
   const find = (id: string) => {
     const uri = server.getPostUri(id);
     const post = uri ? world.posts.get(uri) : undefined;
     if (!post || post.isDeleted) throw notFound();
-    return post.uri;
+    return post;
   };
+  const quoted = quoteId ? find(quoteId) : undefined;
+  if (quoted && getQuoteStanding(world, author, quoted) === "denied") {
+    throw new ApiError(422, "Validation failed: You are not allowed to quote this post");
+  }
+  const policy = input.text("quote_approval_policy");
   return {
     author,
     text,
@@ -69,28 +76,21 @@ function readDraft({ input, world, server }: Ask, author: string): PostDraft {
     ...(options.length > 0 && {
       poll: {
         options,
-        expiresInSeconds: Number(poll?.expires_in ?? 86_400),
+        expiresInSeconds,
         isMultiple: poll?.multiple === true || poll?.multiple === "true",
         hidesTotals: poll?.hide_totals === true || poll?.hide_totals === "true",
       },
     }),
-    visibility: visibility ?? world.getActor(author).defaults.visibility,
+    visibility: quoted?.visibility === "private" && isOpen(visibility) ? "private" : visibility,
     isSensitive: input.flag("sensitive") ?? false,
     language: input.text("language") ?? null,
-    inReplyTo: replyId ? find(replyId) : null,
-    quoteOf: quoteId ? find(quoteId) : null,
-    quotePolicy:
-      (input.text("quote_approval_policy") as QuotePolicy | undefined) ??
-      world.getActor(author).defaults.quotePolicy,
-  };
-}
-
-function showScheduled({ server }: Ask, { id, atMs, draft, params }: Scheduled) {
-  return {
-    id,
-    scheduled_at: toDate(atMs),
-    params: { ...params, text: draft.text, application_id: 1, idempotency: null, with_rate_limit: false },
-    media_attachments: draft.media?.map((media) => showMedia(server, media)) ?? [],
+    inReplyTo: replyId ? find(replyId).uri : null,
+    quoteOf: quoted?.uri ?? null,
+    quotePolicy: !isOpen(visibility)
+      ? "nobody"
+      : isQuotePolicy(policy)
+        ? policy
+        : world.getActor(author).defaults.quotePolicy,
   };
 }
 
@@ -112,18 +112,7 @@ const postStatus = (ask: Ask) => {
   const author = requireViewer(ask).uri;
   return once(ask, () => {
     const draft = readDraft(ask, author);
-    const scheduledAt = ask.input.text("scheduled_at");
-    if (scheduledAt) {
-      const atMs = Date.parse(scheduledAt);
-      if (!(atMs > Date.now() + 5 * 60_000 - 5000)) {
-        throw new ApiError(422, "Validation failed: Scheduled at must be at least 5 minutes in the future");
-      }
-      const { input, world } = ask;
-      const params = { ...input.all(), scheduled_at: scheduledAt, media_ids: input.list("media_ids") };
-      const scheduled = { id: world.createId(), owner: author, atMs, draft, params };
-      getScheduled(world).push(scheduled);
-      return showScheduled(ask, scheduled);
-    }
+    if (ask.input.text("scheduled_at")) return schedulePost(ask, draft);
     return show(ask, createPost(ask.world, draft));
   });
 };
@@ -154,7 +143,7 @@ function boost(ask: Ask) {
   const earlier = [...world.posts.values()].find(
     (each) => each.boostOf === post.uri && each.author === viewer && !each.isDeleted,
   );
-  const visibility = (ask.input.text("visibility") as Visibility | undefined) ?? "public";
+  const visibility = readVisibility(ask.input.text("visibility") ?? "public", world.getActor(viewer));
   return show(ask, earlier ?? createPost(world, { author: viewer, text: "", boostOf: post.uri, visibility }));
 }
 
@@ -320,10 +309,7 @@ export const statusRoutes: ApiRoutes = {
   },
   "GET /api/v1/statuses/:id/quotes": (ask) => {
     const post = findPost(ask, ask.params.id);
-    const quotes = [...ask.world.posts.values()].filter(
-      (each) =>
-        each.quoteOf === post.uri && each.quoteState === "accepted" && ask.world.canSee(ask.viewer, each),
-    );
+    const quotes = listQuotes(ask.world, ask.viewer, post.uri);
     return answerPage(ask, quotes.reverse(), {
       getId: (each) => ask.server.learnPost(each),
       show: (each) => show(ask, each),
@@ -339,8 +325,10 @@ export const statusRoutes: ApiRoutes = {
   "PUT /api/v1/statuses/:id/interaction_policy": (ask) => {
     const post = findPost(ask, ask.params.id);
     if (post.author !== requireViewer(ask).uri) throw notFound();
-    post.quotePolicy =
-      (ask.input.text("quote_approval_policy") as QuotePolicy | undefined) ?? post.quotePolicy;
+    const policy = ask.input.text("quote_approval_policy");
+    if (!isQuotePolicy(policy))
+      throw new ApiError(422, "Validation failed: Quote approval policy is invalid");
+    post.quotePolicy = policy;
     return show(ask, post);
   },
   "GET /api/v1/polls/:id": (ask) => {
@@ -349,44 +337,4 @@ export const statusRoutes: ApiRoutes = {
     return showPoll(post.poll, ask.viewer);
   },
   "POST /api/v1/polls/:id/votes": vote,
-  "GET /api/v1/scheduled_statuses": (ask) => {
-    const owner = requireViewer(ask).uri;
-    const mine = getScheduled(ask.world).filter((each) => each.owner === owner);
-    return answerPage(ask, mine.reverse(), {
-      getId: ({ id }) => id,
-      show: (each) => showScheduled(ask, each),
-    });
-  },
-  "GET /api/v1/scheduled_statuses/:id": (ask) => showScheduled(ask, findScheduled(ask)),
-  "PUT /api/v1/scheduled_statuses/:id": (ask) => {
-    const scheduled = findScheduled(ask);
-    const atMs = Date.parse(ask.input.text("scheduled_at") ?? "");
-    if (!(atMs > Date.now() + 5 * 60_000 - 5000)) {
-      throw new ApiError(422, "Validation failed: Scheduled at must be at least 5 minutes in the future");
-    }
-    scheduled.atMs = atMs;
-    return showScheduled(ask, scheduled);
-  },
-  "DELETE /api/v1/scheduled_statuses/:id": (ask) => {
-    const scheduled = findScheduled(ask);
-    const all = getScheduled(ask.world);
-    all.splice(all.indexOf(scheduled), 1);
-    return {};
-  },
 };
-
-function findScheduled(ask: Ask): Scheduled {
-  const owner = requireViewer(ask).uri;
-  const found = getScheduled(ask.world).find((each) => each.id === ask.params.id && each.owner === owner);
-  if (!found) throw notFound();
-  return found;
-}
-
-/** Sends what is due; a test can pass a later time. */
-export function publishDue(world: World, nowMs = Date.now()): void {
-  const all = getScheduled(world);
-  for (const scheduled of all.filter(({ atMs }) => atMs <= nowMs)) {
-    all.splice(all.indexOf(scheduled), 1);
-    createPost(world, scheduled.draft);
-  }
-}

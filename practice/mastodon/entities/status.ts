@@ -1,12 +1,14 @@
+import { getQuoteStanding, getQuoteState, listQuotes } from "../quotes.ts";
 import { writeText } from "../text.ts";
 import type { Actor, Card, Media, Poll, Post, Version } from "../types.ts";
 import type { Server, World } from "../world.ts";
 import { type Entity, showAccount, toDate } from "./account.ts";
-import { extractEmojis, showEmoji } from "./emojis.ts";
+import { EMOJIS, extractEmojis, showEmoji } from "./emojis.ts";
 import { findFilters } from "./filters.ts";
 
 export function showMedia(server: Server, media: Media): Entity {
   const isReady = media.readyAtMs <= Date.now();
+  const address = `${server.origin}/media/${media.file}`;
   const size = {
     width: media.width,
     height: media.height,
@@ -22,9 +24,10 @@ export function showMedia(server: Server, media: Media): Entity {
   return {
     id: media.id,
     type: media.type,
-    url: isReady ? `${server.origin}/media/${media.file}` : null,
+    // Servers leave large files where they are, and name that place alone.
+    url: isReady && media.type !== "unknown" ? address : null,
     preview_url: isReady && media.preview ? `${server.origin}/media/${media.preview}` : null,
-    remote_url: null,
+    remote_url: media.type === "unknown" ? address : null,
     preview_remote_url: null,
     text_url: null,
     meta: media.type === "unknown" ? {} : { original, small: size, focus: media.focus },
@@ -117,7 +120,8 @@ function showQuote(options: ShowOptions, post: Post, depth: number): Entity | nu
   const quoted = post.quoteOf ? world.posts.get(post.quoteOf) : undefined;
   if (!post.quoteOf) return null;
   if (!quoted || quoted.isDeleted) return { state: "deleted", quoted_status: null };
-  if (post.quoteState !== "accepted") return { state: post.quoteState, quoted_status: null };
+  const stage = getQuoteState(post);
+  if (stage !== "accepted") return { state: stage, quoted_status: null };
   if (!world.canSee(viewer, quoted)) return { state: "unauthorized", quoted_status: null };
   const relation = viewer ? world.getRelation(viewer, quoted.author) : undefined;
   if (depth > 0) return { state: "accepted", quoted_status_id: server.learnPost(quoted) };
@@ -125,20 +129,37 @@ function showQuote(options: ShowOptions, post: Post, depth: number): Entity | nu
   return { state, quoted_status: showStatus(options, quoted, depth + 1) };
 }
 
-/** Whether `viewer` may quote the post now, as the newest servers tell. */
+/** Who may quote the post, and what `viewer` may. */
 function showQuoteApproval({ world, viewer }: ShowOptions, post: Post): Entity {
-  const { quotePolicy } = post;
   const isOpen = post.visibility === "public" || post.visibility === "unlisted";
-  const isFollower = viewer !== null && world.isFollowing(viewer, post.author);
-  const isAllowed =
-    viewer !== null &&
-    (viewer === post.author ||
-      (isOpen && (quotePolicy === "public" || (quotePolicy === "followers" && isFollower))));
+  const audience = isOpen && post.quotePolicy !== "nobody" ? [post.quotePolicy] : [];
+  const isReviewed = world.getActor(post.author).reviewsQuotes;
   return {
-    automatic: isOpen && quotePolicy !== "nobody" ? [quotePolicy] : [],
-    manual: [],
-    current_user: isAllowed ? "automatic" : "denied",
+    automatic: isReviewed ? [] : audience,
+    manual: isReviewed ? audience : [],
+    current_user: getQuoteStanding(world, viewer, post),
   };
+}
+
+/** Where apps that know no quotes find the quoted post; the others hide it. */
+function writeQuoteLink(world: World, post: Post): string {
+  const quoted = post.quoteOf ? world.posts.get(post.quoteOf) : undefined;
+  if (!quoted || quoted.isDeleted) return "";
+  const url = world.getPostUrl(quoted);
+  return `<p class="quote-inline">RE: <a href="${url}" target="_blank" rel="nofollow noopener" translate="no">${url}</a></p>`;
+}
+
+function showReactions({ world, viewer }: ShowOptions, post: Post): Entity[] {
+  return [...post.reactions].map(([name, people]) => {
+    const reactor = world.actors.get([...people][0] ?? "");
+    const emoji = name in EMOJIS && reactor ? showEmoji(world.getServer(reactor.home), name) : undefined;
+    return {
+      name,
+      count: people.size,
+      me: viewer !== null && people.has(viewer),
+      ...(emoji && { url: emoji.url, static_url: emoji.static_url }),
+    };
+  });
 }
 
 export function showStatus(options: ShowOptions, post: Post, depth = 0): Entity {
@@ -149,7 +170,7 @@ export function showStatus(options: ShowOptions, post: Post, depth = 0): Entity 
   const boosted = post.boostOf ? world.posts.get(post.boostOf) : undefined;
   const written = writeText(world, home, post.text);
   const parent = post.inReplyTo ? world.posts.get(post.inReplyTo) : undefined;
-  const isParentKnown = parent !== undefined && server.knows(parent.uri);
+  const isParentKnown = parent !== undefined && !parent.isDeleted && server.knows(parent.uri);
   const replies = world.getReplies(post.uri).filter(({ uri }) => isHome || server.knows(uri));
   const boosts = [...world.posts.values()].filter((each) => each.boostOf === post.uri && !each.isDeleted);
   const url = boosted ? null : world.getPostUrl(post);
@@ -162,7 +183,7 @@ export function showStatus(options: ShowOptions, post: Post, depth = 0): Entity 
     in_reply_to_id: isParentKnown ? server.getId(parent.uri) : null,
     in_reply_to_account_id: isParentKnown ? server.learnActor(world.getActor(parent.author)) : null,
     account: showAccount(world, server, author),
-    content: post.html ?? written.html,
+    content: writeQuoteLink(world, post) + (post.html ?? written.html),
     visibility: post.visibility,
     sensitive: post.isSensitive,
     spoiler_text: post.spoilerText,
@@ -186,9 +207,7 @@ export function showStatus(options: ShowOptions, post: Post, depth = 0): Entity 
     ...(server.kind.isOlder
       ? {}
       : {
-          quotes_count: [...world.posts.values()].filter(
-            (each) => each.quoteOf === post.uri && !each.isDeleted,
-          ).length,
+          quotes_count: listQuotes(world, null, post.uri).length,
           quote: showQuote(options, post, depth),
           quote_approval: showQuoteApproval(options, post),
         }),
@@ -202,16 +221,7 @@ export function showStatus(options: ShowOptions, post: Post, depth = 0): Entity 
           filtered: server.kind.isOlder ? [] : findFilters(world, server, viewer, post),
         }
       : {}),
-    ...(post.reactions.size > 0 && {
-      reactions: [...post.reactions].map(([name, people]) => ({
-        name,
-        count: people.size,
-        me: viewer !== null && people.has(viewer),
-        ...(/^\w+$/.test(name)
-          ? { url: showEmoji(home, name).url, static_url: showEmoji(home, name).url }
-          : {}),
-      })),
-    }),
+    ...(post.reactions.size > 0 && { emoji_reactions: showReactions(options, post) }),
   };
 }
 

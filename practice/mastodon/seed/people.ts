@@ -12,6 +12,7 @@ export interface Person {
   isMemorial?: boolean;
   isLimited?: boolean;
   sendsEmails?: boolean;
+  reviewsQuotes?: boolean;
   /** The account that it has moved to. */
   movedTo?: string;
 }
