@@ -84,9 +84,11 @@ async function make(name: string): Promise<Buffer | undefined> {
 export async function getFile(name: string): Promise<StoredFile | undefined> {
   const known = stored.get(name);
   if (known) return known;
-  const bytes = await make(name);
-  if (!bytes) return undefined;
-  const file = { bytes, type: TYPES[name.split(".").pop() ?? ""] ?? "application/octet-stream" };
+  const made = await make(name);
+  if (!made) return undefined;
+  const ending = name.split(".").pop() ?? "";
+  const bytes = ending === "webp" || ending === "gif" ? await sharp(made).toFormat(ending).toBuffer() : made;
+  const file = { bytes, type: TYPES[ending] ?? "application/octet-stream" };
   stored.set(name, file);
   return file;
 }

@@ -1,6 +1,7 @@
 import { createCollection } from "./api/collections.ts";
+import { getLists } from "./api/lists.ts";
 import { ALL_SCOPES, getLogins } from "./api/oauth.ts";
-import { getFollowedTags, getLists } from "./api/timelines.ts";
+import { getFollowedTags } from "./api/timelines.ts";
 import { getFilters } from "./entities/filters.ts";
 import { measurePicture } from "./media.ts";
 import { createPost, editPost, type PostDraft } from "./posting.ts";

@@ -2,17 +2,22 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import { installGate } from "../bluesky/gate.ts";
 import { Answer, createRouter, readCall, send } from "../shared/http.ts";
 import { accountRoutes } from "./api/accounts.ts";
+import { announcementRoutes } from "./api/announcements.ts";
 import { ApiError, type ApiRoutes, type Ask, readInput } from "./api/ask.ts";
 import { collectionRoutes } from "./api/collections.ts";
+import { conversationRoutes } from "./api/conversations.ts";
 import { filterRoutes } from "./api/filters.ts";
 import { instanceRoutes } from "./api/instance.ts";
+import { listRoutes } from "./api/lists.ts";
 import { notificationRoutes } from "./api/notifications.ts";
 import { getLogins, oauthRoutes } from "./api/oauth.ts";
 import { otherRoutes } from "./api/others.ts";
 import { profileRoutes } from "./api/profile.ts";
 import { publishDue, scheduledRoutes } from "./api/scheduled.ts";
+import { searchRoutes } from "./api/search.ts";
 import { statusRoutes } from "./api/statuses.ts";
 import { timelineRoutes } from "./api/timelines.ts";
+import { trendRoutes } from "./api/trends.ts";
 import { getFile } from "./media.ts";
 import { answerServices } from "./services.ts";
 import { startStreaming } from "./streaming.ts";
@@ -22,6 +27,11 @@ const ROUTES: ApiRoutes = {
   ...accountRoutes,
   ...profileRoutes,
   ...timelineRoutes,
+  ...listRoutes,
+  ...searchRoutes,
+  ...trendRoutes,
+  ...conversationRoutes,
+  ...announcementRoutes,
   ...statusRoutes,
   ...scheduledRoutes,
   ...notificationRoutes,

@@ -16,6 +16,10 @@ const KNOWN_OTHERWISE = [
   /\/(application|languages|card\/blurhash|expiresAt|status|startsAt|endsAt) must be/,
   /notificationsCount must be number|data\/percentiles must be/,
   /poll\/options\/\d+ must have required property 'emojis'/,
+  // Only custom emoji have a picture.
+  /\/reactions\/\d+ must have required property '(url|staticUrl)'/,
+  // Servers count.
+  /apiVersions\/mastodon must be string/,
   // Written in snake case in the types alone.
   /'current_user'/,
   /\/roles\/\d+\/id must be number/,

@@ -95,10 +95,12 @@ export function startStreaming(world: World, http: HttpServer): { stop(): void }
 
   const tell = (event: WorldEvent) => {
     for (const listener of listeners) {
-      const names = event.type === "notice" ? ["user", "user:notification"] : ["user"];
-      const stream = names.find((name) => listener.streams.has(name));
-      const told = stream && describe(world, listener, event);
-      if (told) listener.socket.send(JSON.stringify({ stream: [stream], event: told[0], payload: told[1] }));
+      const streams = event.type === "notice" ? ["user", "user:notification"] : ["user"];
+      const heard = streams.filter((name) => listener.streams.has(name));
+      const told = heard.length > 0 ? describe(world, listener, event) : undefined;
+      for (const name of told ? heard : []) {
+        listener.socket.send(JSON.stringify({ stream: [name], event: told?.[0], payload: told?.[1] }));
+      }
     }
   };
   world.listeners.add(tell);

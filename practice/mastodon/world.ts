@@ -17,6 +17,8 @@ export interface ServerKind {
   description: string;
   software: string;
   version: string;
+  /** Counts the versions of the client API; 0 where servers don't tell. */
+  apiVersion: number;
   /** Servers before version 4 lack instance information of the second version, filters v2, quotes and much else. */
   isOlder: boolean;
   maxCharacters: number;
@@ -26,6 +28,8 @@ export interface ServerKind {
   hasLetterIds: boolean;
   /** By how much its ids run behind, so that servers give one id to different posts and different ids to one post. */
   idShiftMs: number;
+  /** What visitors can't read, such as "live_feeds remote". */
+  closedFeeds: readonly string[];
 }
 
 /** What can be held back because of who it comes from; the others come from the server itself. */

@@ -218,3 +218,25 @@ export function answerPage<Item>(
   const { page, headers } = takePage(ask, items, options);
   return new Answer(200, page.map(show), headers);
 }
+
+/** A page of a list without ids that grow: "offset" counts from its start. */
+export function takeByOffset<Item>(
+  { call, input, server }: Ask,
+  items: Item[],
+  usual = 20,
+  longest = 40,
+): { page: Item[]; headers: Record<string, string> } {
+  const limit = Math.max(1, Math.min(input.number("limit") ?? usual, longest));
+  const offset = Math.max(0, input.number("offset") ?? 0);
+  const page = items.slice(offset, offset + limit);
+  const link = (start: number, relation: string) => {
+    const query = new URLSearchParams(call.query);
+    query.set("offset", String(start));
+    return `<${server.origin}${encodeURI(call.path)}?${query}>; rel="${relation}"`;
+  };
+  const links = [
+    ...(page.length === limit ? [link(offset + limit, "next")] : []),
+    ...(offset > 0 ? [link(Math.max(0, offset - limit), "prev")] : []),
+  ];
+  return { page, headers: links.length > 0 ? { link: links.join(", ") } : {} };
+}

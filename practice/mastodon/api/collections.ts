@@ -1,7 +1,15 @@
 import { Answer } from "../../shared/http.ts";
 import { showAccount, toDate } from "../entities/account.ts";
 import type { World } from "../world.ts";
-import { ApiError, type ApiRoutes, type Ask, findActor, notFound, requireViewer, takePage } from "./ask.ts";
+import {
+  ApiError,
+  type ApiRoutes,
+  type Ask,
+  findActor,
+  notFound,
+  requireViewer,
+  takeByOffset,
+} from "./ask.ts";
 
 interface Collection {
   id: string;
@@ -99,12 +107,7 @@ const listBy = (isFitting: (collection: Collection, uri: string) => boolean) => 
   const fitting = getCollections(ask.world)
     .filter((each) => isFitting(each, uri))
     .reverse();
-  const offset = ask.input.number("offset") ?? 0;
-  const { page, headers } = takePage(ask, fitting.slice(offset), {
-    getId: ({ id }) => id,
-    byPlace: true,
-    longest: 80,
-  });
+  const { page, headers } = takeByOffset(ask, fitting, 40, 80);
   return new Answer(200, { collections: page.map((each) => showCollection(ask, each)) }, headers);
 };
 

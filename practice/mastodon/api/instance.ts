@@ -59,6 +59,27 @@ function describeLimits({ server }: Ask) {
   };
 }
 
+/** As servers told them before there was a "configuration". */
+const describeOldLimits = ({ server: { kind } }: Ask) => ({
+  max_toot_chars: kind.maxCharacters,
+  max_media_attachments: kind.maxMedia,
+  poll_limits: {
+    max_options: kind.maxPollOptions,
+    max_option_chars: 50,
+    min_expiration: 300,
+    max_expiration: 2_629_746,
+  },
+});
+
+function showAccess({ server }: Ask) {
+  const levelOf = (feed: string, part: string) =>
+    server.kind.closedFeeds.includes(`${feed} ${part}`) ? "authenticated" : "public";
+  const feeds = ["live_feeds", "hashtag_feeds", "trending_link_feeds"];
+  return Object.fromEntries(
+    feeds.map((feed) => [feed, { local: levelOf(feed, "local"), remote: levelOf(feed, "remote") }]),
+  );
+}
+
 function findContact({ world, server }: Ask) {
   const actor = [...world.actors.values()].find(({ home }) => home === server.kind.name);
   return actor ? showAccount(world, server, actor) : null;
@@ -108,6 +129,7 @@ function showVersionTwo(ask: Ask) {
       ...describeLimits(ask),
       translation: { enabled: true },
       limited_federation: false,
+      timelines_access: showAccess(ask),
     },
     registrations: {
       enabled: true,
@@ -117,7 +139,7 @@ function showVersionTwo(ask: Ask) {
       min_age: null,
       url: null,
     },
-    api_versions: { mastodon: "10" },
+    api_versions: { mastodon: server.kind.apiVersion },
     contact: { email: `hello@${server.kind.name}.example`, account: findContact(ask) },
     rules: RULES,
     wrapstodon: null,
@@ -141,7 +163,9 @@ function showVersionOne(ask: Ask) {
     registrations: true,
     approval_required: false,
     invites_enabled: false,
-    configuration: { accounts: { max_featured_tags: 10 }, ...describeLimits(ask) },
+    ...(server.kind.isOlder
+      ? describeOldLimits(ask)
+      : { configuration: { accounts: { max_featured_tags: 10 }, ...describeLimits(ask) } }),
     contact_account: findContact(ask),
     rules: RULES.map(({ id, text }) => ({ id, text, hint: "", translations: {} })),
   };

@@ -15,8 +15,13 @@ import {
 } from "./ask.ts";
 import { VAPID_KEY } from "./oauth.ts";
 
-/** Larger and moving media take the server a moment. */
+/** Films and sounds take the server a moment. */
 const PROCESSING_MS = 400;
+
+function readFocus(text = "0,0") {
+  const [x = 0, y = 0] = text.split(",").map((part) => Number(part) || 0);
+  return { x, y };
+}
 
 async function upload(ask: Ask) {
   const owner = requireViewer(ask).uri;
@@ -27,21 +32,23 @@ async function upload(ask: Ask) {
     throw new ApiError(422, "Validation failed: File content type is invalid, File is invalid");
   }
   const stored = await storeFile(file);
-  const isPicture = kind === "image" && file.type !== "image/gif";
   const size = kind === "image" ? await measurePicture(stored) : { width: 640, height: 360, blurhash: null };
-  const [x = 0, y = 0] = (ask.input.text("focus") ?? "0,0").split(",").map(Number);
+  if (kind === "image" && size.width === 0) {
+    throw new ApiError(422, "Validation failed: File could not be processed");
+  }
+  const isSlow = kind !== "image" && ask.call.path === "/api/v2/media";
   const media: Media = {
     id: ask.world.createId(),
-    type: file.type === "image/gif" ? "gifv" : kind === "image" || kind === "video" ? kind : "audio",
+    type: kind === "image" || kind === "video" ? kind : "audio",
     file: stored,
-    preview: kind === "image" ? stored : "scene-night-640x360-film.jpg",
+    preview: kind === "image" ? stored : kind === "video" ? "scene-night-640x360-film.jpg" : "",
     width: size.width,
     height: size.height,
     description: ask.input.text("description") || null,
     blurhash: size.blurhash,
-    focus: { x, y },
-    ...(isPicture ? {} : { durationSeconds: 6 }),
-    readyAtMs: isPicture && ask.call.path.includes("v2") ? 0 : Date.now() + PROCESSING_MS,
+    focus: readFocus(ask.input.text("focus")),
+    ...(kind !== "image" && { durationSeconds: 6 }),
+    readyAtMs: isSlow ? Date.now() + PROCESSING_MS : 0,
     owner,
   };
   ask.world.media.set(media.id, media);
@@ -139,8 +146,7 @@ export const otherRoutes: ApiRoutes = {
   "PUT /api/v1/media/:id": (ask) => {
     const media = findMedia(ask);
     media.description = ask.input.text("description") ?? media.description;
-    const focus = ask.input.text("focus")?.split(",").map(Number);
-    if (focus) media.focus = { x: focus[0] ?? 0, y: focus[1] ?? 0 };
+    if (ask.input.has("focus")) media.focus = readFocus(ask.input.text("focus"));
     return showMedia(ask.server, media);
   },
   "DELETE /api/v1/media/:id": (ask) => {

@@ -2,6 +2,7 @@ import { showAccount } from "../entities/account.ts";
 import { showPoll, showStatus, showVersion } from "../entities/status.ts";
 import { createPost, deletePost, editPost, type PostDraft } from "../posting.ts";
 import { getQuoteStanding, listQuotes } from "../quotes.ts";
+import { translate } from "../translations.ts";
 import type { Actor, Post, Visibility } from "../types.ts";
 import type { World } from "../world.ts";
 import { ApiError, type ApiRoutes, type Ask, answerPage, findPost, notFound, requireViewer } from "./ask.ts";
@@ -297,11 +298,13 @@ export const statusRoutes: ApiRoutes = {
   "POST /api/v1/statuses/:id/unmute": (ask) => muteThread(ask, false),
   "POST /api/v1/statuses/:id/translate": (ask) => {
     const post = findPost(ask, ask.params.id);
+    const target = ask.input.text("lang") ?? "en";
+    const { text, language } = translate(post.text, target, post.language ?? "auto");
     return {
-      content: `<p>[${ask.input.text("lang") ?? "en"}] ${post.text}</p>`,
+      content: `<p>${text}</p>`,
       spoiler_text: post.spoilerText,
-      language: ask.input.text("lang") ?? "en",
-      detected_source_language: post.language ?? "en",
+      language: target,
+      detected_source_language: language,
       provider: "Practice",
       media_attachments: [],
       poll: null,
