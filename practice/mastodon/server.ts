@@ -1,9 +1,10 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { installGate } from "../bluesky/gate.ts";
-import { Answer, createRouter, readCall, send } from "../shared/http.ts";
+import { Answer, type Call, createRouter, readCall, send } from "../shared/http.ts";
 import { accountRoutes } from "./api/accounts.ts";
 import { announcementRoutes } from "./api/announcements.ts";
-import { ApiError, type ApiRoutes, type Ask, readInput } from "./api/ask.ts";
+import { annualReportRoutes } from "./api/annualReports.ts";
+import { ApiError, type ApiRoutes, readInput } from "./api/ask.ts";
 import { collectionRoutes } from "./api/collections.ts";
 import { conversationRoutes } from "./api/conversations.ts";
 import { filterRoutes } from "./api/filters.ts";
@@ -12,6 +13,7 @@ import { listRoutes } from "./api/lists.ts";
 import { notificationRoutes } from "./api/notifications.ts";
 import { getLogins, oauthRoutes } from "./api/oauth.ts";
 import { otherRoutes } from "./api/others.ts";
+import { pageRoutes } from "./api/pages.ts";
 import { profileRoutes } from "./api/profile.ts";
 import { publishDue, scheduledRoutes } from "./api/scheduled.ts";
 import { searchRoutes } from "./api/search.ts";
@@ -40,13 +42,22 @@ const ROUTES: ApiRoutes = {
   ...instanceRoutes,
   ...oauthRoutes,
   ...otherRoutes,
+  ...annualReportRoutes,
+  ...pageRoutes,
 };
 
-/** What the older server has never heard of. */
+const findRoute = createRouter(
+  Object.fromEntries(
+    Object.entries(ROUTES).map(([key, handle]) => [key, ({ params }: Call) => ({ handle, params })]),
+  ),
+);
+
+/** What the older server has never heard of, by method and path. */
 const NEWER =
-  /^\/api\/(v2\/(filters|instance|notifications)|v1\/(collections|annual_reports|notifications\/requests|trends|tags|followed_tags))|\/(quotes|interaction_policy|collections|in_collections|history)$/;
+  /^\w+ \/api\/(v2\/(filters|instance|notifications)|v1\/(announcements|annual_reports|collections|conversations\/|endorsements|followed_tags|notifications\/requests|profile|tags|timelines\/link|trends))|^GET \/api\/v1\/(accounts|statuses)$|\/(collections|email_subscriptions|endorsements|history|in_collections|interaction_policy|quotes|remove_from_followers|translate)$/;
 
 const RATE_LIMIT = 300;
+const RATE_WINDOW_MS = 300_000;
 
 async function answer(world: World, server: Server, request: IncomingMessage): Promise<unknown> {
   const call = readCall(request, server.kind.name);
@@ -61,28 +72,15 @@ async function answer(world: World, server: Server, request: IncomingMessage): P
   if (token && login?.server !== server.kind.name && call.path.startsWith("/api/")) {
     throw new ApiError(401, "The access token is invalid");
   }
-  if (server.kind.isOlder && NEWER.test(call.path)) throw new ApiError(404, "Not Found");
+  if (server.kind.isOlder && NEWER.test(`${call.method} ${call.path}`)) throw new ApiError(404, "Not Found");
   publishDue(world);
   const input = await readInput(call);
   const viewer = login?.actor ?? null;
-  const routes = Object.fromEntries(
-    Object.entries(ROUTES).map(([key, handle]) => [
-      key,
-      ({ params }: { params: Record<string, string> }) =>
-        handle({
-          call,
-          world,
-          server,
-          viewer,
-          token,
-          scopes: login?.scopes ?? [],
-          params,
-          input,
-        } satisfies Ask),
-    ]),
-  );
-  const result = createRouter(routes)(call);
-  if (result !== undefined) return result;
+  const route = findRoute(call);
+  if (route) {
+    const { handle, params } = route;
+    return handle({ call, world, server, viewer, token, scopes: login?.scopes ?? [], params, input });
+  }
   if (/^\/(api|oauth|nodeinfo|\.well-known)\//.test(call.path)) throw new ApiError(404, "Not Found");
   return Answer.page(server.kind.title, `<p>${server.kind.description}</p>`);
 }
@@ -98,24 +96,35 @@ function explain(error: unknown): Answer {
   return new Answer(500, { error: "The practice server has met a fault" });
 }
 
-function addLimits(result: unknown): Answer {
-  const given = result instanceof Answer ? result : new Answer(200, Object(result ?? {}));
-  const headers = {
-    "x-ratelimit-limit": String(RATE_LIMIT),
-    "x-ratelimit-remaining": String(RATE_LIMIT - 1),
-    "x-ratelimit-reset": new Date(Date.now() + 300_000).toISOString(),
-    ...given.headers,
+/**
+ * Counts the requests of every five minutes as servers do, but never refuses one by itself: many tests share an account.
+ * What a refusal looks like, a test brings about by a rule.
+ */
+function createLimits(): (result: unknown, request: IncomingMessage) => Answer {
+  const counts = new Map<string, number>();
+  return (result, { headers }) => {
+    const given = result instanceof Answer ? result : new Answer(200, Object(result ?? {}));
+    const period = Math.floor(Date.now() / RATE_WINDOW_MS);
+    const key = `${period} ${headers.host} ${headers.authorization ?? ""}`;
+    const count = (counts.get(key) ?? 0) + 1;
+    counts.set(key, count);
+    return new Answer(given.status, given.body, {
+      "x-ratelimit-limit": String(RATE_LIMIT),
+      "x-ratelimit-remaining": String(Math.max(1, RATE_LIMIT - count)),
+      "x-ratelimit-reset": new Date((period + 1) * RATE_WINDOW_MS).toISOString(),
+      ...given.headers,
+    });
   };
-  return new Answer(given.status, given.body, headers);
 }
 
 /** All three servers, and the services beside them, behind one port; the host's name tells them apart. */
 export async function startServers(world: World, port: number): Promise<{ stop(): Promise<void> }> {
+  const addLimits = createLimits();
   async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const name = (request.headers.host ?? "").replace(/\.?localhost(:\d+)?$/, "");
     const server = world.servers.find(({ kind }) => kind.name === name);
     if (server) {
-      send(response, addLimits(await answer(world, server, request).catch(explain)));
+      send(response, addLimits(await answer(world, server, request).catch(explain), request));
     } else {
       send(response, await answerServices(readCall(request, name)));
     }

@@ -58,7 +58,7 @@ async function describePicture({ query, headers, readBytes }: Call) {
   };
 }
 
-const answer = createRouter({
+const answer = createRouter<unknown>({
   "GET /api/v1/translate": ({ query }) =>
     answerTranslation(query.get("text") ?? "", query.get("tl") ?? "en", query.get("sl") ?? "auto"),
   async "POST /api/v1/translate"({ readJson }) {

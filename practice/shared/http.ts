@@ -36,10 +36,10 @@ export class Answer {
   }
 }
 
-type Handler = (call: Call) => unknown;
+type Handler<Result = unknown> = (call: Call) => Result;
 
 /** Handlers by method and path, such as "GET /users/:name"; "*" at the end takes the rest of the path. */
-export type Routes = Record<string, Handler>;
+export type Routes<Result = unknown> = Record<string, Handler<Result>>;
 
 export const CORS = {
   "access-control-allow-origin": "*",
@@ -49,13 +49,13 @@ export const CORS = {
   "access-control-max-age": "86400",
 };
 
-interface CompiledRoute {
+interface CompiledRoute<Result> {
   method: string;
   pattern: RegExp;
-  handle: Handler;
+  handle: Handler<Result>;
 }
 
-function compile([key, handle]: [string, Handler]): CompiledRoute {
+function compile<Result>([key, handle]: [string, Handler<Result>]): CompiledRoute<Result> {
   const [method = "", path = ""] = key.split(" ");
   const source = path
     .replace(/[.+?^$()[\]\\]/g, "\\$&")
@@ -71,8 +71,8 @@ async function readBytes(request: IncomingMessage): Promise<Buffer> {
 }
 
 /** Makes one function of many routes; it answers `undefined` when none fits. */
-export function createRouter(routes: Routes): (call: Call) => unknown {
-  const compiled = Object.entries(routes).map(compile);
+export function createRouter<Result = unknown>(routes: Routes<Result>): (call: Call) => Result | undefined {
+  const compiled = Object.entries(routes).map((route) => compile(route));
   return (call) => {
     for (const { method, pattern, handle } of compiled) {
       const found = pattern.exec(call.path);

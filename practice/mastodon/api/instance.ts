@@ -217,49 +217,4 @@ export const instanceRoutes: ApiRoutes = {
       ],
     };
   },
-  "GET /users/:name/statuses/:id": (ask) => {
-    const post = ask.world.posts.get(`${ask.server.origin}${ask.call.path}`);
-    if (!post || !ask.world.canSee(null, post)) throw notFound();
-    const replies = ask.world.getReplies(post.uri).filter((reply) => ask.world.canSee(null, reply));
-    return {
-      "@context": "https://www.w3.org/ns/activitystreams",
-      id: post.uri,
-      type: "Note",
-      published: new Date(post.createdAtMs).toISOString(),
-      url: ask.world.getPostUrl(post),
-      attributedTo: post.author,
-      inReplyTo: post.inReplyTo,
-      content: post.text,
-      to: ["https://www.w3.org/ns/activitystreams#Public"],
-      replies: {
-        id: `${post.uri}/replies`,
-        type: "Collection",
-        first: {
-          type: "CollectionPage",
-          partOf: `${post.uri}/replies`,
-          items: replies.map(({ uri }) => uri),
-        },
-        totalItems: replies.length,
-      },
-      likes: {
-        id: `${post.uri}/likes`,
-        type: "Collection",
-        totalItems: post.favouritedBy.size + post.farFavourites,
-      },
-      shares: { id: `${post.uri}/shares`, type: "Collection", totalItems: post.farBoosts },
-    };
-  },
-  "GET /users/:name": (ask) => {
-    const actor = ask.world.actors.get(`${ask.server.origin}${ask.call.path}`);
-    if (!actor) throw notFound();
-    return {
-      "@context": "https://www.w3.org/ns/activitystreams",
-      id: actor.uri,
-      type: actor.isBot ? "Service" : "Person",
-      preferredUsername: actor.username,
-      name: actor.displayName,
-      summary: actor.note,
-      url: ask.world.getProfileUrl(actor),
-    };
-  },
 };

@@ -1,6 +1,6 @@
 import { Answer } from "../../shared/http.ts";
 import { showAccount, toDate } from "../entities/account.ts";
-import { showMedia, showStatus } from "../entities/status.ts";
+import { showMedia } from "../entities/status.ts";
 import { measurePicture, storeFile } from "../media.ts";
 import type { Media } from "../types.ts";
 import type { World } from "../world.ts";
@@ -92,50 +92,6 @@ function subscribe(ask: Ask) {
   return subscription;
 }
 
-function showAnnualReport(ask: Ask) {
-  const viewer = requireViewer(ask);
-  const year = Number(ask.params.year);
-  const mine = [...ask.world.posts.values()].filter(
-    ({ author, boostOf }) => author === viewer.uri && !boostOf,
-  );
-  const best = [...mine].sort((a, b) => b.farFavourites - a.farFavourites)[0];
-  return {
-    annual_reports: [
-      {
-        year,
-        schema_version: 2,
-        share_url: null,
-        account_id: ask.server.learnActor(viewer),
-        data: {
-          archetype: "replier",
-          type_distribution: { total: mine.length, reblogs: 12, replies: 31, standalone: 22 },
-          top_statuses: {
-            by_reblogs: best ? ask.server.learnPost(best) : null,
-            by_favourites: best ? ask.server.learnPost(best) : null,
-            by_replies: null,
-          },
-          time_series: Array.from({ length: 12 }, (_, month) => ({
-            month: month + 1,
-            statuses: (month * 7) % 19,
-            following: month % 3,
-            followers: (month * 5) % 11,
-          })),
-          top_hashtags: [
-            { name: "harbour", count: 14 },
-            { name: "tea", count: 9 },
-          ],
-          most_used_apps: [{ name: "Mirelo", count: 61 }],
-          commonly_interacted_with_accounts: [],
-          most_reblogged_accounts: [],
-          percentiles: { followers: 42.5, statuses: 12 },
-        },
-      },
-    ],
-    accounts: [showAccount(ask.world, ask.server, viewer)],
-    statuses: best ? [showStatus(ask, best)] : [],
-  };
-}
-
 export const otherRoutes: ApiRoutes = {
   "POST /api/v2/media": upload,
   "POST /api/v1/media": upload,
@@ -191,19 +147,10 @@ export const otherRoutes: ApiRoutes = {
       created_at: toDate(Date.now()),
       status_ids: ask.input.list("status_ids"),
       rule_ids: ask.input.list("rule_ids"),
+      ...(ask.input.has("collection_ids") && { collection_ids: ask.input.list("collection_ids") }),
       target_account: showAccount(ask.world, ask.server, target),
     };
   },
-  "GET /api/v1/annual_reports": (ask) => {
-    requireViewer(ask);
-    return { annual_reports: [], accounts: [], statuses: [] };
-  },
-  "GET /api/v1/annual_reports/:year": showAnnualReport,
-  "GET /api/v1/annual_reports/:year/state": (ask) => {
-    requireViewer(ask);
-    return { state: "available" };
-  },
-  "POST /api/v1/annual_reports/:year/read": () => ({}),
   "GET /api/oembed": (ask) => ({
     type: "rich",
     version: "1.0",
