@@ -21,7 +21,13 @@ const GIVE_UP_AFTER_MS = 10_000;
 
 /** Goes to a place that may be there only once the page has loaded. `signal` ends the waiting. */
 function restore(scroller: Element, content: Element, top: number, signal: AbortSignal, onDone: () => void) {
-  const observer = new ResizeObserver(() => tryOnce());
+  const isThere = () => {
+    scroller.scrollTop = top;
+    return scroller.scrollTop >= top - 1;
+  };
+  if (isThere()) return onDone();
+
+  const observer = new ResizeObserver(() => isThere() && finish());
   const done = new AbortController();
   function end() {
     done.abort();
@@ -32,17 +38,11 @@ function restore(scroller: Element, content: Element, top: number, signal: Abort
     end();
     onDone();
   }
-  function tryOnce() {
-    scroller.scrollTop = top;
-    if (scroller.scrollTop >= top - 1) finish();
-  }
   const timer = setTimeout(finish, GIVE_UP_AFTER_MS);
   signal.addEventListener("abort", end, { signal: done.signal });
   for (const type of USER_EVENTS) {
     window.addEventListener(type, finish, { signal: done.signal, capture: true, passive: true });
   }
-  // The first report comes with the next frame: by then the page has its size.
-  scroller.scrollTop = top;
   observer.observe(content);
 }
 
