@@ -6,8 +6,11 @@ import { getFilters } from "./entities/filters.ts";
 import { measurePicture } from "./media.ts";
 import { createPost, editPost, type PostDraft } from "./posting.ts";
 import { createNews } from "./seed/news.ts";
-import { people, SIGN_INS } from "./seed/people.ts";
-import { LINES, posts, type SeedPost } from "./seed/posts.ts";
+import { NIGHT, READERS } from "./seed/nightThread.ts";
+import { listPeople, SIGN_INS } from "./seed/people.ts";
+import { posts, type SeedPost } from "./seed/posts.ts";
+import { SMALL_TALK } from "./seed/smallTalk.ts";
+import type { Line } from "./seed/talk.ts";
 import { writeText } from "./text.ts";
 import type { Actor, Card, Media, Post } from "./types.ts";
 import type { World } from "./world.ts";
@@ -25,6 +28,7 @@ export interface PracticeAccount {
 
 function createPeople(world: World, nowMs: number): Map<string, Actor> {
   const actors = new Map<string, Actor>();
+  const people = listPeople();
   for (const person of people) {
     const server = world.getServer(person.server);
     const actor: Actor = {
@@ -218,44 +222,71 @@ async function createPosts(
   return named;
 }
 
-/** Two hundred answers five levels deep; the other servers know only some of them. */
-function createLongThread(world: World, actors: Map<string, Actor>, root: Post): void {
-  const voices = [...actors.values()].filter(({ isBot, isGroup }) => !isBot && !isGroup);
-  const thread: { post: Post; depth: number }[] = [{ post: root, depth: 0 }];
-  for (let count = 0; count < 200; count++) {
-    const candidates = thread.filter(({ depth }) => depth < 5);
-    const parent = candidates[(count * 7 + (count % 5) * 3) % candidates.length];
-    const author = voices[(count * 11 + 3) % voices.length];
-    if (!parent || !author) continue;
-    const handle = world.getActor(parent.post.author);
+/** Writes a talk down, post by post; `getTime` gives the age in hours of the line at a place. */
+function createTalk(
+  world: World,
+  lines: readonly Line[],
+  root: Post | undefined,
+  choose: (line: Line, place: number, answered: Post | undefined) => Actor | undefined,
+  getTimeMs: (place: number) => number,
+): void {
+  const branch: (Post | undefined)[] = [root];
+  for (const [place, line] of lines.entries()) {
+    const answered = branch[line.depth];
+    const author = choose(line, place, answered);
+    if (!author) throw new Error(`Nobody says "${line.text}"`);
+    const other = answered && answered.author !== author.uri ? world.getActor(answered.author) : undefined;
+    const domain = other && other.home !== author.home ? `@${world.getServer(other.home).domain}` : "";
     const post = createPost(world, {
       author: author.uri,
-      text: `@${handle.username}@${world.getServer(handle.home).domain} ${LINES[(count * 13) % LINES.length]}`,
-      inReplyTo: parent.post.uri,
-      createdAtMs: root.createdAtMs + (count + 1) * 5 * 60_000,
-      farFavourites: (count * 17) % 23,
+      text: other ? `@${other.username}${domain} ${line.text}` : line.text,
+      language: guessLanguage(line.text),
+      inReplyTo: answered?.uri ?? null,
+      createdAtMs: getTimeMs(place),
+      farFavourites: (place * 31) % (line.depth > 0 ? 9 : 60),
+      farBoosts: line.depth > 0 ? 0 : (place * 17) % 14,
       isQuiet: true,
     });
-    thread.push({ post, depth: parent.depth + 1 });
+    branch[line.depth + 1] = post;
+    branch.length = line.depth + 2;
   }
 }
 
-/** Everyday talk between the posts that somebody wrote, so that lists have several pages. */
-function createSmallTalk(world: World, actors: Map<string, Actor>, nowMs: number): void {
-  const voices = [...actors.values()].filter(
-    ({ isBot, isGroup, isLocked }) => !isBot && !isGroup && !isLocked,
+const guessLanguage = (text: string): string => {
+  if (/[\p{Script=Hiragana}\p{Script=Han}]/u.test(text)) return "ja";
+  if (/ß|\b(der|und|ich|sein|heute)\b/i.test(text)) return "de";
+  if (/[łśż]|\b(kawa|deszcz|kalosze)\b/i.test(text)) return "pl";
+  return /\b(farol|faroles|esquina)\b/i.test(text) ? "es" : "en";
+};
+
+/** Readers ask, amara answers, and others join in. */
+function createNightThread(world: World, actors: Map<string, Actor>, root: Post): void {
+  const readers = READERS.flatMap(([name]) => actors.get(name) ?? []);
+  const amara = world.getActor(root.author);
+  createTalk(
+    world,
+    NIGHT,
+    root,
+    ({ by }, place, answered) => {
+      if (by) return actors.get(by);
+      const isAskedByOthers = answered !== undefined && answered.author !== amara.uri;
+      return isAskedByOthers ? amara : readers[(place * 5) % readers.length];
+    },
+    (place) => root.createdAtMs + (place + 1) * 4 * 60_000,
   );
-  for (let count = 0; count < 220; count++) {
-    const author = voices[(count * 5 + 1) % voices.length];
-    if (!author) continue;
-    createPost(world, {
-      author: author.uri,
-      text: `${LINES[(count * 3) % LINES.length]} ${LINES[(count * 7 + 4) % LINES.length]}`,
-      createdAtMs: nowMs - (239 - count * 1.08) * HOUR,
-      farFavourites: (count * 31) % 40,
-      isQuiet: true,
-    });
-  }
+}
+
+/** People sleep between one and six, more or less. */
+function createSmallTalk(world: World, actors: Map<string, Actor>, nowMs: number): void {
+  const longest = 238;
+  createTalk(
+    world,
+    SMALL_TALK,
+    undefined,
+    ({ by = "" }) => actors.get(by),
+    (place) =>
+      nowMs - (longest - (place / SMALL_TALK.length) * (longest - 0.7) + ((place * 7) % 5) / 9) * HOUR,
+  );
 }
 
 /** Fills the three servers, and gives the people who can sign in. */
@@ -267,7 +298,7 @@ export async function seedWorld(
   createSmallTalk(world, actors, nowMs);
   const named = await createPosts(world, actors, nowMs);
   const night = named.get("night");
-  if (night) createLongThread(world, actors, night);
+  if (night) createNightThread(world, actors, night);
   createNews({ world, actors, posts: named, nowMs });
 
   const oda = actors.get("oda");

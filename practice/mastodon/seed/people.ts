@@ -1,3 +1,5 @@
+import { READERS } from "./nightThread.ts";
+
 export interface Person {
   name: string;
   displayName: string;
@@ -21,7 +23,7 @@ const me =
   "ilse tomas amara kenji reem lukas nadia otto priya sunny ferrytimes bakers mei jonas rosa tidewatch greta sam wanda yusuf hal noor elif brook pepe";
 
 /** The first account is the one that most screens are looked at with. Names of other servers are found without theirs. */
-export const people: Person[] = [
+const people: Person[] = [
   {
     name: "oda",
     displayName: "Oda Brekke :lantern:",
@@ -313,6 +315,22 @@ export const people: Person[] = [
     farFollowers: 3,
     daysOld: 200,
   },
+];
+
+/** Everybody, with those who only read amara at night. */
+export const listPeople = (): Person[] => [
+  ...people,
+  ...READERS.map(
+    ([name, displayName, server], index): Person => ({
+      name,
+      displayName,
+      server,
+      note: index % 3 === 0 ? "Mostly reads." : "",
+      follows: "amara",
+      farFollowers: index * 3,
+      daysOld: 150 + index * 60,
+    }),
+  ),
 ];
 
 /** Who can sign in where; the password is the name and "-harbour". */

@@ -499,27 +499,3 @@ export const posts: SeedPost[] = [
     visibility: "public",
   },
 ];
-
-/** Lines that answer anything; the long thread and the older days are made of them. */
-export const LINES = [
-  "That is exactly what my aunt said, and she sold boats.",
-  "I have a photograph of this somewhere. Give me a week.",
-  "The tide table disagrees, but politely.",
-  "Which pier, though?",
-  "Counterpoint: soup.",
-  "I read this twice, and it got better.",
-  "My neighbour claims the opposite, loudly, through a wall.",
-  "Can confirm. I was the bucket.",
-  "There is a box in the archive labelled “misc., wet”. It is in there.",
-  "It depends on who is holding the ladder.",
-  "So what did the committee say?",
-  "They are going to build it anyway, and then we will all love it.",
-  "Sleep on it. Then sleep a bit more.",
-  "I asked the ferry crew. They laughed, all of them, in order of rank.",
-  "Two cups of tea later I still agree.",
-  "The moss remembers.",
-  "Please write this down before you tell it better.",
-  "We had one of those. It left with the band.",
-  "In my street this counts as a holiday.",
-  "Not before breakfast.",
-];
