@@ -28,3 +28,9 @@ export const PROXY_FETCH_TIMEOUT = 15_000;
 export const BLOSSOM_CACHE_PROBE_TIMEOUT = 3000;
 /** Milliseconds after which a picture is tried under its own address. */
 export const IMAGE_FALLBACK_DELAY = 5000;
+
+/** Notifications asked for at a time. */
+export const NOTIFICATION_FETCH_LIMIT = 100;
+
+/** How long a device waits for the key of another one before it may ask again. */
+export const KEY_SYNC_RETRY_SECONDS = 60;
