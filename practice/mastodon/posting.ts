@@ -1,3 +1,4 @@
+import { findCard } from "./cards.ts";
 import { beginQuote, listQuotes } from "./quotes.ts";
 import { writeText } from "./text.ts";
 import type { Card, Media, Post, QuotePolicy, QuoteState, Visibility } from "./types.ts";
@@ -59,6 +60,8 @@ export function createPost(world: World, draft: PostDraft): Post {
   const mentions = written.mentions.map(({ uri }) => uri).filter((uri) => uri !== author.uri);
   const quoted = draft.quoteOf ? world.posts.get(draft.quoteOf) : undefined;
   const quote = quoted ? beginQuote(world, author.uri, quoted) : undefined;
+  const hasOwnMedia = Boolean(draft.media?.length || draft.poll);
+  const [link] = written.links;
   const post: Post = {
     uri: `${server.origin}/users/${author.username}/statuses/${server.createId(createdAtMs, author.uri)}`,
     author: author.uri,
@@ -88,7 +91,7 @@ export function createPost(world: World, draft: PostDraft): Post {
           farVotes: draft.poll.farVotes ?? [],
         }
       : null,
-    card: draft.card ?? null,
+    card: draft.card ?? (hasOwnMedia || !link ? null : findCard(world, link)),
     application: draft.application === undefined ? "Web" : draft.application,
     mentions,
     tags: written.tags,

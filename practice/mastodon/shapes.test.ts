@@ -16,6 +16,8 @@ const KNOWN_OTHERWISE = [
   /\/(application|languages|card\/blurhash|expiresAt|status|startsAt|endsAt) must be/,
   /notificationsCount must be number|data\/percentiles must be/,
   /poll\/options\/\d+ must have required property 'emojis'/,
+  // What a filter consists of is told only where filters are listed.
+  /filtered\/\d+\/filter must have required property '(keywords|statuses)'/,
   // Only custom emoji have a picture.
   /\/reactions\/\d+ must have required property '(url|staticUrl)'/,
   // Servers count.

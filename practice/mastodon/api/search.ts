@@ -1,9 +1,9 @@
 import { showAccount } from "../entities/account.ts";
+import { findCollections, showCollection } from "../entities/collections.ts";
 import { showStatus } from "../entities/status.ts";
 import type { Post } from "../types.ts";
 import { searchPeople } from "./accounts.ts";
 import { ApiError, type ApiRoutes, type Ask } from "./ask.ts";
-import { getCollections, showCollection } from "./collections.ts";
 import { newestFirst, showTag } from "./timelines.ts";
 
 const OPERATOR = /(?<!\S)(-?)(from|has|is|language|in|before|after|during):("[^"]+"|\S+)/g;
@@ -71,9 +71,7 @@ function resolve(ask: Ask, address: string) {
     world.learn(server, post);
     return { statuses: [showStatus(ask, post)] };
   }
-  const collection = getCollections(world).find(({ id, owner }) =>
-    address.startsWith(`${world.getServer(world.getActor(owner).home).origin}/collections/${id}`),
-  );
+  const [collection] = findCollections(world, [address]);
   return collection && mayFetch ? { collections: [showCollection(ask, collection)] } : {};
 }
 

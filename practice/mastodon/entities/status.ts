@@ -3,6 +3,7 @@ import { writeText } from "../text.ts";
 import type { Actor, Card, Media, Poll, Post, Version } from "../types.ts";
 import type { Server, World } from "../world.ts";
 import { type Entity, showAccount, toDate } from "./account.ts";
+import { findCollections, showCollection } from "./collections.ts";
 import { EMOJIS, extractEmojis, showEmoji } from "./emojis.ts";
 import { findFilters } from "./filters.ts";
 
@@ -209,6 +210,9 @@ export function showStatus(options: ShowOptions, post: Post, depth = 0): Entity 
       : {
           quotes_count: listQuotes(world, null, post.uri).length,
           quote: showQuote(options, post, depth),
+          tagged_collections: findCollections(world, written.links).map((each) =>
+            showCollection(options, each),
+          ),
           quote_approval: showQuoteApproval(options, post),
         }),
     ...(viewer

@@ -1,6 +1,6 @@
 import type { Ask } from "../api/ask.ts";
-import { createCollection, showCollection } from "../api/collections.ts";
 import { showAccount, toDate } from "../entities/account.ts";
+import { createCollection, showCollection } from "../entities/collections.ts";
 import { showEmoji } from "../entities/emojis.ts";
 import { createPost } from "../posting.ts";
 import type { Actor, NoticeDetails, NotificationType, Post } from "../types.ts";

@@ -20,7 +20,7 @@ export interface Person {
 }
 
 const me =
-  "ilse tomas amara kenji reem lukas nadia otto priya sunny ferrytimes bakers mei jonas rosa tidewatch greta sam wanda yusuf hal noor elif brook pepe";
+  "harriet ilse tomas amara kenji reem lukas nadia otto priya sunny ferrytimes bakers mei jonas rosa tidewatch greta sam wanda yusuf hal noor elif brook pepe";
 
 /** The first account is the one that most screens are looked at with. Names of other servers are found without theirs. */
 const people: Person[] = [
@@ -59,6 +59,7 @@ const people: Person[] = [
   },
   {
     name: "amara",
+    sendsEmails: true,
     displayName: "Amara Osei",
     server: "second",
     note: "Reporter on small places with large problems. Tips: bring cake.",
@@ -69,6 +70,7 @@ const people: Person[] = [
   },
   {
     name: "kenji",
+    reviewsQuotes: true,
     displayName: "健司 Kenji",
     server: "second",
     note: "益子で器を焼いています。窯を開ける日がいちばん怖い。\n\nPotter. I post the cracks too.",
@@ -282,11 +284,32 @@ const people: Person[] = [
   {
     name: "grumble",
     displayName: "Grumble",
+    isLimited: true,
     server: "second",
     note: "Corrects strangers.",
     follows: "",
     farFollowers: 2,
     daysOld: 20,
+  },
+  {
+    name: "oldjuno",
+    displayName: "Juno (moved)",
+    server: "mill",
+    note: "I live by the lighthouse now.",
+    follows: "",
+    movedTo: "juno",
+    farFollowers: 40,
+    daysOld: 1700,
+  },
+  {
+    name: "harriet",
+    displayName: "Harriet Voss",
+    server: "first",
+    note: "Harbour pilot, 1931–2025. Her family keeps this account, and the stories in it.",
+    follows: "oda ilse",
+    isMemorial: true,
+    farFollowers: 1210,
+    daysOld: 2400,
   },
   {
     name: "juno",

@@ -3,9 +3,12 @@ export interface SeedPost {
   by: string;
   hours: number;
   text: string;
+  /** In place of what the text would give, from software with markup of its own. */
+  html?: string;
   id?: string;
   answers?: string;
   quotes?: string;
+  quoteState?: "pending" | "rejected" | "revoked";
   boosts?: string;
   warning?: string;
   visibility?: "public" | "unlisted" | "private" | "direct";
@@ -14,8 +17,10 @@ export interface SeedPost {
   film?: string;
   gif?: string;
   sound?: string;
+  /** A file that other servers leave where it is. */
+  far?: [file: string, description: string];
   isSensitive?: boolean;
-  poll?: { options: string[]; hours: number; votes: number[]; isMultiple?: boolean };
+  poll?: { options: string[]; hours: number; votes: number[]; isMultiple?: boolean; hidesTotals?: boolean };
   link?: {
     url: string;
     title: string;
@@ -308,6 +313,7 @@ export const posts: SeedPost[] = [
   {
     by: "hal",
     hours: 84,
+    id: "hal1",
     text: "A sentence should end before its reader does.",
     favourites: 610,
     boostsFar: 188,
@@ -325,7 +331,7 @@ export const posts: SeedPost[] = [
     by: "lukas",
     hours: 76,
     language: "de",
-    text: "Frage an die Runde: Wie viel Wasser verträgt ein Roggenteig, bevor er beleidigt ist? @sunny@second",
+    text: "Frage an die Runde: Wie viel Wasser verträgt ein Roggenteig, bevor er beleidigt ist? @sunny",
     favourites: 12,
   },
   {
