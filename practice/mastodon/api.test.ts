@@ -77,6 +77,13 @@ test("somebody signs in with a password and PKCE; a code works once and only wit
   expect(await exchange(code, "verifier")).toMatchObject({ error: "invalid_grant" });
   const me = await createRestAPIClient({ url: first, accessToken }).v1.accounts.verifyCredentials();
   expect(me.username).toBe("oda");
+  const push = await fetch(`${first}/api/v1/push/subscription`, {
+    headers: { authorization: `Bearer ${accessToken}` },
+  });
+  expect([push.status, (await push.json()).error]).toEqual([
+    403,
+    "This action is outside the authorized scopes",
+  ]);
 });
 
 test("an idempotency key that comes twice, also after a lost answer, makes one post", async () => {
@@ -129,9 +136,106 @@ test("posts, replies and favourites travel to the other servers, and news reache
   });
 });
 
-test("two servers give one id to different posts and people", async () => {
-  const [first, second] = await Promise.all(
+const ask = async (name: string, path: string, init: RequestInit = {}) => {
+  const account = network.accounts.find((each) => each.name === name);
+  const headers = { authorization: `Bearer ${account?.accessToken}`, ...init.headers };
+  return fetch(`http://${account?.server}${path}`, { ...init, headers });
+};
+
+test("two servers give one id to different people and posts, and different ids to one post", async () => {
+  const people = await Promise.all(
     ["oda", "edda"].map((name) => client(name).v1.accounts.$select("1").fetch()),
   );
-  expect(first?.url).not.toBe(second?.url);
+  expect(people[0]?.url).not.toBe(people[1]?.url);
+  const listIds = async (name: string) => {
+    const ids = new Map<string, string>();
+    for await (const page of client(name).v1.timelines.public.list({ limit: 40 })) {
+      for (const { id, uri } of page) ids.set(id, uri);
+    }
+    return ids;
+  };
+  const [first, second] = await Promise.all([listIds("oda"), listIds("edda")]);
+  const shared = [...first].filter(([id]) => second.has(id));
+  expect(shared.length).toBeGreaterThan(0);
+  expect(shared.filter(([id, uri]) => second.get(id) === uri)).toEqual([]);
+});
+
+test("the first server knows a part of the long thread, and learns more by asking for it", async () => {
+  const { posts, first } = network.urls;
+  const resolve = async (q: string) =>
+    (await client("oda").v2.search.list({ q, resolve: true })).statuses[0]?.id ?? "";
+  const id = await resolve(posts.night ?? "");
+  const home = client("amara").v1.statuses.$select(posts.night?.split("/").at(-1) ?? "");
+  const whole = (await home.context.fetch()).descendants;
+  const readPart = async () => (await client("oda").v1.statuses.$select(id).context.fetch()).descendants;
+  const part = await readPart();
+  expect(whole.length).toBeGreaterThan(200);
+  expect(part.length).toBeLessThan(whole.length * 0.7);
+  const missing = whole.find(({ uri, inReplyToId }) => {
+    const parent = whole.find((each) => each.id === inReplyToId);
+    return !part.some((each) => each.uri === uri) && part.some((each) => each.uri === parent?.uri);
+  });
+  await resolve(missing?.uri ?? first);
+  expect((await readPart()).map(({ uri }) => uri)).toContain(missing?.uri);
+});
+
+test("news come in groups; a group that goes on over the page's end comes again on the next", async () => {
+  const groups: { group_key: string; most_recent_notification_id: string }[] = [];
+  let path: string | undefined = "/api/v2/notifications?limit=5";
+  for (let pages = 0; path && pages < 100; pages++) {
+    const answer = await ask("oda", path);
+    const page = (await answer.json()).notification_groups;
+    expect(new Set(page.map((group: { group_key: string }) => group.group_key)).size).toBe(page.length);
+    groups.push(...page);
+    path = /<http:\/\/[^/]+([^>]+)>; rel="next"/.exec(answer.headers.get("link") ?? "")?.[1];
+  }
+  const types = new Set(groups.map(({ group_key: key }) => key.split("-")[0]));
+  expect([...types]).toEqual(expect.arrayContaining(["ungrouped", "favourite", "reblog", "follow"]));
+  expect(groups.length).toBeGreaterThan(new Set(groups.map(({ group_key: key }) => key)).size);
+});
+
+test("a quote shows once its author's server agrees, waits for who reviews them, and can be refused", async () => {
+  const quote = async (by: string) => {
+    const author = (await client("oda").v1.accounts.search.list({ q: by, limit: 1 }))[0];
+    const [post] = await client("oda")
+      .v1.accounts.$select(author?.id ?? "")
+      .statuses.list({ excludeReblogs: true });
+    return client("oda").v1.statuses.create({ status: `On ${by}`, quotedStatusId: post?.id ?? "" });
+  };
+  const ofAmara = await quote("amara");
+  expect(ofAmara.quote?.state).toBe("pending");
+  expect((await quote("kenji")).quote?.state).toBe("pending");
+  await expect(quote("hal")).rejects.toMatchObject({ statusCode: 422 });
+  await expect
+    .poll(async () => (await client("oda").v1.statuses.$select(ofAmara.id).fetch()).quote?.state, {
+      timeout: 5000,
+    })
+    .toBe("accepted");
+});
+
+test("a film is worked on for a moment", async () => {
+  const body = new FormData();
+  body.set("file", new File([new Uint8Array(10)], "film.mp4", { type: "video/mp4" }));
+  const upload = await ask("oda", "/api/v2/media", { method: "POST", body });
+  const { id, url } = await upload.json();
+  expect([upload.status, url]).toEqual([202, null]);
+  expect((await ask("oda", `/api/v1/media/${id}`)).status).toBe(206);
+  await expect.poll(async () => (await ask("oda", `/api/v1/media/${id}`)).status).toBe(200);
+});
+
+test("streams end when a test says so, and open again afterwards", async () => {
+  const open = async () => {
+    const address = `${network.urls.first.replace("http", "ws")}/api/v1/streaming`;
+    const socket = new WebSocket(address, "practice-token-of-juno");
+    await new Promise((opened, fail) => socket.once("open", opened).once("error", fail));
+    return socket;
+  };
+  const socket = await open();
+  const closed = new Promise((resolve) => socket.once("close", resolve));
+  await control.cutStreams("/streaming", { token: "practice-token-of-juno" });
+  await closed;
+  await control.add({ match: "/streaming", token: "practice-token-of-juno", drop: true });
+  await expect(open()).rejects.toThrow();
+  await control.clear();
+  (await open()).close();
 });

@@ -54,9 +54,24 @@ const SHAPES = ["face", "bird", "hills", "letter", "boat", "tag", "dog", "moon",
 
 const sumUp = (text: string) => [...text].reduce((sum, letter) => sum + letter.charCodeAt(0) * 37, 0);
 
+/** A painted tile: its number decides which of the sixteen fields have the second colour. */
+function drawTile(number: number): string {
+  const colour = `hsl(${(number * 47) % 360} 55% 42%)`;
+  const fields = Array.from({ length: 16 }, (_, field) => {
+    const mirrored = field % 4 < 2 ? field : field - (field % 4) + 3 - (field % 4);
+    const isPainted = ((number * 2654435761) >>> (mirrored + 3)) % 2 === 1;
+    return isPainted
+      ? `<rect x="${(field % 4) * 25}" y="${Math.floor(field / 4) * 25}" width="25" height="25"/>`
+      : "";
+  });
+  return `<rect width="100" height="100" rx="10" fill="#f3ede0"/><g fill="${colour}">${fields.join("")}</g>`;
+}
+
 function drawEmoji(name: string): Promise<Buffer> {
   const names = Object.keys(DRAWINGS);
-  const drawing = Object.values(DRAWINGS)[Object.keys(EMOJIS).indexOf(name) % names.length] ?? "";
+  const drawing = name.startsWith("tile_")
+    ? drawTile(Number(name.slice(5)))
+    : (Object.values(DRAWINGS)[Object.keys(EMOJIS).indexOf(name) % names.length] ?? "");
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">${drawing}</svg>`;
   return sharp(Buffer.from(svg)).resize(64, 64).png().toBuffer();
 }

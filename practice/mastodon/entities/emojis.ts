@@ -2,7 +2,7 @@ import type { Server } from "../world.ts";
 import type { Entity } from "./account.ts";
 
 /** Shortcodes of the custom emoji that every server has, with their category. */
-export const EMOJIS: Record<string, string> = {
+export const EMOJIS: Record<string, string | null> = {
   teapot: "Kitchen",
   whisk: "Kitchen",
   lantern: "Lights",
@@ -15,7 +15,19 @@ export const EMOJIS: Record<string, string> = {
   verified_moss: "Faces",
   tram: "Town",
   bicycle_green: "Town",
+  knot: null,
+  kettle_old: null,
+  // More than a picker shows at once.
+  ...Object.fromEntries(
+    Array.from({ length: 124 }, (_, index) => [
+      `tile_${String(index + 1).padStart(3, "0")}`,
+      "Tiles of the town",
+    ]),
+  ),
 };
+
+/** Still drawn where somebody has used them, but offered to nobody. */
+const RETIRED = new Set(["kettle_old"]);
 
 export function showEmoji(server: Server, shortcode: string): Entity {
   const url = `${server.origin}/media/emoji-${shortcode}.png`;
@@ -23,7 +35,7 @@ export function showEmoji(server: Server, shortcode: string): Entity {
     shortcode,
     url,
     static_url: url,
-    visible_in_picker: true,
+    visible_in_picker: !RETIRED.has(shortcode),
     category: EMOJIS[shortcode] ?? null,
     featured: shortcode === "teapot",
   };

@@ -98,8 +98,6 @@ function listEvents(seeded: Seeded): Event[] {
     ["follow", "elif", 69],
     ["follow", "sam", 68.5],
     ["follow", "pepe", 26],
-    ["mention", "reem", 103, "mirrored"],
-    ["mention", "amara", 0.4, "request"],
     ["status", "ilse", 1, "running"],
     ["poll", "nadia", 116, "umbrellas"],
     ["update", "rosa", 187, "snails"],
@@ -152,9 +150,20 @@ function createRequests({ world, actors, nowMs }: Seeded): void {
   }
 }
 
-/** News of every kind for oda. */
+/** Everybody hears of what names them. */
+function createMentions({ world }: Seeded): void {
+  const all = [...world.posts.values()].sort((a, b) => a.createdAtMs - b.createdAtMs);
+  for (const post of all) {
+    for (const uri of post.mentions) {
+      world.notify(uri, post.author, "mention", post, undefined, post.createdAtMs);
+    }
+  }
+}
+
+/** News of every kind for oda, and of being named for all. */
 export function createNews(seeded: Seeded): void {
   const { world, actors, posts, nowMs } = seeded;
+  createMentions(seeded);
   const oda = actors.get("oda")?.uri ?? "";
   for (const [type, from, hours, name, describe] of listEvents(seeded)) {
     const post = name ? (posts.get(name) ?? null) : null;

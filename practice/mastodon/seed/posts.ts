@@ -285,7 +285,6 @@ export const posts: SeedPost[] = [
   {
     by: "reem",
     hours: 103,
-    id: "mirrored",
     answers: "map",
     text: "@oda I can tell you why. The surveyor mirrored the plate.",
   },
@@ -500,7 +499,6 @@ export const posts: SeedPost[] = [
   {
     by: "amara",
     hours: 0.4,
-    id: "request",
     text: "@oda The archive would not have a photograph of the pier in a storm, would it? Asking for page three.",
     visibility: "public",
   },
