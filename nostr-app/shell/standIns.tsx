@@ -1,4 +1,6 @@
 import type { ReactNode } from "react";
+import { NotificationContext, type Notifications } from "../providers/contexts/NotificationContext.ts";
+import { type UserTrust, UserTrustContext } from "../providers/contexts/UserTrustContext.ts";
 
 /**
  * The places of providers and widgets that this client doesn't have. Whoever builds one imports it where its stand-in is
@@ -8,12 +10,33 @@ import type { ReactNode } from "react";
 const Provider = ({ children }: { children: ReactNode }) => children;
 const Widget = () => null;
 
+/** Everybody may be heard. */
+const USER_TRUST: UserTrust = {
+  minTrustScore: 0,
+  minTrustScoreMap: {},
+  getMinTrustScore: () => 0,
+  updateMinTrustScore: () => {},
+  isUserTrusted: () => true,
+  isSpammer: async () => false,
+  meetsMinTrustScore: async () => true,
+  pickRecommendedPubkeys: () => [],
+};
+
+const NOTIFICATIONS: Notifications = {
+  hasNewNotification: false,
+  getNotificationsSeenAt: () => 0,
+  isNotificationRead: () => true,
+  markNotificationAsRead: () => {},
+};
+
 // Of the whole client (AppRoot.tsx)
 export const DraftBoxProvider = Provider;
 export const ZapProvider = Provider;
 export const TranslationProvider = Provider;
 export const FollowListProvider = Provider;
-export const UserTrustProvider = Provider;
+export const UserTrustProvider = ({ children }: { children: ReactNode }) => (
+  <UserTrustContext value={USER_TRUST}>{children}</UserTrustContext>
+);
 export const BookmarksProvider = Provider;
 export const EmojiPackProvider = Provider;
 export const PinListProvider = Provider;
@@ -24,7 +47,13 @@ export const EmojiDetailDialog = (_: { emoji: { shortcode: string; url: string }
 
 // Inside the page manager (navigation/PageManager.tsx)
 export const CurrentRelaysProvider = Provider;
-export const NotificationProvider = Provider;
+export const NotificationProvider = ({ children }: { children: ReactNode }) => (
+  <NotificationContext value={NOTIFICATIONS}>{children}</NotificationContext>
+);
 export const BackgroundAudioHost = (_: { className?: string }) => null;
 export const DraftsPanel = Widget;
 export const DraftEditorHost = Widget;
+
+// In sidebar, bottom bar and account panel
+export const PostEditor = (_: { open: boolean; setOpen: (isOpen: boolean) => void }) => null;
+export const Nip05 = (_: { pubkey: string }) => null;

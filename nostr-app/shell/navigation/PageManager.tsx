@@ -3,8 +3,10 @@ import { provideViewedPageState } from "../../accounts/session/addressLogin.ts";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { AccountButtonContext } from "../../ui/navigation/AccountButtonContext.ts";
 import { PrimaryPageContext, type PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { MobileAccountButton } from "../account/MobileAccountButton.tsx";
 import { CurrentRelaysProvider, NotificationProvider } from "../standIns.tsx";
 import { PageLayout } from "./PageLayout.tsx";
 import { createPageHistory, type PageHistory } from "./pageHistory.ts";
@@ -12,6 +14,8 @@ import { createPrimaryPageState, showPrimaryPage } from "./primaryPageState.ts";
 import { primaryPageRefs } from "./primaryPages.tsx";
 import { findAndCreateComponent } from "./routes.tsx";
 import { routeTable } from "./routeTable.ts";
+
+const ACCOUNT_BUTTON = <MobileAccountButton />;
 
 /** The pages above the primary ones, in step with the browser's history from the first drawing on. */
 function useSecondaryPages(maxStackSize: number) {
@@ -81,7 +85,9 @@ export function PageManager({ maxStackSize = 5 }: PageManagerProps) {
       <SecondaryPageContext value={secondary}>
         <CurrentRelaysProvider>
           <NotificationProvider>
-            <PageLayout primaryPages={mounted} stack={stack} />
+            <AccountButtonContext value={ACCOUNT_BUTTON}>
+              <PageLayout primaryPages={mounted} stack={stack} />
+            </AccountButtonContext>
           </NotificationProvider>
         </CurrentRelaysProvider>
       </SecondaryPageContext>

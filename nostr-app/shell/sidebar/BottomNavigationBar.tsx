@@ -1,24 +1,69 @@
+import { CirclePlus } from "lucide-react";
+import { type ComponentProps, useState } from "react";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
-import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
-import { BOTTOM_BAR_ITEMS } from "./navigationItems.ts";
+import { BackgroundAudioHost, PostEditor } from "../standIns.tsx";
+import { UnreadDot } from "./UnreadDot.tsx";
+import { type NavigationEntry, useNavigationEntries } from "./useNavigationEntries.ts";
 import "./BottomNavigationBar.css";
 
 export function BottomNavigationBar() {
-  const t = useMessages();
-  const { current, display, navigate } = usePrimaryPage();
+  const entries = new Map(useNavigationEntries().map((entry) => [entry.name, entry]));
   return (
-    <nav className="bottom-bar">
-      {BOTTOM_BAR_ITEMS.map(({ name, title, Icon }) => (
-        <button
-          key={name}
-          type="button"
-          aria-label={t(title)}
-          aria-current={display && name === current ? "page" : undefined}
-          onClick={() => navigate(name)}
-        >
-          <Icon aria-hidden />
-        </button>
-      ))}
-    </nav>
+    <div className="bottom-bar">
+      <BackgroundAudioHost className="bottom-bar-audio" />
+      <nav className="bottom-bar-row">
+        <PageButton entry={entries.get("home")} />
+        <PageButton entry={entries.get("search")} />
+        <PostButton />
+        <PageButton entry={entries.get("dms")} />
+        <PageButton entry={entries.get("notifications")} />
+      </nav>
+    </div>
+  );
+}
+
+export function BottomNavigationButton({
+  active = false,
+  ...props
+}: ComponentProps<"button"> & { active?: boolean }) {
+  return (
+    <button
+      type="button"
+      className="bottom-bar-button"
+      aria-current={active ? "page" : undefined}
+      {...props}
+    />
+  );
+}
+
+function PageButton({ entry }: { entry: NavigationEntry | undefined }) {
+  const t = useMessages();
+  if (!entry) return null;
+  const { title, Icon, isActive, hasDot = false, open } = entry;
+  return (
+    <BottomNavigationButton aria-label={t(title)} active={isActive} onClick={open}>
+      <UnreadDot isShown={hasDot}>
+        <Icon aria-hidden />
+      </UnreadDot>
+    </BottomNavigationButton>
+  );
+}
+
+function PostButton() {
+  const t = useMessages();
+  const { checkLogin } = useNostr();
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <>
+      <BottomNavigationButton
+        className="bottom-bar-button bottom-bar-post"
+        aria-label={t("New post")}
+        onClick={() => checkLogin(() => setIsOpen(true))}
+      >
+        <CirclePlus aria-hidden />
+      </BottomNavigationButton>
+      <PostEditor open={isOpen} setOpen={setIsOpen} />
+    </>
   );
 }

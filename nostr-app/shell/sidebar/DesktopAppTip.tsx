@@ -25,7 +25,7 @@ function Tip({ onDismiss, onDownload }: TipProps) {
         </button>
       </div>
       <p>{t("No browser relay connection limit, for a better following feed experience.")}</p>
-      <Button size="sm" onClick={onDownload}>
+      <Button variant="secondary" size="sm" onClick={onDownload}>
         {t("Download")}
       </Button>
     </>

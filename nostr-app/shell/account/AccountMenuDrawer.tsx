@@ -1,0 +1,19 @@
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { Drawer, DrawerContent } from "../../ui/overlays/Drawer.tsx";
+import { AccountPanel } from "./AccountPanel.tsx";
+
+interface AccountMenuDrawerProps {
+  open: boolean;
+  setOpen: (isOpen: boolean) => void;
+}
+
+export function AccountMenuDrawer({ open, setOpen }: AccountMenuDrawerProps) {
+  const t = useMessages();
+  return (
+    <Drawer open={open} onOpenChange={setOpen} direction="left">
+      <DrawerContent title={t("Menu")}>
+        <AccountPanel onClose={() => setOpen(false)} />
+      </DrawerContent>
+    </Drawer>
+  );
+}
