@@ -4,8 +4,7 @@ import { encode } from "blurhash";
 import sharp from "sharp";
 import { drawAvatar, drawScene } from "../bluesky/seed/pictures.ts";
 import { ringBell } from "../nostr/media/sounds.ts";
-import { DRAWINGS } from "../nostr/sites/drawings.ts";
-import { EMOJIS } from "./entities/emojis.ts";
+import { EMOJI_DRAWINGS } from "./emojiDrawings.ts";
 
 export interface StoredFile {
   bytes: Buffer;
@@ -50,7 +49,7 @@ export async function measurePicture(
 }
 
 export const SCENES = ["sea", "hills", "night", "bread", "pots", "tiles", "town", "bird"] as const;
-const SHAPES = ["face", "bird", "hills", "letter", "boat", "tag", "dog", "moon", "cup"] as const;
+export const SHAPES = ["face", "bird", "hills", "boat", "tag", "dog", "moon", "cup"] as const;
 
 const sumUp = (text: string) => [...text].reduce((sum, letter) => sum + letter.charCodeAt(0) * 37, 0);
 
@@ -68,21 +67,18 @@ function drawTile(number: number): string {
 }
 
 function drawEmoji(name: string): Promise<Buffer> {
-  const names = Object.keys(DRAWINGS);
-  const drawing = name.startsWith("tile_")
-    ? drawTile(Number(name.slice(5)))
-    : (Object.values(DRAWINGS)[Object.keys(EMOJIS).indexOf(name) % names.length] ?? "");
+  const drawing = name.startsWith("tile_") ? drawTile(Number(name.slice(5))) : (EMOJI_DRAWINGS[name] ?? "");
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">${drawing}</svg>`;
-  return sharp(Buffer.from(svg)).resize(64, 64).png().toBuffer();
+  return sharp(Buffer.from(svg)).resize(96, 96).png().toBuffer();
 }
 
-/** The names tell what to draw: "face-oda.jpg", "scene-hills-800x600-3.jpg", "emoji-teapot.png". */
+/** The names tell what to draw: "face-otto-dog.jpg", "scene-hills-800x600-3.jpg", "emoji-teapot.png". */
 async function make(name: string): Promise<Buffer | undefined> {
   const [kind, first = "", second = "", third = ""] = name.replace(/\.\w+$/, "").split("-");
   const [width = 600, height = 400] = second.split("x").map(Number);
   if (kind === "face") {
-    const sum = sumUp(first);
-    return drawAvatar({ hue: sum % 360, shape: SHAPES[sum % SHAPES.length] ?? "face" }, first);
+    const shape = SHAPES.find((each) => each === second) ?? "face";
+    return drawAvatar({ hue: (sumUp(first) * 7) % 360, shape }, first);
   }
   const scene = SCENES.find((each) => each === first);
   if (kind === "scene") return scene && drawScene(scene, width, height, third);

@@ -104,7 +104,7 @@ function showVersionTwo(ask: Ask) {
       versions: { "@1x": picture, "@2x": picture },
       description: "The town at night",
     },
-    icon: [{ src: `${server.origin}/media/face-${server.kind.name}.jpg`, size: "48x48" }],
+    icon: [{ src: `${server.origin}/media/emoji-lantern.png`, size: "48x48" }],
     languages: ["en"],
     configuration: {
       urls: {

@@ -17,7 +17,7 @@ export function createPeople(world: World, nowMs: number): Map<string, Actor> {
       displayName: person.displayName,
       note: "",
       fields: [],
-      avatar: `face-${person.name}.jpg`,
+      avatar: `face-${person.name}-${person.picture ?? "face"}.jpg`,
       header: `scene-${["sea", "hills", "night", "town"][person.name.length % 4]}-1200x400-${person.name}.jpg`,
       isBot: person.kind === "bot",
       isGroup: person.kind === "group",

@@ -1,3 +1,4 @@
+import type { SHAPES } from "../media.ts";
 import { READERS } from "./nightThread.ts";
 
 export interface Person {
@@ -11,6 +12,8 @@ export interface Person {
   farFollowers?: number;
   daysOld?: number;
   role?: string;
+  /** What the avatar shows; a face unless it says otherwise. */
+  picture?: (typeof SHAPES)[number];
   isMemorial?: boolean;
   isLimited?: boolean;
   sendsEmails?: boolean;
@@ -50,6 +53,7 @@ const people: Person[] = [
   },
   {
     name: "tomas",
+    picture: "hills",
     displayName: "Tomás with a remarkably long display name that has to give way somewhere :fern:",
     server: "first",
     note: "Gardener at the old observatory. Ferns, mostly. :fern: :mushroom_red:",
@@ -98,6 +102,7 @@ const people: Person[] = [
   },
   {
     name: "nadia",
+    picture: "bird",
     displayName: "Nadia ☂️",
     server: "first",
     note: "Weather person for people who hang out laundry.",
@@ -107,6 +112,7 @@ const people: Person[] = [
   },
   {
     name: "otto",
+    picture: "dog",
     displayName: "Otto",
     server: "first",
     note: "Dog. Typed by a human.",
@@ -126,6 +132,7 @@ const people: Person[] = [
   },
   {
     name: "sunny",
+    picture: "cup",
     displayName: "Sunny Duarte",
     server: "second",
     note: "Bakes at night, sleeps at noon.",
@@ -135,6 +142,7 @@ const people: Person[] = [
   },
   {
     name: "ferrytimes",
+    picture: "boat",
     displayName: "Ferry times",
     server: "first",
     kind: "bot",
@@ -145,6 +153,7 @@ const people: Person[] = [
   },
   {
     name: "bakers",
+    picture: "cup",
     displayName: "Bakers of the coast",
     server: "second",
     kind: "group",
@@ -182,6 +191,7 @@ const people: Person[] = [
   },
   {
     name: "tidewatch",
+    picture: "moon",
     displayName: "Tide watch",
     server: "second",
     kind: "bot",
@@ -256,6 +266,7 @@ const people: Person[] = [
   },
   {
     name: "brook",
+    picture: "moon",
     displayName: "Brook",
     server: "first",
     note: "Night trains.",
@@ -274,6 +285,7 @@ const people: Person[] = [
   },
   {
     name: "fen",
+    picture: "hills",
     displayName: "Fen",
     server: "second",
     note: "New here.",
@@ -283,6 +295,7 @@ const people: Person[] = [
   },
   {
     name: "grumble",
+    picture: "tag",
     displayName: "Grumble",
     isLimited: true,
     server: "second",
@@ -293,6 +306,7 @@ const people: Person[] = [
   },
   {
     name: "oldjuno",
+    picture: "bird",
     displayName: "Juno (moved)",
     server: "mill",
     note: "I live by the lighthouse now.",
@@ -313,6 +327,7 @@ const people: Person[] = [
   },
   {
     name: "juno",
+    picture: "bird",
     displayName: "Juno",
     server: "first",
     note: "Somebody's second account.",
@@ -350,6 +365,8 @@ export const listPeople = (): Person[] => [
       server,
       note: index % 3 === 0 ? "Mostly reads." : "",
       follows: "amara",
+      ...(index % 4 === 1 && { picture: "hills" }),
+      ...(index % 4 === 3 && { picture: "bird" }),
       farFollowers: index * 3,
       daysOld: 150 + index * 60,
     }),
