@@ -67,18 +67,18 @@ export class PracticeControl {
   ) {
     return this.add({ match, answer: { status, body } });
   }
-  drop(match: string): Promise<void> {
-    return this.add({ match, drop: true });
+  drop(match: string, more: Partial<ControlRule> = {}): Promise<void> {
+    return this.add({ match, drop: true, ...more });
   }
   /** The change is made, but nobody hears of it. */
   loseAnswer(match: string, more: Partial<ControlRule> = {}): Promise<void> {
     return this.add({ match, losesAnswer: true, ...more });
   }
-  slow(match: string, delayMs: number): Promise<void> {
-    return this.add({ match, delayMs });
+  slow(match: string, delayMs: number, more: Partial<ControlRule> = {}): Promise<void> {
+    return this.add({ match, delayMs, ...more });
   }
-  hold(match: string): Promise<void> {
-    return this.add({ match, hold: true });
+  hold(match: string, more: Partial<ControlRule> = {}): Promise<void> {
+    return this.add({ match, hold: true, ...more });
   }
   held(): Promise<HeldRequest[]> {
     return this.#call("held");

@@ -1,15 +1,27 @@
 /*
- * Three servers of the fediverse and the services around them, in memory and new at every start. "first" is current,
- * "second" is too and gives some of the same ids to other people and posts, "mill" is older and of other software.
- * One port serves them all: http://first.localhost:PORT, http://second.localhost:PORT, http://mill.localhost:PORT.
+ * Three servers of the fediverse and the services around them, in memory and new at every start.
+ *
+ * - "first" is current. "second" nearly is, keeps the federated timeline from visitors, and gives some of first's ids to
+ *   other people and posts. "mill" is older and of other software: ids with letters, limits told the old way, no quotes,
+ *   filters, collections, trends or grouped news, no PKCE.
+ * - One port serves them all: http://first.localhost:PORT, http://second.localhost:PORT, http://mill.localhost:PORT.
+ *   Every other name is a service: parlon.localhost translates, describe.localhost describes pictures, and
+ *   gifs.localhost has moving pictures under /v1/gifs/search (none for "nothing").
  *
  * People to sign in as: oda, ilse and juno on "first", amara and edda on "second", lukas and miller on "mill"; the
- * password is the name and "-harbour", the access token "practice-token-of-" and the name. Everything that happens on
- * oda's screens is written in seed/posts.ts; the post "night" has two hundred answers.
+ * password is the name and "-harbour", the access token "practice-token-of-" and the name.
+ *
+ * oda has news of every kind, lists, filters in force and expired, collections, posts for later, private conversations,
+ * requests to follow, and somebody muted and somebody blocked. kenji (second) reviews quotes, hal (second) allows none,
+ * priya (second) is locked, brook hides whom they follow, amara sends posts by e-mail, harriet is remembered, oldjuno
+ * (mill) has moved, grumble (second) is limited. Posts with a name (`id` in seed/posts.ts and seed/rarePosts.ts) stand in
+ * `urls.posts`: "night" has two hundred answers, half of which "first" doesn't know.
  *
  * Tests rule over the answers with `new PracticeControl(network.urls.first)` (practice/control.ts): by part of the
- * address, method, host, or access token, a request can fail, wait, be held and released in any order, be dropped, or be
- * carried out with its answer lost.
+ * address, method, host, access token or the page's origin, a request can fail, wait, be held and released in any order,
+ * be dropped, or be carried out with its answer lost; open streams can be cut. Name the token or the origin, and tests
+ * beside yours notice nothing. The servers count requests but refuse none by themselves; "too many" is a rule, too:
+ *   control.add({ match: "/api/v1/statuses", token, answer: { status: 429, headers: { "retry-after": "30" } } })
  */
 import type { Settings } from "../../mastodon-app/settings.ts";
 import { settings as publicSettings } from "../../mastodon-app/settings.ts";
