@@ -16,11 +16,14 @@ const shownAddress = (page: Page) => page.locator(".kit-address:visible");
 /** The page on view is that of the address, or none lies above the primary pages. */
 async function expectInStep(page: Page, walk: string[]): Promise<void> {
   await expect
-    .poll(async () => {
-      const { pathname, search } = new URL(page.url());
-      const expected = pathname === "/kit" ? [`This page is /kit${search}`] : [];
-      return JSON.stringify(await shownAddress(page).allTextContents()) === JSON.stringify(expected);
-    }, walk.join(", "))
+    .poll(
+      async () => {
+        const { pathname, search } = new URL(page.url());
+        const expected = pathname === "/kit" ? [`This page is /kit${search}`] : [];
+        return JSON.stringify(await shownAddress(page).allTextContents()) === JSON.stringify(expected);
+      },
+      { message: walk.join(", ") },
+    )
     .toBe(true);
 }
 
@@ -66,14 +69,14 @@ test.each([
                 .nth(step % 4)
                 .click(),
             close: () => page.getByRole("button", { name: "Close page" }).click(),
-            home: () => page.getByRole("button", { name: "Home" }).click(),
+            home: () => page.getByRole("button", { name: "Home", exact: true }).click(),
             dialog: async () => {
               const address = page.url();
               await page.getByRole("button", { name: "Dialog", exact: true }).click();
               await page.getByRole("dialog").waitFor();
               await travel(page, -1);
               await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
-              await expect.poll(() => page.url(), "after a dialog").toBe(address);
+              await expect.poll(() => page.url(), { message: "after a dialog" }).toBe(address);
             },
           }
         : { start: () => page.goto("/kit?start") }),
@@ -86,6 +89,34 @@ test.each([
     await moves[name]?.();
     await expectInStep(page, walk);
   }
+});
+
+/** What the page on top scrolls in: the window, where there is one column. */
+const findScroller = (page: Page) =>
+  page.evaluateHandle(() => {
+    const areas = document.querySelectorAll(".layout-page:not([hidden]) [data-scrolls]");
+    return [...areas].at(-1) ?? document.documentElement;
+  });
+const getTop = async (page: Page) => (await findScroller(page)).evaluate(({ scrollTop }) => scrollTop);
+
+test.each([
+  ["phone", 390],
+  ["desk with two columns", 1280],
+])("on a %s Back lands where one was, to the pixel", async (_, width) => {
+  const page = await openClient({ viewport: { width, height: 800 }, path: "/kit" });
+  if (width > 800) await page.getByRole("button", { name: "Two-column" }).click();
+  await page.getByLabel("Display name").waitFor();
+  await (await findScroller(page)).evaluate((scroller) => scroller.scrollTo(0, 777));
+  // The place is kept once the browser has told of it.
+  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
+  await page.locator("a:visible", { hasText: "Open a" }).evaluate((link: HTMLElement) => link.click());
+  await expect.poll(() => getTop(page)).toBe(0);
+  await page.getByRole("button", { name: "Dialog", exact: true }).click();
+  await page.getByRole("dialog").waitFor();
+  await travel(page, -1);
+  await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
+  await travel(page, -1);
+  await expect.poll(() => getTop(page)).toBe(777);
 });
 
 test("what was typed is there again after Back", async () => {
