@@ -1,4 +1,13 @@
-import { type CSSProperties, cloneElement, memo, type ReactNode, Suspense, useMemo, useState } from "react";
+import {
+  type CSSProperties,
+  cloneElement,
+  memo,
+  type ReactNode,
+  Suspense,
+  useDeferredValue,
+  useMemo,
+  useState,
+} from "react";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { type PrimaryPageName, usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
@@ -103,6 +112,8 @@ interface PageFrameProps {
 const PageFrame = memo(function PageFrame({ url, isShown, isOpening = false, children }: PageFrameProps) {
   const [isMoving, setIsMoving] = useState(isOpening);
   const [scrollMemory] = useState(() => ({ top: 0 }));
+  // A press is answered at once, however long the page takes to draw.
+  const content = useDeferredValue(children, <PageSkeleton />);
   return (
     <div
       className="layout-page"
@@ -112,7 +123,7 @@ const PageFrame = memo(function PageFrame({ url, isShown, isOpening = false, chi
     >
       <PageUrlContext value={url}>
         <ScrollMemoryContext value={scrollMemory}>
-          <Suspense fallback={<PageSkeleton />}>{children}</Suspense>
+          <Suspense fallback={<PageSkeleton />}>{content}</Suspense>
         </ScrollMemoryContext>
       </PageUrlContext>
     </div>
