@@ -1,7 +1,9 @@
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
 import type { SecondaryPageProps } from "../navigation/routes.tsx";
+import { AccountSamples } from "./AccountSamples.tsx";
 import { ColorSamples } from "./ColorSamples.tsx";
 import { ButtonSamples, ChoiceSamples, FieldSamples } from "./ControlSamples.tsx";
+import { ListSamples } from "./ListSamples.tsx";
 import { NavigationSamples } from "./NavigationSamples.tsx";
 import { OverlaySamples } from "./OverlaySamples.tsx";
 import { DrawingSamples, ImageSamples } from "./PictureSamples.tsx";
@@ -18,10 +20,12 @@ export function KitPage({ index, ref }: SecondaryPageProps) {
           <ButtonSamples />
           <FieldSamples />
           <ChoiceSamples />
+          <ListSamples />
           <OverlaySamples />
           <SettingsSamples />
           <ImageSamples />
           <DrawingSamples />
+          <AccountSamples />
           <ColorSamples />
         </div>
       </div>
