@@ -4,8 +4,11 @@ import type { KeyAnswer, KeyWork } from "./encryptedKeyWork.ts";
 /** The answer of a worker, so that the page stays usable meanwhile. */
 function askWorker(work: KeyWork): Promise<KeyAnswer> {
   return new Promise((resolve, reject) => {
-    const address = new URL("./encryptedKeyWorker.ts", import.meta.url);
-    const worker = new Worker(address, { type: "module", name: "encrypted keys" });
+    // The build finds the worker only when its address is written here.
+    const worker = new Worker(new URL("./encryptedKeyWorker.ts", import.meta.url), {
+      type: "module",
+      name: "encrypted keys",
+    });
     worker.addEventListener("message", ({ data }: MessageEvent<KeyAnswer>) => {
       worker.terminate();
       resolve(data);
