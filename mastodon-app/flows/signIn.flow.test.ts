@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
+import type {} from "../core/state/states.ts";
 
 const getNetwork = () => getClient<MastodonNetwork>();
 

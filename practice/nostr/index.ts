@@ -59,6 +59,7 @@ function createSettings(addresses: Addresses): DeploymentConfig {
     duzeroBaseUrl: addresses.getOrigin("vault"),
     makerApiUrl: addresses.getOrigin("api"),
     linkPreviewProxyUrl: addresses.getOrigin("previews"),
+    issueTrackerUrl: `${addresses.getOrigin("corvane")}/issues`,
     desktopReleasesUrl: `${addresses.getOrigin("corvane")}/releases/latest`,
     youtubeEmbedOrigin: addresses.getOrigin("embeds"),
     xEmbedOrigin: addresses.getOrigin("embeds"),

@@ -55,7 +55,8 @@ export function createBlossomCacheServerService(settings: Settings, fetchUrl: ty
       const server = parse(settings.getBlossomCacheServerUrl());
       const media = parse(mediaUrl);
       const hash = media && findBlobHash(media);
-      if (!reachable || !settings.getBlossomCacheServerEnabled() || !server || !media || !hash) return undefined;
+      if (!reachable || !settings.getBlossomCacheServerEnabled() || !server || !media || !hash)
+        return undefined;
       if (media.origin === server.origin) return undefined;
       const url = new URL(`${server.origin}/${hash}${findExtension(media)}`);
       url.searchParams.set("xs", media.origin);

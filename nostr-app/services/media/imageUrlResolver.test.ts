@@ -26,7 +26,9 @@ function createTestCache() {
   return { service, fetchUrl, isEnabled: () => isEnabled };
 }
 
-function createTestResolver(rewriteUrl: (url: string, pubkey?: string) => string | undefined = () => undefined) {
+function createTestResolver(
+  rewriteUrl: (url: string, pubkey?: string) => string | undefined = () => undefined,
+) {
   return createImageUrlResolver({
     cacheServer: { rewriteUrl },
     fetchBlossomServerList: async () => [

@@ -1,7 +1,7 @@
 import { BoundedMap } from "../util/boundedMap.ts";
 import { isInsecureUrl } from "../util/urlTests.ts";
-import type { BlossomCacheServerService } from "./blossomCacheServerService.ts";
 import { findBlobHash, findExtension } from "./blobUrls.ts";
+import type { BlossomCacheServerService } from "./blossomCacheServerService.ts";
 
 interface KnownPicture {
   pubkey: string | undefined;
