@@ -23,10 +23,13 @@ import { provideScreens } from "./core/start/screens.ts";
 import { setupStandaloneViewport } from "./core/start/standaloneViewport.ts";
 import { states } from "./core/state/states.ts";
 import { attempt } from "./core/util/attempt.ts";
+import { Following } from "./reading/timeline/Following.tsx";
 import { settings } from "./settings.ts";
 
 provideScreens({
   Home,
+  Following,
+  StatusPage: lazyScreen(async () => (await import("./reading/thread/StatusPage.tsx")).StatusPage),
   Shortcuts,
   Modals,
   ComposeButton,

@@ -15,6 +15,9 @@ export function provideComposer(given: () => Promise<Composer>): void {
   load = given;
 }
 
+/** Without one no page offers to answer or to quote. */
+export const hasComposer = () => load !== undefined;
+
 async function fetchComposer(): Promise<Composer> {
   if (!load) throw new Error("There is no composer");
   if (!("Segmenter" in Intl)) await import("@formatjs/intl-segmenter/polyfill.js").catch(() => {});

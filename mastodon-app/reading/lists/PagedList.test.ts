@@ -1,0 +1,36 @@
+import { expect, test, vi } from "vitest";
+import { PagedList } from "./PagedList.ts";
+
+const isShown = (page: readonly number[]) => page.filter((entry) => entry > 0);
+
+test("goes on behind pages that the filters emptied", async () => {
+  const pages = [[-1, -2], [3], []];
+  const list = new PagedList({ fetchItems: async () => ({ value: pages.shift() ?? [] }), arrange: isShown });
+  await list.load(true);
+  expect(list.state).toMatchObject({ entries: [3], hasMore: true });
+  await list.load();
+  expect(list.state).toMatchObject({ entries: [3], hasMore: false, phase: "default" });
+});
+
+test("an overtaken load changes nothing, and a failed one is repeated as it was", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const answers: ((value: number[]) => void)[] = [];
+  const fetchItems = vi.fn(async (_isFirst: boolean) => ({
+    value: await new Promise<number[]>((resolve) => answers.push(resolve)),
+  }));
+  const list = new PagedList({ fetchItems });
+  const loads = [list.load(true), list.load(true)];
+  answers[1]?.([2]);
+  answers[0]?.([1]);
+  await Promise.all(loads);
+  expect(list.state.entries).toEqual([2]);
+
+  fetchItems.mockRejectedValueOnce(new Error("offline"));
+  await list.load(true);
+  expect(list.state).toMatchObject({ phase: "error", entries: [2] });
+  const retry = list.retry();
+  answers.at(-1)?.([4]);
+  await retry;
+  expect(fetchItems).toHaveBeenLastCalledWith(true);
+  expect(list.state.entries).toEqual([4]);
+});

@@ -1,0 +1,89 @@
+import { LatestRun } from "../../core/util/latestRun.ts";
+
+export interface FetchedPage<Entry> {
+  /** There was nothing left; `value` doesn't count. */
+  done?: boolean;
+  value?: readonly Entry[];
+}
+
+export interface PagedListState<Entry> {
+  phase: "start" | "loading" | "default" | "error";
+  entries: readonly Entry[];
+  hasMore: boolean;
+}
+
+interface Source<Entry> {
+  /** Gives the next page, or the first again. */
+  fetchItems: (isFirst: boolean) => Promise<FetchedPage<Entry> | undefined>;
+  /** Drops, sorts and groups what a page brought. */
+  arrange?: (page: readonly Entry[]) => readonly Entry[];
+}
+
+/** How many pages in a row may hold nothing that the user wants to see */
+const MAX_EMPTY_PAGES = 10;
+
+/** A list that comes in pages. The newest load counts, and a failed one can be repeated as it was. */
+export class PagedList<Entry> {
+  state: PagedListState<Entry>;
+  source: Source<Entry>;
+  readonly #runs = new LatestRun();
+  readonly #listeners = new Set<() => void>();
+  #lastWasFirst = true;
+
+  constructor(source: Source<Entry>, kept?: PagedListState<Entry>) {
+    this.source = source;
+    this.state = kept ?? { phase: "start", entries: [], hasMore: false };
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  };
+
+  readonly getState = (): PagedListState<Entry> => this.state;
+
+  /** Resolves to whether the list has changed. */
+  async load(isFirst = false): Promise<boolean> {
+    if (!isFirst && this.state.phase === "loading") return false;
+    this.#lastWasFirst = isFirst;
+    this.#set({ phase: "loading" });
+    try {
+      const page = await this.#runs.run(() => this.#fetchShown(isFirst));
+      if (!page) return false;
+      const entries = isFirst ? page.entries : [...this.state.entries, ...page.entries];
+      this.#set({ phase: "default", entries, hasMore: page.hasMore });
+      return true;
+    } catch (error) {
+      console.error(error);
+      this.#set({ phase: "error" });
+      return false;
+    }
+  }
+
+  /** Repeats the load that has failed. */
+  retry(): Promise<boolean> {
+    return this.load(this.#lastWasFirst);
+  }
+
+  clear(): void {
+    this.#set({ entries: [], hasMore: false });
+  }
+
+  /** Filters can leave nothing of a page; the list goes on behind it. */
+  async #fetchShown(isFirst: boolean): Promise<{ entries: readonly Entry[]; hasMore: boolean }> {
+    for (let pages = 0; pages < MAX_EMPTY_PAGES; pages++) {
+      const page = await this.source.fetchItems(isFirst && pages === 0);
+      if (page?.done) break;
+      if (!Array.isArray(page?.value)) throw new TypeError("The page holds no list");
+      if (page.value.length === 0) break;
+      const entries = this.source.arrange?.(page.value) ?? page.value;
+      if (entries.length > 0) return { entries, hasMore: true };
+    }
+    return { entries: [], hasMore: false };
+  }
+
+  #set(changes: Partial<PagedListState<Entry>>): void {
+    this.state = { ...this.state, ...changes };
+    for (const listener of this.#listeners) listener();
+  }
+}

@@ -1,0 +1,268 @@
+import type { mastodon } from "masto";
+import { useRef, useState } from "preact/hooks";
+import { clientApi } from "../../core/api/clients.ts";
+import { isSameURL } from "../../core/content/isSameURL.ts";
+import { t } from "../../core/i18n/t.ts";
+import { CollectionCard } from "../../core/kit/collections/CollectionCard.tsx";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { MathBlock } from "../../core/kit/math/MathBlock.tsx";
+import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
+import { TranslationBlock } from "../../core/kit/translation/TranslationBlock.tsx";
+import { useTruncated } from "../../core/kit/view/useTruncated.ts";
+import { type StoredStatus, states } from "../../core/state/states.ts";
+import { statusKey, updateStatus } from "../../core/state/statuses.ts";
+import { useEntry } from "../../core/state/useEntry.ts";
+import { getPreferences } from "../../core/storage/preferences.ts";
+import { Card } from "./Card.tsx";
+import { Poll } from "./Poll.tsx";
+import { PostContent } from "./PostContent.tsx";
+import { PostMedia } from "./PostMedia.tsx";
+import type { PostFacts } from "./postFacts.ts";
+import { QuoteContainer } from "./Quotes.tsx";
+import { StatusTags } from "./StatusTags.tsx";
+import type { StatusViewProps } from "./StatusView.tsx";
+import { statusToText } from "./statusToText.ts";
+import type { PostLanguage } from "./usePostLanguage.ts";
+
+type Collection = mastodon.v1.Collection & { url?: string | null };
+
+const MAX_COLLECTIONS = 4;
+
+export interface PostBodyProps extends StatusViewProps {
+  post: StoredStatus;
+  instance: string;
+  facts: PostFacts;
+  /** Names of the filters that cover the media */
+  blurred?: string;
+  language: PostLanguage;
+  isTranslating: boolean;
+  keepStored: () => void;
+}
+
+/** Which parts of a post lie face down, and how the user turns them. */
+function useCovers({ post, previewMode, blurred }: PostBodyProps) {
+  const preferences = getPreferences();
+  const opensSpoilers = Boolean(preferences["reading:expand:spoilers"]);
+  const mediaPreference = String(preferences["reading:expand:media"] ?? "default").toLowerCase();
+  const isOpened = useEntry(states.spoilers, post.id);
+  const isMediaOpened = useEntry(states.spoilersMedia, post.id);
+  const showsAll = mediaPreference === "show_all" && !blurred;
+  const isCovered = Boolean(post.spoilerText || post.sensitive || blurred || mediaPreference === "hide_all");
+  const isTextOpen = Boolean(previewMode || opensSpoilers || isOpened);
+  const isMediaOpen = Boolean(previewMode || showsAll || isMediaOpened);
+  const hasMedia = Boolean(post.mediaAttachments?.length);
+
+  return {
+    isCovered,
+    isTextOpen,
+    isMediaOpen,
+    isSpoilerFixed: Boolean(previewMode || opensSpoilers),
+    hasMediaButton:
+      !previewMode && hasMedia && isCovered && !showsAll && (!post.spoilerText || opensSpoilers),
+    toggleText() {
+      states.spoilers[post.id] = !isOpened;
+      if (!opensSpoilers) states.spoilersMedia[post.id] = !isOpened;
+    },
+    toggleMedia() {
+      states.spoilersMedia[post.id] = !isMediaOpened;
+    },
+  };
+}
+
+interface CoverButtonProps {
+  class: string;
+  isOpen: boolean;
+  label: string;
+  onClick: () => void;
+}
+
+const CoverButton = ({ class: className, isOpen, label, onClick }: CoverButtonProps) => (
+  <button
+    type="button"
+    class={`btn plain small ${className}${isOpen ? " spoiling" : ""}`}
+    aria-expanded={isOpen}
+    onClick={(event) => {
+      event.preventDefault();
+      event.stopPropagation();
+      onClick();
+    }}
+  >
+    <Icon icon={isOpen ? "eye-open" : "eye-close"} size="s" /> {isOpen ? t("Show less") : label}
+  </button>
+);
+
+/** Everything of a post between its author's name and its actions. */
+export function PostBody(props: PostBodyProps) {
+  const {
+    post,
+    instance,
+    facts,
+    size,
+    quoted = 0,
+    withinContext,
+    readOnly,
+    previewMode,
+    blurred,
+    language,
+    isTranslating,
+  } = props;
+  const { spoilerText, content, emojis, poll, mediaAttachments } = post;
+  const covers = useCovers(props);
+  const spoilerRef = useTruncated<HTMLDivElement>();
+  const contentRef = useTruncated<HTMLDivElement>();
+  const textRef = useRef<HTMLDivElement>(null);
+  const [drawing, setDrawing] = useState(0);
+  const isLarge = size === "l";
+  const isCompact = !isLarge && !withinContext;
+
+  return (
+    <div
+      class={[
+        "content-container",
+        covers.isCovered && "has-spoiler",
+        covers.isTextOpen && "show-spoiler",
+        covers.isMediaOpen && "show-media",
+      ]
+        .filter(Boolean)
+        .join(" ")}
+    >
+      {spoilerText && (
+        <>
+          <div
+            ref={spoilerRef}
+            class="content spoiler-content"
+            lang={post.language ?? undefined}
+            dir="auto"
+            data-read-more={t("Read more →")}
+          >
+            <EmojiText text={spoilerText} emojis={emojis} />
+          </div>
+          {covers.isSpoilerFixed ? (
+            <div class="spoiler-divider">
+              <Icon icon="eye-open" size="s" /> {t("Content warning")}
+            </div>
+          ) : (
+            <CoverButton
+              class="spoiler-button"
+              isOpen={covers.isTextOpen}
+              label={t("Show content")}
+              onClick={covers.toggleText}
+            />
+          )}
+        </>
+      )}
+      <div class="covered" inert={Boolean(spoilerText) && !covers.isTextOpen}>
+        {content && (
+          <div ref={contentRef} class="content" data-read-more={t("Read more →")}>
+            <div ref={textRef} key={drawing}>
+              <PostContent post={post} instance={instance} previewMode={previewMode} />
+            </div>
+          </div>
+        )}
+        {content && (
+          <MathBlock
+            content={content}
+            contentRef={textRef}
+            onRevert={() => setDrawing((count) => count + 1)}
+          />
+        )}
+        {poll && (
+          <Poll
+            poll={poll}
+            lang={language.language}
+            readOnly={readOnly || !facts.canInteract}
+            {...createPollRequests(props, poll)}
+          />
+        )}
+        {(isTranslating || (props.enableTranslate && language.isForeign) || language.isAutomatic) &&
+          content && (
+            <TranslationBlock
+              forceTranslate={isTranslating || language.isAutomatic}
+              mini={isCompact}
+              sourceLanguage={language.language}
+              autoDetected={language.wasDetected}
+              text={statusToText(post, { maskCustomEmojis: true, maskURLs: true, hideInlineQuote: true })}
+            />
+          )}
+      </div>
+      {covers.hasMediaButton && (
+        <CoverButton
+          class="spoiler-media-button"
+          isOpen={covers.isMediaOpen}
+          label={blurred ? `${t("Filtered: {0}", [blurred])} ${t("Show media")}` : t("Show media")}
+          onClick={covers.toggleMedia}
+        />
+      )}
+      {Boolean(mediaAttachments?.length) && <PostMedia {...props} />}
+      <QuoteContainer
+        id={post.id}
+        instance={instance}
+        level={quoted}
+        collapsed={isCompact}
+        fallbackQuote={post.quote}
+      />
+      <Attached {...props} />
+      {size !== "s" && <StatusTags tags={post.tags} content={content ?? ""} />}
+    </div>
+  );
+}
+
+function createPollRequests({ post, instance, keepStored }: PostBodyProps, { id }: mastodon.v1.Poll) {
+  const polls = clientApi({ instance }).masto.v1.polls.$select(id);
+  const keep = (poll: mastodon.v1.Poll) => {
+    keepStored();
+    updateStatus(post.id, instance, { poll });
+  };
+  return {
+    async refresh() {
+      keep(await polls.fetch());
+    },
+    async votePoll(choices: number[]) {
+      try {
+        keep(await polls.votes.create({ choices }));
+      } catch (error) {
+        // The vote may have been counted although its answer was lost.
+        const poll = await polls.fetch().catch(() => undefined);
+        if (poll) keep(poll);
+        if (!poll?.voted) throw error;
+      }
+    },
+  };
+}
+
+/** A link's card or the collections that a post names, when nothing else is attached to it. */
+function Attached({ post, instance, size }: PostBodyProps) {
+  const quotes = useEntry(states.statusQuotes, statusKey(post.id, instance));
+  const { card, poll, mediaAttachments, url, uri, account } = post;
+  if (poll || mediaAttachments?.length || quotes?.length) return null;
+  const { taggedCollections: collections = [] } = post as { taggedCollections?: Collection[] };
+  const own = clientApi().instance;
+  const linked = collections.find((collection) => isSameURL(collection.url, card?.url));
+
+  if (!linked && card && /^https/i.test(card.url)) {
+    const authors = ("authors" in card ? card.authors : []) as { account?: { url?: string } | null }[];
+    return (
+      <Card
+        card={card}
+        instance={own}
+        selfReferential={isSameURL(card.url, url) || isSameURL(card.url, uri)}
+        selfAuthor={authors?.some((author) => isSameURL(author.account?.url, account.url))}
+      />
+    );
+  }
+  const shown = linked ? [linked, ...collections.filter((one) => one !== linked)] : collections;
+  if (shown.length === 0) return null;
+  return (
+    <div class="collections-container">
+      {shown.slice(0, MAX_COLLECTIONS).map((collection) => (
+        <CollectionCard
+          key={collection.id}
+          collection={collection}
+          instance={own}
+          size={size === "l" ? "l" : undefined}
+          creatorAccount={collection.accountId === account.id ? account : undefined}
+        />
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,293 @@
+import { ControlledMenu, type ControlledMenuProps, MenuDivider, MenuItem } from "@szhsin/react-menu";
+import { supportsFeature, supportsNativeQuote } from "../../core/api/features.ts";
+import { safeHref } from "../../core/content/safeHref.ts";
+import { RichText } from "../../core/i18n/RichText.tsx";
+import { t } from "../../core/i18n/t.ts";
+import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { DirectionalSubMenu } from "../../core/kit/menus/DirectionalSubMenu.tsx";
+import { getSafeAreaInsets } from "../../core/kit/menus/getSafeAreaInsets.ts";
+import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
+import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
+import { shortenNumber } from "../../core/kit/numbers.ts";
+import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { canSpeak, speak } from "../../core/kit/view/speak.ts";
+import { VISIBILITY_LABELS } from "../../core/kit/visibility.ts";
+import { hasComposer } from "../../core/shell/LazyCompose.tsx";
+import { getSheet } from "../../core/start/sheets.ts";
+import type { StoredStatus } from "../../core/state/states.ts";
+import { parseURL } from "../../core/util/domain.ts";
+import { BoostMenu } from "./BoostMenu.tsx";
+import type { PostActions } from "./postActions.ts";
+import type { PostFacts, QuoteOffer } from "./postFacts.ts";
+import { MANY_PARTICIPANTS, ReplyChoices } from "./ReplyChoices.tsx";
+import { statusRoute } from "./statusRoute.ts";
+import { statusToText } from "./statusToText.ts";
+
+export interface PostMenuItemsProps {
+  post: StoredStatus;
+  facts: PostFacts;
+  quoteOffer?: QuoteOffer;
+  actions: PostActions;
+  isLarge: boolean;
+  showReactions: boolean;
+  /** Absent where nothing needs a translation */
+  translate?: () => void;
+  showHistory: () => void;
+  onStatusLinkClick?: (event: MouseEvent, post: StoredStatus) => void;
+}
+
+/** The host and the author's name; what follows matters less. */
+function prettyAddress(url: string | null | undefined) {
+  const parsed = parseURL(url ?? "");
+  return parsed && `${parsed.host}${parsed.pathname.replace(/\/$/, "")}`;
+}
+
+/** Entries that act on the post at once, in one row. */
+function QuickActions({ post, facts, quoteOffer, actions }: PostMenuItemsProps) {
+  const { repliesCount, reblogsCount, favouritesCount, reblogged, favourited, bookmarked } = post;
+  const isCrowd = facts.participants > MANY_PARTICIPANTS;
+  const reply = (
+    <>
+      <Icon icon="comment" />
+      <span>{repliesCount > 0 ? shortenNumber(repliesCount) : isCrowd ? t("Reply…") : t("Reply")}</span>
+    </>
+  );
+  const boostLabel = quoteOffer?.isAllowed ? t("Boost/Quote…") : t("Boost…");
+  return (
+    <div class="menu-control-group-horizontal status-menu">
+      {hasComposer() &&
+        (isCrowd ? (
+          <DirectionalSubMenu openTrigger="clickOnly" label={reply}>
+            <ReplyChoices facts={facts} actions={actions} />
+          </DirectionalSubMenu>
+        ) : (
+          <MenuItem onClick={({ syntheticEvent }) => actions.reply(syntheticEvent as MouseEvent, "all")}>
+            {reply}
+          </MenuItem>
+        ))}
+      <BoostMenu subMenu {...{ post, facts, quoteOffer, actions }}>
+        <span class={`menu-reblog${reblogged ? " checked" : ""}`}>
+          <Icon icon="rocket" />
+          <span>
+            {reblogsCount > 0 ? shortenNumber(reblogsCount) : reblogged ? t("Unboost") : boostLabel}
+          </span>
+        </span>
+      </BoostMenu>
+      <MenuItem
+        className={`menu-favourite${favourited ? " checked" : ""}`}
+        onClick={() => actions.toggle("favourited")}
+      >
+        <Icon icon="heart" />
+        <span>
+          {favouritesCount > 0 ? shortenNumber(favouritesCount) : favourited ? t("Unlike") : t("Like")}
+        </span>
+      </MenuItem>
+      {supportsFeature("@mastodon/post-bookmark") && (
+        <MenuItem
+          className={`menu-bookmark${bookmarked ? " checked" : ""}`}
+          onClick={() => actions.toggle("bookmarked")}
+        >
+          <Icon icon="bookmark" />
+          <span>{bookmarked ? t("Unbookmark") : t("Bookmark")}</span>
+        </MenuItem>
+      )}
+    </div>
+  );
+}
+
+/** What only the author may do, or only somebody else. */
+function OwnerActions({ post, facts, actions, isLarge }: PostMenuItemsProps) {
+  const { canInteract, isOwn, mentionsMe } = facts;
+  if (!canInteract) return null;
+  const { muted, pinned, visibility } = post;
+  return (
+    <>
+      {(isOwn || mentionsMe) && (
+        <>
+          <MenuDivider />
+          <MenuItem onClick={() => void actions.muteConversation()}>
+            <Icon icon={muted ? "unmute" : "mute"} />
+            <span>{muted ? t("Unmute conversation") : t("Mute conversation")}</span>
+          </MenuItem>
+        </>
+      )}
+      {isOwn && visibility !== "direct" && (
+        <MenuItem onClick={() => void actions.pin()}>
+          <Icon icon={pinned ? "unpin" : "pin"} />
+          <span>{pinned ? t("Unpin from profile") : t("Pin to profile")}</span>
+        </MenuItem>
+      )}
+      {isOwn && hasComposer() && supportsFeature("@mastodon/post-edit") && (
+        <MenuItem onClick={actions.edit}>
+          <Icon icon="pencil" />
+          <span>{t("Edit")}</span>
+        </MenuItem>
+      )}
+      {isOwn && isLarge && (
+        <MenuConfirm
+          subMenu
+          menuItemClassName="danger"
+          confirmLabel={
+            <>
+              <Icon icon="trash" />
+              <span>{t("Delete this post?")}</span>
+            </>
+          }
+          onClick={() => void actions.remove()}
+        >
+          <span class="menu-row">
+            <Icon icon="trash" />
+            <span>{t("Delete…")}</span>
+          </span>
+        </MenuConfirm>
+      )}
+      {!isOwn && isLarge && getSheet("ReportModal") && (
+        <>
+          <MenuDivider />
+          <MenuItem className="danger" onClick={actions.report}>
+            <Icon icon="flag" />
+            <span>{t("Report post…")}</span>
+          </MenuItem>
+        </>
+      )}
+    </>
+  );
+}
+
+export function PostMenuItems(props: PostMenuItemsProps) {
+  const { post, facts, actions, isLarge, showReactions, translate, showHistory, onStatusLinkClick } = props;
+  const { id, url, editedAt, createdAt, visibility, language } = post;
+  const { instance, canInteract, isOpen, authorName } = facts;
+  const hideInlineQuote = supportsNativeQuote();
+  const address = safeHref(url);
+  const hasQuickActions = !isLarge && canInteract;
+
+  async function copyText() {
+    try {
+      await navigator.clipboard.writeText(
+        statusToText(post, { hideInlineQuote, htmlTextOpts: { truncateLinks: false } }),
+      );
+      showToastNotice(t("Post text copied"));
+    } catch {
+      showToastNotice(t("Unable to copy post text"));
+    }
+  }
+
+  async function share() {
+    try {
+      await navigator.share({ url: address });
+    } catch (error) {
+      // Whoever closes the sheet has changed their mind.
+      if (!(error instanceof Error && error.name === "AbortError")) alert(t("Sharing doesn't seem to work."));
+    }
+  }
+
+  return (
+    <>
+      {hasQuickActions && <QuickActions {...props} />}
+      {(isLarge || showReactions) && getSheet("GenericAccountsSheet") && (
+        <MenuItem onClick={actions.showReactions}>
+          <Icon icon="react" />
+          <span>{t("Boosted/Liked by…")}</span>
+        </MenuItem>
+      )}
+      {(translate || canSpeak) && <MenuDivider />}
+      {translate && (
+        <MenuItem onClick={translate}>
+          <Icon icon="translate" />
+          <span>{t("Translate")}</span>
+        </MenuItem>
+      )}
+      {canSpeak && (
+        <MenuItem onClick={() => speak(statusToText(post, { hideInlineQuote }), language)}>
+          <Icon icon="speak" />
+          <span>{t("Speak")}</span>
+        </MenuItem>
+      )}
+      {isLarge && (
+        <MenuItem onClick={() => void copyText()}>
+          <Icon icon="clipboard" />
+          <span>{t("Copy post text")}</span>
+        </MenuItem>
+      )}
+      <MenuDivider />
+      {!isLarge && (
+        <MenuLink to={statusRoute(id, instance)} onClick={(event) => onStatusLinkClick?.(event, post)}>
+          <Icon icon="arrow-right" />
+          <span>
+            <RichText
+              text="View post by <0>@{0}</0>"
+              values={[authorName]}
+              components={[<span class="bidi-isolate" />]}
+            />
+            <small class="more-insignificant">
+              {t(VISIBILITY_LABELS[visibility])} • {niceDateTime(createdAt)}
+            </small>
+          </span>
+        </MenuLink>
+      )}
+      {editedAt && (
+        <MenuItem onClick={showHistory}>
+          <Icon icon="history" />
+          <span>
+            {t("Show Edit History")}
+            <small class="more-insignificant">
+              {t("Edited: {editedDateText}", { editedDateText: niceDateTime(editedAt) })}
+            </small>
+          </span>
+        </MenuItem>
+      )}
+      {address && (
+        <>
+          <MenuItem href={address} target="_blank" rel="noopener noreferrer">
+            <Icon icon="external" />
+            <small class="menu-double-lines should-cloak">{prettyAddress(address)}</small>
+          </MenuItem>
+          <MenuItem onClick={() => void actions.copyLink()}>
+            <Icon icon="link" />
+            <span>{t("Copy")}</span>
+          </MenuItem>
+          {isOpen && navigator.canShare?.({ url: address }) && (
+            <MenuItem onClick={() => void share()}>
+              <Icon icon="share" />
+              <span>{t("Share…")}</span>
+            </MenuItem>
+          )}
+        </>
+      )}
+      <OwnerActions {...props} />
+    </>
+  );
+}
+
+type PostMenuProps = PostMenuItemsProps &
+  Pick<ControlledMenuProps, "anchorPoint" | "anchorRef" | "onClose" | "align">;
+
+/** The same entries wherever the menu was asked for: at the pointer, or under a button. */
+export function PostMenu({ anchorPoint, anchorRef, onClose, align, ...items }: PostMenuProps) {
+  return (
+    <ControlledMenu
+      state="open"
+      portal
+      anchorPoint={anchorPoint}
+      anchorRef={anchorRef}
+      align={align}
+      direction={anchorPoint ? "right" : "bottom"}
+      gap={anchorPoint ? 0 : 4}
+      overflow="auto"
+      boundingBoxPadding={getSafeAreaInsets()}
+      onClose={onClose}
+      containerProps={{
+        // A press beside the menu must not reach the post beneath.
+        onClick: (event: MouseEvent) => {
+          event.stopPropagation();
+          if (event.target === event.currentTarget) onClose?.({ reason: "click" });
+        },
+        onKeyDown: (event: KeyboardEvent) => event.stopPropagation(),
+      }}
+    >
+      <PostMenuItems {...items} />
+    </ControlledMenu>
+  );
+}

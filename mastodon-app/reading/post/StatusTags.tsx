@@ -1,0 +1,37 @@
+import type { mastodon } from "masto";
+import { hashtagRoute } from "../../core/content/hashtagRoute.ts";
+import { Link } from "../../core/kit/links/Link.tsx";
+import { parseInert } from "../../core/util/parseInert.ts";
+
+const SIGN = /^[\s\S]*?(?:[#＃]|\uFE0F|\u20E3)+/;
+const collator = new Intl.Collator(undefined, { usage: "search", sensitivity: "base" });
+
+/** The hashtags that a post has and its text doesn't show. */
+export function findHiddenTags<Tag extends { name: string }>(
+  tags: readonly Tag[],
+  content: string,
+): readonly Tag[] {
+  if (!/[#＃]/.test(content)) return tags;
+  const links = [...parseInert(content).querySelectorAll("a[href]")];
+  const shown = links
+    .filter(
+      (link) => link.className.includes("hashtag") || /^[#＃][^#＃]+$/.test(link.textContent?.trim() ?? ""),
+    )
+    .map((link) => (link.textContent ?? "").replace(SIGN, "").trim());
+  return tags.filter(({ name }) => shown.every((one) => collator.compare(one, name) !== 0));
+}
+
+export function StatusTags({ tags, content }: { tags?: readonly mastodon.v1.Tag[]; content: string }) {
+  const hidden = tags?.length ? findHiddenTags(tags, content) : [];
+  if (hidden.length === 0) return null;
+  return (
+    <div class="status-tags">
+      {hidden.map(({ name }) => (
+        <Link key={name} to={hashtagRoute(name)}>
+          <span class="insignificant">#</span>
+          {name}
+        </Link>
+      ))}
+    </div>
+  );
+}

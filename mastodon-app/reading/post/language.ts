@@ -1,0 +1,53 @@
+import type { mastodon } from "masto";
+import { htmlToText } from "../../core/content/htmlToText.ts";
+import { browserLanguageDetector } from "../../core/content/translation/browserTranslate.ts";
+import { localeMatch } from "../../core/i18n/localeMatch.ts";
+import { getTranslationTargetLanguage } from "../../core/state/getTranslationTargetLanguage.ts";
+import { memoize, memoizeAsync } from "../../core/util/memoize.ts";
+
+const LONGEST = 500;
+const CERTAIN = 0.5;
+const NO_LANGUAGE = ".mention, .hashtag, pre, code, a:has(.invisible)";
+
+/** What of a post is written in a language: no names, tags, code or addresses. */
+export const getDetectionText = memoize(
+  (content: string, emojis: readonly mastodon.v1.CustomEmoji[] = []): string => {
+    const text = emojis
+      .reduce((rest, { shortcode }) => rest.replaceAll(`:${shortcode}:`, ""), content ?? "")
+      .trim();
+    if (!text) return "";
+    return htmlToText(text, {
+      preProcess(nodes) {
+        for (const element of nodes.querySelectorAll(NO_LANGUAGE)) element.remove();
+        for (const link of nodes.querySelectorAll("a")) {
+          if (/^https?:\/\//.test(link.textContent.trim())) link.remove();
+        }
+      },
+    }).trim();
+  },
+);
+
+export const hasTranslatableText = (content: string, emojis?: readonly mastodon.v1.CustomEmoji[]) =>
+  getDetectionText(content, emojis) !== "";
+
+/** Guesses a post's language; null when it is anybody's guess. */
+export const detectLang = memoizeAsync(async (text: string): Promise<string | null> => {
+  const trimmed = text.trim();
+  if (trimmed.length > LONGEST || !trimmed) return null;
+  const [best] = (await browserLanguageDetector?.detect(trimmed).catch(() => undefined)) ?? [];
+  if (best?.detectedLanguage && (best.confidence ?? 0) > CERTAIN) return best.detectedLanguage;
+  const { detectAll } = await import("tinyld/light");
+  const [guess] = detectAll(trimmed);
+  return guess && guess.accuracy > CERTAIN ? guess.lang : null;
+});
+
+/** Whether the user would want a translation from a language. */
+export function isForeignLanguage(
+  language: string | null | undefined,
+  hidden: readonly string[] = [],
+): boolean {
+  if (!language) return false;
+  const target = getTranslationTargetLanguage(true);
+  const isLike = (known: string) => known === language || Boolean(localeMatch([language], [known]));
+  return !isLike(target) && !hidden.some(isLike);
+}

@@ -1,0 +1,163 @@
+import type { mastodon } from "masto";
+import { clientApi } from "../../core/api/clients.ts";
+import { Paginator } from "../../core/api/paginator.ts";
+import { t } from "../../core/i18n/t.ts";
+import { pulse } from "../../core/kit/haptics.ts";
+import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { openComposeWindow, showCompose } from "../../core/shell/openComposer.ts";
+import type { ComposeRequest } from "../../core/state/sheetRequests.ts";
+import { type StoredStatus, states } from "../../core/state/states.ts";
+import { getStatus, saveStatus, statusKey, updateStatus } from "../../core/state/statuses.ts";
+import type { PostFacts, QuoteOffer } from "./postFacts.ts";
+import { type Mark, toggleStatus } from "./toggleStatus.ts";
+
+type ReplyMode = ComposeRequest["replyMode"];
+type Account = mastodon.v1.Account;
+
+export interface PostActions {
+  reply(event: { shiftKey?: boolean } | undefined, mode?: ReplyMode): void;
+  toggle(mark: Mark): void;
+  quote(offer: QuoteOffer | undefined): void;
+  edit(): void;
+  muteConversation(): Promise<void>;
+  pin(): Promise<void>;
+  remove(): Promise<void>;
+  report(): void;
+  showReactions(): void;
+  copyLink(): Promise<void>;
+}
+
+interface Options {
+  post: StoredStatus;
+  facts: PostFacts;
+  /** Says what has happened where the post itself doesn't show it. */
+  hasToasts: boolean;
+  /** A post that was only drawn so far is stored before it changes. */
+  keepStored: () => void;
+}
+
+function describeToggle(mark: Mark, isSet: boolean, name: string): string {
+  if (mark === "reblogged")
+    return isSet ? t("Boosted @{0}'s post", [name]) : t("Unboosted @{0}'s post", [name]);
+  if (mark === "favourited") return isSet ? t("Liked @{0}'s post", [name]) : t("Unliked @{0}'s post", [name]);
+  return isSet ? t("Bookmarked @{0}'s post", [name]) : t("Unbookmarked @{0}'s post", [name]);
+}
+
+const isMissing = (error: unknown) =>
+  typeof error === "object" && error !== null && "statusCode" in error && error.statusCode === 404;
+
+/** Everything that a user can do with a post. */
+export function createPostActions({ post, facts, hasToasts, keepStored }: Options): PostActions {
+  const { id, account, url } = post;
+  const { instance, canInteract, authorName } = facts;
+  const getRequests = () => clientApi({ instance }).masto.v1.statuses.$select(id);
+
+  function mayInteract(): boolean {
+    if (canInteract) return true;
+    alert(t("Sorry, your current logged-in server can't interact with this post from another server."));
+    return false;
+  }
+
+  async function report(work: () => Promise<mastodon.v1.Status>, done: string, failed: string) {
+    try {
+      saveStatus(await work(), instance, { sync: true });
+      showToastNotice(done);
+    } catch {
+      showToastNotice(failed);
+    }
+  }
+
+  return {
+    reply(event, replyMode = "all") {
+      if (!mayInteract()) return;
+      const request = { replyToStatus: post, replyMode };
+      if (event?.shiftKey && openComposeWindow(request)) return;
+      showCompose(request);
+    },
+    toggle(mark) {
+      if (!mayInteract()) return;
+      pulse("light");
+      keepStored();
+      const isSet = !getStatus(id, instance)?.[mark];
+      void toggleStatus(id, instance, mark).then((isDone) => {
+        if (isDone && hasToasts) showToastNotice(describeToggle(mark, isSet, authorName));
+      });
+    },
+    quote(offer) {
+      if (!mayInteract()) return;
+      if (!offer) showCompose({ draftStatus: { status: `\n${url ?? ""}` } });
+      else if (offer.isAllowed) showCompose({ quoteStatus: post });
+      else showToastNotice(offer.reason ?? "");
+    },
+    edit() {
+      const { quote } = post;
+      const quoteStatus = quote && "quotedStatus" in quote ? quote.quotedStatus : undefined;
+      showCompose({ editStatus: post, quoteStatus });
+    },
+    muteConversation: () =>
+      post.muted
+        ? report(() => getRequests().unmute(), t("Conversation unmuted"), t("Unable to unmute conversation"))
+        : report(() => getRequests().mute(), t("Conversation muted"), t("Unable to mute conversation")),
+    pin: () =>
+      post.pinned
+        ? report(() => getRequests().unpin(), t("Post unpinned from profile"), t("Unable to unpin post"))
+        : report(() => getRequests().pin(), t("Post pinned to profile"), t("Unable to pin post")),
+    async remove() {
+      try {
+        // What is gone already has been deleted as well.
+        await getRequests()
+          .remove()
+          .catch((error: unknown) => {
+            if (!isMissing(error)) throw error;
+          });
+        keepStored();
+        updateStatus(id, instance, { _deleted: true });
+        showToastNotice(t("Post deleted"));
+      } catch {
+        showToastNotice(t("Unable to delete post"));
+      }
+    },
+    report() {
+      states.showReportModal = { account, post };
+    },
+    showReactions() {
+      states.showGenericAccounts = {
+        heading: t("Boosted/Liked by…"),
+        fetchAccounts: createReactionPager(instance, id),
+        instance,
+        showReactions: true,
+        postID: statusKey(id, instance),
+      };
+    },
+    async copyLink() {
+      try {
+        await navigator.clipboard.writeText(url ?? "");
+        showToastNotice(t("Link copied"));
+      } catch {
+        showToastNotice(t("Unable to copy link"));
+      }
+    },
+  };
+}
+
+const LIMIT = { limit: 80 };
+
+/** Those who boosted and those who liked, a page of each at a time. */
+export function createReactionPager(instance: string, id: string) {
+  const post = clientApi({ instance }).masto.v1.statuses.$select(id);
+  const start = () =>
+    [
+      new Paginator((params: object) => post.rebloggedBy.list.$raw(params as never), LIMIT),
+      new Paginator((params: object) => post.favouritedBy.list.$raw(params as never), LIMIT),
+    ] as const;
+  let lists = start();
+  const tag = (accounts: Account[] | undefined, type: string) =>
+    (accounts ?? []).map((account) => ({ ...account, _types: [type] }));
+
+  return async (isFirst?: boolean): Promise<{ value: Account[]; done: boolean }> => {
+    if (isFirst) lists = start();
+    const [boosters, likers] = await Promise.all([lists[0].next(), lists[1].next()]);
+    const value = [...tag(boosters.value, "reblog"), ...tag(likers.value, "favourite")];
+    return { value, done: value.length === 0 || Boolean(boosters.done && likers.done) };
+  };
+}

@@ -1,0 +1,36 @@
+import { beforeEach, expect, test } from "vitest";
+import { initClient } from "../../core/api/clients.ts";
+import { stubServer } from "../../core/api/testServer.ts";
+import { getStatus, saveStatus } from "../../core/state/statuses.ts";
+import { createStatus } from "../../core/state/testStatuses.ts";
+import { toggleStatus } from "./toggleStatus.ts";
+
+const INSTANCE = "one.example";
+
+beforeEach(() => {
+  initClient({ instance: INSTANCE, accessToken: "token" });
+  saveStatus(createStatus("1", { favourited: false, favouritesCount: 3 }), INSTANCE, {
+    sync: true,
+    skipThreading: true,
+    skipUnfurling: true,
+  });
+});
+
+test("like and unlike in a hurry end unliked, in that order, however slow the first answer is", async () => {
+  const requests = stubServer(async ({ url }) => {
+    const isLike = url.pathname.endsWith("/favourite");
+    if (isLike) await new Promise((done) => setTimeout(done, 30));
+    return Response.json(createStatus("1", { favourited: isLike, favouritesCount: isLike ? 4 : 3 }));
+  });
+  await Promise.all([toggleStatus("1", INSTANCE, "favourited"), toggleStatus("1", INSTANCE, "favourited")]);
+  expect(requests.map(({ url }) => url.pathname.split("/").at(-1))).toEqual(["favourite", "unfavourite"]);
+  expect(getStatus("1", INSTANCE)).toMatchObject({ favourited: false, favouritesCount: 3 });
+});
+
+test("a refused like takes back its own mark and count alone", async () => {
+  stubServer(async () => Response.json({ error: "No" }, { status: 403 }));
+  const run = toggleStatus("1", INSTANCE, "favourited");
+  expect(getStatus("1", INSTANCE)).toMatchObject({ favourited: true, favouritesCount: 4 });
+  expect(await run).toBe(false);
+  expect(getStatus("1", INSTANCE)).toMatchObject({ favourited: false, favouritesCount: 3 });
+});

@@ -1,0 +1,52 @@
+import type { RefObject } from "preact";
+import { useEffect, useRef } from "preact/hooks";
+import { hasComposer } from "../../core/shell/LazyCompose.tsx";
+import type { PostActions } from "./postActions.ts";
+import type { QuoteOffer } from "./postFacts.ts";
+
+const SCOPE = ".timeline-item, .timeline-item-alt, .status-link, .status-focus";
+
+interface PostKeys {
+  actions: PostActions;
+  quoteOffer?: QuoteOffer;
+  canBoost: boolean;
+  isActive: boolean;
+}
+
+/** Uncovers the text of a post, or else its media. */
+function openCover(scope: Element): void {
+  const button =
+    scope.querySelector<HTMLElement>(".spoiler-button:not(.spoiling)") ??
+    scope.querySelector<HTMLElement>(".spoiler-media-button:not(.spoiling)");
+  button?.click();
+}
+
+/** Letters act on the post that has the focus. */
+export function usePostKeys(ref: RefObject<HTMLElement>, keys: PostKeys): void {
+  const newest = useRef(keys);
+  newest.current = keys;
+  const { isActive } = keys;
+
+  useEffect(() => {
+    const scope = ref.current?.closest<HTMLElement>(SCOPE) ?? ref.current;
+    if (!scope || !isActive) return;
+    function handle(event: KeyboardEvent) {
+      const { key, shiftKey, metaKey, ctrlKey, altKey, target } = event;
+      if (metaKey || ctrlKey || altKey || event.defaultPrevented) return;
+      if (target instanceof Element && target.closest("input, textarea, select, [contenteditable]")) return;
+      const { actions, quoteOffer, canBoost } = newest.current;
+      const letter = key.toLowerCase();
+      if (letter === "r" && hasComposer()) actions.reply(event);
+      else if (shiftKey && letter === "b" && canBoost) actions.toggle("reblogged");
+      else if (shiftKey) return;
+      else if (letter === "f" || letter === "l") actions.toggle("favourited");
+      else if (letter === "d") actions.toggle("bookmarked");
+      else if (letter === "q" && hasComposer()) actions.quote(quoteOffer);
+      else if (letter === "x" && scope) openCover(scope);
+      else return;
+      event.preventDefault();
+    }
+    scope.addEventListener("keydown", handle);
+    return () => scope.removeEventListener("keydown", handle);
+  }, [isActive]);
+}

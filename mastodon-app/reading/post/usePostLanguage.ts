@@ -1,0 +1,49 @@
+import { useEffect, useState } from "preact/hooks";
+import { useSnapshot } from "valtio";
+import { getVisibleTextLength } from "../../core/content/getVisibleTextLength.ts";
+import { type StoredStatus, states } from "../../core/state/states.ts";
+import { detectLang, getDetectionText, hasTranslatableText, isForeignLanguage } from "./language.ts";
+
+const DETECTION_DELAY_MS = 1000;
+const LONGEST_AUTOMATIC = 140;
+
+export interface PostLanguage {
+  language?: string | null;
+  wasDetected: boolean;
+  isForeign: boolean;
+  /** Short enough to be translated unasked */
+  isAutomatic: boolean;
+}
+
+/** The language of a post, and whether it should be translated for the user. */
+export function usePostLanguage(post: StoredStatus, mayBeAutomatic: boolean): PostLanguage {
+  const { contentTranslation, contentTranslationAutoInline, contentTranslationHideLanguages } = useSnapshot(
+    states.settings,
+  );
+  const [detected, setDetected] = useState<string | null>(null);
+  const { content, emojis, language, spoilerText, sensitive, poll, card, visibility } = post;
+
+  useEffect(() => {
+    if (language || !content) return;
+    const timer = setTimeout(() => {
+      detectLang(getDetectionText(content, emojis)).then(setDetected, () => {});
+    }, DETECTION_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [content, language]);
+
+  const own = language || detected;
+  const isForeign =
+    contentTranslation &&
+    isForeignLanguage(own, contentTranslationHideLanguages) &&
+    hasTranslatableText(content, emojis);
+  const isPlain = !spoilerText && !sensitive && !poll && !card;
+  const mayTranslate = contentTranslationAutoInline && mayBeAutomatic && isPlain && visibility !== "direct";
+  const length = isForeign && mayTranslate ? getVisibleTextLength(content) : 0;
+  return {
+    language: own,
+    wasDetected: !language && Boolean(detected),
+    isForeign,
+    // What only a few may read isn't sent to a stranger's service unasked.
+    isAutomatic: length > 0 && length <= LONGEST_AUTOMATIC,
+  };
+}

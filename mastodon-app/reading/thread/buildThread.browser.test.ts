@@ -1,0 +1,51 @@
+import { expect, test } from "vitest";
+import type { StoredStatus } from "../../core/state/states.ts";
+import { createStatus } from "../../core/state/testStatuses.ts";
+import { buildThread, filterByVersion, postWeight } from "./buildThread.ts";
+
+/** A post by "a", "b" … that answers a post of somebody. */
+function post(id: number, author: string, parent?: number, parentAuthor?: string) {
+  return createStatus(String(id), {
+    account: { id: author },
+    createdAt: new Date(id * 1000).toISOString(),
+    inReplyToId: parent ? String(parent) : null,
+    inReplyToAccountId: parentAuthor ?? null,
+    repliesCount: 0,
+  } as object) as StoredStatus;
+}
+
+const show = ({ entries }: ReturnType<typeof buildThread>) =>
+  entries.map(
+    ({ id, kind, replies }) => `${kind} ${id}${replies ? ` (${replies.map((one) => one.id)})` : ""}`,
+  );
+
+test("missing parents leave a gap where they belong", () => {
+  const built = buildThread(post(5, "a", 4, "x"), { ancestors: [post(3, "b", 2, "y")], descendants: [] });
+  expect(show(built)).toEqual(["ghost 2", "ancestor 3", "ghost 4", "hero 5"]);
+});
+
+test("the author's own replies come first; what hangs on nothing isn't shown", () => {
+  const descendants = [
+    post(2, "b", 1, "a"),
+    post(3, "a", 1, "a"),
+    post(4, "c", 2, "b"),
+    post(5, "c", 4, "c"),
+    post(6, "d", 99, "x"),
+  ];
+  const built = buildThread(post(1, "a"), { ancestors: [], descendants });
+  expect(show(built)).toEqual(["hero 1", "descendant 3", "descendant 2 (4)", "descendant 5"]);
+  expect(built.ownCount).toBe(1);
+});
+
+test("a card weighs only where nothing else is attached", () => {
+  const text = { content: "a".repeat(140), card: { url: "x" } };
+  expect(postWeight(createStatus("1", text as object))).toBe(1.5);
+  expect(postWeight(createStatus("1", { ...text, mediaAttachments: [{}, {}] } as object))).toBe(2);
+});
+
+test("an old version shows the replies of its time", () => {
+  const versions = [{ createdAt: new Date(3000).toISOString() }, { createdAt: new Date(0).toISOString() }];
+  const replies = [post(1, "b"), post(4, "b")];
+  expect(filterByVersion(replies, versions, 1).map(({ id }) => id)).toEqual(["1"]);
+  expect(filterByVersion(replies, versions, 0).map(({ id }) => id)).toEqual(["4"]);
+});

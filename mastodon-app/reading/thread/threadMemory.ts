@@ -1,0 +1,15 @@
+import type { BuiltThread } from "./buildThread.ts";
+
+/** What open threads remember of each other, so that Back finds a thread as it was left. */
+export const threadMemory = {
+  entries: new Map<string, BuiltThread>(),
+  scrollPositions: new Map<string, number>(),
+  /** By the first reply of a block, whether the user left it open */
+  openBlocks: new Map<string, boolean>(),
+};
+
+/** For a thread that is opened by a link: it starts afresh. */
+export function clearThreadPageCache(id: string): void {
+  threadMemory.entries.delete(id);
+  threadMemory.scrollPositions.delete(id);
+}

@@ -1,0 +1,301 @@
+import type { ComponentChildren } from "preact";
+import { useSyncExternalStore } from "preact/compat";
+import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { useLocation } from "react-router-dom";
+import { useSnapshot } from "valtio";
+import { clientApi } from "../../core/api/clients.ts";
+import { FilterContext, type FilterPlace, filterStatuses } from "../../core/content/filters.ts";
+import { t } from "../../core/i18n/t.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { Link } from "../../core/kit/links/Link.tsx";
+import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
+import { NavMenu } from "../../core/shell/navigation/NavMenu.tsx";
+import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
+import { type StoredStatus, states } from "../../core/state/states.ts";
+import { saveStatus } from "../../core/state/statuses.ts";
+import { HistoryMemory } from "../lists/HistoryMemory.ts";
+import { type FetchedPage, PagedList, type PagedListState } from "../lists/PagedList.ts";
+import { StatusView } from "../post/StatusView.tsx";
+import { getEntryKey, groupBoosts, groupContext, isGroup, type TimelineEntry } from "./grouping.ts";
+import { TimelineItem } from "./TimelineItem.tsx";
+import { useItemNavigation } from "./useItemNavigation.ts";
+import { useScrollDirection } from "./useScrollDirection.ts";
+import "./Timeline.css";
+
+const CHECK_INTERVAL_MS = 15_000;
+const AWAY_MS = 3000;
+const TOP_PX = 16;
+
+export interface TimelineProps {
+  title?: string;
+  titleComponent?: ComponentChildren;
+  id?: string;
+  instance?: string;
+  emptyText?: string;
+  errorText?: string;
+  useItemID?: boolean;
+  boostsCarousel?: boolean;
+  fetchItems: (isFirst: boolean) => Promise<FetchedPage<StoredStatus> | undefined>;
+  /** Whether there are posts above the newest one */
+  checkForUpdates?: () => Promise<boolean>;
+  checkForUpdatesInterval?: number;
+  /** In place of the way home; `false` for nothing */
+  headerStart?: ComponentChildren;
+  headerEnd?: ComponentChildren;
+  timelineStart?: ComponentChildren;
+  /** Each change loads the list anew. */
+  refresh?: unknown;
+  filterContext?: FilterPlace;
+  showFollowedTags?: boolean;
+  showReplyParent?: boolean;
+  clearWhenRefresh?: boolean;
+}
+
+interface Kept {
+  list: PagedListState<TimelineEntry>;
+  source: TimelineProps["fetchItems"];
+  scrollTop: number;
+}
+
+const memory = new HistoryMemory<Kept>();
+
+const scrollToTop = (element: HTMLElement | null) => element?.scrollTo({ top: 0, behavior: "smooth" });
+
+function arrange(
+  page: readonly TimelineEntry[],
+  props: TimelineProps,
+  instance: string,
+): readonly TimelineEntry[] {
+  const posts = page.filter((entry): entry is StoredStatus => !isGroup(entry));
+  const pinned = posts.filter(({ _pinned }) => _pinned);
+  const shown = filterStatuses(
+    posts.filter(({ _pinned }) => !_pinned),
+    props.filterContext,
+  ) as readonly StoredStatus[];
+  return [...pinned, ...groupContext(props.boostsCarousel ? groupBoosts(shown) : shown, instance)];
+}
+
+/** The one list that all pages of posts are made of. */
+export function Timeline(props: TimelineProps) {
+  const { title, id, emptyText, errorText, refresh, filterContext, checkForUpdates, headerStart } = props;
+  const { instance } = clientApi({ instance: props.instance });
+  const { settings } = useSnapshot(states);
+  const container = useRef<HTMLDivElement>(null);
+  const newest = useRef(props);
+  newest.current = props;
+  const memoryKey = `${useLocation().key} ${id}`;
+
+  const [kept] = useState(() => memory.get(memoryKey));
+  // What was kept goes on where its pages had ended.
+  const source = useRef(kept?.source ?? props.fetchItems);
+  const [list] = useState(
+    () =>
+      new PagedList<TimelineEntry>(
+        {
+          fetchItems(isFirst) {
+            if (isFirst) source.current = newest.current.fetchItems;
+            return source.current(isFirst);
+          },
+          arrange: (page) => arrange(page, newest.current, instance),
+        },
+        kept?.list,
+      ),
+  );
+  const { phase, entries, hasMore } = useSyncExternalStore(list.subscribe, list.getState);
+  const [hasNew, setHasNew] = useState(false);
+  const [isHeaderHidden, setHeaderHidden] = useState(false);
+  const isNearStart = useRef(false);
+  const hiddenAt = useRef(0);
+
+  async function reload() {
+    if (await list.load(true)) setHasNew(false);
+  }
+
+  useLayoutEffect(() => {
+    if (!kept) return;
+    // Posts that nobody looked at may have been dropped meanwhile.
+    for (const entry of kept.list.entries) {
+      for (const post of isGroup(entry) ? entry.items : [entry]) {
+        saveStatus(post, instance, { override: false, sync: true, skipThreading: true, skipUnfurling: true });
+      }
+    }
+    container.current?.scrollTo({ top: kept.scrollTop, behavior: "instant" });
+  }, []);
+
+  const isFirstRun = useRef(true);
+  useEffect(() => {
+    const isMount = isFirstRun.current;
+    isFirstRun.current = false;
+    if (isMount && kept) return;
+    if (!isMount && newest.current.clearWhenRefresh) list.clear();
+    void reload();
+  }, [refresh]);
+
+  const scrollTop = useRef(kept?.scrollTop ?? 0);
+  useEffect(
+    () => () => {
+      const { phase: last, entries: shown } = list.state;
+      if (last !== "default" || shown.length === 0) return;
+      memory.set(memoryKey, { list: list.state, source: source.current, scrollTop: scrollTop.current });
+    },
+    [memoryKey],
+  );
+
+  async function lookForUpdates(isReturn = false) {
+    const element = container.current;
+    const mayReload =
+      states.settings.autoRefresh &&
+      (element?.scrollTop ?? 0) < TOP_PX &&
+      (globalThis.__IDLE__ || isReturn) &&
+      !isSheetOpen() &&
+      !document.querySelector(".deck-backdrop");
+    if (mayReload) await reload();
+    else if (await newest.current.checkForUpdates?.().catch(() => false)) setHasNew(true);
+  }
+
+  useEffect(() => {
+    if (!checkForUpdates || hasNew) return;
+    let count = 0;
+    const timer = setInterval(() => {
+      count++;
+      // Somebody who reads further down needs no news as quickly.
+      if (document.visibilityState === "visible" && (isNearStart.current || count % 2 === 0))
+        void lookForUpdates();
+    }, props.checkForUpdatesInterval ?? CHECK_INTERVAL_MS);
+    return () => clearInterval(timer);
+  }, [hasNew, Boolean(checkForUpdates), props.checkForUpdatesInterval]);
+
+  usePageVisibility((isVisible) => {
+    if (!isVisible) hiddenAt.current = Date.now();
+    else if (Date.now() - hiddenAt.current > AWAY_MS) void lookForUpdates(true);
+  });
+
+  useScrollDirection(container, ({ scrollDirection, nearReachStart, reachStart }) => {
+    setHeaderHidden(settings.autoHideBars && scrollDirection === "end" && !nearReachStart);
+    isNearStart.current = nearReachStart;
+    if (reachStart && hasNew) void reload();
+  });
+  useItemNavigation(container);
+
+  const hasButton = hasNew && entries.length > 0 && phase !== "loading";
+  function showNewest() {
+    if (hasButton) void reload();
+    scrollToTop(container.current);
+  }
+
+  const isOutsideControls = ({ target }: Event) => target instanceof Element && !target.closest("a, button");
+
+  return (
+    <FilterContext.Provider value={filterContext}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a column listens for its own letters */}
+      <div
+        ref={container}
+        id={id && `${id}-page`}
+        class="deck-container"
+        tabIndex={-1}
+        onScroll={({ currentTarget }) => {
+          scrollTop.current = currentTarget.scrollTop;
+        }}
+        onKeyDown={({ key, metaKey, ctrlKey, altKey }) => {
+          if (key === "." && !metaKey && !ctrlKey && !altKey) showNewest();
+        }}
+      >
+        <div class="timeline-deck deck">
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: the same is reached by keys */}
+          {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above */}
+          <header
+            class={`deck-head${phase === "loading" ? " loading" : ""}`}
+            hidden={isHeaderHidden}
+            onClick={(event) => isOutsideControls(event) && scrollToTop(container.current)}
+            onDblClick={(event) => isOutsideControls(event) && void reload()}
+          >
+            <div>
+              <NavMenu />
+              {headerStart ??
+                (headerStart === undefined && (
+                  <Link to="/" class="icon-btn">
+                    <Icon icon="home" size="l" alt={t("Home")} />
+                  </Link>
+                ))}
+            </div>
+            {title ? (props.titleComponent ?? <h1>{title}</h1>) : <span />}
+            <div>{props.headerEnd}</div>
+            {hasButton && (
+              <button type="button" class="btn updates-button" onClick={showNewest}>
+                <Icon icon="arrow-up" /> {t("New posts")}
+              </button>
+            )}
+          </header>
+          {props.timelineStart && <div class="timeline-start">{props.timelineStart}</div>}
+          {entries.length > 0 ? (
+            <>
+              <ul class="timeline">
+                {entries.map((entry) => (
+                  <TimelineItem
+                    key={`${getEntryKey(entry)}${"_pinned" in entry && entry._pinned ? " pinned" : ""}`}
+                    status={entry}
+                    instance={instance}
+                    useItemID={props.useItemID}
+                    filterContext={filterContext}
+                    showFollowedTags={props.showFollowedTags}
+                    showReplyParent={props.showReplyParent}
+                  />
+                ))}
+                {phase === "loading" && hasMore && <SkeletonRows count={2} />}
+              </ul>
+              {phase === "default" && hasMore && (
+                <MoreButton onWanted={() => void list.load()} root={container.current} />
+              )}
+              {phase === "default" && !hasMore && <p class="ui-state insignificant">{t("The end.")}</p>}
+            </>
+          ) : phase === "default" ? (
+            <p class="state">{emptyText}</p>
+          ) : (
+            phase !== "error" && (
+              <ul class="timeline">
+                <SkeletonRows count={5} />
+              </ul>
+            )
+          )}
+          {phase === "error" && (
+            <div class="state" role="alert">
+              <p>{errorText}</p>
+              <button type="button" class="btn" onClick={() => void list.retry()}>
+                {t("Try again")}
+              </button>
+            </div>
+          )}
+        </div>
+      </div>
+    </FilterContext.Provider>
+  );
+}
+
+const SkeletonRows = ({ count }: { count: number }) => (
+  <>
+    {Array.from({ length: count }, (_, index) => (
+      <li key={`skeleton ${index}`} class="timeline-row">
+        <StatusView skeleton />
+      </li>
+    ))}
+  </>
+);
+
+/** Asks for the next page long before the reader comes to it. */
+function MoreButton({ onWanted, root }: { onWanted: () => void; root: HTMLElement | null }) {
+  const ref = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    if (!ref.current) return;
+    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && onWanted(), {
+      root,
+      rootMargin: `0px 0px ${Math.round(window.innerHeight * 1.5)}px`,
+    });
+    observer.observe(ref.current);
+    return () => observer.disconnect();
+  }, []);
+  return (
+    <button ref={ref} type="button" class="btn plain block" onClick={onWanted}>
+      {t("Show more…")}
+    </button>
+  );
+}

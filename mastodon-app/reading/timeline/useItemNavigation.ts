@@ -1,0 +1,70 @@
+import type { RefObject } from "preact";
+import { useEffect } from "preact/hooks";
+
+const ITEMS = ".timeline-item, .timeline-item-alt";
+const HEADER_HEIGHT = 44;
+
+export function focusItem(item: HTMLElement | undefined, block: ScrollLogicalPosition = "start"): void {
+  item?.focus({ preventScroll: true });
+  item?.scrollIntoView({ block, inline: "center", behavior: "instant" });
+}
+
+/** The item after or before the focused one, or else the first that is wholly in view. */
+export function findNeighbour(
+  container: HTMLElement,
+  items: readonly HTMLElement[],
+  step: 1 | -1,
+): HTMLElement | undefined {
+  const focused = document.activeElement;
+  const position = items.findIndex((item) => item === focused || item.contains(focused));
+  const { top = 0, bottom = 0 } = items[position]?.getBoundingClientRect() ?? {};
+  if (position >= 0 && top < container.clientHeight && bottom > 0) return items[position + step];
+  return items.find((item) => {
+    const box = item.getBoundingClientRect();
+    return box.top >= HEADER_HEIGHT && box.left >= 0;
+  });
+}
+
+function openMedia(item: HTMLElement): void {
+  const media = [...item.querySelectorAll<HTMLAnchorElement>("a.media")].find(
+    (link) => !link.closest(".status-card"),
+  );
+  if (!media) item.click();
+  else if (!/media-only=/i.test(media.href)) media.click();
+  else setTimeout(() => location.assign(media.href.replace(/media-only=/i, "media=")), 100);
+}
+
+/** j, k, o and Enter walk through a list and open what has the focus. */
+export function useItemNavigation(ref: RefObject<HTMLElement>): void {
+  useEffect(() => {
+    const container = ref.current;
+    if (!container) return;
+    function handle(event: KeyboardEvent) {
+      const { key, shiftKey, metaKey, ctrlKey, altKey, target } = event;
+      if (!container || event.defaultPrevented || !(target instanceof Element)) return;
+      if (target.closest("input, textarea, select, [contenteditable]")) return;
+      const focused = document.activeElement?.closest<HTMLElement>(ITEMS);
+      if (key === "Enter") {
+        if (document.activeElement === focused) focused?.click();
+        return;
+      }
+      if (metaKey || ctrlKey || altKey) return;
+      const letter = key.toLowerCase();
+      if (letter === "j" || letter === "k") {
+        const items = [...container.querySelectorAll<HTMLElement>(ITEMS)].filter(
+          (item) => item.offsetHeight > 0 && !(shiftKey && item.classList.contains("timeline-item-alt")),
+        );
+        const next = findNeighbour(container, items, letter === "j" ? 1 : -1);
+        if (next) focusItem(next);
+        else {
+          const trigger = letter === "j" ? "next" : "prev";
+          container
+            .querySelector<HTMLElement>(`.timeline-pagination [data-pagination-trigger="${trigger}"]`)
+            ?.click();
+        }
+      } else if (letter === "o" && !shiftKey && focused) openMedia(focused);
+    }
+    container.addEventListener("keydown", handle);
+    return () => container.removeEventListener("keydown", handle);
+  }, []);
+}
