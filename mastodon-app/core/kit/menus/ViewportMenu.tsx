@@ -3,6 +3,7 @@ import { type RefObject, useSyncExternalStore } from "preact/compat";
 import { useRef } from "preact/hooks";
 import { isRTL } from "../isRTL.ts";
 import { getSafeAreaInsets } from "./getSafeAreaInsets.ts";
+import { createMenuContainer } from "./menuContainer.ts";
 import "./menus.css";
 
 export interface ViewportMenuProps extends MenuProps {
@@ -18,38 +19,11 @@ function subscribeToResize(callback: () => void): () => void {
 
 const MIRRORED = { start: "end", center: "center", end: "start" } as const;
 
-type ContainerProps = NonNullable<MenuProps["containerProps"]>;
-type ContainerEvent<Name extends "onClick" | "onKeyDown" | "onMouseDown"> = Parameters<
-  NonNullable<ContainerProps[Name]>
->[0];
-
-/** A button that opens a menu which keeps inside the screen. A press beside the menu closes it and does nothing else. */
+/** A button that opens a menu which keeps inside the screen. */
 export function ViewportMenu({ align = "start", containerProps, instanceRef, ...props }: ViewportMenuProps) {
   const size = useSyncExternalStore(subscribeToResize, getWindowSize);
   const ownRef = useRef<MenuInstance>(null);
   const ref = instanceRef ?? ownRef;
-
-  const isBeside = ({ target, currentTarget }: Event) => target === currentTarget;
-
-  function handleClick(event: ContainerEvent<"onClick">) {
-    event.stopPropagation();
-    if (isBeside(event)) ref.current?.closeMenu();
-    containerProps?.onClick?.(event);
-  }
-
-  function handleMouseDown(event: ContainerEvent<"onMouseDown">) {
-    // The menu would lose the focus and be gone before the click, which would then hit the page beneath.
-    if (isBeside(event)) event.preventDefault();
-    containerProps?.onMouseDown?.(event);
-  }
-
-  function handleKeyDown(event: ContainerEvent<"onKeyDown">) {
-    // Keys mean the menu alone: Escape doesn't close the sheet too, letters are no shortcuts.
-    event.stopPropagation();
-    if (event.key === "Escape") event.preventDefault();
-    containerProps?.onKeyDown?.(event);
-  }
-
   return (
     <Menu
       portal
@@ -59,12 +33,7 @@ export function ViewportMenu({ align = "start", containerProps, instanceRef, ...
       {...props}
       align={isRTL() ? MIRRORED[align] : align}
       instanceRef={ref}
-      containerProps={{
-        ...containerProps,
-        onClick: handleClick,
-        onMouseDown: handleMouseDown,
-        onKeyDown: handleKeyDown,
-      }}
+      containerProps={createMenuContainer(() => ref.current?.closeMenu(), containerProps)}
     />
   );
 }

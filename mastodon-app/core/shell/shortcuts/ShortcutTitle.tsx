@@ -1,4 +1,4 @@
-import { useEffect, useState } from "preact/hooks";
+import { useEffect, useMemo, useState } from "preact/hooks";
 import { t } from "../../i18n/t.ts";
 import type { ShortcutInfo } from "./shortcutTypes.ts";
 
@@ -22,6 +22,13 @@ export function AsyncText({ children }: { children: string | Promise<string> }) 
   return arrived?.from === children ? arrived.text : null;
 }
 
-export function ShortcutTitle({ title }: Pick<ShortcutInfo, "title">) {
-  return typeof title === "string" ? t(title) : <AsyncText>{title.text}</AsyncText>;
+interface ShortcutTitleProps {
+  /** Of one shortcut: another one needs another `key`. */
+  title: ShortcutInfo["title"];
+}
+
+export function ShortcutTitle({ title }: ShortcutTitleProps) {
+  const fetched = useMemo(() => (typeof title === "object" && "fetchText" in title ? title.fetchText() : ""), []);
+  if (typeof title === "string") return t(title);
+  return <AsyncText>{"text" in title ? title.text : fetched}</AsyncText>;
 }

@@ -1,4 +1,5 @@
 import { clientApi } from "../../api/clients.ts";
+import { hashtagRoute } from "../../content/hashtagRoute.ts";
 import { type Message, msg } from "../../i18n/t.ts";
 import { getListTitle } from "../../state/lists.ts";
 import type { Shortcut } from "../../state/states.ts";
@@ -102,25 +103,23 @@ type Fields = Record<string, string>;
 
 export interface ShortcutInfo {
   id: string;
-  /** A message, a text as it is, or one that comes later */
-  title: Message | { text: string | Promise<string> };
+  /** A message, a text as it is, or one that has to be asked for */
+  title: Message | { text: string } | { fetchText: () => Promise<string> };
   subtitle?: string;
   path: string;
   icon: string;
   /** The avatar in place of the icon */
   avatar?: string;
-  isColumnless?: boolean;
+  /** The view modes that have no place for it */
+  excludeViewMode?: string[];
 }
 
 const getInstance = ({ instance }: Fields) => instance || clientApi().instance;
-const plain = (id: string, title: Message, path: string, icon: string) => (): ShortcutInfo => ({
-  id,
-  title,
-  path,
-  icon,
-});
+const plain = (id: string, title: Message, path: string, icon: string) => () => ({ id, title, path, icon });
 
-const DEFINITIONS: Record<ShortcutType, (fields: Fields, position: number) => ShortcutInfo> = {
+const COLUMNS = ["multi-column"];
+
+const SHORTCUT_DEFINITIONS: Record<ShortcutType, (fields: Fields, position: number) => ShortcutInfo> = {
   following: (_, position) => ({
     id: "home",
     title: position === 0 ? msg("Home") : msg("Following"),
@@ -131,10 +130,10 @@ const DEFINITIONS: Record<ShortcutType, (fields: Fields, position: number) => Sh
   notifications: plain("notifications", msg("Notifications"), "/notifications", "notification"),
   list: ({ id }) => ({
     id: id ? "list" : "lists",
-    title: id ? { text: getListTitle(id) } : msg("Lists"),
+    title: id ? { fetchText: () => getListTitle(id) } : msg("Lists"),
     path: id ? `/l/${id}` : "/l",
     icon: "list",
-    isColumnless: !id,
+    excludeViewMode: id ? undefined : COLUMNS,
   }),
   public: (fields) => ({
     id: "public",
@@ -155,7 +154,7 @@ const DEFINITIONS: Record<ShortcutType, (fields: Fields, position: number) => Sh
     title: query ? { text: `“${query}”` } : msg("Search"),
     path: query ? `/search?q=${encodeURIComponent(query)}&type=statuses` : "/search",
     icon: "search",
-    isColumnless: !query,
+    excludeViewMode: query ? undefined : COLUMNS,
   }),
   profile: () => {
     const info = getCurrentAccount()?.info;
@@ -169,7 +168,7 @@ const DEFINITIONS: Record<ShortcutType, (fields: Fields, position: number) => Sh
   },
   "account-statuses": ({ id = "" }) => ({
     id: "account-statuses",
-    title: { text: fetchAccountTitle(id) },
+    title: { fetchText: () => fetchAccountTitle(id) },
     path: `/a/${id}`,
     icon: "user",
   }),
@@ -177,35 +176,39 @@ const DEFINITIONS: Record<ShortcutType, (fields: Fields, position: number) => Sh
   favourites: plain("favourites", msg("Likes"), "/f", "heart"),
   hashtag: (fields) => {
     const { hashtag = "", media } = fields;
-    const tags = hashtag.trim().split(/\s+/).map(encodeURIComponent).join("+");
+    const tags = hashtag.trim().replace(/\s+/g, "+");
     return {
       id: "hashtag",
       title: { text: hashtag },
       subtitle: getInstance(fields),
-      path: `/${getInstance(fields)}/t/${tags}${media ? "?media=1" : ""}`,
+      path: `${hashtagRoute(tags, getInstance(fields))}${media ? "?media=1" : ""}`,
       icon: "hashtag",
-      isColumnless: !hashtag.trim(),
+      excludeViewMode: tags ? undefined : COLUMNS,
     };
   },
 };
 
-const isType = (type: string): type is ShortcutType => Object.hasOwn(DEFINITIONS, type);
+const isType = (type: string): type is ShortcutType => Object.hasOwn(SHORTCUT_DEFINITIONS, type);
 
 export interface ReadShortcut {
   type: ShortcutType;
-  /** What the user chose for it. Imports can hold anything, so all of it is made text first. */
+  /** What the user chose for it: the type's own fields, each a text */
   fields: Fields;
 }
 
-/** Null for what is no shortcut that this client knows. */
-export function readShortcut(shortcut: Shortcut | null | undefined): ReadShortcut | null {
-  if (!shortcut || typeof shortcut !== "object" || !isType(String(shortcut.type))) return null;
-  const { type, ...fields } = shortcut;
-  const texts = Object.entries(fields).map(([name, value]) => [name, value == null ? "" : String(value)]);
-  return { type: String(type) as ShortcutType, fields: Object.fromEntries(texts) };
+/** Imports can hold anything, so every value is made text. Null for what is no shortcut that this client knows. */
+export function readShortcut(shortcut: Readonly<Shortcut> | null | undefined): ReadShortcut | null {
+  const type = String(shortcut?.type);
+  if (!shortcut || !isType(type)) return null;
+  const names = SHORTCUT_TYPE_PARAMS[type]?.map(({ name }) => name) ?? [];
+  const texts = names.flatMap((name) => {
+    const value = Object.hasOwn(shortcut, name) ? shortcut[name] : undefined;
+    return value == null ? [] : [[name, String(value)]];
+  });
+  return { type, fields: Object.fromEntries(texts) };
 }
 
 /** How a shortcut shows itself; `position` is its place in the list. */
 export function describeShortcut({ type, fields }: ReadShortcut, position: number): ShortcutInfo {
-  return DEFINITIONS[type](fields, position);
+  return SHORTCUT_DEFINITIONS[type](fields, position);
 }

@@ -1,0 +1,52 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { openClient } from "../../tools/flow.ts";
+
+const getScrollTop = (page: Page) => page.locator("#home-page").evaluate((element) => element.scrollTop);
+
+test("the home timeline is read to its end, and a thread leaves the reader where they stood", async () => {
+  const page = await openClient({ account: "oda" });
+  const posts = page.locator("#home-page .timeline-item");
+  await posts.first().waitFor();
+  for (let step = 0; step < 60; step++) {
+    if (await page.getByText("The end.").isVisible()) break;
+    await page.locator("#home-page").evaluate((element) => element.scrollBy(0, 4000));
+    await page.waitForTimeout(150);
+  }
+  expect(await posts.count()).toBeGreaterThan(40);
+
+  await page.locator("#home-page").evaluate((element) => element.scrollTo(0, 1500));
+  const before = await getScrollTop(page);
+  const visible = page.locator("#home-page .timeline-item").nth(12);
+  await visible.focus();
+  await page.keyboard.press("Enter");
+  await page.locator(".status-deck .hero").waitFor();
+  await page.keyboard.press("Escape");
+  await page.locator(".status-deck").waitFor({ state: "detached" });
+  expect(Math.abs((await getScrollTop(page)) - before)).toBeLessThan(900);
+});
+
+test("a like given in a thread is there after a reload", async () => {
+  const page = await openClient({ account: "ilse" });
+  await page.locator("#home-page .timeline-item").first().click();
+  const heart = page.locator(".hero .favourite-button");
+  await heart.waitFor();
+  const wasLiked = (await heart.getAttribute("aria-pressed")) === "true";
+  const answer = page.waitForResponse(/\/(un)?favourite$/);
+  await heart.click();
+  await answer;
+  await page.reload();
+  await expect.poll(() => heart.getAttribute("aria-pressed")).toBe(String(!wasLiked));
+});
+
+test("without a network the timeline says so, and goes on when it is back", async () => {
+  const page = await openClient({ account: "oda" });
+  await page.locator("#home-page .timeline-item").first().waitFor();
+  await page.context().setOffline(true);
+  await page.locator("#home-page .deck-head h1").dblclick();
+  await page.getByText("Unable to load posts.").first().waitFor();
+  await page.context().setOffline(false);
+  await page.getByRole("button", { name: "Try again" }).click();
+  await page.getByText("Unable to load posts.").first().waitFor({ state: "detached" });
+  expect(await page.locator("#home-page .timeline-item").count()).toBeGreaterThan(5);
+});
