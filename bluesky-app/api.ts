@@ -8,14 +8,23 @@ import { classWith } from "./utils.ts";
 
 export type { ChatUnreadCounts, OutgoingMessage } from "./api/chat.ts";
 export {
-  ApiError,
   type ApiOptions,
   type ApiResponse,
   type ApiSession,
   PublicSession,
   type RequestOptions,
-  SignedOutError,
 } from "./api/core.ts";
+export {
+  ApiError,
+  askUntilAnswered,
+  getRetryDelayMs,
+  getServerMessage,
+  isUnanswered,
+  markUnanswered,
+  RETRY_AFTER_MS,
+  SignedOutError,
+  waitToAskAgain,
+} from "./api/failures.ts";
 export type { Page } from "./api/feeds.ts";
 export type { PushRegistration } from "./api/people.ts";
 export type { BlobRef, RecordRef, SessionInfo, StoredRecord } from "./api/records.ts";

@@ -1,5 +1,5 @@
 import { AccountSwitcherService } from "./accountSwitcherService.ts";
-import { Api } from "./api.ts";
+import { Api, askUntilAnswered } from "./api.ts";
 import { getAppViewConfig, handleAppViewResetQueryParam } from "./appViewConfig.ts";
 import { IdentityResolver } from "./atproto.ts";
 import { type Auth, type AuthSession, createAuth } from "./auth.ts";
@@ -82,19 +82,22 @@ function preloadNotifications(context: ViewContext, router: Router): void {
   });
 }
 
+/** What the whole client needs: it comes with the network, however late. */
 function startLoading(
   { dataLayer, pluginService, isAuthenticated }: ViewContext,
   preferences: PreferencesProvider,
 ): void {
   if (isAuthenticated) {
-    dataLayer.declarative
-      .ensureCurrentUser()
-      .catch((error: unknown) => console.warn("Error preloading current user:", error));
+    askUntilAnswered(() => dataLayer.declarative.ensureCurrentUser()).catch((error: unknown) =>
+      console.warn("Error preloading current user:", error),
+    );
   }
-  preferences
-    .requirePreferences()
-    .catch((error: unknown) => console.warn("Error preloading preferences:", error));
-  pluginService.loadEnabledPlugins().catch((error: unknown) => console.error("Error loading plugins", error));
+  askUntilAnswered(() => preferences.requirePreferences()).catch((error: unknown) =>
+    console.warn("Error preloading preferences:", error),
+  );
+  askUntilAnswered(() => pluginService.loadEnabledPlugins()).catch((error: unknown) =>
+    console.error("Error loading plugins", error),
+  );
 }
 
 /** Builds every service of the page once, and shows the first screen. */
@@ -219,7 +222,10 @@ export async function main(): Promise<void> {
   router.mount(root);
   window.router = router;
   interceptLinks(router);
-  await router.load(window.location.pathname);
+  // A page that fails says so itself, within the client's frame, and comes by itself later.
+  await router
+    .load(window.location.pathname)
+    .catch((error: unknown) => console.error("Error loading the first page:", error));
 
   // On some mobile engines taps are swallowed after a back swipe while nobody listens for touches.
   document.addEventListener("touchstart", () => {}, { passive: true });

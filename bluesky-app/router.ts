@@ -56,6 +56,8 @@ export interface RenderCall {
 }
 
 const MAX_PAGES = 5;
+/** Sooner when the network is back. */
+const RETRY_AFTER_MS = 10_000;
 
 const reportFailedLoad = (error: unknown) => console.error("[router] could not show the page", error);
 
@@ -215,6 +217,16 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     await this.load(path);
   }
 
+  /** Draws the page that is shown anew; it stays until the new one stands. */
+  async redraw(): Promise<void> {
+    const { currentPage: page, currentPath: path } = this;
+    if (path === null) return;
+    if (page && this.pages.peek(path)?.el === page) this.pages.delete(path);
+    // Taken away with the pages that could not be loaded.
+    if (page) page.dataset.pageFailed = "";
+    await this.load(path).catch(reportFailedLoad);
+  }
+
   back({ fallbackRoute = null }: { fallbackRoute?: string | null } = {}): void {
     const { previousRoute } = this;
     if (shouldOpenInNewTab()) openInNewTab(previousRoute ?? "/");
@@ -345,16 +357,29 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     block.className = "empty-state page-error";
     block.setAttribute("role", "alert");
     const text = document.createElement("p");
-    text.textContent = "This page could not be loaded.";
+    text.textContent = navigator.onLine
+      ? "This page could not be loaded."
+      : "You're offline. This page comes once you're back online.";
     const button = document.createElement("button");
     button.type = "button";
     button.className = "rounded-button";
     button.textContent = "Try again";
-    button.addEventListener("click", () => void this.load(path).catch(reportFailedLoad));
+    button.addEventListener("click", () => void this.redraw());
     block.append(text, button);
     page.append(block);
     this.currentPage = page;
     this.#makeVisible(path, page);
     this.#scrollTo(0);
+    this.#redrawLater(page);
+  }
+
+  #redrawLater(failedPage: HTMLElement): void {
+    const retry = () => {
+      clearTimeout(timer);
+      window.removeEventListener("online", retry);
+      if (this.currentPage === failedPage) void this.redraw();
+    };
+    const timer = setTimeout(retry, RETRY_AFTER_MS);
+    window.addEventListener("online", retry);
   }
 }

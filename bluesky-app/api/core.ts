@@ -9,6 +9,7 @@ import {
 import { linkToLogin } from "../navigation.ts";
 import { TokenRefreshError } from "../oauth.ts";
 import { buildQueryString, withTimeout } from "../utils.ts";
+import { ApiError, markUnanswered, SignedOutError } from "./failures.ts";
 
 /**
  * A server that accepts a request and never answers would hold up whatever waits its turn behind it, until the
@@ -24,35 +25,6 @@ export interface ApiSession {
   readonly did: string;
   readonly serviceEndpoint: string;
   fetch(url: string, options?: RequestInit): Promise<Response & { data?: unknown }>;
-}
-
-export interface ErrorBody {
-  error?: string;
-  message?: string;
-  [member: string]: unknown;
-}
-
-/** An answer outside 2xx. */
-export class ApiError extends Error {
-  readonly status: number;
-  readonly statusText: string;
-  readonly data: ErrorBody | null;
-  readonly headers: Headers;
-  readonly url: string;
-
-  constructor(response: ApiResponse) {
-    super(`${response.status} ${response.statusText}`);
-    this.status = response.status;
-    this.statusText = response.statusText;
-    this.data = typeof response.data === "object" ? (response.data as ErrorBody | null) : null;
-    this.headers = response.headers;
-    this.url = response.url;
-  }
-}
-
-/** The account has to sign in again, and the page stays for what is being written on it. */
-export class SignedOutError extends Error {
-  override name = "SignedOutError";
 }
 
 /** Reads of somebody who is not signed in. */
@@ -148,9 +120,7 @@ export class XrpcClient {
       options,
       isLimited,
     );
-    const readBody = () =>
-      isLimited ? withTimeout(() => response.json(), ANSWER_PATIENCE_MS) : response.json();
-    const data = parseJson ? (response.data ?? (await readBody())) : null;
+    const data = parseJson ? (response.data ?? (await this.#readBody(response, isLimited))) : null;
     const answer = attachData(response, data as Data);
     if (!response.ok) throw new ApiError(answer);
     return answer;
@@ -167,6 +137,17 @@ export class XrpcClient {
       if (error instanceof RefreshTokenError || error instanceof TokenRefreshError) {
         return this.#leaveForSignIn(error);
       }
+      if (!options.signal?.aborted) markUnanswered(error);
+      throw error;
+    }
+  }
+
+  async #readBody(response: Response, isLimited: boolean): Promise<unknown> {
+    try {
+      return await (isLimited ? withTimeout(() => response.json(), ANSWER_PATIENCE_MS) : response.json());
+    } catch (error) {
+      // The page of a gateway, or of a network that asks for a sign-in of its own.
+      markUnanswered(error, response);
       throw error;
     }
   }

@@ -3,7 +3,8 @@ import { GIF_CLIENT_KEY, GIF_SERVICE_URL, VIDEO_SERVICE_DID, VIDEO_SERVICE_URL }
 import { buildQueryString, now, withTimeout } from "../utils.ts";
 import type { VideoJobStatus } from "../videoUtils.ts";
 import type { GifObject, Wire } from "../wire.ts";
-import { ApiError, type ApiResponse, attachData, type ErrorBody, onlySet, type XrpcClient } from "./core.ts";
+import { type ApiResponse, attachData, onlySet, type XrpcClient } from "./core.ts";
+import { ApiError, type ErrorBody, markUnanswered } from "./failures.ts";
 
 const UPLOAD_TOKEN_LIFE_SECONDS = 1800;
 const TOKEN_LIFE_SECONDS = 60;
@@ -40,10 +41,16 @@ export function createServiceOperations(xrpc: XrpcClient) {
       const response = await fetch(address, { method, headers: allHeaders, body, signal: ownSignal });
       return attachData(response, (await response.json()) as Data);
     };
-    // What is sent along, such as a video, takes as long as the connection needs.
-    const answer = body
-      ? await ask(signal)
-      : await withTimeout((limit) => ask(signal ?? limit), ANSWER_PATIENCE_MS);
+    let answer: ApiResponse<Data>;
+    try {
+      // What is sent along, such as a video, takes as long as the connection needs.
+      answer = body
+        ? await ask(signal)
+        : await withTimeout((limit) => ask(signal ?? limit), ANSWER_PATIENCE_MS);
+    } catch (error) {
+      if (!signal?.aborted) markUnanswered(error);
+      throw error;
+    }
     if (!answer.ok) throw new ApiError(answer);
     return answer;
   }

@@ -1,6 +1,7 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
 import type { Api } from "../api.ts";
 import type { IdentityResolver } from "../atproto.ts";
+import { FakeStorage } from "../auth/testKit.ts";
 import type { Constellation } from "../constellation.ts";
 import { DataLayer } from "./dataLayer.ts";
 import { HiddenFeedItemsStore } from "./hiddenFeedItemsStore.ts";
@@ -36,11 +37,13 @@ describe("the data layer", () => {
   });
 
   it("shows no page as empty while the labelers have yet to say what their labels mean", async () => {
+    vi.stubGlobal("localStorage", new FakeStorage());
+    onTestFinished(() => void vi.unstubAllGlobals());
     const labelers = new HeldAnswers<[]>();
     const post = makePost("a/1");
     const dataLayer = setUp({
       isAuthenticated: true,
-      session: null,
+      session: { did: "did:plc:me" },
       getLabelers: labelers.ask,
       getAuthorFeed: async () => ({ feed: [{ post }] }),
       getPost: async () => post,

@@ -75,6 +75,7 @@ export class DataLayer extends EventEmitter {
       hiddenFeedItemsStore,
       this.isAuthenticated,
       draftMediaStore,
+      this.isAuthenticated ? api.session.did : null,
     );
     this.declarative = new Declarative(this.derived, this.requests);
   }

@@ -56,6 +56,7 @@ export class Derived extends classWith(createViews, DerivedStore) {
     hiddenFeedItemsStore: HiddenFeedItemsStore,
     isAuthenticated: boolean,
     draftMediaStore: DraftMediaStorage,
+    userDid: string | null = null,
   ) {
     const $preferences = new Signal.Computed(() => {
       const preferences = preferencesProvider.$preferences.get();
@@ -66,6 +67,7 @@ export class Derived extends classWith(createViews, DerivedStore) {
       patchStore,
       hiddenFeedItemsStore,
       isAuthenticated,
+      userDid,
       draftMediaStore,
       $preferences,
     });

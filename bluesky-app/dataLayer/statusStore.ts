@@ -19,6 +19,14 @@ export class StatusStore extends ReactiveStore {
     this.$statuses = new ComputedMap((id) => ({ loading: this.getLoading(id), error: this.getError(id) }));
   }
 
+  /**
+   * For an effect that draws what these requests bring: as long as it runs, they are asked for again after a failure
+   * in passing.
+   */
+  follow(...ids: string[]): void {
+    for (const id of ids) this.$statuses.get(id);
+  }
+
   setLoading(id: string, loading: boolean): void {
     this.$loading.set(id, loading);
   }

@@ -164,11 +164,12 @@ test("without a connection nothing pretends to have worked, and all works again 
   await page.context().setOffline(true);
   await like.click();
   await page.getByText("Failed to like post").waitFor();
+  const count = await posts(page).count();
   await page.getByRole("link", { name: "Home" }).click();
-  await page.getByText("An issue occurred when contacting the feed server.").first().waitFor();
+  await page.getByText("You're offline.").first().waitFor({ state: "attached" });
+  expect(await posts(page).count()).toBe(count);
   await page.context().setOffline(false);
-  await page.getByRole("link", { name: "Home" }).click();
-  await posts(page).first().waitFor();
+  await expect.poll(() => page.getByText("You're offline.").count()).toBe(0);
 });
 
 test("whoever is blocked is gone from the timeline at once", async () => {

@@ -1,3 +1,4 @@
+import { markUnanswered } from "../api.ts";
 import { fetchWithTimeout } from "../utils.ts";
 
 /** One host that accepts a connection and never answers must not keep a start or an update check waiting. */
@@ -21,12 +22,20 @@ export class FileRequestError extends Error {
 }
 
 /** Only the beginning of the answer has a limit: a large file on a slow line still arrives. */
-export function requestFile(address: string, { cache }: { cache?: RequestCache } = {}): Promise<Response> {
-  return fetchWithTimeout(address, {
-    timeoutMs: ANSWER_LIMIT_MS,
-    label: address,
-    fetchImpl: (url, options) => fetch(url, { ...options, ...(cache ? { cache } : {}) }),
-  });
+export async function requestFile(
+  address: string,
+  { cache }: { cache?: RequestCache } = {},
+): Promise<Response> {
+  try {
+    return await fetchWithTimeout(address, {
+      timeoutMs: ANSWER_LIMIT_MS,
+      label: address,
+      fetchImpl: (url, options) => fetch(url, { ...options, ...(cache ? { cache } : {}) }),
+    });
+  } catch (error) {
+    markUnanswered(error);
+    throw error;
+  }
 }
 
 /** The newest file, past the browser's own cache. */

@@ -1,4 +1,4 @@
-import { Computed, State } from "./cells.ts";
+import { Computed, State, subtle } from "./cells.ts";
 
 type PulseCell = State<null>;
 
@@ -261,5 +261,11 @@ export class ComputedMap<Key, Value> {
       this.map.set(key, cell);
     }
     return cell.get();
+  }
+
+  /** Whether an effect that runs now draws on this value. */
+  isFollowed(key: Key): boolean {
+    const cell = this.map.get(key);
+    return cell !== undefined && subtle.hasSinks(cell);
   }
 }

@@ -4,7 +4,8 @@ import "../components/container-link.ts";
 import { cdnImageUrl, parseUri } from "../dataHelpers.ts";
 import { linkToFeed } from "../navigation.ts";
 import type { FeedGeneratorView } from "../wire.ts";
-import { endMessageTemplate, moreToComeTemplate, pagedListTemplate } from "./pagedList.ts";
+import { drawEach } from "./drawEach.ts";
+import { endMessageTemplate, listEndTemplate, pagedListTemplate } from "./pagedList.ts";
 
 const SKELETON_COUNT = 10;
 
@@ -112,6 +113,7 @@ export function feedsFeedTemplate<Item>({
   hasMore = false,
   onLoadMore,
   isEditing = false,
+  failure,
 }: {
   /** Absent while the first page loads. */
   items: readonly Item[] | null | undefined;
@@ -122,17 +124,27 @@ export function feedsFeedTemplate<Item>({
   hasMore?: boolean;
   onLoadMore?: (() => unknown) | null | undefined;
   isEditing?: boolean;
+  /** What went wrong with the next page, or with the first one. */
+  failure?: unknown;
 }): TemplateResult {
+  if (!items && failure) return html`<div class="feeds-list">${failure}</div>`;
   if (!items) {
     const skeletons = Array.from({ length: SKELETON_COUNT }, feedsListItemSkeletonTemplate);
     return html`<div class="feeds-list" aria-busy="true">${skeletons}</div>`;
   }
   const isStillLoading = hasMore && Boolean(onLoadMore);
   const isKnownEmpty = items.length === 0 && !isStillLoading;
-  const rows = keyOf ? repeat(items, keyOf, renderItem) : items.map((item) => renderItem(item));
+  const drawn = drawEach(items, (item) => ({ key: keyOf?.(item), content: renderItem(item) }));
+  const rows = keyOf
+    ? repeat(
+        drawn,
+        ({ key }) => key,
+        ({ content }) => content,
+      )
+    : drawn.map(({ content }) => content);
   const list = html`<div class="feeds-list" ?data-editing=${isEditing}>
     ${isKnownEmpty && emptyMessage ? endMessageTemplate(emptyMessage) : rows}
-    ${hasMore ? moreToComeTemplate() : nothing}
+    ${hasMore || failure ? listEndTemplate(failure) : nothing}
   </div>`;
   return onLoadMore
     ? pagedListTemplate({ rowCount: items.length, hasMore, onLoadMore, content: list })

@@ -20,10 +20,12 @@ export function listFeedTemplate({
   lists,
   cursor,
   onLoadMore,
+  failure,
 }: {
   lists: readonly WithoutCreator<ListView>[] | null | undefined;
   cursor?: string | null | undefined;
   onLoadMore?: (() => unknown) | null | undefined;
+  failure?: unknown;
 }): TemplateResult {
   return feedsFeedTemplate({
     items: lists,
@@ -31,5 +33,6 @@ export function listFeedTemplate({
     emptyMessage: "No lists.",
     hasMore: Boolean(cursor),
     onLoadMore,
+    failure,
   });
 }

@@ -7,6 +7,9 @@ const LOOKAHEAD = "2500px";
 export const moreToComeTemplate = (): TemplateResult =>
   html`<div class="feed-end"><div class="spinner" role="status" aria-label="Loading"></div></div>`;
 
+/** Where a list ends that goes on: what went wrong with its next page stands there too. */
+export const listEndTemplate = (failure: unknown): unknown => failure ?? moreToComeTemplate();
+
 export const endMessageTemplate = (message: string): TemplateResult =>
   html`<div class="feed-end-message">${message}</div>`;
 

@@ -3,7 +3,7 @@ import { afterEach, describe, expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
 import "../styles/base.css";
 import "../styles/post.css";
-import { makePost } from "../dataLayer/requests/fixture.ts";
+import { makePost, postUri } from "../dataLayer/requests/fixture.ts";
 import type { FeedViewPost, Post, PostView } from "../wire.ts";
 import { type PostFeedOptions, postFeedTemplate } from "./postFeed.ts";
 import { frames, makeAccount, makePluginService } from "./testKit.ts";
@@ -40,10 +40,12 @@ it("draws nothing but the post that has changed", () => {
   expect(root.textContent).toContain("Thank you for your feedback!");
 });
 
-it("gives way to an error when a post cannot be drawn", () => {
+it("leaves out the one post that cannot be drawn", () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const broken = { ...makePost("a/1"), author: undefined as unknown as PostView["author"] };
-  expect(draw([{ post: makePost("b/1") }, { post: broken }]).textContent).toContain("Error loading posts");
+  const root = draw([{ post: makePost("b/1") }, { post: broken }, { post: makePost("c/1") }]);
+  const uris = [...root.querySelectorAll<HTMLElement>(".feed-item")].map(({ dataset }) => dataset.postUri);
+  expect(uris).toEqual([postUri("b/1"), postUri("c/1")]);
 });
 
 const getText = (element: Element | null | undefined) => element?.textContent?.replace(/\s+/g, " ").trim();

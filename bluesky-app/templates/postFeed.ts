@@ -5,6 +5,7 @@ import { isBlockedPost, isEmptyPost, isPostView } from "../dataHelpers.ts";
 import { linkToPost } from "../navigation.ts";
 import { classnames } from "../utils.ts";
 import type { FeedGeneratorView, FeedViewPost, Post, PostView } from "../wire.ts";
+import { drawEach } from "./drawEach.ts";
 import { drawWhenChanged } from "./drawWhenChanged.ts";
 import { heartIconTemplate, replyIconTemplate, repostIconTemplate } from "./icons.ts";
 import { mutedParentToggleTemplate } from "./moderationWarning.ts";
@@ -26,6 +27,8 @@ export interface PostFeedOptions extends PostSurroundings {
   onLoadMore?: (() => Promise<unknown>) | undefined;
   emptyMessage?: string | null;
   showEndMessage?: boolean;
+  /** What went wrong with the next page, or with the first one: it stands where the posts end. */
+  failure?: unknown;
 }
 
 export function postSkeletonTemplate(): TemplateResult {
@@ -140,13 +143,6 @@ function feedItemTemplate(
   )}`;
 }
 
-function errorTemplate(): TemplateResult {
-  return html`<div class="inline-error">
-    <p>Error loading posts</p>
-    <button type="button" class="rounded-button" @click=${() => window.location.reload()}>Try again</button>
-  </div>`;
-}
-
 /** A timeline: its posts with what they answer, and more as the reader comes near the end. */
 export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
   const {
@@ -156,11 +152,13 @@ export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
     onLoadMore,
     emptyMessage = null,
     showEndMessage = false,
+    failure,
   } = options;
-  if (!feed) return feedSkeletonTemplate();
+  if (!feed) return failure ? html`<div class="feed">${failure}</div>` : feedSkeletonTemplate();
   const canLoadMore = Boolean(feed.cursor && onLoadMore);
   if (feed.feed.length === 0 && !canLoadMore) {
-    return html`<div class="feed"><div class="feed-end-message empty-state">${emptyMessage ?? "This feed is empty."}</div></div>`;
+    const message = html`<div class="feed-end-message empty-state">${emptyMessage ?? "This feed is empty."}</div>`;
+    return html`<div class="feed">${failure ?? message}</div>`;
   }
   const { currentUser, isAuthenticated, postInteractionHandler, pluginService } = options;
   const { onClickShowLess, onClickShowMore, enableFeedFeedback } = options;
@@ -173,57 +171,47 @@ export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
     enableFeedFeedback,
     pluginService,
   };
-  try {
-    const around = [
-      currentUser,
-      isAuthenticated,
-      enableFeedFeedback,
-      feedGenerator,
-      hiddenPostUris.join(" "),
+  const around = [currentUser, isAuthenticated, enableFeedFeedback, feedGenerator, hiddenPostUris.join(" ")];
+  const items = drawEach(keyItems(feed.feed), ({ key, item, position }) => {
+    const { post, reply, reason, feedContext } = item;
+    const shown = [
+      post,
+      reply?.root,
+      reply?.parent,
+      reply?.grandparentAuthor,
+      reason,
+      feedContext,
+      ...around,
     ];
-    const items = keyItems(feed.feed).map(({ key, item, position }) => {
-      const { post, reply, reason, feedContext } = item;
-      const shown = [
-        post,
-        reply?.root,
-        reply?.parent,
-        reply?.grandparentAuthor,
-        reason,
-        feedContext,
-        ...around,
-      ];
-      const lazyLoadImages = position >= EAGER_IMAGE_ITEM_COUNT;
-      const content = drawWhenChanged(item, shown, () =>
-        feedItemTemplate(item, feedGenerator, { ...surroundings, hiddenPostUris, lazyLoadImages }),
-      );
-      return { key, uri: post.uri, content };
-    });
-    return html`<div class="feed">
-      <infinite-scroll-container
-        lookahead="2500px"
-        page=${feed.cursor ?? nothing}
-        ?disabled=${!canLoadMore}
-        @load-more=${loadMoreHandler(feed.cursor, onLoadMore)}
-      >
-        ${repeat(
-          items,
-          ({ key }) => key,
-          ({ uri, content }) => html`<div
-            class="feed-item"
-            data-post-uri=${uri}
-            data-feed-generator-uri=${feedGenerator?.uri ?? ""}
-          >${content}</div>`,
-        )}
-        <div class=${classnames("feed-end", { loading: Boolean(feed.cursor) })}>
-          ${feed.cursor ? html`<div class="spinner" role="status" aria-label="Loading"></div>` : nothing}
-          ${!feed.cursor && showEndMessage ? html`<div class="feed-end-message">End of feed</div>` : nothing}
-        </div>
-      </infinite-scroll-container>
-    </div>`;
-  } catch (error) {
-    console.error(error);
-    return errorTemplate();
-  }
+    const lazyLoadImages = position >= EAGER_IMAGE_ITEM_COUNT;
+    const content = drawWhenChanged(item, shown, () =>
+      feedItemTemplate(item, feedGenerator, { ...surroundings, hiddenPostUris, lazyLoadImages }),
+    );
+    return { key, uri: post.uri, content };
+  });
+  return html`<div class="feed">
+    <infinite-scroll-container
+      lookahead="2500px"
+      page=${feed.cursor ?? nothing}
+      ?disabled=${!canLoadMore}
+      @load-more=${loadMoreHandler(feed.cursor, onLoadMore)}
+    >
+      ${repeat(
+        items,
+        ({ key }) => key,
+        ({ uri, content }) => html`<div
+          class="feed-item"
+          data-post-uri=${uri}
+          data-feed-generator-uri=${feedGenerator?.uri ?? ""}
+        >${content}</div>`,
+      )}
+      <div class=${classnames("feed-end", { loading: Boolean(feed.cursor) && !failure })}>
+        ${failure ?? nothing}
+        ${feed.cursor && !failure ? html`<div class="spinner" role="status" aria-label="Loading"></div>` : nothing}
+        ${!feed.cursor && showEndMessage ? html`<div class="feed-end-message">End of feed</div>` : nothing}
+      </div>
+    </infinite-scroll-container>
+  </div>`;
 }
 
 /** The post's address; a post that stands in the feed more than once also needs the number of its appearance. */

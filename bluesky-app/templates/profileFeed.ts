@@ -7,8 +7,9 @@ import type { Profile } from "../wire.ts";
 import { avatarTemplate } from "./avatar.ts";
 import { authorBadgesTemplate, automatedAccountBadgeTemplate, verificationBadgeTemplate } from "./badges.ts";
 import type { PostPlugins, ProfileActions } from "./collaborators.ts";
+import { drawEach } from "./drawEach.ts";
 import { followButtonTemplate, followsYouTemplate, isBlockingOrBlocked } from "./followButton.ts";
-import { endMessageTemplate, moreToComeTemplate, pagedListTemplate } from "./pagedList.ts";
+import { endMessageTemplate, listEndTemplate, pagedListTemplate } from "./pagedList.ts";
 import { richTextTemplate } from "./richText.ts";
 
 /** "link" opens the profile; a function makes the row a button that hands over its account. */
@@ -34,6 +35,8 @@ export interface ProfileFeedOptions extends ProfileRowOptions {
   skeletonCount?: number | undefined;
   showEndMessage?: boolean | undefined;
   disabledProfiles?: readonly string[] | null | undefined;
+  /** What went wrong with the next page, or with the first one. */
+  failure?: unknown;
 }
 
 function rowFollowButtonTemplate(
@@ -131,6 +134,7 @@ export function profileFeedTemplate({
   skeletonCount = 10,
   showEndMessage = false,
   disabledProfiles = null,
+  failure,
   ...rowOptions
 }: ProfileFeedOptions): TemplateResult {
   const { compact = false, pluginService } = rowOptions;
@@ -139,6 +143,7 @@ export function profileFeedTemplate({
       "profileFeedTemplate: non-compact feed rendered without a pluginService — plugin author badges won't render",
     );
   }
+  if (!profiles && failure) return html`<div class="profile-list">${failure}</div>`;
   if (!profiles) {
     const skeletons = Array.from({ length: skeletonCount }, () =>
       profileListItemSkeletonTemplate({ compact }),
@@ -148,10 +153,11 @@ export function profileFeedTemplate({
   if (profiles.length === 0 && !(hasMore && onLoadMore)) {
     return html`<div class="profile-list">${endMessageTemplate(emptyMessage ?? "No profiles to show.")}</div>`;
   }
-  const rows = profiles.map((actor) =>
+  const rows = drawEach(profiles, (actor) =>
     profileListItemTemplate({ ...rowOptions, actor, isDisabled: disabledProfiles?.includes(actor.did) }),
   );
-  const end = hasMore ? moreToComeTemplate() : showEndMessage ? endMessageTemplate("End of feed") : nothing;
+  const lastMessage = showEndMessage ? endMessageTemplate("End of feed") : nothing;
+  const end = hasMore || failure ? listEndTemplate(failure) : lastMessage;
   return html`<div class="profile-list">
     ${pagedListTemplate({ rowCount: profiles.length, hasMore, onLoadMore, content: html`${rows}${end}` })}
   </div>`;

@@ -2,6 +2,7 @@ import { html, render } from "lit-html";
 import { BOOKMARKS_PAGE_SIZE } from "../config.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
 import { headerTemplate } from "../templates/header.ts";
+import { requestErrorTemplate } from "../templates/loadError.ts";
 import { postFeedTemplate } from "../templates/postFeed.ts";
 import type { ScreenCall } from "../viewContext.ts";
 
@@ -28,6 +29,7 @@ export async function bookmarksView({ root, layout, context }: ScreenCall): Prom
             postInteractionHandler: interactionHandlers.postInteractionHandler,
             onLoadMore: () => loadPage(),
             emptyMessage: "No saved posts yet!",
+            failure: requestErrorTemplate(requests, "loadBookmarks", "Error loading saved posts"),
             pluginService,
           })}
         </main>

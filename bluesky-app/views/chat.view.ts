@@ -6,8 +6,11 @@ import "../components/infinite-scroll-container.ts";
 import { getLastInteraction } from "../dataHelpers.ts";
 import { linkToConvo } from "../navigation.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
+import { drawEach } from "../templates/drawEach.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { inboxIconTemplate, messagePlusIconTemplate } from "../templates/icons.ts";
+import { requestErrorTemplate } from "../templates/loadError.ts";
+import { loadMoreHandler } from "../templates/paging.ts";
 import { classnames } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import {
@@ -16,8 +19,6 @@ import {
   convoSkeletonsTemplate,
   convoSummaryTemplate,
 } from "./chat/convoRow.ts";
-import { loadMoreWith } from "./chat/loadMore.ts";
-import { convoErrorTemplate } from "./chat/requestError.ts";
 
 const PAGE_SIZE = 30;
 const SKELETON_COUNT = 8;
@@ -59,27 +60,39 @@ export async function chatView({ root, layout, context }: ScreenCall): Promise<v
   const openNewChat = () => newChatService?.openNewChatDialog();
 
   function bodyTemplate(): unknown {
-    const { error } = requests.statusStore.$statuses.get("loadConvoList");
-    if (error) return convoErrorTemplate(error, "There was an error loading conversations.");
+    const failure = requestErrorTemplate(
+      requests,
+      "loadConvoList",
+      "There was an error loading conversations.",
+    );
     const convos = derived.$convoList.get();
     const currentUser = derived.$currentUser.get();
+    if (!convos && failure) return failure;
     if (!convos || !currentUser) return convoSkeletonsTemplate(SKELETON_COUNT);
     const cursor = derived.$convoListCursor.get();
     const accepted = convos.filter(({ status }) => status === "accepted");
     // The first pages may hold nothing but requests.
     if (accepted.length === 0 && !cursor) {
+      if (failure) return failure;
       return html`<div class="empty-state">
         <p>No conversations yet!</p>
         <button type="button" class="rounded-button primary-button" @click=${openNewChat}>New chat</button>
       </div>`;
     }
-    return html`<infinite-scroll-container ?disabled=${!cursor} @load-more=${loadMoreWith(() => load())}>
+    return html`<infinite-scroll-container
+      page=${cursor ?? nothing}
+      ?disabled=${!cursor}
+      @load-more=${loadMoreHandler(cursor, () => load())}
+    >
       ${repeat(
-        accepted,
+        drawEach(accepted, (convo) => ({
+          id: convo.id,
+          row: convoItemTemplate({ convo, currentUser, profiles: derived.$convoProfiles.get(convo.id) }),
+        })),
         ({ id }) => id,
-        (convo) => convoItemTemplate({ convo, currentUser, profiles: derived.$convoProfiles.get(convo.id) }),
+        ({ row }) => row,
       )}
-      ${cursor ? convoSkeletonsTemplate(SKELETON_COUNT) : nothing}
+      ${failure ?? (cursor ? convoSkeletonsTemplate(SKELETON_COUNT) : nothing)}
     </infinite-scroll-container>`;
   }
 

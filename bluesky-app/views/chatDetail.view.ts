@@ -28,6 +28,7 @@ import { MessageInteractions } from "./chatDetail/messageInteractions.ts";
 import { bindReadMark } from "./chatDetail/readMark.ts";
 import { MessageScrolling } from "./chatDetail/scrolling.ts";
 import { ChatDetailState } from "./chatDetail/state.ts";
+import { onRecovery } from "./shared/recovery.ts";
 
 /** A whole page at once would hold the reader's scrolling for longer than a frame. */
 const MESSAGES_PER_FRAME = 40;
@@ -302,6 +303,7 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
   // No name: the log of what caused a run would look at every message.
   pageEffect(root, draw);
   pageEffect(root, followNewest);
+  onRecovery(root, requests, `loadConvo-${convoId}`, () => loadMessages({ reload: true }));
   pageEffect(root, () => {
     if (!state.$stagedReply.get() && !state.$stagedRecordEmbed.get()) return;
     const convo = derived.$convos.get(convoId);

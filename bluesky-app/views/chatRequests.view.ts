@@ -6,8 +6,11 @@ import { getDisplayName, getGroupConvoDetails, getGroupConvoOwner } from "../dat
 import { linkToConvo } from "../navigation.ts";
 import { bindPageTitle, onPageShow, pageEffect } from "../router.ts";
 import { SignalSet } from "../signals.ts";
+import { drawEach } from "../templates/drawEach.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { knownFollowersSummaryTemplate } from "../templates/knownFollowers.ts";
+import { requestErrorTemplate } from "../templates/loadError.ts";
+import { loadMoreHandler } from "../templates/paging.ts";
 import { showToast } from "../toasts.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import type { ConvoView } from "../wire.ts";
@@ -18,8 +21,6 @@ import {
   convoSummaryTemplate,
   getOtherMembers,
 } from "./chat/convoRow.ts";
-import { loadMoreWith } from "./chat/loadMore.ts";
-import { convoErrorTemplate } from "./chat/requestError.ts";
 
 const SKELETON_COUNT = 3;
 
@@ -94,22 +95,28 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
     answer(convo, () => mutations.rejectConvo(convo), "Failed to reject chat request");
 
   function bodyTemplate(): unknown {
-    const { error } = requests.statusStore.$statuses.get("loadConvoRequestList");
-    if (error) return convoErrorTemplate(error, "There was an error loading chat requests.");
+    const failure = requestErrorTemplate(
+      requests,
+      "loadConvoRequestList",
+      "There was an error loading chat requests.",
+    );
     const convos = derived.$convoRequestList.get();
     const currentUser = derived.$currentUser.get();
+    if (!convos && failure) return failure;
     if (!convos || !currentUser) return convoSkeletonsTemplate(SKELETON_COUNT, { withButtons: true });
     const cursor = derived.$convoRequestListCursor.get();
-    if (convos.length === 0 && !cursor) return html`<div class="empty-state">No chat requests</div>`;
+    if (convos.length === 0 && !cursor) {
+      return failure ?? html`<div class="empty-state">No chat requests</div>`;
+    }
     return html`<infinite-scroll-container
+      page=${cursor ?? nothing}
       ?disabled=${!cursor}
-      @load-more=${loadMoreWith(() => requests.loadConvoRequestList())}
+      @load-more=${loadMoreHandler(cursor, () => requests.loadConvoRequestList())}
     >
       ${repeat(
-        convos,
-        ({ id }) => id,
-        (convo) =>
-          requestItemTemplate({
+        drawEach(convos, (convo) => ({
+          id: convo.id,
+          row: requestItemTemplate({
             convo,
             currentUser,
             profiles: derived.$convoProfiles.get(convo.id),
@@ -117,8 +124,11 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
             onAccept: () => handleAccept(convo),
             onReject: () => handleReject(convo),
           }),
+        })),
+        ({ id }) => id,
+        ({ row }) => row,
       )}
-      ${cursor ? convoSkeletonsTemplate(SKELETON_COUNT, { withButtons: true }) : nothing}
+      ${failure ?? (cursor ? convoSkeletonsTemplate(SKELETON_COUNT, { withButtons: true }) : nothing)}
     </infinite-scroll-container>`;
   }
 

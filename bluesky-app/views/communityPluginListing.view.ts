@@ -8,6 +8,7 @@ import { bindPageTitle, onPageShow, pageEffect } from "../router.ts";
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { moreMenuIconTemplate } from "../templates/icons.ts";
+import { loadErrorTemplate } from "../templates/loadError.ts";
 import { copyToClipboard, getMenuPosition, menuGroupTemplate, openContextMenu } from "../templates/menus.ts";
 import { showToast } from "../toasts.ts";
 import type { ScreenCall } from "../viewContext.ts";
@@ -18,7 +19,6 @@ import {
   messageTemplate,
   spinnerTemplate,
 } from "./plugins/pluginParts.ts";
-import { loadErrorTemplate } from "./shared/loadError.ts";
 
 type Action = "install" | "uninstall";
 
@@ -139,7 +139,7 @@ export function communityPluginListingView({ root, params, context }: ScreenCall
   };
 
   function contentTemplate(listing: CommunityPlugin | null): TemplateResult {
-    if (state.$loadError.get() !== null)
+    if (!listing && state.$loadError.get() !== null)
       return loadErrorTemplate(html`<strong>Failed to load plugin</strong>`);
     if (state.$loading.get()) return spinnerTemplate();
     if (!listing) return messageTemplate("Plugin not found.");

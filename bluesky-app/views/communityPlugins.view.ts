@@ -1,9 +1,11 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import { RequestTracker } from "../dataLayer/requestTracker.ts";
 import { linkToCommunityPlugin, linkToLogin } from "../navigation.ts";
 import type { CommunityPlugin } from "../plugins/pluginListings.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
-import { ReactiveStore, Signal } from "../signals.ts";
+import { drawEach } from "../templates/drawEach.ts";
 import { headerTemplate } from "../templates/header.ts";
+import { requestErrorTemplate } from "../templates/loadError.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import {
   authorTemplate,
@@ -14,9 +16,7 @@ import {
   spinnerTemplate,
 } from "./plugins/pluginParts.ts";
 
-class CommunityPluginsState extends ReactiveStore {
-  $error = new Signal.State<string | null>(null);
-}
+const LISTINGS = "loadRegistryListings";
 
 const introductionTemplate = () => html`<section class="plugins-introduction">
   ${globeTemplate()}
@@ -46,42 +46,29 @@ function listingRowTemplate({ id, name, description, author, installed }: Commun
 /** What other people have built, to look at and install. */
 export function communityPluginsView({ root, layout, context }: ScreenCall): void {
   const { isAuthenticated, pluginService } = context;
-  const state = new CommunityPluginsState("communityPluginsView");
-
-  let newestLoad: symbol;
-  async function loadListings(): Promise<void> {
-    const load = Symbol();
-    newestLoad = load;
-    state.$error.set(null);
-    try {
-      await pluginService.loadRegistryListings();
-    } catch (error) {
-      console.error("Failed to load plugins", error);
-      // One that was asked for later may have brought them.
-      if (newestLoad === load) state.$error.set(error instanceof Error ? error.message : String(error));
-    }
-  }
+  const tracker = new RequestTracker();
+  const loadListings = (): Promise<unknown> =>
+    tracker.run(LISTINGS, () => pluginService.loadRegistryListings(), { retry: loadListings });
+  const startLoading = () => {
+    loadListings().catch((error: unknown) => console.error("Failed to load plugins", error));
+  };
 
   function listTemplate(): TemplateResult {
-    if (state.$error.get() !== null) {
-      return html`<div class="empty-state" role="alert">
-        <strong>Failed to load plugins</strong>
-        <button type="button" class="rounded-button" @click=${loadListings}>Try again</button>
-      </div>`;
-    }
+    const failure = requestErrorTemplate(tracker, LISTINGS, "Failed to load plugins");
     const listings = pluginService.$registryListings.get();
-    if (!listings) return spinnerTemplate();
+    if (!listings) return failure ?? spinnerTemplate();
     if (listings.length === 0)
       return messageTemplate("No community plugins to show", "The registry is empty right now.");
     return html`<ul class="plugin-list">
-      ${listings.map(listingRowTemplate)}
-    </ul>`;
+        ${drawEach(listings, listingRowTemplate)}
+      </ul>
+      ${failure ?? nothing}`;
   }
 
   bindPageTitle(root, () => "Community plugins");
-  bindToPage(root, layout, "active-nav-click", () => void loadListings());
+  bindToPage(root, layout, "active-nav-click", startLoading);
   onPageShow(root, ({ action }) => {
-    if (action !== "restore") void loadListings();
+    if (action !== "restore") startLoading();
   });
   pageEffect(root, () => {
     render(

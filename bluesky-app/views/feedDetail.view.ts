@@ -69,9 +69,7 @@ export async function feedDetailView({ root, params, context }: ScreenCall): Pro
   function contentTemplate(): TemplateResult {
     const feed = derived.$hydratedFeeds.get(feedUri);
     const feedGenerator = derived.$feedGenerators.get(feedUri);
-    const { error } = requests.statusStore.$statuses.get(`loadNextFeedPage-${feedUri}`);
-    // Posts that are here stay here.
-    if (error && !feed) return feedErrorTemplate(feedGenerator?.creator);
+    requests.statusStore.follow(`loadFeedGenerator-${feedUri}`);
     return postFeedTemplate({
       feed,
       feedGenerator,
@@ -81,6 +79,7 @@ export async function feedDetailView({ root, params, context }: ScreenCall): Pro
       postInteractionHandler: interactionHandlers.postInteractionHandler,
       onLoadMore: () => loadPage(),
       showEndMessage: true,
+      failure: feedErrorTemplate(requests, feedUri, feedGenerator?.creator),
       pluginService,
     });
   }

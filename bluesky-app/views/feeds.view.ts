@@ -5,6 +5,7 @@ import { ReactiveStore, Signal, SignalArray, SignalSet, untrack } from "../signa
 import { feedsFeedTemplate } from "../templates/feedRows.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { settingsIconTemplate } from "../templates/icons.ts";
+import { requestErrorTemplate } from "../templates/loadError.ts";
 import { showToast } from "../toasts.ts";
 import { enableReorder, raf } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
@@ -151,6 +152,7 @@ export async function feedsView({ root, layout, context }: ScreenCall): Promise<
             keyOf: ({ uri }) => uri,
             renderItem: (item) => pinnedItemTemplate(item, options),
             isEditing,
+            failure: items ? null : requestErrorTemplate(requests, "loadPinnedItems", "Error loading feeds"),
           })}
         </main>
       </div>`,

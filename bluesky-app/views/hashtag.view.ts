@@ -4,6 +4,7 @@ import { HASHTAG_FEED_PAGE_SIZE } from "../config.ts";
 import { bindPageTitle, onPageShow, pageEffect } from "../router.ts";
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
+import { requestErrorTemplate } from "../templates/loadError.ts";
 import { postFeedTemplate } from "../templates/postFeed.ts";
 import { raf } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
@@ -26,6 +27,7 @@ export async function hashtagView({ root, params, context }: ScreenCall): Promis
   const state = new HashtagState("hashtagView");
   const feedScrollState = new Map<Sort, number>();
   const keyOf = (sort: Sort) => `${hashtag}-${sort}`;
+  const getRequestId = (sort: Sort) => `loadHashtagFeed-${keyOf(sort)}`;
   const readSort = () => untrack(() => state.$currentSort.get());
   const loadPage = (sort: Sort, options: { reload?: boolean } = {}) =>
     requests.loadHashtagFeed(hashtag, sort, { limit: HASHTAG_FEED_PAGE_SIZE, ...options });
@@ -69,6 +71,7 @@ export async function hashtagView({ root, params, context }: ScreenCall): Promis
                 isAuthenticated,
                 postInteractionHandler: interactionHandlers.postInteractionHandler,
                 onLoadMore: () => loadPage(sort),
+                failure: requestErrorTemplate(requests, getRequestId(sort), "Error loading posts"),
                 pluginService,
               })}
             </div>`,

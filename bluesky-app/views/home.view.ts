@@ -17,6 +17,7 @@ import { ReactiveStore, Signal, SignalSet, untrack } from "../signals.ts";
 import { floatingComposeButtonTemplate } from "../templates/floatingComposeButton.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { hashtagIconTemplate } from "../templates/icons.ts";
+import { loadErrorTemplate, requestErrorTemplate } from "../templates/loadError.ts";
 import { postFeedTemplate } from "../templates/postFeed.ts";
 import { showToast } from "../toasts.ts";
 import { classnames, raf } from "../utils.ts";
@@ -25,7 +26,6 @@ import type { FeedGeneratorView, PostView } from "../wire.ts";
 import { acceptsFeedback, getProxyOf, SeenPostObservers } from "./home/seenPosts.ts";
 import { feedErrorTemplate } from "./shared/feedError.ts";
 import { IdleWork } from "./shared/idle.ts";
-import { loadErrorTemplate } from "./shared/loadError.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
 
 const WELCOME_SEEN_KEY = "welcome-modal-seen";
@@ -47,7 +47,6 @@ class HomeState extends ReactiveStore {
   $materializedFeedUris = new SignalSet<string>();
   /** Feeds of which more than the first posts are drawn. */
   $completeFeedUris = new SignalSet<string>();
-  $havePinnedItemsFailed = new Signal.State(false);
 }
 
 /** Of the timeline and of lists, which have no maker's server, posts read nothing but the address. */
@@ -106,35 +105,39 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
     return requests.loadNextFeedPage({ type, uri }, { ...PAGE_OPTIONS, ...options });
   };
 
-  async function preloadHiddenFeeds(): Promise<void> {
-    const items = untrack(() => $items.get()) ?? [];
-    const others = items.filter(({ uri }) => uri !== readSelectedUri()).slice(0, MAX_PRELOADED_FEEDS);
-    for (const { uri } of others) if (!dataLayer.hasCachedFeed(uri)) await loadPage(uri);
+  const isMissing = (uri: string) => {
+    const { loading, error } = requests.getStatus(`loadNextFeedPage-${uri}`);
+    return !loading && !error && !dataLayer.hasCachedFeed(uri);
+  };
+  /** Asked for as soon as it is known what is selected: the timeline before anything is known of the tabs. */
+  function loadSelectedFeed(): void {
+    const uri = getSelectedUri();
+    if (uri !== FOLLOWING_FEED_URI && $items.get() === null) return;
+    untrack(() => {
+      if (isMissing(uri)) loadPage(uri).catch(logFailure);
+    });
+  }
+
+  let isPreloading = false;
+  async function preloadHiddenFeeds(items: readonly HydratedPinnedItem[]): Promise<void> {
+    if (isPreloading) return;
+    isPreloading = true;
+    try {
+      const others = items.filter(({ uri }) => uri !== readSelectedUri()).slice(0, MAX_PRELOADED_FEEDS);
+      for (const { uri } of others) if (untrack(() => isMissing(uri))) await loadPage(uri);
+    } finally {
+      isPreloading = false;
+    }
   }
 
   async function loadPageData(): Promise<void> {
-    // The timeline can be asked for before anything is known of the tabs.
-    const isTimelineWanted =
-      readSelectedUri() === FOLLOWING_FEED_URI && !dataLayer.hasCachedFeed(FOLLOWING_FEED_URI);
-    const timeline = isTimelineWanted ? loadPage(FOLLOWING_FEED_URI) : null;
-    timeline?.catch(logFailure);
     if (isAuthenticated) {
       // No feed needs the profile: without one only the composer's button is missing.
       declarative
         .ensureCurrentUser()
         .catch((error: unknown) => console.warn("Error loading current user:", error));
     }
-    try {
-      await declarative.ensurePinnedItems();
-      state.$havePinnedItemsFailed.set(false);
-    } catch (error) {
-      state.$havePinnedItemsFailed.set(true);
-      throw error;
-    }
-    preloadHiddenFeeds().catch((error: unknown) => console.warn("Error preloading feeds:", error));
-    const selectedUri = readSelectedUri();
-    const isOnItsWay = timeline !== null && selectedUri === FOLLOWING_FEED_URI;
-    if (!isOnItsWay && !dataLayer.hasCachedFeed(selectedUri)) await loadPage(selectedUri);
+    await declarative.ensurePinnedItems();
   }
 
   async function scrollAndReloadFeed(): Promise<void> {
@@ -158,7 +161,6 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
     mutations.setSelectedFeedUri(uri);
     await raf();
     window.scrollTo({ top: feedScrollState.get(uri) ?? 0, behavior: "instant" });
-    if (!dataLayer.hasCachedFeed(uri)) await loadPage(uri);
     seenPosts?.check(uri);
   }
   const logFailure = (error: unknown) => console.error("[home] could not load the feed", error);
@@ -203,13 +205,14 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
   /** Drawn anew only when something of this feed has changed: a like in one must not cost a look at all others. */
   function feedContentsTemplate(item: HydratedPinnedItem): unknown {
     const { uri } = item;
-    const { error } = requests.statusStore.$statuses.get(`loadNextFeedPage-${uri}`);
-    if (error) return feedErrorTemplate("creator" in item ? item.creator : null);
+    const { error, loading } = requests.statusStore.$statuses.get(`loadNextFeedPage-${uri}`);
+    const isRetrying = error !== null && loading;
     const feed = derived.$hydratedFeeds.get(uri);
     const isComplete = isDrawnWhole(uri);
     const currentUser = derived.$currentUser.get();
     const showLessInteractions = derived.$showLessInteractions.get(uri);
-    return guard([item, feed, isComplete, currentUser, showLessInteractions], () =>
+    const inputs = [item, feed, isComplete, currentUser, showLessInteractions, error, isRetrying];
+    return guard(inputs, () =>
       postFeedTemplate({
         feed: feed && !isComplete ? { ...feed, feed: feed.feed.slice(0, FIRST_POST_COUNT) } : feed,
         currentUser,
@@ -222,6 +225,7 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
         onClickShowMore: (post, feedContext) => handleShowMore(post, feedContext, item),
         onLoadMore: isComplete ? () => loadPage(uri) : undefined,
         showEndMessage: isComplete,
+        failure: feedErrorTemplate(requests, uri, "creator" in item ? item.creator : null),
         pluginService,
       }),
     );
@@ -255,8 +259,10 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
       state.$isReloadingFeed.get() &&
       requests.statusStore.$statuses.get(`loadNextFeedPage-${selectedUri}`).loading &&
       derived.$hydratedFeeds.get(selectedUri) !== null;
+    const failure = requestErrorTemplate(requests, "loadPinnedItems", "Error loading feeds");
     // Visitors have one feed, and it may be gone.
-    const hasFailed = items === null ? state.$havePinnedItemsFailed.get() : items.length === 0;
+    const isWithoutFeeds = items?.length === 0;
+    const hasFailed = isWithoutFeeds || (items === null && failure !== null);
     // The timeline is read while the other tabs are still on their way.
     const feeds = items ?? (selectedUri === FOLLOWING_FEED_URI && !hasFailed ? [TIMELINE] : []);
     render(
@@ -274,7 +280,7 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
           ></tab-bar>`,
         })}
         <main>
-          ${hasFailed ? loadErrorTemplate("Error loading feeds") : nothing}
+          ${hasFailed ? (failure ?? loadErrorTemplate("Error loading feeds")) : nothing}
           ${items === null && feeds.length === 0 && !hasFailed ? postFeedTemplate({ feed: null }) : nothing}
           ${repeat(
             feeds,
@@ -317,6 +323,12 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
 
   bindPageTitle(root, () => $selectedItem.get()?.displayName);
   pageEffect(root, draw);
+  pageEffect(root, loadSelectedFeed);
+  pageEffect(root, () => {
+    preloadHiddenFeeds($items.get() ?? []).catch((error: unknown) =>
+      console.warn("Error preloading feeds:", error),
+    );
+  });
   bindToPage<Event>(root, layout, "active-nav-click", (event) => {
     event.preventDefault();
     scrollAndReloadFeed().catch(logFailure);

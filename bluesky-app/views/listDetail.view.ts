@@ -6,6 +6,7 @@ import { linkToProfile } from "../navigation.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
+import { requestErrorTemplate } from "../templates/loadError.ts";
 import { postFeedTemplate } from "../templates/postFeed.ts";
 import { raf, wait } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
@@ -18,9 +19,9 @@ import {
   listSubscriptionButtonTemplate,
 } from "./lists/listParts.ts";
 import { getDidFromParams } from "./shared/addresses.ts";
-import { loadErrorTemplate } from "./shared/loadError.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
 import { profileListTemplate } from "./shared/profileList.ts";
+import { onRecovery } from "./shared/recovery.ts";
 
 /** The app view may hear of a new list a moment after its creator. */
 const RETRY_DELAY_MS = 2000;
@@ -34,7 +35,6 @@ const logFailure = (error: unknown) => console.warn("[list] could not load", err
 
 class ListDetailState extends ReactiveStore {
   $activeTab = new Signal.State("posts");
-  $hasFailed = new Signal.State(false);
 }
 
 /** One list: who is on it and, unless it serves moderation, what they post. */
@@ -70,15 +70,17 @@ export async function listDetailView({ root, router, params, context }: ScreenCa
   async function loadPageData({ mayRetry = true } = {}): Promise<void> {
     try {
       await requests.loadList(listUri);
-      state.$hasFailed.set(false);
     } catch (error) {
       logFailure(error);
-      state.$hasFailed.set(true);
       if (!mayRetry || !readList()) return;
       await wait(RETRY_DELAY_MS);
       if (presence.isPresent) await loadPageData({ mayRetry: false });
       return;
     }
+    await loadContents();
+  }
+
+  async function loadContents(): Promise<void> {
     const list = readList();
     await Promise.all([
       requests.loadListMembers(listUri, { reload: true }),
@@ -158,6 +160,7 @@ export async function listDetailView({ root, router, params, context }: ScreenCa
       postInteractionHandler,
       onLoadMore: () => loadFeedPage(),
       showEndMessage: true,
+      failure: requestErrorTemplate(requests, `loadNextFeedPage-${listUri}`, "Error loading posts"),
       pluginService,
     })}
     ${feed?.cursor ? nothing : addPeopleTemplate(list, feed?.feed)}`;
@@ -170,6 +173,7 @@ export async function listDetailView({ root, router, params, context }: ScreenCa
       hasMore: Boolean(page?.cursor),
       onLoadMore: () => requests.loadListMembers(listUri),
       emptyMessage: "This list has no members.",
+      failure: requestErrorTemplate(requests, `loadListMembers-${listUri}`, "Error loading people"),
       showEndMessage: true,
       ...(isModerationList(list) ? { rightItemTemplate: null } : {}),
     })}
@@ -178,9 +182,10 @@ export async function listDetailView({ root, router, params, context }: ScreenCa
 
   function contentTemplate(list: ListView | null): TemplateResult {
     if (!list) {
-      return state.$hasFailed.get()
-        ? loadErrorTemplate("Error loading list")
-        : html`<div class="loading" role="status" aria-label="Loading"><div class="spinner"></div></div>`;
+      return (
+        requestErrorTemplate(requests, `loadList-${listUri}`, "Error loading list") ??
+        html`<div class="loading" role="status" aria-label="Loading"><div class="spinner"></div></div>`
+      );
     }
     const header = listHeaderTemplate(list, { isOwn: isOwnList(list) });
     if (isModerationList(list)) return html`${header}<hr class="list-rule" />${peopleTemplate(list)}`;
@@ -211,6 +216,7 @@ export async function listDetailView({ root, router, params, context }: ScreenCa
       root,
     );
   });
+  onRecovery(root, requests, `loadList-${listUri}`, loadContents);
   for (const name of SCROLL_EVENTS) {
     bindToPage(root, window, name, ({ target }: Event) => {
       // Whoever types in a dialog has not moved in the page behind it.

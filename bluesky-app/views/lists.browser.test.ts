@@ -105,8 +105,9 @@ test("a list made before the others have arrived stands among them", async () =>
   await userEvent.click(button("Create"));
   answer({ lists: [makeList()] });
   await vi.waitFor(() => expect(router.go).toHaveBeenCalledOnce());
-  const names = [...document.querySelectorAll(".feeds-list-item-title")].map((name) => name.textContent);
-  expect(names).toEqual(["Newest", "Sea people"]);
+  const readNames = () =>
+    [...document.querySelectorAll(".feeds-list-item-title")].map((name) => name.textContent);
+  await expect.poll(readNames).toEqual(["Newest", "Sea people"]);
 });
 
 test("a list that is gone says so instead of loading for ever, also on the way back to it", async () => {

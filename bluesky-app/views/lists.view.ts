@@ -1,27 +1,21 @@
 import { html, render } from "lit-html";
 import { linkToList } from "../navigation.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
-import { ReactiveStore, Signal } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { listFeedTemplate } from "../templates/listRows.ts";
+import { requestErrorTemplate } from "../templates/loadError.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import type { Profile } from "../wire.ts";
 import { openListCreator } from "./lists/dialogs.ts";
-import { loadErrorTemplate } from "./shared/loadError.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
 
 const TITLE = "Lists";
-
-class ListsState extends ReactiveStore {
-  $hasFailed = new Signal.State(false);
-}
 
 /** The lists that the reader keeps. */
 export async function listsView({ root, router, layout, context }: ScreenCall): Promise<void> {
   const { auth, dataLayer } = context;
   await auth.requireAuth();
   const { derived, declarative, requests } = dataLayer;
-  const state = new ListsState("listsView");
   const presence = watchPresence(root);
 
   let loading = Promise.resolve();
@@ -31,12 +25,13 @@ export async function listsView({ root, router, layout, context }: ScreenCall): 
   }
 
   async function readLists(): Promise<void> {
+    declarative
+      .ensureCurrentUser()
+      .catch((error: unknown) => console.warn("[lists] could not load the current user", error));
     try {
-      await Promise.all([declarative.ensureCurrentUser(), requests.loadCurrentUserLists({ reload: true })]);
-      state.$hasFailed.set(false);
+      await requests.loadCurrentUserLists({ reload: true });
     } catch (error) {
       console.warn("[lists] could not load", error);
-      state.$hasFailed.set(true);
     }
   }
 
@@ -59,7 +54,7 @@ export async function listsView({ root, router, layout, context }: ScreenCall): 
   bindPageTitle(root, () => TITLE);
   pageEffect(root, () => {
     const currentUser = derived.$currentUser.get();
-    const page = currentUser ? derived.$actorLists.get(currentUser.did) : null;
+    const page = derived.$actorLists.get(dataLayer.api.session.did);
     render(
       html`<div id="lists-view">
         ${headerTemplate({
@@ -72,15 +67,12 @@ export async function listsView({ root, router, layout, context }: ScreenCall): 
           >+ New</button>`,
         })}
         <main>
-          ${
-            !page && state.$hasFailed.get()
-              ? loadErrorTemplate("Error loading lists")
-              : listFeedTemplate({
-                  lists: page?.lists,
-                  cursor: page?.cursor,
-                  onLoadMore: () => requests.loadCurrentUserLists(),
-                })
-          }
+          ${listFeedTemplate({
+            lists: page?.lists,
+            cursor: page?.cursor,
+            onLoadMore: () => requests.loadCurrentUserLists(),
+            failure: requestErrorTemplate(requests, "loadCurrentUserLists", "Error loading lists"),
+          })}
         </main>
       </div>`,
       root,

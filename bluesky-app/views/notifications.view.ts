@@ -6,15 +6,17 @@ import "../components/tab-bar.ts";
 import { NOTIFICATIONS_PAGE_SIZE } from "../config.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
+import { drawEach } from "../templates/drawEach.ts";
 import { drawWhenChanged } from "../templates/drawWhenChanged.ts";
 import { floatingComposeButtonTemplate } from "../templates/floatingComposeButton.ts";
 import { headerTemplate } from "../templates/header.ts";
+import { requestErrorTemplate } from "../templates/loadError.ts";
 import { loadMoreHandler } from "../templates/paging.ts";
 import { postSkeletonTemplate } from "../templates/postFeed.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import { groupNotificationsByType, type NotificationGroup } from "./notifications/grouping.ts";
 import { notificationTemplate, type RowOptions } from "./notifications/rows.ts";
-import { loadErrorTemplate } from "./shared/loadError.ts";
+import { onRecovery } from "./shared/recovery.ts";
 
 type Tab = "all" | "mentions";
 
@@ -33,7 +35,7 @@ class NotificationsState extends ReactiveStore {
 }
 
 const skeletonsTemplate = () => Array.from({ length: SKELETON_COUNT }, postSkeletonTemplate);
-const errorTemplate = () => loadErrorTemplate("There was an error loading notifications.");
+const ERROR_TEXT = "There was an error loading notifications.";
 
 /** By its oldest member: a row stays the same one while more people join it. */
 const getKey = ({ type, notifications }: NotificationGroup) => `${type} ${notifications.at(-1)?.uri}`;
@@ -45,19 +47,27 @@ function getShown({ type, notifications }: NotificationGroup): unknown[] {
   return [type, isRead, subject, reasonSubject, post, parentPost, ...authors];
 }
 
+interface ListOptions extends RowOptions {
+  cursor: string | null;
+  onLoadMore: () => Promise<unknown>;
+  failure: unknown;
+}
+
 function listTemplate(
   groups: readonly NotificationGroup[],
-  { cursor, onLoadMore, ...row }: RowOptions & { cursor: string | null; onLoadMore: () => Promise<unknown> },
+  { cursor, onLoadMore, failure, ...row }: ListOptions,
 ): TemplateResult {
-  if (groups.length === 0 && !cursor) return html`<div class="empty-state">No notifications yet!</div>`;
-  try {
-    const rows = groups.map((group) => ({
-      key: getKey(group),
-      content: drawWhenChanged(group, [...getShown(group), row.currentUser], () =>
-        notificationTemplate(group, row),
-      ),
-    }));
-    return html`<infinite-scroll-container
+  if (groups.length === 0 && !cursor) {
+    return html`${failure ?? html`<div class="empty-state">No notifications yet!</div>`}`;
+  }
+  const rows = drawEach(groups, (group) => ({
+    key: getKey(group),
+    content: drawWhenChanged(group, [...getShown(group), row.currentUser], () =>
+      notificationTemplate(group, row),
+    ),
+  }));
+  const end = cursor ? skeletonsTemplate() : html`<div class="feed-end-message">No more notifications</div>`;
+  return html`<infinite-scroll-container
       page=${cursor ?? nothing}
       ?disabled=${!cursor}
       @load-more=${loadMoreHandler(cursor, onLoadMore)}
@@ -67,12 +77,8 @@ function listTemplate(
         ({ key }) => key,
         ({ content }) => html`${content}`,
       )}
-      ${cursor ? skeletonsTemplate() : html`<div class="feed-end-message">No more notifications</div>`}
+      ${failure ?? end}
     </infinite-scroll-container>`;
-  } catch (error) {
-    console.error("[notifications] could not draw the list", error);
-    return errorTemplate();
-  }
 }
 
 /** What others did that concerns the reader; whatever is shown here counts as seen. */
@@ -111,6 +117,10 @@ export async function notificationsView({ root, layout, context }: ScreenCall): 
 
   async function loadNotifications({ reload }: { reload: boolean }): Promise<void> {
     await requests.loadNotifications({ reload, limit: NOTIFICATIONS_PAGE_SIZE });
+    markAsRead({ reload });
+  }
+
+  function markAsRead({ reload }: { reload: boolean }): void {
     const { hasFailed, hasNews } = untrack(() => ({
       hasFailed: Boolean(getStatus("all").error),
       hasNews: Boolean(notificationService?.$numNotifications.get()),
@@ -144,16 +154,19 @@ export async function notificationsView({ root, layout, context }: ScreenCall): 
   }
 
   function bodyTemplate(tab: Tab): unknown {
-    const { $groups, $cursor, load } = lists[tab];
-    if (getStatus(tab).error) return errorTemplate();
+    const { $groups, $cursor, load, loaderId } = lists[tab];
+    const { error, loading } = getStatus(tab);
+    const failure = requestErrorTemplate(requests, loaderId, ERROR_TEXT);
     const groups = $groups.get();
+    if (!groups && failure) return failure;
     if (!groups) return tab === "all" || state.$activeTab.get() === tab ? skeletonsTemplate() : nothing;
     const cursor = $cursor.get();
     const currentUser = derived.$currentUser.get();
-    return guard([groups, cursor, currentUser], () =>
+    return guard([groups, cursor, currentUser, error, error !== null && loading], () =>
       listTemplate(groups, {
         cursor,
         onLoadMore: () => load({ reload: false }),
+        failure,
         currentUser,
         isAuthenticated,
         postInteractionHandler,
@@ -199,6 +212,7 @@ export async function notificationsView({ root, layout, context }: ScreenCall): 
 
   bindPageTitle(root, () => "Notifications");
   pageEffect(root, draw);
+  onRecovery(root, requests, "loadNotifications", async () => markAsRead({ reload: window.scrollY === 0 }));
   bindToPage<Event>(root, layout, "active-nav-click", (event) => {
     event.preventDefault();
     scrollAndReloadNotifications().catch(logFailure);

@@ -12,13 +12,14 @@ export function postLikesView(call: ScreenCall): Promise<void> {
     words: ["like", "likes"],
     loader: "loadPostLikes",
     errorText: "Error loading likes",
-    list: (postUri, loadMore) => {
+    list: ({ postUri, loadMore, failure }) => {
       const likes = $postLikes.get(postUri);
       return profileListTemplate(call.context, {
         profiles: likes?.likes.map(({ actor }) => actor),
         hasMore: Boolean(likes?.cursor),
         onLoadMore: () => loadMore(likes?.cursor ?? null),
         emptyMessage: "No likes yet.",
+        failure,
       });
     },
   });

@@ -13,7 +13,7 @@ export function postQuotesView(call: ScreenCall): Promise<void> {
     words: ["quote", "quotes"],
     loader: "loadPostQuotes",
     errorText: "Error loading quotes",
-    list: (postUri, loadMore) => {
+    list: ({ postUri, loadMore, failure }) => {
       const quotes = derived.$hydratedPostQuotes.get(postUri);
       return postFeedTemplate({
         feed: quotes && { feed: quotes.posts.map((post) => ({ post })), cursor: quotes.cursor },
@@ -22,6 +22,7 @@ export function postQuotesView(call: ScreenCall): Promise<void> {
         postInteractionHandler: interactionHandlers.postInteractionHandler,
         onLoadMore: () => loadMore(quotes?.cursor ?? null),
         emptyMessage: "No quotes yet.",
+        failure,
         pluginService,
       });
     },

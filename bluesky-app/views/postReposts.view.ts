@@ -12,13 +12,14 @@ export function postRepostsView(call: ScreenCall): Promise<void> {
     words: ["repost", "reposts"],
     loader: "loadPostReposts",
     errorText: "Error loading reposts",
-    list: (postUri, loadMore) => {
+    list: ({ postUri, loadMore, failure }) => {
       const reposts = $postReposts.get(postUri);
       return profileListTemplate(call.context, {
         profiles: reposts?.repostedBy,
         hasMore: Boolean(reposts?.cursor),
         onLoadMore: () => loadMore(reposts?.cursor ?? null),
         emptyMessage: "No reposts yet.",
+        failure,
       });
     },
   });

@@ -1,16 +1,16 @@
-import { html, render } from "lit-html";
+import { html, nothing, render } from "lit-html";
 import { ApiError } from "../api.ts";
 import { getReplyRootFromPost, isPostView } from "../dataHelpers.ts";
 import type { HydratedThread } from "../dataLayer/derived.ts";
 import { bindPageTitle, bindToPage, onPageHide, onPageShow, pageEffect } from "../router.ts";
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
+import { type LoadErrorOptions, loadErrorTemplate } from "../templates/loadError.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import type { PostView } from "../wire.ts";
 import { pinFocusedPost } from "./postThread/pinFocusedPost.ts";
 import { type ThreadOptions, threadSkeletonTemplate, threadTemplate } from "./postThread/threadTemplates.ts";
 import { IdleWork } from "./shared/idle.ts";
-import { loadErrorTemplate } from "./shared/loadError.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
 
 /** So many chains of replies are drawn in one go: hundreds would hold up the post that they answer. */
@@ -32,10 +32,20 @@ class PostThreadState extends ReactiveStore {
   }
 }
 
-function errorTemplate(error: unknown) {
-  const isNotFound = error instanceof ApiError && error.status === 400 && error.data?.error === "NotFound";
-  return loadErrorTemplate(isNotFound ? "Post not found" : "Error loading thread");
+const isNotFound = (error: unknown) =>
+  error instanceof ApiError && error.status === 400 && error.data?.error === "NotFound";
+
+function errorTemplate(error: unknown, options: LoadErrorOptions = {}) {
+  return loadErrorTemplate(isNotFound(error) ? "Post not found" : "Error loading thread", {
+    error,
+    ...options,
+  });
 }
+
+const screenTemplate = (content: unknown) => html`<div id="post-detail-view">
+  ${headerTemplate({ title: "Post" })}
+  <main>${content}</main>
+</div>`;
 
 /** One post and the conversation around it. */
 export async function postThreadView({ root, router, params, context }: ScreenCall): Promise<void> {
@@ -45,6 +55,10 @@ export async function postThreadView({ root, router, params, context }: ScreenCa
   const authorDid = handleOrDid.startsWith("did:")
     ? handleOrDid
     : await identityResolver.resolveHandle(handleOrDid);
+  if (authorDid === null) {
+    pageEffect(root, () => render(screenTemplate(loadErrorTemplate("Post not found")), root));
+    return;
+  }
   const postUri = `at://${authorDid}/app.bsky.feed.post/${rkey}`;
   const statusId = `loadPostThread-${postUri}`;
   const presence = watchPresence(root);
@@ -84,14 +98,15 @@ export async function postThreadView({ root, router, params, context }: ScreenCa
   function contentTemplate(): unknown {
     const shown = state.$postThread.get();
     const currentUser = derived.$currentUser.get();
-    const { error } = requests.statusStore.$statuses.get(statusId);
-    if (error) {
-      console.error("[thread] could not load the thread", error);
-      return errorTemplate(error);
-    }
-    if (!shown) return threadSkeletonTemplate();
+    const { error, loading } = requests.statusStore.$statuses.get(statusId);
+    const failure = error
+      ? errorTemplate(error, { isRetrying: loading, onRetry: () => requests.tryAgain(statusId) })
+      : nothing;
+    if (!shown) return error ? failure : threadSkeletonTemplate();
+    // What is there to read stays, unless it is gone.
+    if (isNotFound(error)) return failure;
     try {
-      return threadTemplate({
+      return html`${threadTemplate({
         ...shown,
         maxChainCount: state.$maxChainCount.get(),
         postUri,
@@ -105,7 +120,7 @@ export async function postThreadView({ root, router, params, context }: ScreenCa
         onLosePost: () => {
           if (presence.isPresent) router.back();
         },
-      });
+      })}${failure}`;
     } catch (failure) {
       console.error("[thread] could not draw the thread", failure);
       return errorTemplate(failure);
@@ -124,13 +139,7 @@ export async function postThreadView({ root, router, params, context }: ScreenCa
   }
 
   function draw(): void {
-    render(
-      html`<div id="post-detail-view">
-        ${headerTemplate({ title: "Post" })}
-        <main>${contentTemplate()}</main>
-      </div>`,
-      root,
-    );
+    render(screenTemplate(contentTemplate()), root);
     scheduleMoreChains();
     const isComplete = state.$postThread.get()?.prefill === null;
     if (!isComplete || hasScrolledToLargePost || !root.querySelector(".large-post")) return;

@@ -58,26 +58,28 @@ test("posts that could not be loaded are asked for again by the next visit, and 
   const { show, hide } = await openProfile({}, { getAuthorFeed });
   await vi.waitFor(() => expect(getAuthorFeed).toHaveBeenCalledTimes(3));
   await frames(2);
-  expect(document.querySelector(".post-skeleton")).not.toBeNull();
+  expect(text()).toContain("Error loading posts");
   hide();
   show("restore");
-  await vi.waitFor(() => expect(document.querySelector(".post-skeleton")).toBeNull());
+  await vi.waitFor(() => expect(text()).not.toContain("Error loading posts"));
   hide();
   show("restore");
   await frames(3);
   expect(getAuthorFeed).toHaveBeenCalledTimes(4);
 });
 
-test("a profile that could not be read again is asked for by the next visit", async () => {
+test("a profile that could not be read again stays, and is asked for by the next visit", async () => {
   const getProfile = vi.fn(async () => makeAccount("ann", { displayName: "Ann" }));
   const dataLayer = makeDataLayer({ getProfile } as unknown as Partial<Api>);
   await dataLayer.requests.loadDetailedProfile("did:plc:ann");
   getProfile.mockRejectedValueOnce(new TypeError("offline"));
   const { show, hide } = await openProfile({}, { getProfile }, { context: { dataLayer } });
-  await vi.waitFor(() => expect(text()).toContain("There was an error loading the profile."));
+  await vi.waitFor(() => expect(getProfile).toHaveBeenCalledTimes(2));
+  await frames();
+  expect(text()).toContain("Ann");
   hide();
   show("restore");
-  await vi.waitFor(() => expect(text()).toContain("Ann"));
+  await vi.waitFor(() => expect(getProfile).toHaveBeenCalledTimes(3));
 });
 
 test.each([

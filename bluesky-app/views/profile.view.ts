@@ -12,6 +12,7 @@ import { isBlockingOrBlocked } from "../templates/followButton.ts";
 import { arrowLeftIconTemplate } from "../templates/icons.ts";
 import { labelerSettingsTemplate } from "../templates/labelerSettings.ts";
 import { listFeedTemplate } from "../templates/listRows.ts";
+import { requestErrorTemplate } from "../templates/loadError.ts";
 import { postFeedTemplate } from "../templates/postFeed.ts";
 import { profileCardTemplate } from "../templates/profileCard.ts";
 import { showToast } from "../toasts.ts";
@@ -21,6 +22,7 @@ import type { LabelerView, Profile } from "../wire.ts";
 import { openAddToLists, openProfileEditor } from "./profile/dialogs.ts";
 import { ProfileLoader } from "./profile/loading.ts";
 import {
+  isMissingProfile,
   profileErrorTemplate,
   profileSkeletonTemplate,
   signInRequiredTemplate,
@@ -29,6 +31,7 @@ import {
 import { markWhenStuck } from "./profile/stuckTabs.ts";
 import { getProfileTabs, isAuthorFeed, type ProfileTab } from "./profile/tabs.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
+import { onRecovery } from "./shared/recovery.ts";
 
 const UNBLOCK_DELAY_MS = 2000;
 const logFailure = (error: unknown) => console.warn("[profile] could not load", error);
@@ -188,6 +191,7 @@ function showProfile(call: ScreenCall, did: string): void {
             currentUserDid: derived.$currentUser.get()?.did,
           }),
         emptyMessage: "No custom feeds.",
+        failure: requestErrorTemplate(requests, `loadActorFeeds-${did}`, "Error loading feeds"),
         hasMore: Boolean(page?.cursor),
         onLoadMore: () => loader.loadFeeds(),
       });
@@ -198,6 +202,7 @@ function showProfile(call: ScreenCall, did: string): void {
         lists: page?.lists,
         cursor: page?.cursor,
         onLoadMore: () => loader.loadLists(),
+        failure: requestErrorTemplate(requests, `loadActorLists-${did}`, "Error loading lists"),
       });
     }
     return postFeedTemplate({
@@ -207,6 +212,7 @@ function showProfile(call: ScreenCall, did: string): void {
       postInteractionHandler: interactionHandlers.postInteractionHandler,
       onLoadMore: () => loader.loadAuthorFeed(tab),
       showEndMessage: true,
+      failure: requestErrorTemplate(requests, `loadNextAuthorFeedPage-${did}-${tab}`, "Error loading posts"),
       pluginService,
     });
   }
@@ -245,19 +251,22 @@ function showProfile(call: ScreenCall, did: string): void {
 
   function contentTemplate(): TemplateResult {
     const { error } = requests.statusStore.$statuses.get(`loadDetailedProfile-${did}`);
-    if (error) return profileErrorTemplate(error);
     const profile = derived.$hydratedDetailedProfiles.get(did);
+    // What was read before stays, for as long as the account is there.
+    if (error && (!profile || isMissingProfile(error))) return profileErrorTemplate(error);
     const isLabeler = profile !== null && isLabelerProfile(profile);
     const labelerInfo = isLabeler ? derived.$labelerInfo.get(did) : null;
     if (!profile || (isLabeler && !labelerInfo)) return profileSkeletonTemplate();
     try {
       return profileTemplate(profile, labelerInfo);
     } catch (failure) {
+      console.error("[profile] could not draw the profile", failure);
       return profileErrorTemplate(failure);
     }
   }
 
   function draw(): void {
+    requests.statusStore.follow(`loadLabelerInfo-${did}`, `loadProfileChatStatus-${did}`);
     const currentUser = derived.$currentUser.get();
     const composeButton = currentUser
       ? floatingComposeButtonTemplate({
@@ -279,6 +288,7 @@ function showProfile(call: ScreenCall, did: string): void {
     return profile.displayName ? `${getDisplayName(profile)} (@${profile.handle})` : `@${profile.handle}`;
   });
   pageEffect(root, draw);
+  onRecovery(root, requests, `loadDetailedProfile-${did}`, () => loader.loadMissingParts());
   onPageShow(root, () => {
     loader.loadMissingParts().catch(logFailure);
   });

@@ -65,7 +65,9 @@ test("a further page that fails can be tried again", async () => {
     return { actors: [makeAccount(query)], cursor: "2" };
   });
   await openSearch("dogs", { api: makeApi({ searchProfiles }) });
-  await expect.element(page.getByText("Failed to search profiles (offline).")).toBeVisible();
+  // Not the platform's own words; and what has been found stays.
+  await expect.element(page.getByText("Failed to search profiles.")).toBeVisible();
+  await expect.element(page.getByText("@dogs.example")).toBeVisible();
   searchProfiles.mockImplementation(async () => ({ actors: [makeAccount("rex")], cursor: "" }));
   await userEvent.click(field);
   await userEvent.keyboard("{Enter}");

@@ -224,7 +224,6 @@ export function searchView({ root, layout, context }: ScreenCall): void {
                 context,
                 query,
                 onLoadMore: () => loadMore(tab),
-                onRetry: () => loadTabIfNeeded(tab),
               })
             : nothing
         }

@@ -38,6 +38,7 @@ export function createFeedViews(views: ViewInputs & PostViews & ProfileViews) {
     hiddenFeedItemsStore,
     isAuthenticated,
     patchStore,
+    userDid,
   } = views;
 
   const $hydratedFeeds = new ComputedMap((feedUri: string) => {
@@ -47,7 +48,7 @@ export function createFeedViews(views: ViewInputs & PostViews & ProfileViews) {
     const feed = { feed: hydrateItems(page.feed, true), cursor: page.cursor };
     const keepFlags = hiddenFeedItemsStore.$items.get(feedUri) ?? {};
     return isFollowingFeedUri(feedUri)
-      ? filterFollowingFeed(feed, $currentUser.get(), preferences, keepFlags)
+      ? filterFollowingFeed(feed, userDid ? { did: userDid } : $currentUser.get(), preferences, keepFlags)
       : filterAlgorithmicFeed(feed, isAuthenticated, keepFlags);
   });
 

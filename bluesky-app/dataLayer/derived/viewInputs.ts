@@ -13,6 +13,8 @@ export interface ViewInputs {
   patchStore: PatchStore;
   hiddenFeedItemsStore: HiddenFeedItemsStore;
   isAuthenticated: boolean;
+  /** The signed-in account, known before its profile is. */
+  userDid: string | null;
   draftMediaStore: DraftMediaStorage;
   /** With the changes that are still being saved; null until they are loaded. */
   $preferences: Signal.Computed<Preferences | null>;

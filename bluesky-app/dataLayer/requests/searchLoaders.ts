@@ -30,6 +30,15 @@ export type TypeaheadKind = "chatRecipient" | "search" | "sidebar";
 /** What the search fields and the GIF picker find. */
 export function createSearchLoaders(deps: PostLoaderDeps) {
   const { api, dataStore, requireLabelers, _storePostsWithParents } = deps;
+  /** What the results that are shown were found for. */
+  const shownQueries = new Map<object, string>();
+
+  /** The same search once more leaves what it found in place until the new answer is there. */
+  function clearOthers($results: { set(value: null): void }, query: string, cursor: string): void {
+    if (cursor || shownQueries.get($results) === query) return;
+    shownQueries.set($results, query);
+    $results.set(null);
+  }
 
   async function loadProfileSearch(
     query: string,
@@ -37,7 +46,7 @@ export function createSearchLoaders(deps: PostLoaderDeps) {
   ): Promise<void> {
     const { $profileSearchResults: $results, $latestProfileSearchRequestTime: $latestTime } = dataStore;
     if (!query) return clearSearch($latestTime, $results);
-    if (!cursor) $results.set(null);
+    clearOthers($results, query, cursor);
     const isLatest = beginSearch($latestTime);
     const labelers = await requireLabelers();
     const answer = await api.searchProfiles(query, { limit, cursor, labelers });
@@ -89,7 +98,7 @@ export function createSearchLoaders(deps: PostLoaderDeps) {
         ? [dataStore.$postSearchResultsTop, dataStore.$latestPostSearchRequestTimeTop]
         : [dataStore.$postSearchResultsLatest, dataStore.$latestPostSearchRequestTimeLatest];
     if (!query) return clearSearch($latestTime, $results);
-    if (!cursor) $results.set(null);
+    clearOthers($results, query, cursor);
     const isLatest = beginSearch($latestTime);
     const labelers = await requireLabelers();
     const answer = await api.searchPosts(query, { limit, sort, cursor, labelers });
@@ -106,7 +115,7 @@ export function createSearchLoaders(deps: PostLoaderDeps) {
   ): Promise<void> {
     const { $feedSearchResults: $results, $latestFeedSearchRequestTime: $latestTime } = dataStore;
     if (!query) return clearSearch($latestTime, $results);
-    if (!cursor) $results.set(null);
+    clearOthers($results, query, cursor);
     const isLatest = beginSearch($latestTime);
     const answer = await api.searchFeedGenerators(query, { limit, cursor });
     if (!isLatest()) return;

@@ -75,7 +75,11 @@ export function createThreadLoader(deps: PostLoaderDeps) {
     const labelers = await requireLabelers();
     const [answer, hiddenReplies] = await Promise.all([
       api.getPostThread(uri, { labelers, depth }),
-      api.getPostThreadOther(uri, { labelers }),
+      // A thread can be read without them.
+      api.getPostThreadOther(uri, { labelers }).catch((error: unknown) => {
+        console.warn("Failed to get the replies that the network sets aside", error);
+        return [];
+      }),
     ]);
     await _storePosts(getPostsFromPostThread(answer));
     const thread = isThreadPost(answer)

@@ -127,6 +127,10 @@ export class ProfileLoader {
     if (isLabelerProfile(profile) && !untrack(() => derived.$labelerInfo.get(this.#did))) {
       start(requests.loadLabelerInfo(this.#did));
     }
+    const isChatStatusMissing = !untrack(() => derived.$profileChatStatus.get(this.#did));
+    if (this.#reader.isAuthenticated && !this.#reader.isOwnProfile && isChatStatusMissing) {
+      start(requests.loadProfileChatStatus(this.#did));
+    }
     const tab = this.#activeTab;
     if (isAuthorFeed(tab) && !isBlockingOrBlocked(profile)) await this.loadIfMissing(tab);
   }

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { ApiError } from "../../api.ts";
+import { loadErrorTemplate } from "../../templates/loadError.ts";
 import { postFeedTemplate } from "../../templates/postFeed.ts";
-import { loadErrorTemplate } from "../shared/loadError.ts";
 
 /** What the server says of an account that it can't show. */
 export function getNotFoundMessage(body: { error?: string; message?: string } | null): string {
@@ -13,15 +13,16 @@ export function getNotFoundMessage(body: { error?: string; message?: string } | 
 
 const notFoundTemplate = (message: string) => loadErrorTemplate(message, { heading: "Not Found" });
 
+/** Another try does not bring back what the server says is not there. */
+export const isMissingProfile = (error: unknown): error is ApiError =>
+  error instanceof ApiError && error.status === 400;
+
 /** For a name that nobody has, before any server is asked for its profile. */
 export const unknownHandleTemplate = (): TemplateResult => notFoundTemplate("Invalid handle");
 
 export function profileErrorTemplate(error: unknown): TemplateResult {
-  if (error instanceof ApiError && error.status === 400) {
-    return notFoundTemplate(getNotFoundMessage(error.data));
-  }
-  console.error("[profile] could not show the profile", error);
-  return loadErrorTemplate("There was an error loading the profile.");
+  if (isMissingProfile(error)) return notFoundTemplate(getNotFoundMessage(error.data));
+  return loadErrorTemplate("There was an error loading the profile.", { error });
 }
 
 export function signInRequiredTemplate({ onGoBack }: { onGoBack: () => unknown }): TemplateResult {

@@ -1,8 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { ApiError } from "../../api.ts";
+import { getServerMessage } from "../../api.ts";
 import { linkToFeed } from "../../navigation.ts";
 import { feedsFeedTemplate, feedsListItemTemplate } from "../../templates/feedRows.ts";
 import { pinIconTemplate } from "../../templates/icons.ts";
+import { requestErrorTemplate } from "../../templates/loadError.ts";
 import { postFeedTemplate } from "../../templates/postFeed.ts";
 import { classnames } from "../../utils.ts";
 import type { ViewContext } from "../../viewContext.ts";
@@ -14,7 +15,6 @@ export interface SearchResultsOptions {
   context: ViewContext;
   query: string;
   onLoadMore: () => Promise<unknown>;
-  onRetry: () => unknown;
 }
 
 /** One object for each post, so that the list redraws only the posts that have changed. */
@@ -25,30 +25,31 @@ function toFeedItem(post: Post): FeedViewPost {
   return item;
 }
 
-function describeError(error: unknown): string {
-  const message =
-    (error instanceof ApiError && error.data?.message) || (error instanceof Error && error.message);
-  return message ? ` (${message})` : "";
+const NOUNS = { top: "posts", latest: "posts", profiles: "profiles", feeds: "feeds" };
+
+function failureTemplate(tab: SearchTab, { context, query }: SearchResultsOptions): TemplateResult | null {
+  const { requests } = context.dataLayer;
+  const requestId = getStatusKey(tab, query);
+  const reason = getServerMessage(requests.statusStore.$statuses.get(requestId).error);
+  const message = `Failed to search ${NOUNS[tab]}${reason ? ` (${reason})` : ""}.`;
+  return requestErrorTemplate(requests, requestId, message);
 }
 
 /** What stands in the place of results that are on their way, that failed, or of which there are none. */
 function stateTemplate(
   tab: SearchTab,
-  { context, query, onRetry }: SearchResultsOptions,
-  { noun, isLoaded, isEmpty }: { noun: string; isLoaded: boolean; isEmpty: boolean },
+  options: SearchResultsOptions,
+  { isLoaded, isEmpty }: { isLoaded: boolean; isEmpty: boolean },
 ): TemplateResult | null {
+  const { context, query } = options;
+  const noun = NOUNS[tab];
   const { loading, error } = context.dataLayer.requests.statusStore.$statuses.get(getStatusKey(tab, query));
-  if (loading && !isLoaded) {
+  if (loading && !isLoaded && !error) {
     return html`<div class="search-state" role="status">
       <span class="spinner" aria-hidden="true"></span><span>Searching ${noun}…</span>
     </div>`;
   }
-  if (error) {
-    return html`<div class="empty-state" role="alert">
-      <p>Failed to search ${noun}${describeError(error)}.</p>
-      <button type="button" class="rounded-button" @click=${() => onRetry()}>Try again</button>
-    </div>`;
-  }
+  if (error && isEmpty) return failureTemplate(tab, options);
   return isEmpty ? html`<div class="search-state">No ${noun} found.</div>` : null;
 }
 
@@ -63,13 +64,14 @@ function postSearchResultsTemplate(tab: "top" | "latest", options: SearchResults
   const cursor = $cursor.get();
   const isEmpty = !posts || (posts.length === 0 && !cursor);
   return (
-    stateTemplate(tab, options, { noun: "posts", isLoaded: posts !== null, isEmpty }) ??
+    stateTemplate(tab, options, { isLoaded: posts !== null, isEmpty }) ??
     postFeedTemplate({
       feed: { feed: (posts ?? []).map(toFeedItem), cursor },
       currentUser: derived.$currentUser.get(),
       isAuthenticated,
       postInteractionHandler: interactionHandlers.postInteractionHandler,
       onLoadMore: options.onLoadMore,
+      failure: failureTemplate(tab, options),
       pluginService,
     })
   );
@@ -81,8 +83,13 @@ function profileSearchResultsTemplate(options: SearchResultsOptions): unknown {
   const hasMore = Boolean(derived.$profileSearchCursor.get());
   const isEmpty = !profiles || (profiles.length === 0 && !hasMore);
   return (
-    stateTemplate("profiles", options, { noun: "profiles", isLoaded: profiles !== null, isEmpty }) ??
-    profileListTemplate(options.context, { profiles, hasMore, onLoadMore: options.onLoadMore })
+    stateTemplate("profiles", options, { isLoaded: profiles !== null, isEmpty }) ??
+    profileListTemplate(options.context, {
+      profiles,
+      hasMore,
+      onLoadMore: options.onLoadMore,
+      failure: failureTemplate("profiles", options),
+    })
   );
 }
 
@@ -106,7 +113,7 @@ function feedSearchResultsTemplate(options: SearchResultsOptions): unknown {
   const hasMore = Boolean(derived.$feedSearchCursor.get());
   const isEmpty = !feeds || (feeds.length === 0 && !hasMore);
   return (
-    stateTemplate("feeds", options, { noun: "feeds", isLoaded: feeds !== null, isEmpty }) ??
+    stateTemplate("feeds", options, { isLoaded: feeds !== null, isEmpty }) ??
     feedsFeedTemplate({
       items: feeds,
       renderItem: (feed) =>
@@ -121,6 +128,7 @@ function feedSearchResultsTemplate(options: SearchResultsOptions): unknown {
         }),
       hasMore,
       onLoadMore: options.onLoadMore,
+      failure: failureTemplate("feeds", options),
     })
   );
 }

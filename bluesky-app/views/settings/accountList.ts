@@ -27,13 +27,14 @@ export async function showAccountList(call: ScreenCall, options: AccountListOpti
     description: options.description,
     statusKey: options.loader,
     errorText: options.errorText,
-    list: () => {
+    list: (failure) => {
       const page = options.getPage();
       return profileListTemplate(call.context, {
         profiles: page?.profiles,
         hasMore: Boolean(page?.cursor),
         onLoadMore: () => requests[options.loader]({ cursor: page?.cursor ?? "" }),
         emptyMessage: options.emptyMessage,
+        failure,
         ...options.row,
       });
     },

@@ -31,13 +31,15 @@ export async function showFollowerList(call: ScreenCall, options: FollowerListOp
     },
     statusKey: `${options.loader}-${did}`,
     errorText: options.errorText,
-    list: () => {
+    otherStatusKeys: [`loadDetailedProfile-${did}`],
+    list: (failure) => {
       const page = options.getPage(did);
       return profileListTemplate(call.context, {
         profiles: page?.profiles,
         hasMore: Boolean(page?.cursor),
         onLoadMore: () => requests[options.loader](did, { cursor: page?.cursor ?? "" }),
         emptyMessage: options.emptyMessage(getProfile()),
+        failure,
       });
     },
     load: () => [requests.loadDetailedProfile(did), requests[options.loader](did)],

@@ -1,8 +1,8 @@
 import { html, nothing, render } from "lit-html";
 import { bindPageTitle, onPageShow, pageEffect } from "../../router.ts";
 import { type HeaderOptions, headerTemplate } from "../../templates/header.ts";
+import { requestErrorTemplate } from "../../templates/loadError.ts";
 import type { ScreenCall } from "../../viewContext.ts";
-import { loadErrorTemplate } from "./loadError.ts";
 
 export interface ListScreenOptions {
   /** Names the screen in its element and in debug output. */
@@ -14,26 +14,29 @@ export interface ListScreenOptions {
   /** Under this key the loader records how it went. */
   statusKey: string;
   errorText: string;
-  list: () => unknown;
+  /** Of other requests that bring what the header shows. */
+  otherStatusKeys?: string[];
+  /** `failure` says what went wrong with the first page or the next one; it stands where the list ends. */
+  list: (failure: unknown) => unknown;
   /** Loads the first page, and whatever else the screen shows. */
   load: () => Promise<unknown>[];
 }
 
 /** A header over one endless list: loaded anew when a link leads here, kept as it was for the way back. */
 export function showListScreen({ root, context }: ScreenCall, options: ListScreenOptions): void {
-  const { $statuses } = context.dataLayer.requests.statusStore;
+  const { requests } = context.dataLayer;
   bindPageTitle(root, options.pageTitle);
   pageEffect(
     root,
     () => {
-      const { error } = $statuses.get(options.statusKey);
-      if (error) console.error(options.errorText, error);
+      requests.statusStore.follow(...(options.otherStatusKeys ?? []));
+      const failure = requestErrorTemplate(requests, options.statusKey, options.errorText);
       render(
         html`<div id=${options.id}>
           ${headerTemplate(options.header())}
           <main>
             ${options.description ? html`<p class="screen-description">${options.description}</p>` : nothing}
-            ${error ? loadErrorTemplate(options.errorText) : options.list()}
+            ${options.list(failure)}
           </main>
         </div>`,
         root,

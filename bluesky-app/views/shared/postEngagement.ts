@@ -5,6 +5,11 @@ import type { PostView } from "../../wire.ts";
 import { getPostUriFromParams } from "./addresses.ts";
 import { showListScreen } from "./listScreen.ts";
 
+export interface EngagementListOptions {
+  postUri: string;
+  loadMore: (cursor: string | null) => Promise<void>;
+  failure: unknown;
+}
 export interface EngagementOptions {
   id: string;
   title: string;
@@ -13,7 +18,7 @@ export interface EngagementOptions {
   words: [one: string, other: string];
   loader: "loadPostLikes" | "loadPostReposts" | "loadPostQuotes";
   errorText: string;
-  list: (postUri: string, loadMore: (cursor: string | null) => Promise<void>) => unknown;
+  list: (options: EngagementListOptions) => unknown;
 }
 
 function getSubtitle(post: PostView | null, { count, words }: EngagementOptions): string | null {
@@ -36,7 +41,8 @@ export async function showEngagementScreen(call: ScreenCall, options: Engagement
     },
     statusKey: `${options.loader}-${postUri}`,
     errorText: options.errorText,
-    list: () => options.list(postUri, loadMore),
+    otherStatusKeys: [`loadPostThread-${postUri}`],
+    list: (failure) => options.list({ postUri, loadMore, failure }),
     load: () => [requests.loadPostThread(postUri), requests[options.loader](postUri)],
   });
 }

@@ -1,0 +1,125 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { markUnanswered } from "../api/failures.ts";
+import { ApiError, type ApiResponse } from "../api.ts";
+import { Signal } from "../signals.ts";
+import { RequestTracker } from "./requestTracker.ts";
+
+const page = new EventTarget();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.stubGlobal("addEventListener", page.addEventListener.bind(page));
+  vi.stubGlobal("removeEventListener", page.removeEventListener.bind(page));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+function lose(): never {
+  const error = new TypeError("Failed to fetch");
+  markUnanswered(error);
+  throw error;
+}
+function refuse(status: number, headers: Record<string, string> = {}): never {
+  const response = Response.json({}, { status, headers });
+  throw new ApiError(Object.assign(response, { data: {} }) as ApiResponse);
+}
+
+/** A request that fails with `fail` until `isOver`; whoever draws it follows its status. */
+function setUp(fail: () => never, { isFollowed = true, replacesList = false } = {}) {
+  const tracker = new RequestTracker();
+  const state = { count: 0, isOver: false };
+  const load = async () => {
+    state.count++;
+    if (!state.isOver) fail();
+  };
+  const run = (): Promise<unknown> => tracker.run("list", load, { retry: run, replacesList });
+  const follow = () => {
+    tracker.statusStore.$statuses.get("list");
+    const cell = tracker.statusStore.$statuses.map.get("list");
+    if (cell) new Signal.subtle.Watcher(() => {}).watch(cell);
+  };
+  if (isFollowed) follow();
+  return { tracker, state, run, follow };
+}
+
+test("what got no answer is asked for every ten seconds, until it comes", async () => {
+  const { tracker, state, run } = setUp(lose);
+  await run().catch(() => {});
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(state.count).toBe(1);
+  await vi.advanceTimersByTimeAsync(11_500);
+  expect(state.count).toBe(3);
+  state.isOver = true;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(state.count).toBe(4);
+  expect(tracker.statusStore.getError("list")).toBeNull();
+});
+
+test("the network's return is not waited out", async () => {
+  const { state, run } = setUp(lose);
+  await run().catch(() => {});
+  state.isOver = true;
+  page.dispatchEvent(new Event("online"));
+  await vi.advanceTimersByTimeAsync(200);
+  expect(state.count).toBe(2);
+});
+
+test("a busy server is left alone as long as it asks, or for a minute", async () => {
+  const wishful = setUp(() => refuse(429, { "Retry-After": "25" }));
+  const silent = setUp(() => refuse(429));
+  await Promise.all([wishful.run(), silent.run()]);
+  page.dispatchEvent(new Event("online"));
+  await vi.advanceTimersByTimeAsync(24_000);
+  expect([wishful.state.count, silent.state.count]).toEqual([1, 1]);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([wishful.state.count, silent.state.count]).toEqual([2, 1]);
+  await vi.advanceTimersByTimeAsync(35_000);
+  expect(silent.state.count).toBe(2);
+});
+
+test("a refusal is final, except for the reader", async () => {
+  const { tracker, state, run } = setUp(() => refuse(400));
+  await run();
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(state.count).toBe(1);
+  await tracker.tryAgain("list");
+  expect(state.count).toBe(2);
+});
+
+test("nothing is asked for a screen that nobody sees, and all of it once it is shown again", async () => {
+  const { state, run, follow } = setUp(lose, { isFollowed: false });
+  await run().catch(() => {});
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(state.count).toBe(1);
+  follow();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(state.count).toBe(2);
+});
+
+test("a list is not replaced under a reader who is far down in it", async () => {
+  const { state, run } = setUp(lose, { replacesList: true });
+  await run().catch(() => {});
+  vi.stubGlobal("scrollY", 3000);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(state.count).toBe(1);
+  vi.stubGlobal("scrollY", 0);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(state.count).toBe(2);
+});
+
+test("where one gets through at the reader's wish, the others are asked for too", async () => {
+  const { tracker, state, run } = setUp(lose);
+  const another = (): Promise<unknown> =>
+    tracker.run("another", async () => state.isOver || lose(), { retry: another });
+  await Promise.allSettled([run(), another()]);
+  await tracker.tryAgain("another");
+  expect(state.count).toBe(1);
+  state.isOver = true;
+  await tracker.tryAgain("another");
+  await vi.advanceTimersByTimeAsync(200);
+  expect(state.count).toBe(2);
+});

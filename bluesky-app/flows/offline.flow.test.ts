@@ -1,0 +1,93 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { openClient } from "../../tools/flow.ts";
+import { openPostInView } from "./posts.ts";
+
+const shown = (page: Page) => page.locator(".page-visible");
+const posts = (page: Page) => shown(page).locator(".feed-container:not([hidden]) .feed-item");
+const offlineText = (page: Page) => shown(page).getByText("You're offline.").first();
+const setOffline = (page: Page, isOffline: boolean) => page.context().setOffline(isOffline);
+
+async function flickToEnd(page: Page): Promise<void> {
+  await page.evaluate(() => window.scrollTo(0, document.documentElement.scrollHeight));
+}
+
+test("one flick down the timeline without a network takes nothing away, and the list goes on with it", async () => {
+  const page = await openClient({ account: "marta" });
+  await posts(page).nth(12).waitFor({ state: "attached" });
+  await setOffline(page, true);
+  const texts = await posts(page).allTextContents();
+  await expect
+    .poll(async () => {
+      await flickToEnd(page);
+      return offlineText(page).isVisible();
+    })
+    .toBe(true);
+  expect((await posts(page).allTextContents()).slice(0, texts.length)).toEqual(texts);
+  const scrollY = await page.evaluate(() => window.scrollY);
+  const count = await posts(page).count();
+  await setOffline(page, false);
+  await expect.poll(() => posts(page).count()).toBeGreaterThan(count);
+  expect(await page.evaluate(() => window.scrollY)).toBe(scrollY);
+  expect(await offlineText(page).count()).toBe(0);
+});
+
+test("a page that is opened without a network says so, and comes with it", async () => {
+  const page = await openClient({ account: "marta" });
+  await posts(page).nth(8).waitFor({ state: "attached" });
+  // By now the modules of the other screens are there.
+  await page.waitForLoadState("networkidle");
+  await setOffline(page, true);
+  const profile = posts(page).locator(".post-author-handle").last();
+  const handle = (await profile.textContent()) ?? "";
+  await page.evaluate((path) => void window.router.go(path), `/profile/${handle.trim().slice(1)}`);
+  await offlineText(page).waitFor();
+  await shown(page).getByRole("button", { name: "Try again" }).first().click();
+  await offlineText(page).waitFor();
+  await setOffline(page, false);
+  await shown(page).locator(".profile-card").getByText(handle.trim()).first().waitFor();
+  await posts(page).first().waitFor();
+});
+
+test("what was read stays, also where somebody went on without a network", async () => {
+  const page = await openClient({ account: "marta" });
+  await posts(page).nth(8).waitFor({ state: "attached" });
+  await page.waitForLoadState("networkidle");
+  const text = shown(page).locator(".large-post .rich-text").first();
+  await page.evaluate(() => window.scrollTo(0, 600));
+  await setOffline(page, true);
+  await openPostInView(page);
+  await offlineText(page).waitFor();
+  expect(await text.isVisible()).toBe(true);
+  await setOffline(page, false);
+  await expect.poll(() => offlineText(page).count()).toBe(0);
+
+  await shown(page).locator(".large-post .post-author-handle").first().click();
+  await shown(page).locator(".profile-tab-contents .feed-item").first().waitFor();
+  await setOffline(page, true);
+  await shown(page)
+    .getByRole("link", { name: /followers/ })
+    .first()
+    .click();
+  await offlineText(page).waitFor();
+  await page.goBack();
+  await shown(page).locator(".profile-tab-contents .feed-item").first().waitFor();
+});
+
+test("an address opened while no server answers stands in the client's frame, until one does", async () => {
+  const page = await openClient({ account: "marta", path: "/version.json" });
+  await page.route("**/xrpc/**", (route) => route.abort());
+  await page.goto("/profile/lars.test");
+  await page.getByRole("link", { name: "Home" }).first().waitFor();
+  await shown(page).getByRole("button", { name: "Try again" }).waitFor();
+  expect(await page.getByText("There was an error loading the app.").count()).toBe(0);
+  await page.unroute("**/xrpc/**");
+  await posts(page).first().waitFor({ timeout: 25_000 });
+  // What the start asks for once has come as well.
+  await page.getByRole("button", { name: "New Post" }).first().waitFor({ timeout: 15_000 });
+});
+
+test("a post of a name that nobody has is not found", async () => {
+  const page = await openClient({ account: "marta", path: "/profile/nobody-has-this.test/post/3kabc" });
+  await shown(page).getByText("Post not found").waitFor();
+});
