@@ -6,6 +6,7 @@ import { toast } from "sonner";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { getTestRelay } from "../../practice/nostr/testRelay.ts";
 import { localStorageService } from "../services/singletons.ts";
+import { eventually } from "./eventually.ts";
 import { startProviders } from "./testProviderChain.tsx";
 
 const [ADA, BEN, CLEO] = ["a", "b", "c"].map((letter) => letter.repeat(64)) as [string, string, string];
@@ -41,7 +42,7 @@ describe("muted people", () => {
     await relay.publish(sign(10000, [["t", "spam"]], encryptTags([["word", "gm"]])));
     const { get, logIn } = await startProviders([relay]);
     await logIn(key);
-    await vi.waitFor(() => expect(get().muteList.listPubkey).toBe(pubkey));
+    await eventually(() => expect(get().muteList.listPubkey).toBe(pubkey));
     await relay.publish(
       sign(
         10000,
@@ -56,10 +57,10 @@ describe("muted people", () => {
 
     const { mutePubkeyPublicly, mutePubkeyPrivately, unmutePubkey, switchToPrivateMute } = get().muteList;
     const changes = [mutePubkeyPublicly(ADA), mutePubkeyPrivately(BEN), mutePubkeyPublicly(CLEO)];
-    await vi.waitFor(() => expect(get().muteList.changing).toBe(true));
+    await eventually(() => expect(get().muteList.changing).toBe(true));
     await Promise.all(changes);
-    await vi.waitFor(() => expect(get().muteList.changing).toBe(false));
-    await vi.waitFor(() => expect(get().muteList.getMutePubkeys()).toEqual([BEN, ADA, CLEO]));
+    await eventually(() => expect(get().muteList.changing).toBe(false));
+    await eventually(() => expect(get().muteList.getMutePubkeys()).toEqual([BEN, ADA, CLEO]));
     expect([ADA, BEN, "x"].map(get().muteList.getMuteType)).toEqual(["public", "private", null]);
     const [event] = await relay.stored({ kinds: [10000] });
     expect(event?.tags).toEqual([
@@ -95,7 +96,7 @@ describe("muted people", () => {
     await relay.publish(list);
     const { get, logIn } = await startProviders([relay]);
     await logIn(key);
-    await vi.waitFor(() => expect(get().muteList.getMutePubkeys()).toEqual([ADA]));
+    await eventually(() => expect(get().muteList.getMutePubkeys()).toEqual([ADA]));
     await get().muteList.mutePubkeyPublicly(CLEO);
     expect(listErrors()).toEqual([expect.stringMatching(/^Failed to mute user publicly: ./)]);
     expect(await relay.stored({ kinds: [10000] })).toEqual([list]);
@@ -108,7 +109,7 @@ describe("muted people", () => {
     await relay.publish(sign(10000, [["p", ADA]], nip04.encrypt(key, pubkey, JSON.stringify(privateTags))));
     const { get, logIn } = await startProviders([relay]);
     await logIn(key);
-    await vi.waitFor(async () => {
+    await eventually(async () => {
       const [event] = await relay.stored({ kinds: [10000] });
       expect(event?.content).not.toContain("?iv=");
       expect(event && decryptTags(event)).toEqual(privateTags);
@@ -120,7 +121,7 @@ describe("muted people", () => {
     const relay = getTestRelay("mutes-first");
     const { get, logIn } = await startProviders([relay]);
     const pubkey = await logIn();
-    await vi.waitFor(() => expect(get().muteList.listPubkey).toBe(pubkey));
+    await eventually(() => expect(get().muteList.listPubkey).toBe(pubkey));
     const confirm = vi.spyOn(window, "confirm").mockReturnValue(false);
     await get().muteList.unmutePubkey(ADA);
     expect(confirm).not.toHaveBeenCalled();
@@ -138,11 +139,11 @@ describe("muted people", () => {
     await relay.publish(first.sign(10000, [["p", ADA]]), second.sign(10000, [["p", BEN]]));
     const { get, logIn } = await startProviders([relay]);
     await logIn(first.key);
-    await vi.waitFor(() => expect(get().muteList.getMutePubkeys()).toEqual([ADA]));
+    await eventually(() => expect(get().muteList.getMutePubkeys()).toEqual([ADA]));
     const change = get().muteList.mutePubkeyPrivately(CLEO);
     await logIn(second.key);
     await change;
-    await vi.waitFor(() => expect(get().muteList.getMutePubkeys()).toEqual([BEN]));
+    await eventually(() => expect(get().muteList.getMutePubkeys()).toEqual([BEN]));
     expect(listErrors()).toEqual(["Failed to mute user privately: Cancelled"]);
     const stored = await relay.stored({ kinds: [10000] });
     expect(stored.map(({ tags }) => tags).sort()).toEqual([[["p", ADA]], [["p", BEN]]]);
@@ -172,7 +173,7 @@ describe("favourite relays", () => {
     );
     const { get, logIn } = await startProviders([relay]);
     await logIn(key);
-    await vi.waitFor(() => expect(get().favorites.relaySets.map(({ name }) => name)).toEqual(["Home"]));
+    await eventually(() => expect(get().favorites.relaySets.map(({ name }) => name)).toEqual(["Home"]));
     expect(get().favorites.favoriteRelays).toEqual([ONE]);
 
     const { addFavoriteRelays, updateRelaySet, createRelaySet } = get().favorites;
@@ -198,14 +199,14 @@ describe("favourite relays", () => {
       ["relay", THREE],
       ["image", "x"],
     ]);
-    await vi.waitFor(() => expect(get().favorites.relaySets[0]?.relayUrls).toEqual([THREE]));
+    await eventually(() => expect(get().favorites.relaySets[0]?.relayUrls).toEqual([THREE]));
 
     await relay.behave({ refusesEvents: "error: busy" });
     await createRelaySet("Work", [ONE]);
     expect(listErrors()).toEqual([expect.stringMatching(/^Failed to create relay set: .*busy/)]);
     await relay.behave({ refusesEvents: null });
     await createRelaySet("Work", [ONE]);
-    await vi.waitFor(() =>
+    await eventually(() =>
       expect(get().favorites.relaySets.map(({ name }) => name)).toEqual(["Home", "Work"]),
     );
     expect(await relay.stored({ kinds: [30002] })).toHaveLength(2);
@@ -222,23 +223,23 @@ describe("favourite relays", () => {
     await logIn();
     await get().favorites.deleteFavoriteRelays([ONE]);
     expect((await relay.stored({ kinds: [10012] }))[0]?.tags).toEqual([["relay", TWO]]);
-    await vi.waitFor(() => expect(get().favorites.favoriteRelays).toEqual([TWO]));
+    await eventually(() => expect(get().favorites.favoriteRelays).toEqual([TWO]));
   });
 });
 
 test("the feed follows its account, a relay's stays", async () => {
   const relay = getTestRelay("feed-choice");
   const { get, logIn } = await startProviders([relay]);
-  await vi.waitFor(() => expect(get().feed).toMatchObject({ feedInfo: null, isReady: true }));
+  await eventually(() => expect(get().feed).toMatchObject({ feedInfo: null, isReady: true }));
   const ada = await logIn();
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(get().feed).toMatchObject({ feedInfo: { feedType: "following" }, isReady: true }),
   );
   await get().feed.switchFeed("relay", { relay: "no relay" });
   expect(get().feed).toMatchObject({ feedInfo: { feedType: "following" }, isReady: true });
   await get().feed.switchFeed("pinned", { pubkey: ada });
   const ben = await logIn();
-  await vi.waitFor(() => expect(localStorageService.getFeedInfo(ben)).toEqual({ feedType: "pinned" }));
+  await eventually(() => expect(localStorageService.getFeedInfo(ben)).toEqual({ feedType: "pinned" }));
   const slow = get().feed.switchFeed("relays", { activeRelaySetId: "unknown" });
   await get().feed.switchFeed("relay", { relay: "one.example" });
   await slow;
@@ -248,6 +249,6 @@ test("the feed follows its account, a relay's stays", async () => {
   };
   expect(get().feed).toMatchObject(relayFeed);
   await get().nostr.switchAccount(null);
-  await vi.waitFor(() => expect(get().nostr.pubkey).toBeNull());
+  await eventually(() => expect(get().nostr.pubkey).toBeNull());
   expect(get().feed).toMatchObject({ ...relayFeed, isReady: true });
 });

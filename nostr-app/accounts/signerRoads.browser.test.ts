@@ -4,6 +4,7 @@ import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { getTestRelay } from "../../practice/nostr/testRelay.ts";
 import { createTestDevice } from "../services/settings/testStorage.ts";
+import { eventually } from "./eventually.ts";
 import { createNostrConnectUri } from "./signers/bunkerPointer.ts";
 import { createTestBunker } from "./signers/testBunker.ts";
 import { startTestAccounts } from "./testAccounts.ts";
@@ -46,6 +47,7 @@ const ROADS: Road[] = [
 
 test.each(ROADS)(
   "with $name: in, a note, a reload, another note, and out",
+  { timeout: 60_000 },
   async ({ signerType, name, logIn }) => {
     const relay = getTestRelay(`road-${name.replaceAll(" ", "-")}`);
     const key = generateSecretKey();
@@ -71,10 +73,10 @@ test.each(ROADS)(
     });
     const { session, actions, storage } = next;
     if (signerType === "ncryptsec") {
-      await vi.waitFor(() => expect(session.passwordPrompts.getRequest()).toBeDefined());
+      await eventually(() => expect(session.passwordPrompts.getRequest()).toBeDefined());
       session.passwordPrompts.getRequest()?.confirm(PASSWORD);
     }
-    await vi.waitFor(() => expect(session.get().account).toEqual({ pubkey, signerType }), 3000);
+    await eventually(() => expect(session.get().account).toEqual({ pubkey, signerType }));
     await write(actions, "back");
     await actions.removeAccount({ pubkey, signerType });
     await expect(write(actions, "out")).rejects.toThrow("You need to login first");

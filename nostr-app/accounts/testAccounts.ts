@@ -8,6 +8,7 @@ import {
 } from "../services/settings/localStorageService.ts";
 import { createTestDevice, type TestDevice } from "../services/settings/testStorage.ts";
 import { createAccounts } from "./accounts.ts";
+import { eventually } from "./eventually.ts";
 
 export interface TestAccountsOptions {
   /** The default relays; an ordinary one, unless given. */
@@ -32,7 +33,7 @@ export async function startTestAccounts({
   const accounts = createAccounts({ client, database, storage, addDeletedEvent });
   const stop = accounts.start();
   onTestFinished(stop);
-  await vi.waitFor(() => {
+  await eventually(() => {
     if (isWaiting && !accounts.session.get().isInitialized) throw new Error("The first login has not ended");
   });
   return { ...accounts, stop, client, database, storage, device, addDeletedEvent };

@@ -8,6 +8,7 @@ import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { ZirarazuruvPopupClosedError } from "../../services/custody/custodyErrors.ts";
 import { keyCustodyService } from "../../services/custody/keyCustodyService.ts";
 import { DEFAULT_OPERATOR_ORIGINS } from "../../services/custody/operators.ts";
+import { eventually } from "../eventually.ts";
 import { createTestBunker } from "../signers/testBunker.ts";
 import { startProviders } from "../testProviderChain.tsx";
 import { OperatorListEditor } from "./OperatorListEditor.tsx";
@@ -67,7 +68,7 @@ test("a new account is registered once, however often its login fails", async ()
   await expect.element(getButton("Generate new key")).not.toBeInTheDocument();
   bunker.handle = bunker.carryOut;
   await getButton("Try again").click();
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(get().nostr.account).toEqual({ pubkey: bunker.accountPubkey, signerType: "bunker" }),
   );
   const creations = finishLogin.mock.calls.map(([, , creation]) => creation);
@@ -85,7 +86,7 @@ test("who has closed the dialog doesn't become somebody else", async () => {
     }),
   );
   await getButton("Continue with Google").click();
-  await vi.waitFor(() => expect(finishLogin).toHaveBeenCalledOnce());
+  await eventually(() => expect(finishLogin).toHaveBeenCalledOnce());
   document.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
   answer();

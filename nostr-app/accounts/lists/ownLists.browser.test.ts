@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { createPerson } from "../../services/client/testClient.ts";
 import { accountServices, provideAccountServices } from "../accountServices.ts";
+import { eventually } from "../eventually.ts";
 import { startTestAccounts } from "../testAccounts.ts";
 
 const NOW = Math.floor(Date.now() / 1000);
@@ -46,7 +47,7 @@ test("an account's lists come from its relays, the newest of each", async () => 
 
   const { actions, lists, storage } = await startTestAccounts({ relays: [known] });
   await actions.nsecLogin(nsec);
-  await vi.waitFor(() => expect(lists.get().notificationsSeenAt).toBe(NOW - 30));
+  await eventually(() => expect(lists.get().notificationsSeenAt).toBe(NOW - 30));
   expect(lists.get()).toMatchObject({
     relayList: { write: [own.url] },
     profile: { username: "Ada" },
@@ -72,13 +73,13 @@ test("a start without network is made up for, and what is stored shows meanwhile
   const { actions, lists, database } = await startTestAccounts({ relays: [relay] });
   await database.putReplaceableEvent(follows);
   await actions.nsecLogin(nsec);
-  await vi.waitFor(() => expect(lists.get().notificationsSeenAt).toBe(0), 12_000);
+  await eventually(() => expect(lists.get().notificationsSeenAt).toBe(0));
   expect(lists.get()).toMatchObject({ followListEvent: follows, muteListEvent: null });
   await relay.behave({ refusesConnections: false });
-  await vi.waitFor(() => {
+  await eventually(() => {
     window.dispatchEvent(new Event("online"));
     expect(lists.get().muteListEvent).toEqual(mutes);
-  }, 5000);
+  });
 });
 
 test("a published list replaces only an older one of the same account", async () => {
@@ -100,7 +101,7 @@ test("a notification time from the future hides nothing", async () => {
   await relay.publish(sign(30078, NOW + 5000, { tags: [["d", "seen_notifications_at"]] }));
   const { actions, lists } = await startTestAccounts({ relays: [relay] });
   await actions.nsecLogin(nsec);
-  await vi.waitFor(() => expect(lists.get().notificationsSeenAt).toBeGreaterThan(0));
+  await eventually(() => expect(lists.get().notificationsSeenAt).toBeGreaterThan(0));
   expect(lists.get().notificationsSeenAt).toBeLessThan(NOW + 100);
 });
 
@@ -110,7 +111,7 @@ test("a new account has its first lists at once, whatever the relays say", async
   const { nsec, pubkey } = createOwner();
   const { actions, lists, database } = await startTestAccounts({ relays: [relay] });
   await actions.nsecLogin(nsec, undefined, true);
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(lists.get().relayList?.originalRelays).toEqual([{ url: relay.url, scope: "both" }]),
   );
   expect(lists.get()).toMatchObject({

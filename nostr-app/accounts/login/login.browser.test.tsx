@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { page, userEvent } from "vitest/browser";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { localStorageService } from "../../services/singletons.ts";
+import { eventually } from "../eventually.ts";
 import { createTestBunker } from "../signers/testBunker.ts";
 import { startProviders } from "../testProviderChain.tsx";
 import "../../ui/tokens.css";
@@ -47,7 +48,7 @@ test("an extension comes first, and its failure keeps the dialog", async () => {
   await getButton("Private Key").click();
   await getButton("Back").click();
   await getButton("Login with Browser Extension").click();
-  await vi.waitFor(() => expect(toast.error).toHaveBeenCalledOnce());
+  await eventually(() => expect(toast.error).toHaveBeenCalledOnce());
   getPublicKeyOfUser.mockResolvedValue(pubkey);
   await getButton("Login with Browser Extension").click();
   await expectClosed();
@@ -63,7 +64,7 @@ test("a new account: the key is kept first, then a password protects it", async 
   const getNsec = () => document.querySelector<HTMLInputElement>("input[readonly]")?.value ?? "";
   const firstNsec = getNsec();
   await getButton("Generate new key").click();
-  await vi.waitFor(() => expect(getNsec()).not.toBe(firstNsec));
+  await eventually(() => expect(getNsec()).not.toBe(firstNsec));
   const nsec = getNsec();
   await getButton("Copy to Clipboard").click();
   expect(copied).toHaveBeenCalledWith(nsec);
@@ -87,7 +88,7 @@ test("a new account: the key is kept first, then a password protects it", async 
     pubkey: type === "nsec" && getPublicKey(data),
     signerType: "ncryptsec",
   });
-  await vi.waitFor(() => expect(get().nostr.followListEvent).not.toBeNull());
+  await eventually(() => expect(get().nostr.followListEvent).not.toBeNull());
 });
 
 test("an encrypted key asks for its password above the dialog", async () => {
@@ -134,7 +135,7 @@ test("a remote signer that connects late doesn't close what the user does by the
   await getButton("Back").click();
   await getButton("Private Key").click();
   await bunker.send(clientPubkey, { id: "1", result: secret });
-  await vi.waitFor(() => expect(get().nostr.pubkey).toBe(bunker.accountPubkey));
+  await eventually(() => expect(get().nostr.pubkey).toBe(bunker.accountPubkey));
   await expect.element(getField("nsec or hex")).toBeVisible();
 });
 
@@ -157,12 +158,12 @@ test("accounts are switched to and, after a question, removed", async () => {
   expect(get().nostr.accounts).toHaveLength(2);
   await removeBen();
   await getButton("Logout").click();
-  await vi.waitFor(() => expect(get().nostr.account).toBeNull());
+  await eventually(() => expect(get().nostr.account).toBeNull());
   expect(localStorageService.getAccountNsec(ben)).toBeUndefined();
 
   vi.spyOn(localStorageService, "findAccount").mockReturnValueOnce({ pubkey: ada, signerType: "nsec" });
   await getRow(ada).getByRole("button").first().click();
-  await vi.waitFor(() => expect(toast.error).toHaveBeenCalledOnce());
+  await eventually(() => expect(toast.error).toHaveBeenCalledOnce());
   await expect.element(page.getByText("Add an Account")).toBeVisible();
   await getRow(ada).getByRole("button").first().click();
   await expectClosed();

@@ -3,6 +3,7 @@ import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
 import { toast } from "sonner";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { createTestDevice } from "../../services/settings/testStorage.ts";
+import { eventually } from "../eventually.ts";
 import { startTestAccounts } from "../testAccounts.ts";
 import { provideViewedPageState } from "./addressLogin.ts";
 
@@ -41,7 +42,7 @@ test("a link logs in who has no account here, and the key leaves the address bef
   const confirm = vi.spyOn(window, "confirm");
   openLink(ada.nsec);
   const starting = startTestAccounts();
-  await vi.waitFor(expectNoTrace);
+  await eventually(expectNoTrace);
   const { session } = await starting;
   expect(session.get().account).toEqual({ pubkey: ada.pubkey, signerType: "nsec" });
   expect(history.state).toEqual({ index: 3 });
@@ -79,12 +80,12 @@ test("a link opened while the client runs leaves the page on view as it was", as
   provideViewedPageState(() => ({ index: 7 }));
   const confirm = vi.spyOn(window, "confirm").mockReturnValue(true);
   location.hash = `nostr-login=${ada.nsec}`;
-  await vi.waitFor(() => expect(session.get().account?.pubkey).toBe(ada.pubkey));
+  await eventually(() => expect(session.get().account?.pubkey).toBe(ada.pubkey));
   expect(confirm).toHaveBeenCalledOnce();
   expectNoTrace();
   expect(history.state).toEqual({ index: 7 });
   expect(handlePopState).not.toHaveBeenCalled();
   history.back();
-  await vi.waitFor(() => expect(handlePopState).toHaveBeenCalledOnce());
+  await eventually(() => expect(handlePopState).toHaveBeenCalledOnce());
   expectNoTrace();
 });

@@ -7,10 +7,10 @@ import type { Signer } from "../../services/client/signer.ts";
 import { isValidPubkey } from "../../services/events/userIds.ts";
 import type { Account } from "../../services/settings/account.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
-import { BunkerLoginSigner } from "../signers/BunkerLoginSigner.ts";
+import type { BunkerLoginSigner } from "../signers/BunkerLoginSigner.ts";
 import { decryptKey, encryptKey } from "../signers/encryptedKeys.ts";
 import { Nip07Signer } from "../signers/Nip07Signer.ts";
-import { NostrConnectSigner } from "../signers/NostrConnectSigner.ts";
+import type { NostrConnectSigner } from "../signers/NostrConnectSigner.ts";
 import { NpubSigner } from "../signers/NpubSigner.ts";
 import { decodeNsec, NsecSigner } from "../signers/NsecSigner.ts";
 import type { AccountStorage, CurrentAccount } from "./currentAccount.ts";
@@ -134,12 +134,14 @@ export function createLogins(deps: LoginDeps): Logins {
 
     async bunkerLogin(input, centralUrl) {
       const number = current.begin();
+      const { BunkerLoginSigner } = await import("../signers/BunkerLoginSigner.ts");
       const signer = new BunkerLoginSigner();
       return finishRemote(number, signer, await signer.login(input), centralUrl);
     },
 
     async nostrConnectionLogin(clientSecretKey, uri) {
       const number = current.begin();
+      const { NostrConnectSigner } = await import("../signers/NostrConnectSigner.ts");
       const signer = new NostrConnectSigner(clientSecretKey, uri);
       const { pubkey } = await signer.login();
       return finishRemote(number, signer, pubkey);

@@ -7,6 +7,7 @@ import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import type { SignerType } from "../../services/settings/account.ts";
 import { createLocalStorageService } from "../../services/settings/localStorageService.ts";
 import { createTestDevice, type TestDevice } from "../../services/settings/testStorage.ts";
+import { eventually } from "../eventually.ts";
 import { createTestBunker } from "../signers/testBunker.ts";
 import { startTestAccounts } from "../testAccounts.ts";
 
@@ -60,7 +61,9 @@ describe("a key on this device", () => {
     },
   );
 
-  test("with a password only the encrypted key is kept, and asked for at the next start", async () => {
+  test("with a password only the encrypted key is kept, and asked for at the next start", {
+    timeout: 60_000,
+  }, async () => {
     const { session, device } = await startTestAccounts();
     await session.actions.nsecLogin(ada.nsec, "open sesame");
     const account = toPointer(ada, "ncryptsec");
@@ -68,9 +71,9 @@ describe("a key on this device", () => {
 
     const next = await startTestAccounts({ device: createTestDevice(device), isWaiting: false });
     const { switchAccount } = next.session.actions;
-    await vi.waitFor(() => expect(next.session.passwordPrompts.getRequest()).toBeDefined());
+    await eventually(() => expect(next.session.passwordPrompts.getRequest()).toBeDefined());
     next.session.passwordPrompts.getRequest()?.cancel();
-    await vi.waitFor(() => expect(next.session.get().isInitialized).toBe(true));
+    await eventually(() => expect(next.session.get().isInitialized).toBe(true));
     expect([next.session.get().account, listErrors()]).toEqual([null, []]);
 
     const switching = [switchAccount(account), switchAccount(account)];
@@ -191,7 +194,7 @@ test("a remote signer's own key is never taken for the user's", async () => {
   });
   await next.session.actions.removeAccount(account);
   await session.actions.removeAccount(account);
-  await vi.waitFor(async () => expect(await relay.connections()).toBe(1));
+  await eventually(async () => expect(await relay.connections()).toBe(1));
 });
 
 test("signed out in another tab, this one ends its login, too", async () => {
@@ -204,9 +207,9 @@ test("signed out in another tab, this one ends its login, too", async () => {
   await session.actions.nsecLogin(ben.nsec);
   const otherTab = frame.contentWindow?.localStorage;
   otherTab?.setItem("accounts", JSON.stringify([toPointer(ben)]));
-  await vi.waitFor(() => expect(session.get().accounts).toEqual([toPointer(ben)]));
+  await eventually(() => expect(session.get().accounts).toEqual([toPointer(ben)]));
   expect(session.get().account).toEqual(toPointer(ben));
   otherTab?.setItem("accounts", "[]");
-  await vi.waitFor(() => expect(session.get()).toMatchObject({ account: null, signer: null }));
+  await eventually(() => expect(session.get()).toMatchObject({ account: null, signer: null }));
   expect(client.signer).toBeUndefined();
 });

@@ -1,6 +1,5 @@
 import type { Signer } from "../../services/client/signer.ts";
 import type { Account } from "../../services/settings/account.ts";
-import { BunkerLoginSigner } from "../signers/BunkerLoginSigner.ts";
 import { decryptKey } from "../signers/encryptedKeys.ts";
 import { Nip07Signer } from "../signers/Nip07Signer.ts";
 import { NpubSigner } from "../signers/NpubSigner.ts";
@@ -24,20 +23,27 @@ export type SignerFactory = ReturnType<typeof createSignerFactory>;
 /** Makes the signers of stored accounts. */
 export function createSignerFactory({ askPassword }: SignerFactoryDeps) {
   /** By the key with which this client talks to them: one connection for each remote signer, however often it is asked. */
-  const remoteSigners = new Map<string, RemoteSigner & Signer>();
+  const remoteSigners = new Map<string, Promise<RemoteSigner & Signer>>();
 
   function keepRemoteSigner(signer: RemoteSigner & Signer): void {
-    remoteSigners.set(signer.getClientSecretKey(), signer);
+    remoteSigners.set(signer.getClientSecretKey(), Promise.resolve(signer));
   }
 
-  async function createRemoteSigner({ pubkey, bunker, bunkerClientSecretKey }: Account): Promise<Signer> {
-    if (!bunker || !bunkerClientSecretKey) throw new MissingSecretError();
-    const known = remoteSigners.get(bunkerClientSecretKey);
-    if (known) return known;
-    const signer = new BunkerLoginSigner(bunkerClientSecretKey);
+  async function openRemoteSigner(clientSecretKey: string, bunker: string, pubkey: string) {
+    const { BunkerLoginSigner } = await import("../signers/BunkerLoginSigner.ts");
+    const signer = new BunkerLoginSigner(clientSecretKey);
     await signer.login(bunker, false, undefined, pubkey);
-    keepRemoteSigner(signer);
     return signer;
+  }
+
+  function createRemoteSigner({ pubkey, bunker, bunkerClientSecretKey: key }: Account): Promise<Signer> {
+    if (!bunker || !key) throw new MissingSecretError();
+    const known = remoteSigners.get(key);
+    if (known) return known;
+    const opening = openRemoteSigner(key, bunker, pubkey);
+    remoteSigners.set(key, opening);
+    opening.catch(() => remoteSigners.delete(key));
+    return opening;
   }
 
   function createKeySigner(key: string | Uint8Array): NsecSigner {
@@ -77,8 +83,12 @@ export function createSignerFactory({ askPassword }: SignerFactoryDeps) {
 
     /** The account is gone from this device, and with it all that its signer was still asked. */
     closeRemoteSigner({ bunkerClientSecretKey = "" }: Account): void {
-      remoteSigners.get(bunkerClientSecretKey)?.close();
+      const opening = remoteSigners.get(bunkerClientSecretKey);
       remoteSigners.delete(bunkerClientSecretKey);
+      opening?.then(
+        (signer) => signer.close(),
+        () => {},
+      );
     },
   };
 }

@@ -2,6 +2,7 @@ import { hexToBytes } from "@noble/hashes/utils.js";
 import { generateSecretKey, getPublicKey, verifyEvent } from "nostr-tools/pure";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
+import { eventually } from "../eventually.ts";
 import { BunkerLoginSigner } from "./BunkerLoginSigner.ts";
 import { createNostrConnectUri } from "./bunkerPointer.ts";
 import { NostrConnectSigner } from "./NostrConnectSigner.ts";
@@ -28,7 +29,7 @@ test("a remote signer lets a client in, and knows it again later", async () => {
   expect(verifyEvent(event)).toBe(true);
   const url = signer.getBunkerUrl() ?? "";
   signer.close();
-  await vi.waitFor(async () => expect(await relay.connections()).toBe(1));
+  await eventually(async () => expect(await relay.connections()).toBe(1));
 
   bunker.requests.length = 0;
   const restored = new BunkerLoginSigner(signer.getClientSecretKey());
@@ -37,9 +38,9 @@ test("a remote signer lets a client in, and knows it again later", async () => {
   expect(await restored.getPublicKey()).toBe(bunker.accountPubkey);
   expect(bunker.requests).toEqual([]);
 
-  await vi.waitFor(async () => expect(await relay.connections()).toBe(2));
+  await eventually(async () => expect(await relay.connections()).toBe(2));
   await relay.drop();
-  await vi.waitFor(async () => expect(await relay.connections()).toBe(1));
+  await eventually(async () => expect(await relay.connections()).toBe(1));
   const pubkey = bunker.accountPubkey;
   expect(await restored.nip44Decrypt(pubkey, await restored.nip44Encrypt(pubkey, "mine"))).toBe("mine");
   restored.close();
@@ -54,7 +55,7 @@ test("a login that fails leaves no connection behind", async () => {
     throw new Error("not today");
   };
   await expect(new BunkerLoginSigner().login(bunker.url)).rejects.toThrow("not today");
-  await vi.waitFor(async () => expect(await relay.connections()).toBe(1));
+  await eventually(async () => expect(await relay.connections()).toBe(1));
   await expect(new BunkerLoginSigner().login("bunker://nobody")).rejects.toThrow("Invalid bunker");
 
   await relay.behave({ refusesConnections: true });
@@ -92,7 +93,7 @@ test("a signer that has read the client's address connects by itself, an imposto
   const login = signer.login();
   const impostor = createTestBunker(relay.url);
   onTestFinished(impostor.close);
-  await vi.waitFor(async () => expect(await relay.connections()).toBe(3));
+  await eventually(async () => expect(await relay.connections()).toBe(3));
   await impostor.send(clientPubkey, { id: "1", result: "guessed" });
   await bunker.send(clientPubkey, { id: "1", result: "shown" });
   const connection = await login;
