@@ -1,7 +1,6 @@
 import type { ComponentType } from "preact";
 import { useEffect, useState } from "preact/hooks";
-import { t } from "../i18n/t.ts";
-import { Icon } from "./icons/Icon.tsx";
+import { FailedScreen } from "./FailedScreen.tsx";
 import { Loader } from "./Loader.tsx";
 
 /**
@@ -44,14 +43,6 @@ export function lazyScreen<Props extends object>(load: () => Promise<ComponentTy
       return <Loaded {...props} />;
     }
     if (state === "loading") return <Loader />;
-    return (
-      <div class="state deck-container" role="alert">
-        <Icon icon="alert" size="xl" />
-        <p>{t("Unable to load posts.")}</p>
-        <button type="button" class="btn" onClick={() => setState("loading")}>
-          {t("Try again")}
-        </button>
-      </div>
-    );
+    return <FailedScreen onRetry={() => setState("loading")} />;
   };
 }

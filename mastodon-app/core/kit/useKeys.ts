@@ -4,6 +4,8 @@ import { isSheetOpen } from "./sheets/sheetStack.ts";
 export interface KeyOptions {
   /** Shift may be held, because some keyboards need it for the character. */
   isShiftFree?: boolean;
+  /** So may any other: "[" takes two of them on a German keyboard. */
+  isModifierFree?: boolean;
   /** Also while a sheet covers the page */
   isOverSheets?: boolean;
 }
@@ -14,11 +16,12 @@ export interface KeyOptions {
  */
 export function useKeys(
   handlers: Record<string, (event: KeyboardEvent) => void>,
-  { isShiftFree = true, isOverSheets = false }: KeyOptions = {},
+  { isShiftFree = true, isModifierFree = false, isOverSheets = false }: KeyOptions = {},
 ): void {
   useHotkeys("*", (event) => {
     const { key, metaKey, ctrlKey, altKey, shiftKey, isComposing } = event;
-    if (metaKey || ctrlKey || altKey || isComposing || (shiftKey && !isShiftFree)) return;
+    const isHeld = metaKey || ctrlKey || altKey || (shiftKey && !isShiftFree);
+    if (isComposing || (isHeld && !isModifierFree)) return;
     if (!isOverSheets && isSheetOpen()) return;
     const name = key.length === 1 ? key.toLowerCase() : key;
     if (Object.hasOwn(handlers, name)) handlers[name]?.(event);

@@ -12,6 +12,7 @@ import { PostRoute, PrimaryRoutes, SecondaryRoutes } from "./routes.tsx";
 import { getScreen } from "./screens.ts";
 import { useLastPath } from "./useLastPath.ts";
 import { usePageBehindPost } from "./usePageBehindPost.ts";
+import "./AppShell.css";
 
 /** Somebody has put the address of a post behind the client's. */
 const PASTED_ADDRESS = /\/https?:/;

@@ -1,92 +1,58 @@
-import { useEffect, useRef, useState } from "preact/hooks";
+import { memo } from "preact/compat";
+import { useErrorBoundary, useRef } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { t } from "../../i18n/t.ts";
+import { FailedScreen } from "../../kit/FailedScreen.tsx";
 import { isRTL } from "../../kit/isRTL.ts";
 import { useKeys } from "../../kit/useKeys.ts";
 import { useTitle } from "../../kit/useTitle.ts";
-import { getScreen, type Screens } from "../../start/screens.ts";
+import { useDrawnCount } from "../../kit/view/useDrawnCount.ts";
+import { getScreen } from "../../start/screens.ts";
 import { states } from "../../state/states.ts";
-import { getCurrentAccountID } from "../../storage/accounts.ts";
-import { describeShortcut, type ReadShortcut, readShortcut, type ShortcutType } from "./shortcutTypes.ts";
+import { type ColumnInfo, listColumns } from "./listColumns.ts";
 import "./Columns.css";
 
-/** The page that each type of shortcut has as a column. */
-const COLUMNS = {
-  following: "Following",
-  notifications: "NotificationsPage",
-  list: "ListTimeline",
-  public: "PublicTimeline",
-  bookmarks: "Bookmarks",
-  favourites: "Favourites",
-  hashtag: "HashtagTimeline",
-  mentions: "Mentions",
-  trending: "Trending",
-  search: "SearchScreen",
-  profile: "AccountStatuses",
-} as const satisfies Partial<Record<ShortcutType, keyof Screens>>;
+const Column = memo(
+  function Column({ column: { screen, fields } }: { column: ColumnInfo }) {
+    const [error, retry] = useErrorBoundary((thrown) => console.error("[columns]", thrown));
+    const Screen = getScreen(screen);
+    if (error) return <FailedScreen onRetry={retry} />;
+    return Screen ? <Screen {...fields} columnMode /> : null;
+  },
+  (before, after) => before.column.key === after.column.key,
+);
 
-const hasColumn = (type: string): type is keyof typeof COLUMNS => Object.hasOwn(COLUMNS, type);
+const isHeader = (target: Element) => target.closest(".deck-head") && !target.closest("a, button");
 
-interface ColumnInfo {
-  key: string;
-  name: (typeof COLUMNS)[keyof typeof COLUMNS];
-  fields: ReadShortcut["fields"];
-}
-
-/** Equal shortcuts are told apart by their number, so that each keeps its own column. */
-function listColumns(shortcuts: readonly unknown[]): ColumnInfo[] {
-  const counts = new Map<string, number>();
-  return shortcuts.flatMap((shortcut, position) => {
-    const read = readShortcut(Object(shortcut));
-    if (!read || !hasColumn(read.type) || describeShortcut(read, position).isColumnless) return [];
-    const fields = read.type === "profile" ? { id: getCurrentAccountID() ?? "" } : read.fields;
-    const name = `${read.type} ${JSON.stringify(fields)}`;
-    const count = (counts.get(name) ?? 0) + 1;
-    counts.set(name, count);
-    return { key: `${name} ${count}`, name: COLUMNS[read.type], fields };
-  });
-}
-
-/** One more column a frame, so that a desk of ten is there at once and never stands still. */
-function useGrowingCount(count: number): number {
-  const [shown, setShown] = useState(1);
-  useEffect(() => {
-    if (shown >= count) return;
-    const frame = requestAnimationFrame(() => setShown(shown + 1));
-    return () => cancelAnimationFrame(frame);
-  }, [shown, count]);
-  return Math.min(shown, count);
-}
-
-const isHeader = (target: Element) =>
-  target.closest(".deck header, .deck-head") && !target.closest("a, button");
-
+/** Every shortcut that is a list of posts, side by side. */
 export function Columns() {
   useTitle(t("Home"), "/");
   const { shortcuts } = useSnapshot(states);
   const columns = listColumns(shortcuts);
-  const shown = useGrowingCount(columns.length);
+  const drawnCount = useDrawnCount(columns.length, 1);
   const ref = useRef<HTMLDivElement>(null);
 
   const getColumns = () => [...(ref.current?.children ?? [])].filter((each) => each instanceof HTMLElement);
+
   function focusColumn(position: number) {
     const column = getColumns()[position];
     column?.focus({ preventScroll: true });
-    column?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    column?.scrollIntoView({ block: "nearest", inline: "nearest", behavior: "instant" });
   }
+
   function move(step: 1 | -1) {
     const focused = getColumns().findIndex((column) => column.matches(":focus-within"));
     const direction = isRTL() ? -step : step;
     if (focused < 0) focusColumn(direction > 0 ? 1 : 0);
-    else focusColumn(Math.min(Math.max(focused + direction, 0), getColumns().length - 1));
+    else focusColumn(focused + direction);
   }
-  useKeys({
-    ...Object.fromEntries(
-      Array.from({ length: 9 }, (_, position) => [String(position + 1), () => focusColumn(position)]),
-    ),
-    "[": () => move(-1),
-    "]": () => move(1),
-  });
+
+  const numbers = Array.from({ length: 9 }, (_, position): [string, () => void] => [
+    String(position + 1),
+    () => focusColumn(position),
+  ]);
+  useKeys(Object.fromEntries(numbers));
+  useKeys({ "[": () => move(-1), "]": () => move(1) }, { isModifierFree: true });
 
   function handleFocus({ target }: FocusEvent) {
     for (const column of getColumns()) {
@@ -103,10 +69,9 @@ export function Columns() {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the menu lies in the navigation too
     <div id="columns" ref={ref} onFocusCapture={handleFocus} onContextMenu={handleContextMenu}>
-      {columns.slice(0, shown).map(({ key, name, fields }) => {
-        const Column = getScreen(name);
-        return Column ? <Column key={key} {...fields} columnMode /> : null;
-      })}
+      {columns.slice(0, drawnCount).map((column) => (
+        <Column key={column.key} column={column} />
+      ))}
     </div>
   );
 }

@@ -28,7 +28,10 @@ interface ShortcutTitleProps {
 }
 
 export function ShortcutTitle({ title }: ShortcutTitleProps) {
-  const fetched = useMemo(() => (typeof title === "object" && "fetchText" in title ? title.fetchText() : ""), []);
+  const fetched = useMemo(
+    () => (typeof title === "object" && "fetchText" in title ? title.fetchText() : ""),
+    [],
+  );
   if (typeof title === "string") return t(title);
   return <AsyncText>{"text" in title ? title.text : fetched}</AsyncText>;
 }

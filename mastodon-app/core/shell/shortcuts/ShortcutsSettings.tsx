@@ -92,7 +92,7 @@ function ShortcutList({ rows, mode, onEdit }: ListProps) {
       {rows.map((row, position) => {
         const read = readShortcut(row.shortcut);
         if (!read) return null;
-        const { icon, title, subtitle, isColumnless } = describeShortcut(read, position);
+        const { icon, title, subtitle, excludeViewMode } = describeShortcut(read, position);
         const [before, after] = [rows[position - 1], rows[position + 1]];
         return (
           <li key={`${row.index} ${JSON.stringify(row.shortcut)}`}>
@@ -105,7 +105,7 @@ function ShortcutList({ rows, mode, onEdit }: ListProps) {
                   <small class="insignificant">{subtitle}</small>
                 </>
               )}
-              {isColumnless && mode === "multi-column" && (
+              {mode && excludeViewMode?.includes(mode) && (
                 <span class="tag">{t("Not available in current view mode")}</span>
               )}
             </span>

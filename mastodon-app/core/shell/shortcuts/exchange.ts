@@ -16,13 +16,15 @@ export function writeCode(shortcuts: Shortcuts): string {
   return known.length > 0 ? compressToEncodedURIComponent(JSON.stringify(known)) : "";
 }
 
+/** Every other entry is an empty one; readers skip those. */
+const isShortcut = (entry: unknown): entry is Shortcut => isRecord(entry) && typeof entry.type === "string";
+
 /** Reads such a text, or the plain JSON of a list. Null when it is neither. */
 export function readCode(text: string): (Shortcut | null)[] | null {
   const readings = [() => JSON.parse(decompressFromEncodedURIComponent(text) ?? ""), () => JSON.parse(text)];
   for (const read of readings) {
     const list: unknown = attempt(read);
-    if (Array.isArray(list))
-      return list.map((entry) => (isRecord(entry) ? { ...entry, type: String(entry.type) } : null));
+    if (Array.isArray(list)) return list.map((entry) => (isShortcut(entry) ? entry : null));
   }
   return null;
 }

@@ -161,7 +161,7 @@ const SHORTCUT_DEFINITIONS: Record<ShortcutType, (fields: Fields, position: numb
     return {
       id: "profile",
       title: msg("Profile"),
-      path: `/a/${info?.id}?replies=1`,
+      path: `/a/${info?.id ?? ""}?replies=1`,
       icon: "user",
       avatar: info?.avatarStatic || info?.avatar,
     };
@@ -196,16 +196,18 @@ export interface ReadShortcut {
   fields: Fields;
 }
 
-/** Imports can hold anything, so every value is made text. Null for what is no shortcut that this client knows. */
+/** Imports can hold anything, also objects that fail when they are turned into a text. */
+function toText(value: unknown): string {
+  return typeof value === "object" || typeof value === "undefined" ? "" : String(value);
+}
+
+/** Null for what is no shortcut that this client knows. */
 export function readShortcut(shortcut: Readonly<Shortcut> | null | undefined): ReadShortcut | null {
-  const type = String(shortcut?.type);
+  const type = toText(shortcut?.type);
   if (!shortcut || !isType(type)) return null;
   const names = SHORTCUT_TYPE_PARAMS[type]?.map(({ name }) => name) ?? [];
-  const texts = names.flatMap((name) => {
-    const value = Object.hasOwn(shortcut, name) ? shortcut[name] : undefined;
-    return value == null ? [] : [[name, String(value)]];
-  });
-  return { type, fields: Object.fromEntries(texts) };
+  const given = names.filter((name) => Object.hasOwn(shortcut, name));
+  return { type, fields: Object.fromEntries(given.map((name) => [name, toText(shortcut[name])])) };
 }
 
 /** How a shortcut shows itself; `position` is its place in the list. */

@@ -1,0 +1,32 @@
+import { ControlledMenu, type ControlledMenuProps } from "@szhsin/react-menu";
+import { getSafeAreaInsets } from "./getSafeAreaInsets.ts";
+import { createMenuContainer } from "./menuContainer.ts";
+import "./menus.css";
+
+export interface AnchoredMenuProps extends Omit<ControlledMenuProps, "state" | "onClose"> {
+  isOpen: boolean;
+  onClose: () => void;
+}
+
+/** A menu for an element that does something else when it is pressed: a long press or the other button opens it. */
+export function AnchoredMenu({ isOpen, onClose, containerProps, ...props }: AnchoredMenuProps) {
+  function focusAnchor() {
+    const anchor = props.anchorRef && "current" in props.anchorRef ? props.anchorRef.current : null;
+    if (anchor instanceof HTMLElement) anchor.focus();
+  }
+  return (
+    <ControlledMenu
+      portal
+      boundingBoxPadding={getSafeAreaInsets()}
+      unmountOnClose
+      {...props}
+      state={isOpen ? "open" : "closed"}
+      onClose={({ key }) => {
+        onClose();
+        // Whoever works with the keyboard goes on where the menu was opened.
+        if (key) focusAnchor();
+      }}
+      containerProps={createMenuContainer(onClose, containerProps)}
+    />
+  );
+}
