@@ -29,6 +29,7 @@ import { settings } from "./settings.ts";
 provideScreens({
   Home,
   Following,
+  MockHome: lazyScreen(async () => (await import("./reading/demo/MockHome.tsx")).MockHome),
   StatusPage: lazyScreen(async () => (await import("./reading/thread/StatusPage.tsx")).StatusPage),
   Shortcuts,
   Modals,

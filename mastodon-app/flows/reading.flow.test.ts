@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
+import type {} from "../core/state/states.ts";
 
 const getScrollTop = (page: Page) => page.locator("#home-page").evaluate((element) => element.scrollTop);
 
@@ -49,4 +50,16 @@ test("without a network the timeline says so, and goes on when it is back", asyn
   await page.getByRole("button", { name: "Try again" }).click();
   await page.getByText("Unable to load posts.").first().waitFor({ state: "detached" });
   expect(await page.locator("#home-page .timeline-item").count()).toBeGreaterThan(5);
+});
+
+test("the sample home leaves the user's own shortcuts as they were, also after a reload", async () => {
+  const page = await openClient({ account: "juno" });
+  await page.waitForFunction(() => globalThis.__ACCOUNT__);
+  const read = () => page.evaluate(() => localStorage.getItem("shortcuts"));
+  const before = await read();
+  await page.goto("/#/_mock/home");
+  await page.getByText("Worth a slow read with tea.").waitFor();
+  await page.reload();
+  await page.getByText("Worth a slow read with tea.").waitFor();
+  expect(await read()).toBe(before);
 });
