@@ -102,6 +102,24 @@ describe("reactions", () => {
     expect(countPatches()).toBe(0);
   });
 
+  it("of each emoji end as its own last tap says, whatever is tapped after it", async () => {
+    const { operations, answers, calls } = setUpReactions();
+    const tap = (name: "addMessageReaction" | "removeMessageReaction", value: string) =>
+      operations[name]("c", "m", value, me.did);
+    const taps = [
+      tap("addMessageReaction", "🎉"),
+      tap("addMessageReaction", "🌱"),
+      tap("removeMessageReaction", "🎉"),
+      tap("addMessageReaction", "🎉"),
+    ];
+    for (const call of [0, 1, 2]) {
+      answers.release(call, message("m", [others, mine]));
+      await settle();
+    }
+    await Promise.all(taps);
+    expect(calls).toEqual(["add 🎉", "add 🌱", "add 🎉"]);
+  });
+
   it("of others stay the conversation's last one", async () => {
     const { operations, answers, derived } = setUpReactions(others);
     const removing = operations.removeMessageReaction("c", "m", "🎉", me.did);

@@ -104,6 +104,7 @@ export function createChatMutations(deps: MutationDeps) {
     addMessageReaction: (convoId: string, messageId: string, value: string, userDid: string): Promise<void> =>
       writeOptimistically(deps, {
         key: reactionKey(messageId),
+        relation: `${messageId}-${value}`,
         patch: () => {
           const reaction = { createdAt: getCurrentTimestamp(), sender: { did: userDid }, value };
           const id = patchStore.addMessagePatch(messageId, { type: "addReaction", reaction });
@@ -133,6 +134,7 @@ export function createChatMutations(deps: MutationDeps) {
     ): Promise<void> =>
       writeOptimistically(deps, {
         key: reactionKey(messageId),
+        relation: `${messageId}-${value}`,
         patch: () => {
           const id = patchStore.addMessagePatch(messageId, {
             type: "removeReaction",

@@ -34,36 +34,43 @@ export interface MutationDeps {
   queue: KeyedQueue;
 }
 
-export interface OptimisticWrite<T> {
+export interface OptimisticWrite {
   /** Names what is changed, such as "like-" and the post's URI; its writes run one after another. */
   key: string;
+  /** Names it more closely, where one change doesn't make another one of the same key pointless. */
+  relation?: string;
   /** Records the patches, before anything is waited for, and returns what takes them away. */
   patch: () => () => void;
   /** Asks the server, then writes what it confirmed to the store without another wait. */
-  write: () => Promise<T>;
+  write: () => Promise<void>;
 }
 
 /**
- * Shows a change at once and makes it when its turn comes. The patch goes when the store shows the change
- * or the write has failed, so that the view never falls back in between.
+ * Shows a change at once and makes it when its turn comes, unless the user has changed the same again by then.
+ * The patch goes when the store shows the change or the write has failed, so that the view never falls back in
+ * between.
  */
-export function writeOptimistically<T>(
+export function writeOptimistically(
   { queue }: Pick<MutationDeps, "queue">,
-  { key, patch, write }: OptimisticWrite<T>,
-): Promise<T> {
+  { key, relation = key, patch, write }: OptimisticWrite,
+): Promise<void> {
   const removePatch = patch();
   // The first write of a key begins at once, and an effect may have asked for it.
   return untrack(() =>
-    queue.run(key, async () => {
-      try {
-        return await write();
-      } catch (error) {
-        console.error(error);
-        throw error;
-      } finally {
-        removePatch();
-      }
-    }),
+    queue.run(
+      key,
+      async (isOutdated) => {
+        try {
+          if (!isOutdated) await write();
+        } catch (error) {
+          console.error(error);
+          throw error;
+        } finally {
+          removePatch();
+        }
+      },
+      relation,
+    ),
   );
 }
 

@@ -101,6 +101,18 @@ describe.each([
     expect([look(read()), countPatches()]).toEqual([[true, 3], 0]);
   });
 
+  it("asks the server only for the first and the last of many taps", async () => {
+    const { operations, answers, calls, read, countPatches } = setUp();
+    const taps = Array.from({ length: 20 }, (_, tap) => operations[tap % 2 ? remove : add](read()));
+    expect(look(read())).toEqual([false, 2]);
+    answers.release(0, { uri: recordUri, cid: "cid" });
+    await vi.waitFor(() => expect(calls).toHaveLength(2));
+    answers.release(1, {});
+    await Promise.all(taps);
+    expect(calls).toHaveLength(2);
+    expect([look(read()), countPatches()]).toEqual([[false, 2], 0]);
+  });
+
   it("stays the only record when its removal fails and the user wants it back", async () => {
     const { operations, answers, calls, read, dataStore } = setUp();
     dataStore.setPosts([{ ...post, viewer: { [viewer]: viewer === "bookmarked" ? true : recordUri } }]);

@@ -136,6 +136,14 @@ describe("muting and blocking", () => {
     expect(countPatches()).toBe(0);
   });
 
+  it("makes one block, however often it is asked for", async () => {
+    const blockActor = vi.fn(async () => ({ uri: blockUri }));
+    const operations = createProfileMutations(setUpMutations({ api: { blockActor } }));
+    const { blockProfile, unblockProfile } = operations;
+    await Promise.all([blockProfile(profile), unblockProfile(profile), blockProfile(profile)]);
+    expect(blockActor).toHaveBeenCalledOnce();
+  });
+
   it("stores no pending mark of the view that the menu was opened on", async () => {
     const setup = setUpMutations({ api: { muteActor: async () => {} } });
     const shown = { ...profile, badgeLabels: [], blurLabel: null, viewer: { following: "fake following" } };

@@ -63,17 +63,26 @@ export function createProfileMutations(deps: MutationDeps) {
 
   const latestViewer = (did: string) => ($profiles.get(did) ?? $detailedProfiles.get(did))?.viewer;
 
+  /**
+   * Tells later whether a quick tap before this one has made the record. What was stored before both can be older
+   * than the view that was tapped.
+   */
+  function watchRelation({ did }: Profile, relation: "following" | "blocking"): () => boolean {
+    const before = untrack(() => latestViewer(did)?.[relation]);
+    return () => {
+      const uri = latestViewer(did)?.[relation];
+      return Boolean(uri) && uri !== before;
+    };
+  }
+
   return {
     followProfile(profile: Profile): Promise<void> {
-      const readFollowing = () => latestViewer(profile.did)?.following;
-      const before = untrack(readFollowing);
+      const isNew = watchRelation(profile, "following");
       return writeOptimistically(deps, {
         key: `follow-${profile.did}`,
         patch: patchProfile(profile.did, { type: "followProfile" }),
         write: async () => {
-          // The second of two quick taps. What was stored before them can be older than the view that was tapped.
-          const following = readFollowing();
-          if (following && following !== before) return;
+          if (isNew()) return;
           const { uri } = await api.createFollowRecord(profile);
           storeRelation(profile, {
             viewer: { following: uri },
@@ -136,11 +145,13 @@ export function createProfileMutations(deps: MutationDeps) {
         },
       }),
 
-    blockProfile: (profile: Profile): Promise<void> =>
-      writeOptimistically(deps, {
+    blockProfile(profile: Profile): Promise<void> {
+      const isNew = watchRelation(profile, "blocking");
+      return writeOptimistically(deps, {
         key: `block-${profile.did}`,
         patch: patchProfile(profile.did, { type: "blockProfile" }),
         write: async () => {
+          if (isNew()) return;
           const { uri } = await api.blockActor(profile);
           storeRelation(profile, { viewer: { blocking: uri } });
           changeCell($blockedProfiles, (list) =>
@@ -149,7 +160,8 @@ export function createProfileMutations(deps: MutationDeps) {
               : { ...list, blocks: [withoutClientMarks(profile), ...list.blocks] },
           );
         },
-      }),
+      });
+    },
 
     unblockProfile: (profile: Profile): Promise<void> =>
       writeOptimistically(deps, {
