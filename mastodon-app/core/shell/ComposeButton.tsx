@@ -1,4 +1,4 @@
-import { ControlledMenu, MenuDivider, MenuItem } from "@szhsin/react-menu";
+import { MenuDivider, MenuItem } from "@szhsin/react-menu";
 import type { mastodon } from "masto";
 import { useRef, useState } from "preact/hooks";
 import { useHotkeys } from "react-hotkeys-hook";
@@ -10,8 +10,8 @@ import { niceDateTime } from "../kit/dates/niceDateTime.ts";
 import { RelativeTime } from "../kit/dates/RelativeTime.tsx";
 import { pulse } from "../kit/haptics.ts";
 import { Icon } from "../kit/icons/Icon.tsx";
+import { AnchoredMenu } from "../kit/menus/AnchoredMenu.tsx";
 import { DirectionalSubMenu } from "../kit/menus/DirectionalSubMenu.tsx";
-import { getSafeAreaInsets } from "../kit/menus/getSafeAreaInsets.ts";
 import { MenuLink } from "../kit/menus/MenuLink.tsx";
 import { isSheetOpen } from "../kit/sheets/sheetStack.ts";
 import { useLongPress } from "../kit/useLongPress.ts";
@@ -113,16 +113,14 @@ export function ComposeButton() {
       >
         <Icon icon="quill" size="xl" alt={t("Compose")} />
       </button>
-      <ControlledMenu
-        state={isMenuOpen ? "open" : undefined}
+      <AnchoredMenu
+        isOpen={isMenuOpen}
         anchorRef={button}
         onClose={() => setMenuOpen(false)}
-        containerProps={{ style: { zIndex: 19 }, onClick: () => setMenuOpen(false) }}
+        containerProps={{ style: { zIndex: 19 } }}
         direction="top"
+        submenuOpenDelay={600}
         gap={8}
-        unmountOnClose
-        portal={{ target: document.body }}
-        boundingBoxPadding={getSafeAreaInsets()}
       >
         <MenuLink to="/sp">
           <Icon icon="schedule" size="l" />
@@ -133,13 +131,12 @@ export function ComposeButton() {
           align="end"
           direction="top"
           shift={-8}
-          openTrigger={undefined}
           disabled={isLoading || posts.length === 0}
           label={
             <>
               <Icon icon="comment" size="l" />
-              <span class="menu-grow">{t("Add to thread")}</span>
-              {isLoading ? "…" : <Icon icon="chevron-right" />}
+              {t("Add to thread")}
+              {isLoading && "…"}
             </>
           }
         >
@@ -147,7 +144,7 @@ export function ComposeButton() {
             <RecentPost key={post.id} post={post} />
           ))}
         </DirectionalSubMenu>
-      </ControlledMenu>
+      </AnchoredMenu>
     </>
   );
 }

@@ -20,7 +20,7 @@ export function AnchoredMenu({ isOpen, onClose, containerProps, ...props }: Anch
       boundingBoxPadding={getSafeAreaInsets()}
       unmountOnClose
       {...props}
-      state={isOpen ? "open" : "closed"}
+      state={isOpen ? "open" : undefined}
       onClose={({ key }) => {
         onClose();
         // Whoever works with the keyboard goes on where the menu was opened.

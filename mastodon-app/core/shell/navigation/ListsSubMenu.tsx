@@ -31,8 +31,7 @@ export function ListsSubMenu({ menuState }: { menuState?: string }) {
       label={
         <>
           <Icon icon="list" size="l" />
-          <span class="menu-grow">{t("Lists")}</span>
-          <Icon icon="chevron-right" />
+          {t("Lists")}
         </>
       }
     >

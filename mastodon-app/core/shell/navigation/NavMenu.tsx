@@ -1,4 +1,4 @@
-import { ControlledMenu, type ControlledMenuProps, MenuDivider, MenuItem } from "@szhsin/react-menu";
+import { MenuDivider, MenuItem } from "@szhsin/react-menu";
 import type { ComponentChildren } from "preact";
 import { memo } from "preact/compat";
 import { useRef, useState } from "preact/hooks";
@@ -7,6 +7,7 @@ import { clientApi } from "../../api/clients.ts";
 import { supportsFeature } from "../../api/features.ts";
 import { t } from "../../i18n/t.ts";
 import { Icon } from "../../kit/icons/Icon.tsx";
+import { AnchoredMenu, type AnchoredMenuProps } from "../../kit/menus/AnchoredMenu.tsx";
 import { DirectionalSubMenu } from "../../kit/menus/DirectionalSubMenu.tsx";
 import { getSafeAreaInsets } from "../../kit/menus/getSafeAreaInsets.ts";
 import { MenuLink } from "../../kit/menus/MenuLink.tsx";
@@ -105,8 +106,7 @@ function AccountEntries({ accountId, instance, hasFollowing, menuState }: Accoun
         label={
           <>
             <Icon icon="more" size="l" />
-            <span class="menu-grow">{t("More…")}</span>
-            <Icon icon="chevron-right" />
+            {t("More…")}
           </>
         }
       >
@@ -169,7 +169,7 @@ const getShownAccount = () => {
 };
 
 /** At the head of every page: the way to all others, and to the sheets. */
-export const NavMenu = memo(function NavMenu(props: Partial<ControlledMenuProps>) {
+export const NavMenu = memo(function NavMenu(props: Partial<AnchoredMenuProps>) {
   const { settings, shortcuts } = useSnapshot(states);
   const [{ account, isSeveral }] = useState(getShownAccount);
   const [isOpen, setOpen] = useState(false);
@@ -209,13 +209,12 @@ export const NavMenu = memo(function NavMenu(props: Partial<ControlledMenuProps>
         {hasAvatar && <Avatar url={info?.avatarStatic || info?.avatar} size="l" squircle={info?.bot} />}
         <Icon icon="menu" size={hasAvatar ? "s" : "l"} alt={t("Menu")} />
       </button>
-      <ControlledMenu
+      <AnchoredMenu
         menuClassName="nav-menu"
-        state={isOpen ? "open" : undefined}
+        isOpen={isOpen}
         anchorRef={button}
         onClose={() => setOpen(false)}
-        containerProps={{ style: { zIndex: 10 }, onClick: () => setOpen(false) }}
-        portal={{ target: document.body }}
+        containerProps={{ style: { zIndex: 10 } }}
         {...props}
         overflow="auto"
         viewScroll="close"
@@ -284,7 +283,7 @@ export const NavMenu = memo(function NavMenu(props: Partial<ControlledMenuProps>
           </>
         )}
         <SettingsEntry />
-      </ControlledMenu>
+      </AnchoredMenu>
     </>
   );
 });
