@@ -29,6 +29,13 @@ import { settings } from "./settings.ts";
 provideScreens({
   Home,
   Following,
+  HttpRoute: lazyScreen(async () => (await import("./reading/thread/HttpRoute.tsx")).HttpRoute),
+  Bookmarks: lazyScreen(async () => (await import("./reading/places/SavedPosts.tsx")).Bookmarks),
+  Favourites: lazyScreen(async () => (await import("./reading/places/SavedPosts.tsx")).Favourites),
+  ListTimeline: lazyScreen(async () => (await import("./reading/places/ListTimeline.tsx")).ListTimeline),
+  HashtagTimeline: lazyScreen(
+    async () => (await import("./reading/places/HashtagTimeline.tsx")).HashtagTimeline,
+  ),
   MockHome: lazyScreen(async () => (await import("./reading/demo/MockHome.tsx")).MockHome),
   StatusPage: lazyScreen(async () => (await import("./reading/thread/StatusPage.tsx")).StatusPage),
   Shortcuts,

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { openClient } from "../../tools/flow.ts";
+import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
+import { getClient, openClient } from "../../tools/flow.ts";
 import type {} from "../core/state/states.ts";
 
 const getScrollTop = (page: Page) => page.locator("#home-page").evaluate((element) => element.scrollTop);
@@ -62,4 +63,27 @@ test("the sample home leaves the user's own shortcuts as they were, also after a
   await page.reload();
   await page.getByText("Worth a slow read with tea.").waitFor();
   expect(await read()).toBe(before);
+});
+
+test.each([
+  ["a hashtag", "/#/t/archives", "#archives"],
+  ["the bookmarks", "/#/b", "Bookmarks"],
+  ["the likes", "/#/f", "Likes"],
+])("%s open at their own address, with posts", async (_what, path, heading) => {
+  const page = await openClient({ account: "oda", path });
+  await page.getByRole("heading", { name: heading }).waitFor();
+  await page
+    .locator("#hashtag-page, #bookmarks-page, #favourites-page")
+    .locator(".timeline-item")
+    .first()
+    .waitFor();
+});
+
+test("the address of a post, put behind the client's own, opens it; Back leads away from it", async () => {
+  const page = await openClient({ account: "oda" });
+  const { posts } = getClient<MastodonNetwork>().urls;
+  await page.goto(`/#/${posts.night}`);
+  await page.locator(".status-deck .hero .status").waitFor();
+  await page.goBack();
+  await page.locator(".status-deck").waitFor({ state: "detached" });
 });

@@ -14,7 +14,6 @@ import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
 import { shortenNumber } from "../../core/kit/numbers.ts";
 import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
-import { extractStatusID } from "../../core/links/linkShapes.ts";
 import { useLoggedIn } from "../../core/start/loggedIn.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
@@ -26,6 +25,7 @@ import { ThreadCountContext } from "../post/ThreadBadge.tsx";
 import { findNeighbour, focusItem } from "../timeline/useItemNavigation.ts";
 import type { NestedReply, ThreadEntry } from "./buildThread.ts";
 import { NestedReplies, type NestedRepliesProps } from "./NestedReplies.tsx";
+import { postURLToRoute } from "./postAddress.ts";
 import { clearThreadPageCache, threadMemory } from "./threadMemory.ts";
 import { findOnOwnServer, useThread } from "./useThread.ts";
 import "./StatusThread.css";
@@ -399,8 +399,8 @@ function ThreadMenu({
     instance === clientApi().instance && !isLoading && Boolean(hero?.editedAt) && hasReplies;
 
   function switchToPostServer() {
-    const id = address && extractStatusID(address.pathname);
-    if (address && id) navigate(statusRoute(id, address.host));
+    const route = postURLToRoute(hero?.url);
+    if (route) navigate(route);
     else alert(t("Unable to switch"));
   }
 

@@ -1,0 +1,105 @@
+import { MenuDivider } from "@szhsin/react-menu";
+import type { mastodon } from "masto";
+import { useEffect, useMemo, useState } from "preact/hooks";
+import { useParams } from "react-router-dom";
+import { useSnapshot } from "valtio";
+import { clientApi } from "../../core/api/clients.ts";
+import { Paginator } from "../../core/api/paginator.ts";
+import { filterStatuses } from "../../core/content/filters.ts";
+import { t } from "../../core/i18n/t.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { ListExclusiveBadge } from "../../core/kit/ListExclusiveBadge.tsx";
+import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
+import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
+import { useTitle } from "../../core/kit/useTitle.ts";
+import type { ColumnProps } from "../../core/start/screens.ts";
+import { getList, getLists } from "../../core/state/lists.ts";
+import { states } from "../../core/state/states.ts";
+import { saveStatus } from "../../core/state/statuses.ts";
+import { Timeline } from "../timeline/Timeline.tsx";
+
+type List = mastodon.v1.List;
+
+function createListSource(id: string) {
+  const { masto, instance } = clientApi();
+  const { list } = masto.v1.timelines.list.$select(id);
+  const start = () => new Paginator(list.$raw, { limit: 20 });
+  let pages = start();
+  let newestID: string | undefined;
+  return {
+    async fetchItems(isFirst: boolean) {
+      if (isFirst) pages = start();
+      const { done, value = [] } = await pages.next();
+      if (isFirst) newestID = value[0]?.id;
+      for (const post of value) saveStatus(post, instance, { sync: true });
+      return { done, value };
+    },
+    async checkForUpdates() {
+      const [newest] = filterStatuses(await list({ limit: 1, sinceId: newestID }), "home");
+      return Boolean(newest && newest.id !== newestID);
+    },
+  };
+}
+
+/** What the people of one list write. */
+export function ListTimeline({ id: given }: ColumnProps) {
+  const { id = given ?? "" } = useParams();
+  const shownID = given ?? id;
+  return <OneList key={shownID} id={shownID} />;
+}
+
+function OneList({ id }: { id: string }) {
+  const { settings } = useSnapshot(states);
+  const [list, setList] = useState<List>();
+  const source = useMemo(() => createListSource(id), []);
+  const title = list?.title ?? t("List");
+  useTitle(title, "/l/:id");
+  useEffect(() => {
+    getList(id).then(setList, () => {});
+  }, []);
+
+  return (
+    <Timeline
+      title={title}
+      id="list"
+      emptyText={t("Nothing yet.")}
+      errorText={t("Unable to load posts.")}
+      {...source}
+      useItemID
+      boostsCarousel={settings.boostsCarousel}
+      filterContext="home"
+      showReplyParent
+      headerStart={<ListSwitcher />}
+      headerEnd={list?.exclusive && <ListExclusiveBadge />}
+    />
+  );
+}
+
+function ListSwitcher() {
+  const [lists, setLists] = useState<readonly List[]>([]);
+  return (
+    <ViewportMenu
+      onMenuChange={({ open }) => {
+        if (open) getLists().then(setLists, () => {});
+      }}
+      menuButton={
+        <button type="button" class="icon-btn">
+          <Icon icon="list" size="l" alt={t("Lists")} />
+          <Icon icon="chevron-down" size="s" />
+        </button>
+      }
+    >
+      <MenuLink to="/l">
+        <span>{t("All Lists")}</span>
+      </MenuLink>
+      {lists.length > 0 && <MenuDivider />}
+      {lists.map(({ id, title, exclusive }) => (
+        <MenuLink key={id} to={`/l/${id}`}>
+          <span>
+            {title} {exclusive && <ListExclusiveBadge />}
+          </span>
+        </MenuLink>
+      ))}
+    </ViewportMenu>
+  );
+}

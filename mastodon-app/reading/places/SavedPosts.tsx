@@ -1,0 +1,47 @@
+import { useMemo } from "preact/hooks";
+import { clientApi } from "../../core/api/clients.ts";
+import { Paginator } from "../../core/api/paginator.ts";
+import { t } from "../../core/i18n/t.ts";
+import { useTitle } from "../../core/kit/useTitle.ts";
+import { Timeline } from "../timeline/Timeline.tsx";
+
+const PARAMS = { limit: 20 };
+
+/** The pages of one of the user's own collections, from the newest. */
+function createPages(kind: "favourites" | "bookmarks") {
+  const { list } = clientApi().masto.v1[kind];
+  const start = () => new Paginator(list.$raw, PARAMS);
+  let pages = start();
+  return (isFirst: boolean) => {
+    if (isFirst) pages = start();
+    return pages.next();
+  };
+}
+
+export function Favourites() {
+  useTitle(t("Likes"), "/f");
+  const fetchItems = useMemo(() => createPages("favourites"), []);
+  return (
+    <Timeline
+      title={t("Likes")}
+      id="favourites"
+      emptyText={t("No likes yet. Go like something!")}
+      errorText={t("Unable to load likes.")}
+      fetchItems={fetchItems}
+    />
+  );
+}
+
+export function Bookmarks() {
+  useTitle(t("Bookmarks"), "/b");
+  const fetchItems = useMemo(() => createPages("bookmarks"), []);
+  return (
+    <Timeline
+      title={t("Bookmarks")}
+      id="bookmarks"
+      emptyText={t("No bookmarks yet. Go bookmark something!")}
+      errorText={t("Unable to load bookmarks.")}
+      fetchItems={fetchItems}
+    />
+  );
+}
