@@ -19,6 +19,7 @@ export {
   askUntilAnswered,
   getRetryDelayMs,
   getServerMessage,
+  isRecordNotFound,
   isUnanswered,
   markUnanswered,
   RETRY_AFTER_MS,

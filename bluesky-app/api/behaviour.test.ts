@@ -124,8 +124,9 @@ test("records are written to the account's own repository, and edits never overw
   });
   await api.putProfileRecord({ displayName: "Ana" });
   await api.putListRecord("3klist", { name: "Cats" }, "cid-read-before");
-  expect(sent.map(({ body }) => body)).toEqual([
-    `{"repo":"${ANA}","collection":"app.bsky.feed.like","record":{"createdAt":"2026-01-02T03:04:05.678Z","subject":{"uri":"${postUri(1)}","cid":"c"}}}`,
+  const newKey = /(?<="rkey":")\w{13}(?=")/;
+  expect(sent.map(({ body }) => String(body).replace(newKey, "new"))).toEqual([
+    `{"repo":"${ANA}","collection":"app.bsky.feed.like","rkey":"new","record":{"createdAt":"2026-01-02T03:04:05.678Z","subject":{"uri":"${postUri(1)}","cid":"c"}}}`,
     `{"repo":"${ANA}","collection":"app.bsky.feed.like","rkey":"3klike"}`,
     `{"repo":"${ANA}","collection":"app.bsky.actor.profile","rkey":"self","record":{"$type":"app.bsky.actor.profile","displayName":"Ana"},"swapRecord":null}`,
     `{"repo":"${ANA}","collection":"app.bsky.graph.list","rkey":"3klist","record":{"$type":"app.bsky.graph.list","name":"Cats"},"swapRecord":"cid-read-before"}`,

@@ -30,6 +30,10 @@ export class SignedOutError extends Error {
   override name = "SignedOutError";
 }
 
+export function isRecordNotFound(error: unknown): boolean {
+  return error instanceof ApiError && error.data?.error === "RecordNotFound";
+}
+
 /** What the server said of its refusal; anything else that an error says is not meant for readers. */
 export function getServerMessage(error: unknown): string | null {
   const message = error instanceof ApiError ? error.data?.message : null;

@@ -2,6 +2,8 @@ import { getRKey, parseUri } from "../dataHelpers.ts";
 import { batch, getCurrentTimestamp } from "../utils.ts";
 import type { ListRecord, ProfileRecord } from "../wire.ts";
 import type { XrpcClient } from "./core.ts";
+import { isRecordNotFound } from "./failures.ts";
+import { createRecordCreation } from "./newRecords.ts";
 
 export interface RecordRef {
   uri: string;
@@ -42,11 +44,6 @@ function requireReference(uri: string | undefined): string {
 
 /** Reads and writes of the account's own repository. */
 export function createRecordOperations(xrpc: XrpcClient) {
-  async function createRecord(collection: string, record: object): Promise<RecordRef> {
-    const body = { repo: xrpc.session.did, collection, record };
-    return (await xrpc.post<RecordRef>("com.atproto.repo.createRecord", body)).data;
-  }
-
   async function deleteRecord(collection: string, rkey: string): Promise<unknown> {
     const body = { repo: xrpc.session.did, collection, rkey };
     return (await xrpc.post<unknown>("com.atproto.repo.deleteRecord", body)).data;
@@ -76,6 +73,18 @@ export function createRecordOperations(xrpc: XrpcClient) {
     const { repo = "", collection = "", rkey = "" } = parseUri(uri);
     return readRecord(repo, collection, rkey);
   }
+  async function findRecord<Value = Record<string, unknown>>(
+    uri: string,
+  ): Promise<StoredRecord<Value> | null> {
+    try {
+      return await getRecord<Value>(uri);
+    } catch (error) {
+      if (isRecordNotFound(error)) return null;
+      throw error;
+    }
+  }
+  const createRecord = createRecordCreation(xrpc, { findRecord, putRecord });
+
   function getRepost(uri: string): Promise<StoredRecord> {
     return getRecord(uri);
   }
@@ -123,8 +132,9 @@ export function createRecordOperations(xrpc: XrpcClient) {
     unblockModList(listBlockUri: string): Promise<unknown> {
       return deleteRecord("app.bsky.graph.listblock", requireReference(listBlockUri));
     },
-    createListRecord(record: object): Promise<RecordRef> {
-      return createRecord("app.bsky.graph.list", { $type: "app.bsky.graph.list", ...record });
+    /** Asked for again by the same `form`, it is the same list. */
+    createListRecord(record: object, form?: object): Promise<RecordRef> {
+      return createRecord("app.bsky.graph.list", { $type: "app.bsky.graph.list", ...record }, form);
     },
     putListRecord(rkey: string, record: object, swapCid?: string | null): Promise<RecordRef> {
       return putRecord("app.bsky.graph.list", rkey, record, swapCid);
@@ -160,6 +170,8 @@ export function createRecordOperations(xrpc: XrpcClient) {
       return readRecord(xrpc.session.did, "app.bsky.graph.list", rkey);
     },
     getRecord,
+    /** Null when there is no such record. */
+    findRecord,
     getRepost,
 
     /** A few at a time, to stay within the servers' limits; records that cannot be read are left out. */

@@ -18,6 +18,8 @@ export interface NewList {
   name: string;
   description?: string;
   avatarBlob?: Blob | null;
+  /** Where it was written: what the same form asks for again, after a failure, is the same list. */
+  form?: object;
 }
 export interface ListChanges {
   name?: string;
@@ -114,16 +116,18 @@ export function createListMutations(deps: MutationDeps) {
   }
 
   return {
-    async createList({ currentUser, purpose, name, description, avatarBlob }: NewList): Promise<ListView> {
+    async createList({
+      currentUser,
+      purpose,
+      name,
+      description,
+      avatarBlob,
+      form,
+    }: NewList): Promise<ListView> {
       const avatar = avatarBlob ? await api.uploadBlob(avatarBlob) : null;
       const createdAt = getCurrentTimestamp();
-      const { uri, cid } = await api.createListRecord({
-        purpose,
-        name,
-        description,
-        createdAt,
-        ...(avatar ? { avatar } : {}),
-      });
+      const record = { purpose, name, description, createdAt, ...(avatar ? { avatar } : {}) };
+      const { uri, cid } = await api.createListRecord(record, form);
       const creator = definedMembers({
         displayName: currentUser.displayName,
         avatar: currentUser.avatar,

@@ -1,4 +1,4 @@
-import { ApiError } from "../../api.ts";
+import { isRecordNotFound } from "../../api.ts";
 import {
   createUnavailablePost,
   getBlockedQuote,
@@ -14,9 +14,6 @@ import type { LoaderDeps } from "./deps.ts";
 const EMBEDS_PATIENCE_MS = 10_000;
 
 /** The data server says so in words; the status alone doesn't tell a missing record from a bad request. */
-export function isRecordNotFound(error: unknown): boolean {
-  return error instanceof ApiError && error.data?.error === "RecordNotFound";
-}
 
 /** Blocked posts and blocked quotes, those one quote deeper included, that can be fetched by themselves. */
 export function getBlockedPostUris(posts: readonly Post[]): string[] {

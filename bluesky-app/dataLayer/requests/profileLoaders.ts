@@ -1,7 +1,7 @@
+import { isRecordNotFound } from "../../api.ts";
 import { buildProfileFromRecord } from "../../dataHelpers.ts";
 import type { Profile } from "../../wire.ts";
 import type { LoaderDeps } from "./deps.ts";
-import { isRecordNotFound } from "./postLoaders.ts";
 
 /** The account itself and others in full. */
 export function createProfileLoaders(deps: LoaderDeps) {
