@@ -1,31 +1,14 @@
 import { decode } from "nostr-tools/nip19";
-import { type EventTemplate, finalizeEvent } from "nostr-tools/pure";
+import { type EventTemplate, finalizeEvent, getPublicKey } from "nostr-tools/pure";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { RelayControl } from "../../practice/nostr/control.ts";
 import type { NostrNetwork, PracticeAccount } from "../../practice/nostr/index.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
+import { expectAccount, expectNote, getPerson, getSamples, openLogin, say } from "./accountSamples.ts";
 
-const { urls, accounts } = getClient<NostrNetwork>();
+const { urls } = getClient<NostrNetwork>();
 const PASSWORD = "open sesame";
-
-function getPerson(name: string): PracticeAccount {
-  const person = accounts.find((account) => account.name === name);
-  if (!person) throw new Error(`Nobody is called ${name}`);
-  return person;
-}
-
-const getSamples = (page: Page) =>
-  page.locator(".kit-sample", { has: page.getByRole("heading", { name: "Accounts", exact: true }) });
-
-/** Waits until somebody with such a signer is logged in, or "nobody". */
-const expectAccount = (page: Page, signerType: string) =>
-  expect.poll(() => getSamples(page).getByLabel("Current account").textContent()).toBe(signerType);
-
-async function openLogin(page: Page, method: string): Promise<void> {
-  await getSamples(page).getByRole("button", { name: "Login" }).click();
-  await page.getByRole("dialog").getByRole("button", { name: method }).click();
-}
 
 /** Presses a button that opens a window of its own, and another one in there. */
 async function answerWindow(page: Page, press: string, answer: string): Promise<void> {
@@ -35,15 +18,15 @@ async function answerWindow(page: Page, press: string, answer: string): Promise<
   await window.getByRole("button", { name: answer }).click();
 }
 
-async function say(page: Page, text: string): Promise<void> {
-  await getSamples(page).getByLabel("Note").fill(text);
-  await getSamples(page).getByRole("button", { name: "Publish" }).click();
-}
-
-async function getNotes({ pubkey }: PracticeAccount): Promise<string[]> {
-  const relays = [urls.relays.ordinary, urls.relays.second].map((url = "") => new RelayControl(url));
-  const notes = await Promise.all(relays.map((relay) => relay.stored({ kinds: [1], authors: [pubkey] })));
-  return notes.flat().map(({ content }) => content);
+/** Hands a client's address to Edda's signer. */
+async function showToSigner(page: Page, uri: string): Promise<void> {
+  const signer = await page.context().newPage();
+  await signer.goto(urls.services.replace("//", "//signer."));
+  await signer.getByLabel("Account").selectOption("edda");
+  await signer.getByLabel("Address that the client shows").fill(uri);
+  await signer.getByRole("button", { name: "Connect" }).click();
+  await signer.getByText("The client may sign").waitFor();
+  await signer.close();
 }
 
 interface Road {
@@ -120,11 +103,7 @@ const ROADS: Road[] = [
     async logIn(page) {
       await openLogin(page, "Remote signer");
       const uri = await page.getByRole("link", { name: "Open with Nostr signer app" }).getAttribute("href");
-      const signer = await page.context().newPage();
-      await signer.goto(urls.services.replace("//", "//signer."));
-      await signer.getByLabel("Account").selectOption("edda");
-      await signer.getByLabel("Address that the client shows").fill(uri ?? "");
-      await signer.getByRole("button", { name: "Connect" }).click();
+      await showToSigner(page, uri ?? "");
     },
   },
   {
@@ -146,15 +125,115 @@ test.each(ROADS)(
     await logIn(page, person);
     await expectAccount(page, signerType);
     await say(page, `${name}: in`);
-    await expect.poll(() => getNotes(person)).toContain(`${name}: in`);
+    await expectNote(person.pubkey, `${name}: in`);
     await page.reload();
     await comeBack?.(page);
     await expectAccount(page, signerType);
     await say(page, `${name}: back`);
-    await expect.poll(() => getNotes(person)).toContain(`${name}: back`);
+    await expectNote(person.pubkey, `${name}: back`);
     await getSamples(page).getByRole("button", { name: "Logout" }).click();
     await expectAccount(page, "nobody");
     await page.reload();
     await expectAccount(page, "nobody");
   },
 );
+
+test("Google without an account: the new key is shown for keeping, and signs from afar", async () => {
+  const page = await openClient({ path: "/kit" });
+  await openLogin(page, "Google");
+  await answerWindow(page, "Continue with Google", "new@mail.example");
+  const nsec = await page.getByLabel("Your Private Key").inputValue();
+  await page.getByLabel("I have safely backed up my private key").click();
+  await page.getByRole("button", { name: "Create account" }).click();
+  await expectAccount(page, "bunker");
+  await say(page, "new here");
+  await expectNote(getPublicKey(decode(nsec as `nsec1${string}`).data), "new here");
+});
+
+test("a remote signer that is away, refuses, answers late and goes away again", async () => {
+  const { bunkerUrl = "", pubkey } = getPerson("edda");
+  const page = await openClient({ path: "/kit" });
+  // A relay that nobody else needs meanwhile; the signer comes there for the sake of some client.
+  const relay = new RelayControl((urls.relays.workshop ?? "").replace("workshop", "toolshed"));
+  const relayQuery = `relay=${encodeURIComponent(relay.url)}`;
+  await showToSigner(page, `nostrconnect://${pubkey}?${relayQuery}&secret=any`);
+  const address = bunkerUrl.replace(/relay=[^&]+/, relayQuery);
+
+  await openLogin(page, "Remote signer");
+  const field = page.getByLabel("bunker://...");
+  const logIn = async (text: string) => {
+    await field.fill(text);
+    await field.press("Enter");
+  };
+  await relay.behave({ isSilent: true });
+  await logIn(address);
+  await page.getByText("Bunker connect timeout").waitFor({ timeout: 20_000 });
+  await relay.behave({ isSilent: false, delayMs: 1500 });
+  await logIn(`${address}-not`);
+  await page.getByText("invalid secret").waitFor();
+  await logIn(address);
+  await expectAccount(page, "bunker");
+
+  await relay.behave({ isSilent: true, delayMs: 0 });
+  await say(page, "unheard");
+  await page.getByText("Waiting for signer approval...").waitFor();
+  await relay.behave({ isSilent: false });
+  await say(page, "heard");
+  await expectNote(pubkey, "heard");
+});
+
+test("a code is read with the camera, which is off afterwards", async () => {
+  const page = await openClient({ path: "/kit" });
+  await openLogin(page, "Remote signer");
+  const code = page.getByRole("link", { name: "Open with Nostr signer app" });
+  const picture = (await code.screenshot()).toString("base64");
+  // The camera sees the code of the page itself.
+  const camera = await page.evaluateHandle(async (data) => {
+    const canvas = document.createElement("canvas");
+    const image = new Image();
+    image.src = `data:image/png;base64,${data}`;
+    await image.decode();
+    [canvas.width, canvas.height] = [image.width * 2, image.height * 2];
+    const draw = () => {
+      const context = canvas.getContext("2d");
+      if (!context) return;
+      context.fillStyle = "white";
+      context.fillRect(0, 0, canvas.width, canvas.height);
+      context.drawImage(image, image.width / 2, image.height / 2);
+    };
+    setInterval(draw, 50);
+    const stream = canvas.captureStream();
+    navigator.mediaDevices.enumerateDevices = async () => [
+      { kind: "videoinput", deviceId: "1", groupId: "1", label: "Camera", toJSON: () => "" },
+    ];
+    navigator.mediaDevices.getUserMedia = async () => stream;
+    return stream;
+  }, picture);
+  await page.getByRole("button", { name: "Scan QR code" }).click();
+  await expect.poll(() => page.getByLabel("bunker://...").inputValue()).toBe(await code.getAttribute("href"));
+  await expect.poll(() => camera.evaluate((stream) => stream.active)).toBe(false);
+});
+
+test("a key in the address logs in and leaves no trace there", async () => {
+  const { nsec } = getPerson("noor");
+  const page = await openClient();
+  await page.goto(`/kit#nostr-login=${nsec}`);
+  await expectAccount(page, "nsec");
+  expect(page.url()).toMatch(/\/kit$/);
+  const traces = await page.evaluate(() =>
+    JSON.stringify([history.state, { ...sessionStorage }, { ...localStorage }, document.body.innerHTML]),
+  );
+  expect(traces).not.toContain(nsec);
+  await page.goBack();
+  await page.goForward();
+  expect(page.url()).toMatch(/\/kit$/);
+});
+
+test("who logs out in one tab is nobody in the other", async () => {
+  const page = await openClient({ account: "quiet", path: "/kit" });
+  const other = await page.context().newPage();
+  await other.goto("/kit");
+  await expectAccount(other, "nsec");
+  await getSamples(page).getByRole("button", { name: "Logout" }).click();
+  await expectAccount(other, "nobody");
+});

@@ -79,7 +79,7 @@ function ScannerView({ video, onCancel }: ScannerViewProps) {
       <div>
         <video ref={video} playsInline muted />
       </div>
-      <Button variant="secondary" onClick={onCancel}>
+      <Button variant="secondary" autoFocus onClick={onCancel}>
         {t("Cancel")}
       </Button>
     </div>

@@ -34,6 +34,7 @@ export function SearchCommand({ onClose = () => {} }: { onClose?: () => void }) 
   useHotkeys("*", (event) => {
     const { key, code, metaKey, ctrlKey, altKey, shiftKey } = event;
     const isFree = !metaKey && !ctrlKey && !altKey && !shiftKey;
+    if (key === "?") return;
     const isPlaceFree = !/\/(search|yip)/.test(location.hash) && !isSheetOpen() && isFree;
     if (key !== "/" && !(code === "Slash" && isPlaceFree)) return;
     event.preventDefault();
