@@ -46,7 +46,7 @@ test("a feed that does not answer says so; one that stops keeps its posts", asyn
   const fail = () => page.route("**/app.bsky.feed.getFeed?*", (route) => route.abort());
   await fail();
   await page.goto("/profile/commons.test/feed/whats-hot");
-  await shown(page).getByText("An issue occurred when contacting the feed server.").waitFor();
+  await shown(page).getByText("The server can't be reached right now.").waitFor();
   await page.unroute("**/app.bsky.feed.getFeed?*");
   await shown(page).getByRole("button", { name: "Try again" }).click();
   await shown(page).locator(".feed-item").first().waitFor();

@@ -10,7 +10,7 @@ import { createTestBunker } from "./signers/testBunker.ts";
 import { startTestAccounts } from "./testAccounts.ts";
 
 type Actions = Awaited<ReturnType<typeof startTestAccounts>>["actions"];
-type Bunker = ReturnType<typeof createTestBunker>;
+type Bunker = Awaited<ReturnType<typeof createTestBunker>>;
 
 const PASSWORD = "open sesame";
 
@@ -52,7 +52,7 @@ test.each(ROADS)(
     const relay = getTestRelay(`road-${name.replaceAll(" ", "-")}`);
     const key = generateSecretKey();
     const pubkey = getPublicKey(key);
-    const bunker = createTestBunker(relay.url, key);
+    const bunker = await createTestBunker(relay.url, key);
     onTestFinished(bunker.close);
     vi.stubGlobal("nostr", {
       getPublicKey: async () => pubkey,

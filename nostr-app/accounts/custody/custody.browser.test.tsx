@@ -27,7 +27,7 @@ const getButton = (name: string) => page.getByRole("button", { name, exact: true
 
 async function openGoogleLogin(relayName: string) {
   const relay = getTestRelay(relayName);
-  const bunker = createTestBunker(relay.url);
+  const bunker = await createTestBunker(relay.url);
   onTestFinished(bunker.close);
   const providers = await startProviders([relay]);
   await providers.act(() => providers.get().nostr.startLogin());

@@ -18,7 +18,7 @@ beforeEach(() => {
 afterEach(() => void vi.restoreAllMocks());
 
 async function start(relayName: string, accountKey = key) {
-  const bunker = createTestBunker(getTestRelay(relayName).url, accountKey);
+  const bunker = await createTestBunker(getTestRelay(relayName).url, accountKey);
   onTestFinished(bunker.close);
   const accounts = await startTestAccounts();
   await accounts.actions.nsecLogin(nsecEncode(key));

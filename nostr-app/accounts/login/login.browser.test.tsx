@@ -119,7 +119,7 @@ test("an encrypted key asks for its password above the dialog", async () => {
 
 test("a remote signer that connects late doesn't close what the user does by then", async () => {
   const { get, relay } = await openLogin("login-remote");
-  const bunker = createTestBunker(relay.url);
+  const bunker = await createTestBunker(relay.url);
   onTestFinished(bunker.close);
   await getButton("Remote signer").click();
   const { href } = document.querySelector<HTMLAnchorElement>('a[href^="nostrconnect:"]') ?? { href: "" };

@@ -177,7 +177,7 @@ test("another account's signer works in the background, if it is that account's"
 
 test("a remote signer's own key is never taken for the user's", async () => {
   const relay = getTestRelay("session-remote");
-  const bunker = createTestBunker(relay.url, ada.key);
+  const bunker = await createTestBunker(relay.url, ada.key);
   onTestFinished(bunker.close);
   const { session, device } = await startTestAccounts();
   expect(await session.actions.bunkerLogin(bunker.url)).toBe(ada.pubkey);

@@ -7,6 +7,9 @@ import { withSignerTimeout } from "../../services/client/signerRequests.ts";
 import { toHttpUrl } from "../../services/util/urlTests.ts";
 import { toBunkerUrl } from "./bunkerPointer.ts";
 
+/** Browsers put off connections for seconds while many others fail, as they do where an account lists dead relays. */
+const CONNECTION_TIMEOUT = 10_000;
+
 /** Some signers want their user to agree on a page of their own first. */
 function openAuthorizationPage(address: string): void {
   const url = toHttpUrl(address);
@@ -46,6 +49,7 @@ export abstract class RemoteSigner {
 
   constructor(clientSecretKey: Uint8Array) {
     this.clientSecretKey = clientSecretKey;
+    this.pool.maxWaitForConnection = CONNECTION_TIMEOUT;
   }
 
   getClientSecretKey(): string {

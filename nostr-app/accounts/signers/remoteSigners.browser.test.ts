@@ -12,15 +12,15 @@ const DRAFT = { kind: 1, content: "from afar", tags: [], created_at: 5 };
 
 afterEach(() => void vi.restoreAllMocks());
 
-function startBunker(relayName: string) {
+async function startBunker(relayName: string) {
   const relay = getTestRelay(relayName);
-  const bunker = createTestBunker(relay.url);
+  const bunker = await createTestBunker(relay.url);
   onTestFinished(bunker.close);
   return { relay, bunker };
 }
 
 test("a remote signer lets a client in, and knows it again later", async () => {
-  const { relay, bunker } = startBunker("signers-login");
+  const { relay, bunker } = await startBunker("signers-login");
   const signer = new BunkerLoginSigner();
   await expect(signer.signEvent(DRAFT)).rejects.toThrow("Not logged in");
   expect(await signer.login(bunker.url)).toBe(bunker.accountPubkey);
@@ -47,7 +47,7 @@ test("a remote signer lets a client in, and knows it again later", async () => {
 });
 
 test("a login that fails leaves no connection behind", async () => {
-  const { relay, bunker } = startBunker("signers-failing");
+  const { relay, bunker } = await startBunker("signers-failing");
   const signer = new BunkerLoginSigner();
   bunker.handle = () => new Promise(() => {});
   await expect(signer.login(bunker.url, true, 300)).rejects.toThrow("Bunker connect timeout");
@@ -65,7 +65,7 @@ test("a login that fails leaves no connection behind", async () => {
 });
 
 test("an authorisation page opens only when it is a web page", async () => {
-  const { bunker } = startBunker("signers-page");
+  const { bunker } = await startBunker("signers-page");
   const open = vi.spyOn(window, "open").mockReturnValue(null);
   const { carryOut, send } = bunker;
   const clientPubkeys: string[] = [];
@@ -85,13 +85,13 @@ test("an authorisation page opens only when it is a web page", async () => {
 });
 
 test("a signer that has read the client's address connects by itself, an impostor doesn't", async () => {
-  const { relay, bunker } = startBunker("signers-code");
+  const { relay, bunker } = await startBunker("signers-code");
   const clientKey = generateSecretKey();
   const clientPubkey = getPublicKey(clientKey);
   const uri = createNostrConnectUri({ clientPubkey, relays: [relay.url], secret: "shown" });
   const signer = new NostrConnectSigner(clientKey, uri);
   const login = signer.login();
-  const impostor = createTestBunker(relay.url);
+  const impostor = await createTestBunker(relay.url);
   onTestFinished(impostor.close);
   await eventually(async () => expect(await relay.connections()).toBe(3));
   await impostor.send(clientPubkey, { id: "1", result: "guessed" });

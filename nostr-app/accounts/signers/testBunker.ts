@@ -12,13 +12,18 @@ interface TestRequest {
   params: string[];
 }
 
-/** A remote signer for tests, with a key of its own beside that of the account. `handle` can be changed at any time. */
-export function createTestBunker(relayUrl: string, accountKey: Uint8Array = generateSecretKey()) {
+/**
+ * A remote signer for tests that listens already, with a key of its own beside that of the account. `handle` can be
+ * changed at any time.
+ */
+export async function createTestBunker(relayUrl: string, accountKey: Uint8Array = generateSecretKey()) {
   const signerKey = generateSecretKey();
   const pubkey = getPublicKey(signerKey);
   const account = new NsecSigner();
   const accountPubkey = account.login(accountKey);
+  // Browsers put off connections while many others fail, as they do in the tests beside this one.
   const pool = new SimplePool();
+  pool.maxWaitForConnection = 20_000;
   let isClosed = false;
 
   async function carryOut({ method, params: [first = "", second = ""] }: TestRequest): Promise<string> {
@@ -75,13 +80,13 @@ export function createTestBunker(relayUrl: string, accountKey: Uint8Array = gene
     await send(event.pubkey, { id: request.id, ...result }).catch(() => {});
   }
 
-  function listen(): void {
+  function listen(onReady?: () => void): void {
     pool.subscribe(
       [relayUrl],
       { kinds: [SIGNER_MESSAGE], "#p": [pubkey], limit: 0 },
-      { onevent: answer, onclose: () => !isClosed && setTimeout(listen, 50) },
+      { onevent: answer, oneose: onReady, onclose: () => !isClosed && setTimeout(listen, 50) },
     );
   }
-  listen();
+  await new Promise<void>(listen);
   return bunker;
 }
