@@ -8,7 +8,7 @@ import type { PluginService } from "./plugins/pluginService.ts";
 import { untrack } from "./signals.ts";
 import type { PostPlugins } from "./templates/collaborators.ts";
 import { showToast } from "./toasts.ts";
-import { hapticsImpactLight } from "./utils.ts";
+import { hapticsImpactLight, loadModule } from "./utils.ts";
 import type { PostView, Profile } from "./wire.ts";
 
 type SentThread = Awaited<ReturnType<DataLayer["mutations"]["createThread"]>>;
@@ -27,7 +27,7 @@ export interface ComposeOptions extends Subject {
 /** After the page's first rush, so that the composer doesn't hold up what the page shows first. */
 const PRELOAD_AFTER_MS = 1500;
 const OPENING_FAILED = "Could not open the composer. Check your connection and try again.";
-const loadComposer = () => import("./components/post-composer.ts");
+const loadComposer = () => loadModule(() => import("./components/post-composer.ts"));
 
 function getSuccessText({ posts, replyTo }: SendPostDetail): string {
   if (posts.length > 1) return "Your posts were sent";

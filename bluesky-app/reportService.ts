@@ -3,6 +3,7 @@ import type { DataLayer } from "./dataLayer/dataLayer.ts";
 import type { ReportSubjectType } from "./reportReasons.ts";
 import { untrack } from "./signals.ts";
 import { showToast } from "./toasts.ts";
+import { loadModule } from "./utils.ts";
 
 export type ReportSubject =
   | { subjectType: "post"; subject: { uri: string; cid: string } }
@@ -44,7 +45,7 @@ export class ReportService {
     let dialog: ReportDialog;
     try {
       const [components] = await Promise.all([
-        import("./components/report-dialog.ts"),
+        loadModule(() => import("./components/report-dialog.ts")),
         this.dataLayer.preferencesProvider.requirePreferences(),
       ]);
       dialog = new components.ReportDialog();

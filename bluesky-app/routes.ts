@@ -1,4 +1,5 @@
 import type { RouteOptions, RouteParams, Router } from "./router.ts";
+import { loadModule } from "./utils.ts";
 import type { Screen } from "./viewContext.ts";
 
 type ScreenGetter = () => Promise<Screen>;
@@ -25,84 +26,99 @@ export function registerRoutes(router: Router, { isAuthenticated, isOwnProfile }
 
   add(
     ["/", "/intent/compose"],
-    async () => (await import("./views/home.view.ts")).homeView,
+    async () => (await loadModule(() => import("./views/home.view.ts"))).homeView,
     itemPage("home", { scrollRestore: "always" }),
   );
-  add("/login", async () => (await import("./views/login.view.ts")).loginView, { layout: false });
+  add("/login", async () => (await loadModule(() => import("./views/login.view.ts"))).loginView, {
+    layout: false,
+  });
   add(
     "/notifications",
-    async () => (await import("./views/notifications.view.ts")).notificationsView,
+    async () => (await loadModule(() => import("./views/notifications.view.ts"))).notificationsView,
     itemPage("notifications", { scrollRestore: "always" }),
   );
   add(
     "/messages/inbox",
-    async () => (await import("./views/chatRequests.view.ts")).chatRequestsView,
+    async () => (await loadModule(() => import("./views/chatRequests.view.ts"))).chatRequestsView,
     item("chat"),
   );
   add(
     "/messages/:convoId/settings",
-    async () => (await import("./views/groupChatDetails.view.ts")).groupChatDetailsView,
+    async () => (await loadModule(() => import("./views/groupChatDetails.view.ts"))).groupChatDetailsView,
     item("chat"),
   );
   add(
     "/messages/:convoId",
-    async () => (await import("./views/chatDetail.view.ts")).chatDetailView,
+    async () => (await loadModule(() => import("./views/chatDetail.view.ts"))).chatDetailView,
     item("chat", { scrollRestore: "manual" }),
   );
-  add("/messages", async () => (await import("./views/chat.view.ts")).chatView, itemPage("chat"));
-  add("/feeds", async () => (await import("./views/feeds.view.ts")).feedsView, itemPage("feeds"));
-  add("/lists", async () => (await import("./views/lists.view.ts")).listsView, itemPage("lists"));
+  add(
+    "/messages",
+    async () => (await loadModule(() => import("./views/chat.view.ts"))).chatView,
+    itemPage("chat"),
+  );
+  add(
+    "/feeds",
+    async () => (await loadModule(() => import("./views/feeds.view.ts"))).feedsView,
+    itemPage("feeds"),
+  );
+  add(
+    "/lists",
+    async () => (await loadModule(() => import("./views/lists.view.ts"))).listsView,
+    itemPage("lists"),
+  );
   add(
     "/bookmarks",
-    async () => (await import("./views/bookmarks.view.ts")).bookmarksView,
+    async () => (await loadModule(() => import("./views/bookmarks.view.ts"))).bookmarksView,
     itemPage("bookmarks"),
   );
   add(
     "/search",
-    async () => (await import("./views/search.view.ts")).searchView,
+    async () => (await loadModule(() => import("./views/search.view.ts"))).searchView,
     itemPage("search", { scrollRestore: "always" }),
   );
-  add("/hashtag/:tag", async () => (await import("./views/hashtag.view.ts")).hashtagView);
+  add("/hashtag/:tag", async () => (await loadModule(() => import("./views/hashtag.view.ts"))).hashtagView);
   add(
     "/profile/:handleOrDid/feed/:rkey",
-    async () => (await import("./views/feedDetail.view.ts")).feedDetailView,
+    async () => (await loadModule(() => import("./views/feedDetail.view.ts"))).feedDetailView,
   );
   add(
     "/profile/:handleOrDid/lists/:rkey",
-    async () => (await import("./views/listDetail.view.ts")).listDetailView,
+    async () => (await loadModule(() => import("./views/listDetail.view.ts"))).listDetailView,
   );
   add(
     "/profile/:handleOrDid/post/:rkey/likes",
-    async () => (await import("./views/postLikes.view.ts")).postLikesView,
+    async () => (await loadModule(() => import("./views/postLikes.view.ts"))).postLikesView,
   );
   add(
     "/profile/:handleOrDid/post/:rkey/quotes",
-    async () => (await import("./views/postQuotes.view.ts")).postQuotesView,
+    async () => (await loadModule(() => import("./views/postQuotes.view.ts"))).postQuotesView,
   );
   add(
     "/profile/:handleOrDid/post/:rkey/reposts",
-    async () => (await import("./views/postReposts.view.ts")).postRepostsView,
+    async () => (await loadModule(() => import("./views/postReposts.view.ts"))).postRepostsView,
   );
   add(
     "/profile/:handleOrDid/post/:rkey",
-    async () => (await import("./views/postThread.view.ts")).postThreadView,
+    async () => (await loadModule(() => import("./views/postThread.view.ts"))).postThreadView,
     { scrollRestore: "manual" },
   );
   add(
     "/profile/:handleOrDid/known-followers",
-    async () => (await import("./views/profileKnownFollowers.view.ts")).profileKnownFollowersView,
+    async () =>
+      (await loadModule(() => import("./views/profileKnownFollowers.view.ts"))).profileKnownFollowersView,
   );
   add(
     "/profile/:handleOrDid/followers",
-    async () => (await import("./views/profileFollowers.view.ts")).profileFollowersView,
+    async () => (await loadModule(() => import("./views/profileFollowers.view.ts"))).profileFollowersView,
   );
   add(
     "/profile/:handleOrDid/following",
-    async () => (await import("./views/profileFollowing.view.ts")).profileFollowingView,
+    async () => (await loadModule(() => import("./views/profileFollowing.view.ts"))).profileFollowingView,
   );
   add(
     ["/profile/:handleOrDid", "/profile"],
-    async () => (await import("./views/profile.view.ts")).profileView,
+    async () => (await loadModule(() => import("./views/profile.view.ts"))).profileView,
     {
       layoutOptions: {
         activeNavItem: (params) => (isOwnProfile(params) ? "profile" : null),
@@ -112,67 +128,76 @@ export function registerRoutes(router: Router, { isAuthenticated, isOwnProfile }
   );
   add(
     "/settings",
-    async () => (await import("./views/settings/settings.view.ts")).settingsView,
+    async () => (await loadModule(() => import("./views/settings/settings.view.ts"))).settingsView,
     itemPage("settings"),
   );
   add(
     "/settings/appearance",
-    async () => (await import("./views/settings/settingsAppearance.view.ts")).settingsAppearanceView,
+    async () =>
+      (await loadModule(() => import("./views/settings/settingsAppearance.view.ts"))).settingsAppearanceView,
     item("settings"),
   );
   add(
     "/settings/notifications",
-    async () => (await import("./views/settings/settingsNotifications.view.ts")).settingsNotificationsView,
+    async () =>
+      (await loadModule(() => import("./views/settings/settingsNotifications.view.ts")))
+        .settingsNotificationsView,
     item("settings"),
   );
   add(
     "/settings/muted-words",
-    async () => (await import("./views/settings/settingsMutedWords.view.ts")).settingsMutedWordsView,
+    async () =>
+      (await loadModule(() => import("./views/settings/settingsMutedWords.view.ts"))).settingsMutedWordsView,
     item("settings"),
   );
   add(
     "/settings/muted-accounts",
-    async () => (await import("./views/settings/settingsMutedAccounts.view.ts")).settingsMutedAccountsView,
+    async () =>
+      (await loadModule(() => import("./views/settings/settingsMutedAccounts.view.ts")))
+        .settingsMutedAccountsView,
     item("settings"),
   );
   add(
     "/settings/blocked-accounts",
     async () =>
-      (await import("./views/settings/settingsBlockedAccounts.view.ts")).settingsBlockedAccountsView,
+      (await loadModule(() => import("./views/settings/settingsBlockedAccounts.view.ts")))
+        .settingsBlockedAccountsView,
     item("settings"),
   );
   add(
     "/settings/advanced",
-    async () => (await import("./views/settings/settingsAdvanced.view.ts")).settingsAdvancedView,
+    async () =>
+      (await loadModule(() => import("./views/settings/settingsAdvanced.view.ts"))).settingsAdvancedView,
     item("settings"),
   );
   add(
     "/plugins/installed",
-    async () => (await import("./views/installedPlugins.view.ts")).installedPluginsView,
+    async () => (await loadModule(() => import("./views/installedPlugins.view.ts"))).installedPluginsView,
     {
       layoutOptions: { activeNavItem: "plugins", isNavItemPage: isAuthenticated },
     },
   );
   add(
     "/plugin/:pluginId/settings",
-    async () => (await import("./views/pluginSettings.view.ts")).pluginSettingsView,
+    async () => (await loadModule(() => import("./views/pluginSettings.view.ts"))).pluginSettingsView,
     item("plugins"),
   );
   add(
     "/plugin/:pluginId/pages/:pageId",
-    async () => (await import("./views/pluginPage.view.ts")).pluginPageView,
+    async () => (await loadModule(() => import("./views/pluginPage.view.ts"))).pluginPageView,
     item("plugins"),
   );
   add(
     "/plugins/community",
-    async () => (await import("./views/communityPlugins.view.ts")).communityPluginsView,
+    async () => (await loadModule(() => import("./views/communityPlugins.view.ts"))).communityPluginsView,
     {
       layoutOptions: { activeNavItem: "plugins", isNavItemPage: !isAuthenticated },
     },
   );
   add(
     "/plugins/community/:pluginId",
-    async () => (await import("./views/communityPluginListing.view.ts")).communityPluginListingView,
+    async () =>
+      (await loadModule(() => import("./views/communityPluginListing.view.ts"))).communityPluginListingView,
     item("plugins"),
   );
 
@@ -183,5 +208,7 @@ export function registerRoutes(router: Router, { isAuthenticated, isOwnProfile }
     "/settings/plugins": () => "/plugins/installed",
     "/settings/plugins/:pluginId": (params) => `/plugin/${encoded(params)}/settings`,
   });
-  router.setNotFoundView(async () => (await import("./views/notFound.view.ts")).notFoundView);
+  router.setNotFoundView(
+    async () => (await loadModule(() => import("./views/notFound.view.ts"))).notFoundView,
+  );
 }

@@ -1,6 +1,6 @@
 import { isBackdropClick } from "../dialogHelpers.ts";
 import { type ScrollLockLease, scrollLocks } from "../scrollLocks.ts";
-import { hasKeyboardInput, importKit } from "../utils.ts";
+import { hasKeyboardInput, loadModule } from "../utils.ts";
 import { Component } from "./component.ts";
 
 /** Room between the picker and its button, and between the picker and the edges of the screen. */
@@ -11,7 +11,7 @@ let pickerModule: Promise<void> | null = null;
 
 /** One load serves every dialog of the page; after a failure the next call tries again. */
 export function loadPickerComponent(): Promise<void> {
-  pickerModule ??= importKit("emoji-picker-element", () => import("emoji-picker-element")).then(
+  pickerModule ??= loadModule(() => import("emoji-picker-element")).then(
     () => {},
     (error: unknown) => {
       console.error("Failed to load the emoji picker", error);

@@ -1,5 +1,5 @@
 import { effect, ReactiveStore, Signal } from "../signals.ts";
-import { importKit } from "../utils.ts";
+import { loadModule } from "../utils.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
 
@@ -10,8 +10,8 @@ let loadingKits: Promise<Kits> | null = null;
 /** Both kits are large and seldom needed. A failed load is not kept, so that the next element tries again. */
 function loadKits(): Promise<Kits> {
   loadingKits ??= Promise.all([
-    importKit("dompurify", () => import("dompurify")),
-    importKit("marked", () => import("marked")),
+    loadModule(() => import("dompurify")),
+    loadModule(() => import("marked")),
   ]).then(
     ([sanitizer, renderer]): Kits => [sanitizer.default, renderer.marked],
     (error: unknown) => {

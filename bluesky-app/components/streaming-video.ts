@@ -1,5 +1,5 @@
 import { html, nothing, render } from "lit-html";
-import { importKit } from "../utils.ts";
+import { loadModule } from "../utils.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
 
@@ -9,7 +9,7 @@ type Player = typeof import("hls.js").default;
 let loadingPlayer: Promise<Player> | null = null;
 
 function loadPlayer(): Promise<Player> {
-  loadingPlayer ??= importKit("hls.js", () => import("hls.js")).then(
+  loadingPlayer ??= loadModule(() => import("hls.js")).then(
     (kit) => kit.default,
     (error: unknown) => {
       loadingPlayer = null;

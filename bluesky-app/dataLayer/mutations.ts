@@ -1,7 +1,7 @@
 import type { Api } from "../api.ts";
 import type { IdentityResolver } from "../atproto.ts";
 import type { PostCreator } from "../postCreator.ts";
-import { classWith } from "../utils.ts";
+import { classWith, loadModule } from "../utils.ts";
 import type { DataStore } from "./dataStore.ts";
 import { KeyedQueue } from "./keyedQueue.ts";
 import { createChatMutations } from "./mutations/chat.ts";
@@ -32,7 +32,7 @@ function createLazyPostCreator(
 ): Pick<PostCreator, "createThread"> {
   let loading: Promise<PostCreator> | null = null;
   const load = async () => {
-    const { PostCreator } = await import("../postCreator.ts");
+    const { PostCreator } = await loadModule(() => import("../postCreator.ts"));
     return new PostCreator(api, identityResolver);
   };
   return {

@@ -12,6 +12,12 @@ async function flickToEnd(page: Page): Promise<void> {
   await page.evaluate(() => window.scrollTo(0, document.documentElement.scrollHeight));
 }
 
+/** The modules of the other screens come once the first one stands. */
+async function allModulesThere(page: Page): Promise<void> {
+  await page.waitForFunction(() => !document.getElementById("later-modules"));
+  await page.waitForLoadState("networkidle");
+}
+
 test("one flick down the timeline without a network takes nothing away, and the list goes on with it", async () => {
   const page = await openClient({ account: "marta" });
   await posts(page).nth(12).waitFor({ state: "attached" });
@@ -28,15 +34,15 @@ test("one flick down the timeline without a network takes nothing away, and the 
   const count = await posts(page).count();
   await setOffline(page, false);
   await expect.poll(() => posts(page).count()).toBeGreaterThan(count);
-  expect(await page.evaluate(() => window.scrollY)).toBe(scrollY);
+  // While it goes on, what the list's end says is a line shorter.
+  expect(Math.abs((await page.evaluate(() => window.scrollY)) - scrollY)).toBeLessThan(30);
   expect(await offlineText(page).count()).toBe(0);
 });
 
 test("a page that is opened without a network says so, and comes with it", async () => {
   const page = await openClient({ account: "marta" });
   await posts(page).nth(8).waitFor({ state: "attached" });
-  // By now the modules of the other screens are there.
-  await page.waitForLoadState("networkidle");
+  await allModulesThere(page);
   await setOffline(page, true);
   const profile = posts(page).locator(".post-author-handle").last();
   const handle = (await profile.textContent()) ?? "";
@@ -52,7 +58,7 @@ test("a page that is opened without a network says so, and comes with it", async
 test("what was read stays, also where somebody went on without a network", async () => {
   const page = await openClient({ account: "marta" });
   await posts(page).nth(8).waitFor({ state: "attached" });
-  await page.waitForLoadState("networkidle");
+  await allModulesThere(page);
   const text = shown(page).locator(".large-post .rich-text").first();
   await page.evaluate(() => window.scrollTo(0, 600));
   await setOffline(page, true);

@@ -15,7 +15,7 @@ import type {
   SlotRegistration,
 } from "../templates/collaborators.ts";
 import { showToast } from "../toasts.ts";
-import { isDev, noop, unique, withTimeout } from "../utils.ts";
+import { isDev, loadModule, noop, unique, withTimeout } from "../utils.ts";
 import type { PluginRenderContext } from "../viewContext.ts";
 import type { FeedViewPost, InstalledPlugin, PostView, Profile } from "../wire.ts";
 import type { PluginPage, SettingTab } from "./contributions.ts";
@@ -127,7 +127,7 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
     this.#dataLayer = dataLayer;
     this.#hiddenFeedItemsStore = hiddenFeedItemsStore;
     this.#loadHost = async () => {
-      const { PluginHost } = await import("./pluginHost.ts");
+      const { PluginHost } = await loadModule(() => import("./pluginHost.ts"));
       return new PluginHost({
         preferencesProvider,
         session,
@@ -199,7 +199,7 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
     if (enabledIds.length === 0 && !this.isPreviewMode) return null;
     const [host, { installPreviews, startEnabledPlugins }] = await Promise.all([
       this.requireHost(),
-      import("./pluginStartup.ts"),
+      loadModule(() => import("./pluginStartup.ts")),
     ]);
     if (this.isPreviewMode) await installPreviews(host, previewIds);
     await startEnabledPlugins(host);

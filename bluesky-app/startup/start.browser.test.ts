@@ -27,11 +27,12 @@ test.for<[path: string, atOnce: number]>([
       "beforeend",
       '<template id="later-modules"><link class="later"></template>',
     );
+    const asked = vi.spyOn(window, "fetch").mockImplementation(async () => new Response());
     const countLinks = () => document.head.querySelectorAll(":scope > .later").length;
     const start = startApp(async () => ({ main: async () => {} }));
-    expect(countLinks()).toBe(atOnce);
+    expect(asked).toHaveBeenCalledTimes(atOnce);
     await start;
-    vi.advanceTimersByTime(2000);
+    await vi.advanceTimersByTimeAsync(2000);
     expect(countLinks()).toBe(1);
     vi.useRealTimers();
     history.replaceState(null, "", address);

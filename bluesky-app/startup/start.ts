@@ -12,10 +12,22 @@ function fail(): void {
 /** The first posts need the browser's time more than screens that nobody has opened. */
 const PRELOAD_AFTER_MS = 2000;
 
+/** A link whose file can't be fetched would bar the module from the page until its next reload. */
+async function preloadModule(link: HTMLLinkElement): Promise<void> {
+  try {
+    const answer = await fetch(link.href);
+    if (answer.ok) document.head.append(link);
+  } catch {
+    window.addEventListener("online", () => void preloadModule(link), { once: true });
+  }
+}
+
 /** The page holds links that preload the modules of all screens but the first. */
 function preloadLaterModules(): void {
   const template = document.getElementById("later-modules");
-  if (template instanceof HTMLTemplateElement) document.head.append(template.content);
+  if (!(template instanceof HTMLTemplateElement)) return;
+  for (const link of template.content.querySelectorAll("link")) void preloadModule(link);
+  template.remove();
 }
 
 export async function startApp(loadApp: () => Promise<AppModule> = () => import("../app.ts")): Promise<void> {

@@ -2,6 +2,7 @@ import type { ListCreateDetail } from "../../components/create-list-dialog.ts";
 import type { ListSaveDetail } from "../../components/edit-list-details-dialog.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import { showToast } from "../../toasts.ts";
+import { loadModule } from "../../utils.ts";
 import type { ListView } from "../../wire.ts";
 
 function reportMissingDialog(error: unknown): void {
@@ -21,7 +22,7 @@ export async function openListCreator(
   },
 ): Promise<void> {
   try {
-    const { CreateListDialog } = await import("../../components/create-list-dialog.ts");
+    const { CreateListDialog } = await loadModule(() => import("../../components/create-list-dialog.ts"));
     if (!holder.isConnected || holder.querySelector("create-list-dialog")) return;
     const dialog = new CreateListDialog();
     const save = async ({ listData, successCallback, errorCallback }: ListCreateDetail) => {
@@ -53,7 +54,9 @@ export async function openListEditor(
   { mutations }: Pick<DataLayer, "mutations">,
 ): Promise<void> {
   try {
-    const { EditListDetailsDialog } = await import("../../components/edit-list-details-dialog.ts");
+    const { EditListDetailsDialog } = await loadModule(
+      () => import("../../components/edit-list-details-dialog.ts"),
+    );
     if (!holder.isConnected || holder.querySelector("edit-list-details-dialog")) return;
     const dialog = new EditListDetailsDialog();
     const save = async ({ listUpdates, successCallback, errorCallback }: ListSaveDetail) => {
@@ -85,7 +88,9 @@ export async function openMemberManager(
   { dataLayer, onChange, onClose }: { dataLayer: DataLayer; onChange: () => unknown; onClose: () => unknown },
 ): Promise<void> {
   try {
-    const { ManageListMembersDialog } = await import("../../components/manage-list-members-dialog.ts");
+    const { ManageListMembersDialog } = await loadModule(
+      () => import("../../components/manage-list-members-dialog.ts"),
+    );
     if (!holder.isConnected || holder.querySelector("manage-list-members-dialog")) return;
     const dialog = new ManageListMembersDialog();
     dialog.dataLayer = dataLayer;
