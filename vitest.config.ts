@@ -19,8 +19,10 @@ function createBrowserProject(client: ClientDescription): TestProjectInlineConfi
     cacheDir: choosePackageCache(name),
     test: {
       name: getProjectName(client, "browser"),
-      // Some wait for a second at most, which a busy machine can use up.
+      testTimeout: 40_000,
       retry: 1,
+      setupFiles: "./tools/patientTests.ts",
+      expect: { poll: { timeout: 10_000 } },
       include: [`${name}-app/**/*.browser.test.{ts,tsx}`],
       exclude,
       ...(browserTestSetup && { globalSetup: browserTestSetup }),

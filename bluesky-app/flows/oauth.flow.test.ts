@@ -152,5 +152,5 @@ test("a sign-in that has ended at the server leads to the sign-in screen", async
     }),
   );
   await page.getByRole("link", { name: "Notifications" }).click();
-  await page.waitForURL(`${APP_URL}/login?returnTo=%2Fnotifications`);
+  await expect.poll(() => page.url()).toBe(`${APP_URL}/login?returnTo=%2Fnotifications`);
 });

@@ -14,8 +14,10 @@ async function flickToEnd(page: Page): Promise<void> {
 
 /** The modules of the other screens come once the first one stands. */
 async function allModulesThere(page: Page): Promise<void> {
-  await page.waitForFunction(() => !document.getElementById("later-modules"));
-  await page.waitForLoadState("networkidle");
+  await page.waitForFunction(() => {
+    const template = document.getElementById("later-modules");
+    return template instanceof HTMLTemplateElement && !template.content.firstElementChild;
+  });
 }
 
 test("one flick down the timeline without a network takes nothing away, and the list goes on with it", async () => {

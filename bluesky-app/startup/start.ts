@@ -27,7 +27,6 @@ function preloadLaterModules(): void {
   const template = document.getElementById("later-modules");
   if (!(template instanceof HTMLTemplateElement)) return;
   for (const link of template.content.querySelectorAll("link")) void preloadModule(link);
-  template.remove();
 }
 
 export async function startApp(loadApp: () => Promise<AppModule> = () => import("../app.ts")): Promise<void> {

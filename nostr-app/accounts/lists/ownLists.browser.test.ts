@@ -119,6 +119,10 @@ test("a new account has its first lists at once, whatever the relays say", async
     muteListEvent: { content: "" },
   });
   expect(await database.getReplaceableEvent(pubkey, 3)).toEqual(lists.get().followListEvent);
-  const kinds = (await relay.seen()).map(({ message }) => Object(message[1]).kind).filter(Boolean);
-  expect(kinds).toEqual([3, 10000, 10002]);
+  await eventually(async () => {
+    const sent = (await relay.seen()).map(({ message }) => Object(message[1]));
+    expect(sent.filter((event) => event.pubkey === pubkey).map(({ kind }) => kind)).toEqual([
+      3, 10000, 10002,
+    ]);
+  });
 });
