@@ -1,17 +1,18 @@
 import type { ComponentType } from "preact";
-import { useEffect, useState } from "preact/hooks";
+import { useEffect, useRef, useState } from "preact/hooks";
 import { FailedScreen } from "./FailedScreen.tsx";
 import { Loader } from "./Loader.tsx";
 
 /**
- * A component whose module is fetched when it is first shown. When that fails the reader can try again, and the next
- * time it is needed it is fetched anew.
+ * A component whose module is fetched when it is first shown. When that fails the reader can try again. Some browsers
+ * remember a module that could not be fetched; only a reload brings it then.
  */
 export function lazyScreen<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   let loaded: ComponentType<Props> | undefined;
 
   return function LazyScreen(props: Props) {
     const [state, setState] = useState<"loading" | "default" | "error">(loaded ? "default" : "loading");
+    const hasFailed = useRef(false);
 
     useEffect(() => {
       if (state !== "loading") return;
@@ -23,7 +24,10 @@ export function lazyScreen<Props extends object>(load: () => Promise<ComponentTy
         },
         (error: unknown) => {
           console.error("[main]", error);
-          if (isWanted) setState("error");
+          if (!isWanted) return;
+          if (hasFailed.current && navigator.onLine) location.reload();
+          hasFailed.current = true;
+          setState("error");
         },
       );
       return () => {

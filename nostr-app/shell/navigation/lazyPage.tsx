@@ -31,9 +31,11 @@ function LazyPage<Props extends object>({ code, props }: { code: PageCode<Props>
   const Page = use(code.load());
   if (Page) return <Page {...props} />;
 
-  function handleRetry() {
+  async function handleRetry() {
     code.forget();
-    setAttempt(attempt + 1);
+    // Some browsers remember a module that could not be fetched; only a reload brings it then.
+    if (!(await code.load()) && navigator.onLine) location.reload();
+    else setAttempt(attempt + 1);
   }
   return (
     <div className="page-failure" role="alert">
