@@ -37,6 +37,15 @@ provideScreens({
     async () => (await import("./reading/places/HashtagTimeline.tsx")).HashtagTimeline,
   ),
   MockHome: lazyScreen(async () => (await import("./reading/demo/MockHome.tsx")).MockHome),
+  ListsPage: lazyScreen(async () => (await import("./reading/places/ListsPage.tsx")).ListsPage),
+  PublicTimeline: lazyScreen(
+    async () => (await import("./reading/places/PublicTimeline.tsx")).PublicTimeline,
+  ),
+  ScheduledPosts: lazyScreen(
+    async () => (await import("./reading/places/scheduled/ScheduledPosts.tsx")).ScheduledPosts,
+  ),
+  SearchScreen: lazyScreen(async () => (await import("./reading/search/SearchScreen.tsx")).SearchScreen),
+  Trending: lazyScreen(async () => (await import("./reading/places/trending/Trending.tsx")).Trending),
   StatusPage: lazyScreen(async () => (await import("./reading/thread/StatusPage.tsx")).StatusPage),
   Shortcuts,
   Modals,

@@ -14,6 +14,7 @@ import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { HistoryMemory } from "../lists/HistoryMemory.ts";
+import { MoreButton } from "../lists/MoreButton.tsx";
 import { type FetchedPage, PagedList, type PagedListState } from "../lists/PagedList.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import { getEntryKey, groupBoosts, groupContext, isGroup, type TimelineEntry } from "./grouping.ts";
@@ -49,6 +50,8 @@ export interface TimelineProps {
   showFollowedTags?: boolean;
   showReplyParent?: boolean;
   clearWhenRefresh?: boolean;
+  /** What kind of list it is, for its style */
+  view?: "link-mentions" | "media";
 }
 
 interface Kept {
@@ -229,7 +232,7 @@ export function Timeline(props: TimelineProps) {
           {props.timelineStart && <div class="timeline-start">{props.timelineStart}</div>}
           {entries.length > 0 ? (
             <>
-              <ul class="timeline">
+              <ul class={`timeline${props.view ? ` ${props.view}` : ""}`}>
                 {entries.map((entry) => (
                   <TimelineItem
                     key={`${getEntryKey(entry)}${"_pinned" in entry && entry._pinned ? " pinned" : ""}`}
@@ -280,22 +283,3 @@ const SkeletonRows = ({ count }: { count: number }) => (
     ))}
   </>
 );
-
-/** Asks for the next page long before the reader comes to it. */
-function MoreButton({ onWanted, root }: { onWanted: () => void; root: HTMLElement | null }) {
-  const ref = useRef<HTMLButtonElement>(null);
-  useEffect(() => {
-    if (!ref.current) return;
-    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && onWanted(), {
-      root,
-      rootMargin: `0px 0px ${Math.round(window.innerHeight * 1.5)}px`,
-    });
-    observer.observe(ref.current);
-    return () => observer.disconnect();
-  }, []);
-  return (
-    <button ref={ref} type="button" class="btn plain block" onClick={onWanted}>
-      {t("Show more…")}
-    </button>
-  );
-}

@@ -1,0 +1,52 @@
+import { useEffect, useRef, useState } from "preact/hooks";
+
+const SOONEST_MS = 360_000;
+const LATEST_MS = 2_160 * 3_600_000;
+const RENEWAL_MS = 10_000;
+const MINUTE_MS = 60_000;
+
+/** A moment as a field for local dates takes it, to the minute. */
+function toLocalText(ms: number, offsetMinutes: number): string {
+  return new Date(ms - offsetMinutes * MINUTE_MS).toISOString().slice(0, 16);
+}
+
+export interface ScheduledAtFieldProps {
+  scheduledAt: Date | null | undefined;
+  /** Nothing while the field holds no date */
+  setScheduledAt: (date: Date | null) => void;
+}
+
+/** When a post goes out: in six minutes at the soonest, within ninety days at the latest. */
+export function ScheduledAtField({ scheduledAt, setScheduledAt }: ScheduledAtFieldProps) {
+  const [nowMs, setNowMs] = useState(Date.now);
+  // The field stays while somebody empties it.
+  const initial = useRef(scheduledAt);
+  initial.current ??= scheduledAt;
+  useEffect(() => {
+    const timer = setInterval(() => setNowMs(Date.now()), RENEWAL_MS);
+    return () => clearInterval(timer);
+  }, []);
+  if (!initial.current) return null;
+
+  const offset = initial.current.getTimezoneOffset();
+  return (
+    <input
+      type="datetime-local"
+      name="scheduledAt"
+      required
+      defaultValue={toLocalText(initial.current.getTime(), offset)}
+      min={toLocalText(nowMs + SOONEST_MS, offset)}
+      max={toLocalText(nowMs + LATEST_MS, offset)}
+      onChange={({ currentTarget }) => {
+        const date = new Date(currentTarget.value);
+        setScheduledAt(Number.isNaN(date.getTime()) ? null : date);
+      }}
+    />
+  );
+}
+
+/** "Central European Standard Time" */
+export function getTimeZoneName(): string {
+  const parts = new Intl.DateTimeFormat(undefined, { timeZoneName: "long" }).formatToParts(new Date());
+  return parts.find(({ type }) => type === "timeZoneName")?.value ?? "";
+}

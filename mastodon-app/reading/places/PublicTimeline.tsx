@@ -1,0 +1,117 @@
+import { MenuDivider } from "@szhsin/react-menu";
+import { useMemo, useState } from "preact/hooks";
+import { useParams } from "react-router-dom";
+import { useSnapshot } from "valtio";
+import { clientApi } from "../../core/api/clients.ts";
+import { supportsFeature } from "../../core/api/features.ts";
+import { Paginator } from "../../core/api/paginator.ts";
+import { t } from "../../core/i18n/t.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
+import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
+import { useTitle } from "../../core/kit/useTitle.ts";
+import type { ColumnProps } from "../../core/start/screens.ts";
+import { states } from "../../core/state/states.ts";
+import { saveStatus } from "../../core/state/statuses.ts";
+import { Timeline } from "../timeline/Timeline.tsx";
+import { fetchTimelinesAccess, isBarred, type TimelineAccess } from "./fetchTimelinesAccess.ts";
+import { ServerMenuItems } from "./ServerMenuItems.tsx";
+
+function createPublicSource(instance: string, isLocal: boolean, onAccess: (access: TimelineAccess) => void) {
+  const { masto, authenticated, instance: shownInstance } = clientApi({ instance });
+  const { list } = masto.v1.timelines.public;
+  const isOwn = shownInstance === clientApi().instance;
+  // Without it this software shows only what was written there.
+  const remote = (!isLocal && isOwn && supportsFeature("@pixelfed/global-feed")) || undefined;
+  const start = () => new Paginator(list.$raw, { limit: 20, local: isLocal || undefined, remote });
+  let pages: ReturnType<typeof start> | undefined;
+  let access: TimelineAccess = "public";
+  let newestID: string | undefined;
+  return {
+    async fetchItems(isFirst: boolean) {
+      if (isFirst || !pages) {
+        access = await fetchTimelinesAccess({
+          feed: "liveFeeds",
+          feedType: isLocal ? "local" : "remote",
+          instance,
+        });
+        onAccess(access);
+        if (isBarred(access, authenticated)) return { done: true, value: [] };
+        pages = start();
+      }
+      const { done, value = [] } = await pages.next();
+      if (isFirst && value[0]) newestID = value[0].id;
+      for (const post of value) saveStatus(post, instance);
+      return { done, value };
+    },
+    async checkForUpdates() {
+      if (isBarred(access, authenticated)) return false;
+      const [newest] = await list({ limit: 1, local: isLocal, sinceId: newestID });
+      return Boolean(newest && newest.id !== newestID);
+    },
+  };
+}
+
+/** Everything public that a server knows, or only what its own people write. */
+export function PublicTimeline({ columnMode, local, instance: given }: ColumnProps) {
+  const params = useParams();
+  const { instance } = clientApi({ instance: given ?? (columnMode ? undefined : params.instance) });
+  const isLocal = Boolean(local);
+  return <ServerTimeline key={`${instance} ${isLocal}`} instance={instance} isLocal={isLocal} />;
+}
+
+function getEmptyText(access: TimelineAccess, instance: string): string {
+  if (access === "disabled") return t("This timeline is disabled on this server.");
+  return isBarred(access, clientApi({ instance }).authenticated)
+    ? t("Login required to see posts from this server.")
+    : t("No one has posted anything yet.");
+}
+
+function ServerTimeline({ instance, isLocal }: { instance: string; isLocal: boolean }) {
+  const { settings } = useSnapshot(states);
+  const [access, setAccess] = useState<TimelineAccess>("public");
+  const source = useMemo(() => createPublicSource(instance, isLocal, setAccess), []);
+  const title = isLocal
+    ? t("Local timeline ({instance})", { instance })
+    : t("Federated timeline ({instance})", { instance });
+  const toRoute = (server: string) => `/${server}/p${isLocal ? "/l" : ""}`;
+  useTitle(title, isLocal ? "/:instance?/p/l" : "/:instance?/p");
+
+  return (
+    <Timeline
+      title={title}
+      titleComponent={
+        <h1>
+          <b>{isLocal ? t("Local timeline") : t("Federated timeline")}</b>
+          <small>{instance}</small>
+        </h1>
+      }
+      id="public"
+      instance={instance}
+      emptyText={getEmptyText(access, instance)}
+      errorText={t("Unable to load posts")}
+      {...source}
+      useItemID
+      headerStart={false}
+      boostsCarousel={settings.boostsCarousel}
+      filterContext="public"
+      headerEnd={
+        <ViewportMenu
+          align="end"
+          overflow="auto"
+          menuButton={
+            <button type="button" class="icon-btn">
+              <Icon icon="more" size="l" alt={t("More")} />
+            </button>
+          }
+        >
+          <MenuLink to={isLocal ? `/${instance}/p` : `/${instance}/p/l`}>
+            <Icon icon="transfer" /> <span>{isLocal ? t("Switch to Federated") : t("Switch to Local")}</span>
+          </MenuLink>
+          <MenuDivider />
+          <ServerMenuItems instance={instance} toRoute={toRoute} />
+        </ViewportMenu>
+      }
+    />
+  );
+}

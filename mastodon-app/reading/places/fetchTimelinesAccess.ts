@@ -1,0 +1,59 @@
+import type { mastodon } from "masto";
+import { type ApiClient, clientApi } from "../../core/api/clients.ts";
+import type { InstanceConfiguration, InstanceInfo } from "../../core/api/instance.ts";
+import { store } from "../../core/storage/store.ts";
+import { isRecord } from "../../core/util/isRecord.ts";
+
+export type TimelineAccess = "public" | "authenticated" | "disabled";
+
+type Feed = "liveFeeds" | "hashtagFeeds";
+type FeedType = "local" | "remote";
+
+/** Newer servers say who may read which of their timelines. */
+interface StoredInstance extends Omit<InstanceInfo, "configuration"> {
+  configuration?: InstanceConfiguration & { timelinesAccess?: Partial<Record<Feed, unknown>> };
+}
+
+/** Servers that exist only to try how the client takes a refusal. */
+const TRIAL_SERVERS = new Map<string, TimelineAccess>([
+  ["disabled.example", "disabled"],
+  ["authenticated.example", "authenticated"],
+]);
+
+const isAccess = (value: unknown): value is TimelineAccess =>
+  value === "public" || value === "authenticated" || value === "disabled";
+
+const isInstance = (value: unknown): value is StoredInstance => isRecord(value);
+
+/** What is stored of a server, asked for anew while it lacks the access to its timelines. */
+export async function getInstanceWithTimelinesAccess(
+  { masto }: Pick<ApiClient, "masto">,
+  instance: string,
+): Promise<StoredInstance | undefined> {
+  const domain = instance.toLowerCase();
+  const stored = store.local.getJSON("instances", isRecord)?.[domain];
+  if (isInstance(stored) && stored.configuration?.timelinesAccess) return stored;
+  const fetched: mastodon.v2.Instance | undefined = await masto.v2.instance.fetch().catch(() => undefined);
+  if (!isInstance(fetched)) return isInstance(stored) ? stored : undefined;
+  store.local.setJSON("instances", { ...store.local.getJSON("instances", isRecord), [domain]: fetched });
+  return fetched;
+}
+
+/** Whether a server lets one read a kind of timeline. What it doesn't say is open. Never fails. */
+export async function fetchTimelinesAccess(request: {
+  feed: Feed;
+  feedType: FeedType;
+  instance?: string;
+}): Promise<TimelineAccess> {
+  const { client, instance } = clientApi({ instance: request.instance });
+  const trial = TRIAL_SERVERS.get(instance);
+  if (trial) return trial;
+  const info = await getInstanceWithTimelinesAccess(client, instance).catch(() => undefined);
+  const feeds = info?.configuration?.timelinesAccess?.[request.feed];
+  const access = isRecord(feeds) ? feeds[request.feedType] : undefined;
+  return isAccess(access) ? access : "public";
+}
+
+/** Whether a page can't read a timeline, given the access and whether it is signed in there. */
+export const isBarred = (access: TimelineAccess, authenticated: boolean): boolean =>
+  access === "disabled" || (access === "authenticated" && !authenticated);

@@ -1,0 +1,107 @@
+import { useState } from "preact/hooks";
+import { clientApi } from "../../../core/api/clients.ts";
+import { RichText } from "../../../core/i18n/RichText.tsx";
+import { t } from "../../../core/i18n/t.ts";
+import { RelativeTime } from "../../../core/kit/dates/RelativeTime.tsx";
+import { getTimeZoneName, ScheduledAtField } from "../../../core/kit/dates/ScheduledAtField.tsx";
+import { MenuConfirm } from "../../../core/kit/menus/MenuConfirm.tsx";
+import { Sheet } from "../../../core/kit/sheets/Sheet.tsx";
+import { showToastNotice } from "../../../core/kit/toasts/showToastNotice.ts";
+import { type StoredStatus, states } from "../../../core/state/states.ts";
+import { StatusView } from "../../post/StatusView.tsx";
+import { getFullDate } from "./ScheduledPostPreview.tsx";
+import "./scheduled.css";
+
+export interface ScheduledPostSheetProps {
+  post: StoredStatus;
+  scheduledAt: Date;
+  onClose: () => void;
+}
+
+/** A post that waits: it can go out at another time, or not at all. */
+export function ScheduledPostSheet({ post, scheduledAt, onClose }: ScheduledPostSheetProps) {
+  const [newTime, setNewTime] = useState<Date | null>(scheduledAt);
+  const [isBusy, setBusy] = useState(false);
+  const waiting = clientApi().masto.v1.scheduledStatuses.$select(post.id);
+  const isPast = scheduledAt.getTime() <= Date.now();
+  const isNew = newTime !== null && newTime.getTime() !== scheduledAt.getTime();
+
+  async function run(work: () => PromiseLike<unknown>, done: string, failed: string) {
+    setBusy(true);
+    try {
+      await work();
+      showToastNotice(done);
+      onClose();
+      states.reloadScheduledPosts++;
+    } catch {
+      showToastNotice(failed);
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  function handleSubmit(event: Event) {
+    event.preventDefault();
+    if (!newTime) return;
+    void run(
+      () => waiting.update({ scheduledAt: newTime.toISOString() }),
+      t("Scheduled post rescheduled"),
+      t("Failed to reschedule post"),
+    );
+  }
+
+  return (
+    <Sheet
+      id="scheduled-post-sheet"
+      onClose={onClose}
+      title={
+        <>
+          <RichText
+            text="Scheduled <0><1/></0>"
+            components={[<b key="0" />, <RelativeTime key="1" datetime={scheduledAt} />]}
+          />
+          <br />
+          <small>{getFullDate(scheduledAt)}</small>
+        </>
+      }
+    >
+      <div class="scheduled-sheet-post">
+        <StatusView
+          status={post}
+          size="s"
+          previewMode
+          readOnly
+          onMediaClick={(event, mediaIndex) => {
+            event.preventDefault();
+            states.showMediaModal = { mediaAttachments: [...post.mediaAttachments], mediaIndex };
+          }}
+        />
+      </div>
+      <form class="reschedule" onSubmit={handleSubmit}>
+        <ScheduledAtField scheduledAt={scheduledAt} setScheduledAt={setNewTime} />{" "}
+        <small class="insignificant">{getTimeZoneName()}</small>
+        <footer>
+          <button type="submit" class="btn" disabled={!isNew || isBusy || isPast}>
+            {t("Reschedule")}
+          </button>
+          <MenuConfirm
+            align="end"
+            menuItemClassName="danger"
+            confirmLabel={t("Delete scheduled post?")}
+            onClick={() =>
+              void run(
+                () => waiting.remove(),
+                t("Scheduled post deleted"),
+                t("Failed to delete scheduled post"),
+              )
+            }
+          >
+            <button type="button" class="btn plain danger" disabled={isBusy || isPast}>
+              {t("Delete…")}
+            </button>
+          </MenuConfirm>
+        </footer>
+      </form>
+    </Sheet>
+  );
+}

@@ -1,0 +1,241 @@
+import type { mastodon } from "masto";
+import { useMemo, useRef, useState } from "preact/hooks";
+import { useParams } from "react-router-dom";
+import { useSnapshot } from "valtio";
+import { clientApi } from "../../../core/api/clients.ts";
+import { supportsFeature } from "../../../core/api/features.ts";
+import { filterStatuses } from "../../../core/content/filters.ts";
+import { hashtagRoute } from "../../../core/content/hashtagRoute.ts";
+import { RichText } from "../../../core/i18n/RichText.tsx";
+import { t } from "../../../core/i18n/t.ts";
+import { Icon } from "../../../core/kit/icons/Icon.tsx";
+import { Loader } from "../../../core/kit/Loader.tsx";
+import { Link } from "../../../core/kit/links/Link.tsx";
+import { ViewportMenu } from "../../../core/kit/menus/ViewportMenu.tsx";
+import { shortenNumber } from "../../../core/kit/numbers.ts";
+import { useTitle } from "../../../core/kit/useTitle.ts";
+import type { ColumnProps } from "../../../core/start/screens.ts";
+import { states } from "../../../core/state/states.ts";
+import { saveStatus } from "../../../core/state/statuses.ts";
+import { Timeline } from "../../timeline/Timeline.tsx";
+import { ServerMenuItems } from "../ServerMenuItems.tsx";
+import { NewsCard } from "./NewsCard.tsx";
+import {
+  fetchTrendingLinks,
+  fetchTrendingTags,
+  linkTimelineIterator,
+  type TrendLink,
+  trendingPostsIterator,
+} from "./trends.ts";
+import "./Trending.css";
+
+const CHECK_INTERVAL_MS = 300_000;
+
+interface Trends {
+  tags: readonly mastodon.v1.Tag[];
+  links: readonly TrendLink[];
+}
+
+function createTrendingSource(instance: string, isOwn: boolean, onTrends: (found: Partial<Trends>) => void) {
+  const { client, masto } = clientApi({ instance });
+  let pages: ReturnType<typeof trendingPostsIterator> | undefined;
+  let newestID: string | undefined;
+
+  /** The bars above the posts stay as they are when nothing comes. */
+  async function loadTrends() {
+    const [tags, links] = await Promise.all([
+      supportsFeature("@mastodon/trending-hashtags") ? fetchTrendingTags(instance).catch(() => []) : [],
+      supportsFeature("@mastodon/trending-links") ? fetchTrendingLinks(instance).catch(() => []) : [],
+    ]);
+    const news = links.filter(({ type }) => type === "link");
+    onTrends({ ...(tags.length > 0 && { tags }), ...(news.length > 0 && { links: news }) });
+  }
+
+  return {
+    async fetchItems(isFirst: boolean) {
+      if (isFirst || !pages) {
+        pages = trendingPostsIterator(client, isOwn);
+        void loadTrends();
+      }
+      const { done, value = [] } = await pages.next();
+      if (isFirst && value[0]) newestID = value[0].id;
+      for (const post of value) saveStatus(post, instance);
+      return { done, value };
+    },
+    async checkForUpdates() {
+      const [newest] = filterStatuses(await masto.v1.trends.statuses.list({ limit: 1 }), "public");
+      if (!newest || newest.id === newestID) return false;
+      newestID = newest.id;
+      return true;
+    },
+  };
+}
+
+function createMentionsSource(instance: string, url: string, onLoading: (isLoading: boolean) => void) {
+  let pages: ReturnType<typeof linkTimelineIterator> | undefined;
+  return async (isFirst: boolean) => {
+    if (isFirst || !pages) {
+      onLoading(true);
+      pages = linkTimelineIterator(clientApi({ instance }).client, { url });
+    }
+    try {
+      const { done, value = [] } = await pages.next();
+      for (const post of value) saveStatus(post, instance);
+      return { done, value };
+    } finally {
+      onLoading(false);
+    }
+  };
+}
+
+/** What many people on a server share now: hashtags, news and posts. */
+export function Trending({ columnMode, instance: given }: ColumnProps) {
+  const params = useParams();
+  const { instance } = clientApi({ instance: given ?? (columnMode ? undefined : params.instance) });
+  return <ServerTrends key={instance} instance={instance} />;
+}
+
+function ServerTrends({ instance }: { instance: string }) {
+  const { settings } = useSnapshot(states);
+  const isOwn = clientApi().instance === instance;
+  const canShowMentions = isOwn && supportsFeature("@mastodon/trending-link-posts");
+  const [{ tags, links }, setTrends] = useState<Trends>({ tags: [], links: [] });
+  const [selectedLink, setSelectedLink] = useState<string>();
+  const [isLinkLoading, setLinkLoading] = useState(false);
+  const chosen = useRef<string>();
+  chosen.current = selectedLink;
+  const posts = useMemo(
+    () => createTrendingSource(instance, isOwn, (found) => setTrends((before) => ({ ...before, ...found }))),
+    [],
+  );
+  const fetchMentions = useMemo(
+    () =>
+      selectedLink
+        ? createMentionsSource(instance, selectedLink, (isLoading) => {
+            if (chosen.current === selectedLink) setLinkLoading(isLoading);
+          })
+        : undefined,
+    [selectedLink],
+  );
+  const title = t("Trending ({instance})", { instance });
+  useTitle(title, "/:instance?/trending");
+
+  return (
+    <Timeline
+      title={title}
+      titleComponent={
+        <h1>
+          <b>{t("Trending")}</b>
+          <small>{instance}</small>
+        </h1>
+      }
+      id="trending"
+      instance={instance}
+      emptyText={t("No trending posts.")}
+      errorText={t("Unable to load posts")}
+      fetchItems={fetchMentions ?? posts.fetchItems}
+      checkForUpdates={fetchMentions ? undefined : posts.checkForUpdates}
+      checkForUpdatesInterval={CHECK_INTERVAL_MS}
+      useItemID
+      headerStart={false}
+      boostsCarousel={settings.boostsCarousel}
+      filterContext="public"
+      refresh={selectedLink}
+      clearWhenRefresh
+      view={selectedLink ? "link-mentions" : undefined}
+      timelineStart={
+        (tags.length > 0 || links.length > 0) && (
+          <>
+            {tags.length > 0 && <TagBar tags={tags} instance={instance} />}
+            {links.length > 0 && (
+              <section class="news-bar">
+                <h2>{t("Trending News")}</h2>
+                <ul>
+                  {links.map((link) => (
+                    <NewsCard
+                      key={link.url}
+                      link={link}
+                      instance={instance}
+                      selectedLink={selectedLink}
+                      onMentions={canShowMentions ? () => setSelectedLink(link.url) : undefined}
+                    />
+                  ))}
+                </ul>
+              </section>
+            )}
+            {canShowMentions && links.length > 0 && (
+              <LinkHeader
+                url={selectedLink}
+                isLoading={isLinkLoading}
+                onClose={() => setSelectedLink(undefined)}
+              />
+            )}
+          </>
+        )
+      }
+      headerEnd={
+        <ViewportMenu
+          align="end"
+          overflow="auto"
+          menuButton={
+            <button type="button" class="icon-btn">
+              <Icon icon="more" size="l" alt={t("More")} />
+            </button>
+          }
+        >
+          <ServerMenuItems instance={instance} toRoute={(server) => `/${server}/trending`} />
+        </ViewportMenu>
+      }
+    />
+  );
+}
+
+function TagBar({ tags, instance }: { tags: readonly mastodon.v1.Tag[]; instance: string }) {
+  return (
+    <nav class="tag-bar" aria-label={t("Hashtags")}>
+      <Icon icon="chart" />
+      {tags.map(({ name, history }) => (
+        <Link key={name} to={hashtagRoute(name, instance)}>
+          <span>
+            <span class="insignificant">#</span>
+            {name}
+          </span>{" "}
+          <small class="insignificant">
+            {shortenNumber(history?.reduce((sum, { uses }) => sum + Number(uses), 0) ?? 0)}
+          </small>
+        </Link>
+      ))}
+    </nav>
+  );
+}
+
+interface LinkHeaderProps {
+  url: string | undefined;
+  isLoading: boolean;
+  onClose: () => void;
+}
+
+function LinkHeader({ url, isLoading, onClose }: LinkHeaderProps) {
+  if (!url) return <h2 class="trends-head">{t("Trending posts")}</h2>;
+  const shown = url.replace(/^https?:\/\/(www\.)?/i, "").replace(/\/$/, "");
+  return (
+    <h2 class="trends-head">
+      <span class="trends-back">
+        {isLoading ? (
+          <Loader />
+        ) : (
+          <button type="button" class="icon-btn" onClick={onClose}>
+            <Icon icon="x" alt={t("Back to showing trending posts")} />
+          </button>
+        )}
+      </span>
+      <span>
+        <RichText
+          text="Showing posts mentioning <0>{0}</0>"
+          values={[shown]}
+          components={[<span key="0" class="link-text" />]}
+        />
+      </span>
+    </h2>
+  );
+}
