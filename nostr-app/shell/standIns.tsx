@@ -46,7 +46,6 @@ export const KeySyncRequestDialog = Widget;
 export const EmojiDetailDialog = (_: { emoji: { shortcode: string; url: string } }) => null;
 
 // Inside the page manager (navigation/PageManager.tsx)
-export const CurrentRelaysProvider = Provider;
 export const NotificationProvider = ({ children }: { children: ReactNode }) => (
   <NotificationContext value={NOTIFICATIONS}>{children}</NotificationContext>
 );
