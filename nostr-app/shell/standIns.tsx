@@ -37,9 +37,7 @@ export const FollowListProvider = Provider;
 export const UserTrustProvider = ({ children }: { children: ReactNode }) => (
   <UserTrustContext value={USER_TRUST}>{children}</UserTrustContext>
 );
-export const BookmarksProvider = Provider;
 export const EmojiPackProvider = Provider;
-export const PinListProvider = Provider;
 export const PinnedUsersProvider = Provider;
 export const MediaUploadServiceProvider = Provider;
 export const KeySyncRequestDialog = Widget;

@@ -1,11 +1,13 @@
 import type { ComponentType, ReactNode } from "react";
 import { NostrProvider } from "../../accounts/NostrProvider.tsx";
+import { BookmarksProvider } from "../../providers/BookmarksProvider.tsx";
 import { ContentPolicyProvider } from "../../providers/ContentPolicyProvider.tsx";
 import { DeletedEventProvider } from "../../providers/DeletedEventProvider.tsx";
 import { FavoriteRelaysProvider } from "../../providers/favoriteRelays/FavoriteRelaysProvider.tsx";
 import { FeedProvider } from "../../providers/feed/FeedProvider.tsx";
 import { I18nDirectionProvider } from "../../providers/I18nDirectionProvider.tsx";
 import { MuteListProvider } from "../../providers/muteList/MuteListProvider.tsx";
+import { PinListProvider } from "../../providers/PinListProvider.tsx";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { ThemeProvider } from "../../providers/ThemeProvider.tsx";
 import { UpdaterProvider } from "../../providers/UpdaterProvider.tsx";
@@ -14,14 +16,12 @@ import { EmojiDetailDialogHost } from "../../ui/overlays/EmojiDetailDialogHost.t
 import { SignerApprovalStatus } from "../account/SignerApprovalStatus.tsx";
 import { PageManager } from "../navigation/PageManager.tsx";
 import {
-  BookmarksProvider,
   DraftBoxProvider,
   EmojiDetailDialog,
   EmojiPackProvider,
   FollowListProvider,
   KeySyncRequestDialog,
   MediaUploadServiceProvider,
-  PinListProvider,
   PinnedUsersProvider,
   TranslationProvider,
   UserTrustProvider,
