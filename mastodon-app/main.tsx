@@ -37,6 +37,7 @@ provideScreens({
     async () => (await import("./reading/places/HashtagTimeline.tsx")).HashtagTimeline,
   ),
   MockHome: lazyScreen(async () => (await import("./reading/demo/MockHome.tsx")).MockHome),
+  FiltersPage: lazyScreen(async () => (await import("./reading/places/filters/FiltersPage.tsx")).FiltersPage),
   ListsPage: lazyScreen(async () => (await import("./reading/places/ListsPage.tsx")).ListsPage),
   PublicTimeline: lazyScreen(
     async () => (await import("./reading/places/PublicTimeline.tsx")).PublicTimeline,

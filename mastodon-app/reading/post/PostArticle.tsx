@@ -154,7 +154,7 @@ export function PostArticle(props: PostArticleProps) {
       onContextMenu={openMenu}
       {...press}
     >
-      {size !== "s" && (
+      {size !== "s" && account.id && (
         <a
           class="status-avatar"
           href={`#/${instance}/a/${account.id}`}
@@ -170,7 +170,7 @@ export function PostArticle(props: PostArticleProps) {
       )}
       <div class="container">
         {quoteDomain && <small class="status-card-domain">{quoteDomain}</small>}
-        <header class="meta">
+        <header class={account.id ? "meta" : "meta no-author"}>
           <span class="meta-name">
             <NameText account={account} instance={instance} showAvatar={size === "s"} showAcct={isLarge} />
           </span>

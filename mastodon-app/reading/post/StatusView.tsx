@@ -55,6 +55,8 @@ export interface StatusViewProps {
   ghost?: { inReplyToAccountId?: string | null };
 }
 
+const NOBODY = { id: "", acct: "", username: "" } as StoredStatus["account"];
+
 /** A post wherever one is shown. */
 export const StatusView = memo(
   function StatusView(props: StatusViewProps) {
@@ -129,7 +131,9 @@ function KnownPost(props: StatusViewProps) {
 
   const version =
     editHistoryMode && editedID === found.id && found.editedAt && editHistoryRef?.current?.[editedAtIndex];
-  const post: StoredStatus = version ? { ...found, ...version, id: found.id } : found;
+  const shown: StoredStatus = version ? { ...found, ...version, id: found.id } : found;
+  // What waits for its time on the server has no author yet.
+  const post = shown.account ? shown : { ...shown, account: NOBODY };
 
   const isFree = (readOnly || previewMode) && !allowFilters;
   const isMine = post.account.id === getCurrentAccountID();

@@ -1,0 +1,280 @@
+import type { mastodon } from "masto";
+import { useRef, useState } from "preact/hooks";
+import { clientApi } from "../../../core/api/clients.ts";
+import { getAPIVersions } from "../../../core/api/instance.ts";
+import { RichText } from "../../../core/i18n/RichText.tsx";
+import { type Message, msg, t } from "../../../core/i18n/t.ts";
+import { Icon } from "../../../core/kit/icons/Icon.tsx";
+import { Loader } from "../../../core/kit/Loader.tsx";
+import { MenuConfirm } from "../../../core/kit/menus/MenuConfirm.tsx";
+import { formatUnit } from "../../../core/kit/numbers.ts";
+import { Sheet } from "../../../core/kit/sheets/Sheet.tsx";
+import { ExpiryText } from "./ExpiryText.tsx";
+import { createFilterRequest, type Filter, type KeywordRow } from "./filterRequest.ts";
+
+const FOCUS_DELAY_MS = 10;
+const MODEST = new Set(["thread", "account"]);
+
+const CONTEXTS: readonly (readonly [string, Message])[] = [
+  ["home", msg("Home and lists")],
+  ["public", msg("Public timelines")],
+  ["notifications", msg("Notifications")],
+  ["thread", msg("Conversations")],
+  ["account", msg("Profiles")],
+];
+
+const EXPIRIES: readonly (readonly [number, () => string])[] = [
+  [0, () => t("Never")],
+  [1800, formatUnit(30, "minute")],
+  [3600, formatUnit(1, "hour")],
+  [21_600, formatUnit(6, "hour")],
+  [43_200, formatUnit(12, "hour")],
+  [86_400, formatUnit(24, "hour")],
+  [604_800, formatUnit(7, "day")],
+  [2_592_000, formatUnit(30, "day")],
+];
+
+const ACTIONS: readonly (readonly [string, Message])[] = [
+  ["blur", msg("obscured (media only)")],
+  ["warn", msg("minimized")],
+  ["hide", msg("hidden")],
+];
+
+let rowCount = 0;
+const createRow = (): KeywordRow => ({ key: `new ${++rowCount}`, keyword: "", wholeWord: true });
+
+export interface FiltersAddEditProps {
+  /** Absent for a new filter */
+  filter?: Filter;
+  /** The filters that were there when the sheet opened */
+  listed: readonly Filter[];
+  onClose: (result?: { state: "success"; filter?: Filter }) => void;
+}
+
+/** Makes, changes or deletes a filter. */
+export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps) {
+  const [state, setState] = useState<"default" | "loading" | "error">("default");
+  const [rows, setRows] = useState<readonly KeywordRow[]>(
+    () => filter?.keywords.map((keyword) => ({ ...keyword, key: keyword.id })) ?? [],
+  );
+  const [removedIds, setRemovedIds] = useState<readonly string[]>([]);
+  const list = useRef<HTMLUListElement>(null);
+  const isLoading = state === "loading";
+  const canBlur = Number(getAPIVersions().mastodon ?? 0) >= 5;
+  const { filters } = clientApi().masto.v2;
+
+  function addRow() {
+    setRows([...rows, createRow()]);
+    setTimeout(
+      () => [...(list.current?.querySelectorAll<HTMLElement>('input[type="text"]') ?? [])].at(-1)?.focus(),
+      FOCUS_DELAY_MS,
+    );
+  }
+
+  function removeRow({ key, id }: KeywordRow) {
+    setRows(rows.filter((row) => row.key !== key));
+    if (id) setRemovedIds([...removedIds, id]);
+  }
+
+  const changeRow = (key: string, changes: Partial<KeywordRow>) =>
+    setRows(rows.map((row) => (row.key === key ? { ...row, ...changes } : row)));
+
+  /** What a try whose answer was lost has left on the server. */
+  async function findFirstTry(title: string): Promise<Filter | undefined> {
+    const present: Filter[] = await filters.list();
+    if (filter) return present.find(({ id }) => id === filter.id);
+    return present.find((one) => one.title === title && !listed.some(({ id }) => id === one.id));
+  }
+
+  async function handleSubmit(event: Event) {
+    event.preventDefault();
+    if (!(event.currentTarget instanceof HTMLFormElement)) return;
+    const data = new FormData(event.currentTarget);
+    const title = String(data.get("title") ?? "");
+    const context = data.getAll("context").map(String);
+    if (!title || context.length === 0) return;
+    const wasLost = state === "error";
+    setState("loading");
+    try {
+      const firstTry = wasLost ? await findFirstTry(title) : undefined;
+      const input = {
+        title,
+        context,
+        expiry: String(data.get("expiry") ?? ""),
+        filterAction: data.get("action") as string | null,
+        rows,
+        removedIds,
+        firstTry,
+      };
+      // The kit's types know fewer actions than servers do.
+      const request = createFilterRequest(input, filter, Date.now()) as mastodon.rest.v2.CreateFilterParams;
+      const target = filter ?? firstTry;
+      const saved = await (target ? filters.$select(target.id).update(request) : filters.create(request));
+      onClose({ state: "success", filter: saved });
+    } catch {
+      setState("error");
+      alert(filter ? t("Unable to edit filter") : t("Unable to create filter"));
+    }
+  }
+
+  async function handleDelete() {
+    if (!filter) return;
+    setState("loading");
+    try {
+      await filters.$select(filter.id).remove();
+      onClose({ state: "success" });
+    } catch {
+      setState("error");
+      alert(t("Unable to delete filter."));
+    }
+  }
+
+  return (
+    <Sheet
+      id="filters-add-edit-modal"
+      title={filter ? t("Edit filter") : t("New filter")}
+      onClose={() => onClose()}
+    >
+      <form class="filter-form" onSubmit={handleSubmit}>
+        <label>
+          <b>{t("Title")}</b>
+          <input
+            type="text"
+            name="title"
+            required
+            defaultValue={filter?.title ?? ""}
+            disabled={isLoading}
+            dir="auto"
+          />
+        </label>
+        <section>
+          {rows.length > 0 ? (
+            <ul ref={list} class="filter-rows">
+              {rows.map((row) => (
+                <li key={row.key}>
+                  <input
+                    type="text"
+                    required
+                    aria-label={t("Keyword")}
+                    value={row.keyword}
+                    disabled={isLoading}
+                    dir="auto"
+                    onInput={({ currentTarget }) => changeRow(row.key, { keyword: currentTarget.value })}
+                  />
+                  <label>
+                    <input
+                      type="checkbox"
+                      checked={row.wholeWord}
+                      disabled={isLoading}
+                      onChange={({ currentTarget }) =>
+                        changeRow(row.key, { wholeWord: currentTarget.checked })
+                      }
+                    />{" "}
+                    {t("Whole word")}
+                  </label>
+                  <button
+                    type="button"
+                    class="icon-btn danger"
+                    disabled={isLoading}
+                    onClick={() => removeRow(row)}
+                  >
+                    <Icon icon="x" alt={t("Remove")} />
+                  </button>
+                </li>
+              ))}
+            </ul>
+          ) : (
+            <p class="insignificant">{t("No keywords. Add one.")}</p>
+          )}
+          <footer>
+            <button type="button" class="btn plain" disabled={isLoading} onClick={addRow}>
+              {t("Add keyword")}
+            </button>
+            {rows.length > 1 && (
+              <small class="insignificant">
+                {t("{0, plural, one {# keyword} other {# keywords}}", [rows.length])}
+              </small>
+            )}
+          </footer>
+        </section>
+        <fieldset>
+          <legend>{t("Filter from…")}</legend>
+          {CONTEXTS.map(([value, label]) => (
+            <label key={value} class={MODEST.has(value) ? "insignificant" : undefined}>
+              <input
+                type="checkbox"
+                name="context"
+                value={value}
+                defaultChecked={filter ? filter.context.some((one) => one === value) : true}
+                disabled={isLoading}
+              />{" "}
+              {t(label)}
+              {MODEST.has(value) && "*"}
+            </label>
+          ))}
+          <small class="insignificant">{t("* Not implemented yet")}</small>
+        </fieldset>
+        <section>
+          {filter && (
+            <p>
+              <RichText
+                text="Status: <0><1/></0>"
+                components={[
+                  <b key="0" />,
+                  <ExpiryText key="1" expiresAt={filter.expiresAt} showNeverExpires />,
+                ]}
+              />
+            </p>
+          )}
+          <label>
+            {filter ? t("Change expiry") : t("Expiry")}{" "}
+            <select name="expiry" defaultValue={filter ? "" : "0"} disabled={isLoading}>
+              {filter && <option value="" />}
+              {EXPIRIES.map(([seconds, getLabel]) => (
+                <option key={seconds} value={seconds}>
+                  {getLabel()}
+                </option>
+              ))}
+            </select>
+          </label>
+        </section>
+        <fieldset>
+          <legend>{t("Filtered post will be…")}</legend>
+          {ACTIONS.filter(([value]) => value !== "blur" || canBlur).map(([value, label]) => (
+            <label key={value}>
+              <input
+                type="radio"
+                name="action"
+                value={value}
+                defaultChecked={isChosen(value, filter)}
+                disabled={isLoading}
+              />{" "}
+              {t(label)}
+            </label>
+          ))}
+        </fieldset>
+        <footer>
+          <button type="submit" class="btn" disabled={isLoading}>
+            {filter ? t("Save") : t("Create")} {isLoading && <Loader abrupt />}
+          </button>
+          {filter && (
+            <MenuConfirm
+              align="end"
+              menuItemClassName="danger"
+              confirmLabel={t("Delete this filter?")}
+              onClick={() => void handleDelete()}
+            >
+              <button type="button" class="btn plain danger" disabled={isLoading}>
+                {t("Delete…")}
+              </button>
+            </MenuConfirm>
+          )}
+        </footer>
+      </form>
+    </Sheet>
+  );
+}
+
+/** Whatever the client doesn't know is shown as the mildest action. */
+const isChosen = (value: string, filter: Filter | undefined) =>
+  value === "warn" ? !["blur", "hide"].includes(filter?.filterAction ?? "") : filter?.filterAction === value;

@@ -1,0 +1,115 @@
+import { useEffect, useState } from "preact/hooks";
+import { clientApi } from "../../../core/api/clients.ts";
+import { t } from "../../../core/i18n/t.ts";
+import { Icon } from "../../../core/kit/icons/Icon.tsx";
+import { Loader } from "../../../core/kit/Loader.tsx";
+import { ModalSheet } from "../../../core/kit/sheets/ModalSheet.tsx";
+import { useTitle } from "../../../core/kit/useTitle.ts";
+import { LatestRun } from "../../../core/util/latestRun.ts";
+import { PlainPage } from "../PlainPage.tsx";
+import { ExpiryText } from "./ExpiryText.tsx";
+import { FiltersAddEdit } from "./FiltersAddEdit.tsx";
+import type { Filter } from "./filterRequest.ts";
+import "./filters.css";
+
+async function fetchFilters(): Promise<Filter[]> {
+  const filters: Filter[] = await clientApi().masto.v2.filters.list();
+  return filters
+    .map((filter) => ({
+      ...filter,
+      keywords: [...filter.keywords].sort((a, b) => Number(a.id) - Number(b.id)),
+    }))
+    .sort((a, b) => a.title.localeCompare(b.title));
+}
+
+/** What the user doesn't want to read, as the server keeps it. */
+export function FiltersPage() {
+  const [filters, setFilters] = useState<readonly Filter[]>([]);
+  const [state, setState] = useState<"loading" | "default" | "error">("loading");
+  const [edited, setEdited] = useState<{ filter?: Filter }>();
+  const [runs] = useState(() => new LatestRun());
+  useTitle(t("Filters"), "/ft");
+
+  async function load() {
+    setState("loading");
+    try {
+      const found = await runs.run(fetchFilters);
+      if (!found) return;
+      setFilters(found);
+      setState("default");
+    } catch {
+      setState("error");
+    }
+  }
+  useEffect(() => void load(), []);
+
+  return (
+    <PlainPage
+      id="filters-page"
+      title={t("Filters")}
+      isLoading={state === "loading"}
+      headerEnd={
+        <button type="button" class="icon-btn" onClick={() => setEdited({})}>
+          <Icon icon="plus" size="l" alt={t("New filter")} />
+        </button>
+      }
+    >
+      {filters.length > 0 ? (
+        <>
+          <ul class="filters-list">
+            {filters.map((filter) => (
+              <li key={filter.id}>
+                <div>
+                  <h2 dir="auto">{filter.title}</h2>
+                  {filter.keywords.length > 0 && (
+                    <p class="filter-keywords">
+                      {filter.keywords.map(({ id, keyword, wholeWord }) => (
+                        <span key={id} class="tag insignificant" dir="auto">
+                          {wholeWord ? `“${keyword}”` : keyword}
+                        </span>
+                      ))}
+                    </p>
+                  )}
+                  <small class="insignificant">
+                    <ExpiryText expiresAt={filter.expiresAt} />
+                  </small>
+                </div>
+                <button type="button" class="icon-btn" onClick={() => setEdited({ filter })}>
+                  <Icon icon="pencil" size="l" alt={t("Edit filter")} />
+                </button>
+              </li>
+            ))}
+          </ul>
+          {filters.length > 1 && (
+            <footer class="ui-state">
+              <small class="insignificant">
+                {t("{0, plural, one {# filter} other {# filters}}", [filters.length])}
+              </small>
+            </footer>
+          )}
+        </>
+      ) : state === "error" ? (
+        <div class="state" role="alert">
+          <p>{t("Unable to load filters.")}</p>
+          <button type="button" class="btn" onClick={() => void load()}>
+            {t("Try again")}
+          </button>
+        </div>
+      ) : (
+        <p class="state">{state === "loading" ? <Loader /> : t("No filters yet.")}</p>
+      )}
+      {edited && (
+        <ModalSheet onClose={() => setEdited(undefined)}>
+          <FiltersAddEdit
+            filter={edited.filter}
+            listed={filters}
+            onClose={(result) => {
+              setEdited(undefined);
+              if (result?.state === "success") void load();
+            }}
+          />
+        </ModalSheet>
+      )}
+    </PlainPage>
+  );
+}

@@ -1,0 +1,40 @@
+import { expect, test } from "vitest";
+import { createFilterRequest, type Filter, type FilterInput } from "./filterRequest.ts";
+
+const NOW = Date.parse("2026-05-01T12:00:00Z");
+const INPUT: FilterInput = {
+  title: "Sport",
+  context: ["home"],
+  expiry: "0",
+  filterAction: "warn",
+  rows: [],
+  removedIds: [],
+};
+const filter = (more: Partial<Filter>) => ({ id: "1", keywords: [], ...more }) as unknown as Filter;
+
+test.each([
+  ["a new filter without end", "0", undefined, null],
+  ["a new one for an hour", "3600", undefined, 3600],
+  ["kept, with 90 minutes left", "", filter({ expiresAt: "2026-05-01T13:30:00Z" }), 5400],
+  ["kept, without end", "", filter({ expiresAt: null }), null],
+  ["kept, though it has ended: it stays ended", "", filter({ expiresAt: "2026-05-01T11:59:00Z" }), -60],
+  ["no end any more", "0", filter({ expiresAt: "2026-05-01T13:30:00Z" }), null],
+])("the expiry of %s", (_name, expiry, existing, expected) => {
+  expect(createFilterRequest({ ...INPUT, expiry }, existing, NOW).expiresIn).toBe(expected);
+});
+
+test("removed keywords are named; those that a lost answer has saved are not sent twice", () => {
+  const rows = [
+    { key: "a", id: "7", keyword: "goal", wholeWord: true },
+    { key: "b", keyword: "derby", wholeWord: false },
+    { key: "c", keyword: "cup", wholeWord: true },
+  ];
+  const firstTry = filter({ keywords: [{ id: "9", keyword: "derby", wholeWord: false }] });
+  const request = createFilterRequest({ ...INPUT, rows, removedIds: ["8"], firstTry }, firstTry, NOW);
+  expect(request.keywordsAttributes).toEqual([
+    { id: "7", keyword: "goal", wholeWord: true },
+    { id: "9", keyword: "derby", wholeWord: false },
+    { keyword: "cup", wholeWord: true },
+    { id: "8", _destroy: true },
+  ]);
+});
