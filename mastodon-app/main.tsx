@@ -37,6 +37,12 @@ provideScreens({
     async () => (await import("./reading/places/HashtagTimeline.tsx")).HashtagTimeline,
   ),
   MockHome: lazyScreen(async () => (await import("./reading/demo/MockHome.tsx")).MockHome),
+  AccountCollections: lazyScreen(
+    async () => (await import("./reading/collections/AccountCollections.tsx")).AccountCollections,
+  ),
+  CollectionPage: lazyScreen(
+    async () => (await import("./reading/collections/CollectionPage.tsx")).CollectionPage,
+  ),
   FiltersPage: lazyScreen(async () => (await import("./reading/places/filters/FiltersPage.tsx")).FiltersPage),
   ListsPage: lazyScreen(async () => (await import("./reading/places/ListsPage.tsx")).ListsPage),
   PublicTimeline: lazyScreen(

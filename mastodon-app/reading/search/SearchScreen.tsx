@@ -17,6 +17,7 @@ import { findNeighbour, focusItem } from "../timeline/useItemNavigation.ts";
 import { RecentSearchesList } from "./RecentSearchesList.tsx";
 import { SearchResultList } from "./SearchResultList.tsx";
 import { type SearchState, type SearchType, useSearchRun } from "./useSearchRun.ts";
+import "../timeline/Timeline.css";
 import "./SearchScreen.css";
 
 const FOCUS_DELAY_MS = 150;

@@ -32,7 +32,7 @@ export const Link = forwardRef<HTMLAnchorElement, LinkProps>(
         ref={ref}
         href={`#${to}`}
         class={[className, isActive && "is-active"].filter(Boolean).join(" ") || undefined}
-        aria-current={isActive ? "page" : undefined}
+        aria-current={attributes["aria-current"] ?? (isActive ? "page" : undefined)}
         onClick={handleClick}
       />
     );

@@ -1,0 +1,57 @@
+const segmenter =
+  "Segmenter" in Intl ? new Intl.Segmenter(undefined, { granularity: "grapheme" }) : undefined;
+
+/** What people take for single characters: a flag or a letter with its accents is one. */
+export const splitGraphemes = (text: string): string[] =>
+  segmenter ? Array.from(segmenter.segment(text), ({ segment }) => segment) : [...text];
+
+/**
+ * `<grapheme-input>` around a text field: its `maxlength` then counts characters as people do, and the length stands in
+ * the attribute `current-length`, for a counter beside the field.
+ */
+export class GraphemeInput extends HTMLElement {
+  #control: HTMLInputElement | HTMLTextAreaElement | null = null;
+  #limit = 0;
+
+  connectedCallback(): void {
+    const control = this.querySelector<HTMLInputElement | HTMLTextAreaElement>("input, textarea");
+    const limit = Number(control?.getAttribute("maxlength") ?? this.getAttribute("maxlength"));
+    if (!control || !limit) return;
+    this.#control = control;
+    this.#limit = limit;
+    control.removeAttribute("maxlength");
+    this.setAttribute("maxlength", String(limit));
+    control.addEventListener("input", this.#count);
+    this.#show(splitGraphemes(control.value).length);
+  }
+
+  disconnectedCallback(): void {
+    this.#control?.removeEventListener("input", this.#count);
+    this.#control = null;
+  }
+
+  readonly #count = (event: Event): void => {
+    const control = this.#control;
+    // An input method changes its text again before it is done.
+    if (!control || (event instanceof InputEvent && event.isComposing)) return;
+    const graphemes = splitGraphemes(control.value);
+    this.#show(Math.min(graphemes.length, this.#limit));
+    if (graphemes.length <= this.#limit) return;
+    control.value = graphemes.slice(0, this.#limit).join("");
+    control.dispatchEvent(new Event("input", { bubbles: true, cancelable: true, composed: true }));
+  };
+
+  #show(length: number): void {
+    this.setAttribute("current-length", String(length));
+  }
+}
+
+if (!customElements.get("grapheme-input")) customElements.define("grapheme-input", GraphemeInput);
+
+declare module "preact" {
+  namespace JSX {
+    interface IntrinsicElements {
+      "grapheme-input": HTMLAttributes<HTMLElement>;
+    }
+  }
+}

@@ -1,0 +1,198 @@
+import type { mastodon } from "masto";
+import { useEffect, useState, useSyncExternalStore } from "preact/compat";
+import { Navigate, useNavigate, useParams, useSearchParams } from "react-router-dom";
+import { clientApi } from "../../core/api/clients.ts";
+import { t } from "../../core/i18n/t.ts";
+import { CollectionCard } from "../../core/kit/collections/CollectionCard.tsx";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { Loader } from "../../core/kit/Loader.tsx";
+import { Link } from "../../core/kit/links/Link.tsx";
+import { readHandle } from "../../core/kit/people/handle.ts";
+import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
+import { useTitle } from "../../core/kit/useTitle.ts";
+import { accountKey } from "../../core/state/accountKey.ts";
+import { states } from "../../core/state/states.ts";
+import { getCurrentAccountID } from "../../core/storage/accounts.ts";
+import { type FetchedPage, PagedList } from "../lists/PagedList.ts";
+import { PlainPage } from "../places/PlainPage.tsx";
+import { type Collection, CollectionAddEditSheet } from "./CollectionAddEditSheet.tsx";
+import "./collections.css";
+
+const PAGE_SIZE = 80;
+
+function createPages(id: string, instance: string, isFeaturing: boolean) {
+  const account = clientApi({ instance }).masto.v1.accounts.$select(id);
+  const { list } = isFeaturing ? account.inCollections : account.collections;
+  let offset = 0;
+  let isLast = false;
+  return async (isFirst: boolean): Promise<FetchedPage<Collection>> => {
+    if (isFirst) {
+      offset = 0;
+      isLast = false;
+    }
+    if (isLast) return { done: true, value: [] };
+    const { collections } = await list({ limit: PAGE_SIZE, ...(offset > 0 && { offset }) });
+    const page = (collections ?? []) as Collection[];
+    offset += page.length;
+    isLast = page.length < PAGE_SIZE;
+    return { value: page };
+  };
+}
+
+/** The collections that somebody curates, or those that the user is in. */
+export function AccountCollections() {
+  const { id = "", ...params } = useParams();
+  const [search] = useSearchParams();
+  const { instance } = clientApi({ instance: params.instance });
+  const isFeaturing = search.has("ic");
+  const isOwn = id === getCurrentAccountID() && instance === clientApi().instance;
+  if (isFeaturing && !isOwn) return <Navigate to={`/${instance}/a/${id}/c`} replace />;
+  return <Collections key={`${instance} ${id} ${isFeaturing}`} {...{ id, instance, isFeaturing, isOwn }} />;
+}
+
+interface CollectionsProps {
+  id: string;
+  instance: string;
+  isFeaturing: boolean;
+  isOwn: boolean;
+}
+
+function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
+  const navigate = useNavigate();
+  const [account, setAccount] = useState<mastodon.v1.Account | undefined>(
+    states.accounts[accountKey(id, instance)],
+  );
+  const [isCreating, setCreating] = useState(false);
+  const [list] = useState(
+    () => new PagedList<Collection>({ fetchItems: createPages(id, instance, isFeaturing) }),
+  );
+  const { phase, entries, hasMore } = useSyncExternalStore(list.subscribe, list.getState);
+  const canHaveMore = hasMore && entries.length > 0 && entries.length % PAGE_SIZE === 0;
+
+  useEffect(() => {
+    void list.load(true);
+    if (account) return;
+    clientApi({ instance })
+      .masto.v1.accounts.$select(id)
+      .fetch()
+      .then(setAccount, () => {});
+  }, []);
+
+  const handle = account && readHandle(account.acct).title;
+  const isOther = Boolean(account) && !isOwn;
+  const title = isFeaturing
+    ? t("Collections featuring you")
+    : isOther
+      ? t("Collections by {username}", { username: handle })
+      : t("Collections");
+  useTitle(title, "/:instance?/a/:id/c");
+  const route = `/${instance}/a/${id}`;
+
+  return (
+    <PlainPage
+      id="account-collections-page"
+      title={
+        <>
+          {t("Collections")}
+          {isOther && (
+            <small>
+              <Link
+                to={route}
+                onClick={(event) => {
+                  event.preventDefault();
+                  if (account) states.showAccount = { account, instance };
+                }}
+              >
+                {handle}
+              </Link>
+            </small>
+          )}
+        </>
+      }
+      headerStart={isOwn ? undefined : false}
+      isLoading={phase === "loading"}
+      headerEnd={
+        isOwn &&
+        !isFeaturing && (
+          <button type="button" class="icon-btn" onClick={() => setCreating(true)}>
+            <Icon icon="plus" size="l" alt={t("New collection")} />
+          </button>
+        )
+      }
+    >
+      {isOwn && (
+        <nav class="filter-bar">
+          <Icon icon="collections" size="l" />
+          <Link to={`${route}/c`} aria-current={!isFeaturing || undefined}>
+            {t("Created by you")}
+          </Link>
+          <Link to={`${route}/c?ic=1`} aria-current={isFeaturing || undefined}>
+            {t("Featuring you")}
+          </Link>
+        </nav>
+      )}
+      {entries.length > 0 ? (
+        <>
+          <ul class="collection-list">
+            {entries.map((collection) => (
+              <li key={collection.id}>
+                <CollectionCard
+                  collection={collection}
+                  instance={instance}
+                  size="l"
+                  showMeta={!isFeaturing}
+                  creatorAccount={states.accounts[accountKey(collection.accountId, instance)]}
+                />
+              </li>
+            ))}
+          </ul>
+          <footer class="ui-state">
+            {phase === "loading" ? (
+              <Loader />
+            ) : (
+              canHaveMore && (
+                <button type="button" class="btn plain" onClick={() => void list.load()}>
+                  {t("Show more…")}
+                </button>
+              )
+            )}
+            {entries.length > 1 && (
+              <small class="insignificant">
+                {t("{0, plural, one {# collection} other {# collections}}", [entries.length])}
+              </small>
+            )}
+          </footer>
+        </>
+      ) : phase === "error" ? (
+        <div class="state" role="alert">
+          <p>{t("Unable to load collections.")}</p>
+          <button type="button" class="btn" onClick={() => void list.retry()}>
+            {t("Try again")}
+          </button>
+        </div>
+      ) : (
+        <p class="state">
+          {phase === "default" ? (
+            isFeaturing ? (
+              t("No collections featuring you yet.")
+            ) : (
+              t("No collections yet.")
+            )
+          ) : (
+            <Loader />
+          )}
+        </p>
+      )}
+      {isCreating && (
+        <ModalSheet onClose={() => setCreating(false)}>
+          <CollectionAddEditSheet
+            onClose={(result) => {
+              setCreating(false);
+              if (result?.state === "success") navigate(`/${instance}/c/${result.collection.id}`);
+            }}
+          />
+        </ModalSheet>
+      )}
+    </PlainPage>
+  );
+}

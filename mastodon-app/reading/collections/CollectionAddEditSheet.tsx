@@ -1,0 +1,182 @@
+import type { mastodon } from "masto";
+import { useState } from "preact/hooks";
+import { clientApi } from "../../core/api/clients.ts";
+import { languageName } from "../../core/i18n/languageName.ts";
+import { LANGUAGES } from "../../core/i18n/languages.ts";
+import { t } from "../../core/i18n/t.ts";
+import "../../core/kit/graphemeInput.ts";
+import { Loader } from "../../core/kit/Loader.tsx";
+import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
+import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
+import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { getCurrentAccountID } from "../../core/storage/accounts.ts";
+import "./collections.css";
+
+export type Collection = mastodon.v1.Collection;
+
+export type CollectionResult = { state: "success"; collection: Collection } | { state: "deleted" };
+
+export interface CollectionAddEditSheetProps {
+  /** Absent for a new one */
+  collection?: Collection;
+  onClose: (result?: CollectionResult) => void;
+}
+
+/** "日本語 - Japanese" */
+function getLanguageLabel([code, english, native]: readonly [string, string, string]): string {
+  const shown = languageName({ code, fallback: english });
+  return shown === native ? shown : `${native} - ${shown}`;
+}
+
+/** A first try whose answer was lost: a collection of that name that nobody is in. */
+async function findFirstTry(name: string): Promise<Collection | undefined> {
+  const id = getCurrentAccountID();
+  if (!id) return undefined;
+  const { collections } = await clientApi().masto.v1.accounts.$select(id).collections.list({ limit: 80 });
+  return (collections as Collection[]).find(
+    (one) => one.name === name && !one.itemCount && !one.items?.length,
+  );
+}
+
+/** Makes, changes or deletes a collection. */
+export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEditSheetProps) {
+  const [state, setState] = useState<"default" | "loading" | "error">("default");
+  const isLoading = state === "loading";
+  const { collections } = clientApi().masto.v1;
+
+  async function handleSubmit(event: Event) {
+    event.preventDefault();
+    if (!(event.currentTarget instanceof HTMLFormElement)) return;
+    const data = new FormData(event.currentTarget);
+    const read = (name: string) => String(data.get(name) ?? "").trim();
+    const name = read("name");
+    if (!name) return;
+    setState("loading");
+    try {
+      const existing = collection ?? (state === "error" ? await findFirstTry(name) : undefined);
+      const [description, language] = [read("description"), read("language")];
+      const request = {
+        name,
+        // What was emptied is to be empty afterwards.
+        ...((description || existing) && { description }),
+        ...((language || existing) && { language: language || null }),
+        sensitive: data.get("sensitive") === "on",
+        discoverable: data.get("visibility") === "public",
+      };
+      const answer = await (existing
+        ? collections.$select(existing.id).update(request)
+        : collections.create(request));
+      setState("default");
+      onClose({ state: "success", collection: answer.collection ?? (answer as unknown as Collection) });
+    } catch {
+      setState("error");
+      showToastNotice(collection ? t("Unable to update collection.") : t("Unable to create collection."));
+    }
+  }
+
+  async function handleDelete() {
+    if (!collection) return;
+    setState("loading");
+    try {
+      await collections.$select(collection.id).remove();
+      onClose({ state: "deleted" });
+    } catch {
+      setState("error");
+      showToastNotice(t("Unable to delete collection."));
+    }
+  }
+
+  return (
+    <Sheet
+      id="collection-add-edit-container"
+      title={
+        <>
+          {collection ? t("Edit collection") : t("New collection")} {isLoading && <Loader abrupt />}
+        </>
+      }
+      onClose={() => onClose()}
+    >
+      <form class="collection-form" onSubmit={handleSubmit}>
+        <label>
+          {t("Name")}
+          <grapheme-input>
+            <input
+              type="text"
+              name="name"
+              required
+              maxLength={40}
+              defaultValue={collection?.name ?? ""}
+              disabled={isLoading}
+              dir="auto"
+              tabIndex={-1}
+            />
+          </grapheme-input>
+        </label>
+        <label>
+          {t("Description")}
+          <grapheme-input>
+            <textarea
+              name="description"
+              rows={1}
+              maxLength={100}
+              defaultValue={collection?.description ?? ""}
+              readOnly={isLoading}
+              dir="auto"
+            />
+          </grapheme-input>
+        </label>
+        <div class="collection-toolbar">
+          <select
+            name="language"
+            aria-label={t("Language")}
+            defaultValue={collection?.language ?? ""}
+            disabled={isLoading}
+          >
+            <option value="">{t("Language")}</option>
+            <hr />
+            {LANGUAGES.map((language) => (
+              <option key={language[0]} value={language[0]}>
+                {getLanguageLabel(language)}
+              </option>
+            ))}
+          </select>
+          <label>
+            <input
+              type="checkbox"
+              name="sensitive"
+              defaultChecked={collection?.sensitive === true}
+              disabled={isLoading}
+            />{" "}
+            {t("Mark as sensitive")}
+          </label>
+          <select
+            name="visibility"
+            aria-label={t("Visibility")}
+            defaultValue={!collection || collection.discoverable ? "public" : "unlisted"}
+            disabled={isLoading}
+          >
+            <option value="public">{t("Public")}</option>
+            <option value="unlisted">{t("Unlisted")}</option>
+          </select>
+        </div>
+        <footer>
+          <button type="submit" class="btn" disabled={isLoading}>
+            {collection ? t("Save") : t("Create")}
+          </button>
+          {collection && (
+            <MenuConfirm
+              align="end"
+              menuItemClassName="danger"
+              confirmLabel={t("Delete this collection?")}
+              onClick={() => void handleDelete()}
+            >
+              <button type="button" class="btn plain danger" disabled={isLoading}>
+                {t("Delete…")}
+              </button>
+            </MenuConfirm>
+          )}
+        </footer>
+      </form>
+    </Sheet>
+  );
+}
