@@ -22,6 +22,7 @@ import { getPostFacts, getQuoteOffer } from "./postFacts.ts";
 import { MANY_PARTICIPANTS } from "./ReplyChoices.tsx";
 import { StatusButton } from "./StatusButton.tsx";
 import type { StatusViewProps } from "./StatusView.tsx";
+import { PostSheet, type PostSheetName } from "./sheets/PostSheet.tsx";
 import { ThreadBadge } from "./ThreadBadge.tsx";
 import { usePostKeys } from "./usePostKeys.ts";
 import { usePostLanguage } from "./usePostLanguage.ts";
@@ -82,6 +83,7 @@ export function PostArticle(props: PostArticleProps) {
   const repliedTo = useRepliedAccount(post, instance, withinContext);
   const [anchor, setAnchor] = useState<Anchor>();
   const [hasHistory, setHasHistory] = useState(false);
+  const [sheet, setSheet] = useState<PostSheetName>();
   const [isTranslating, setIsTranslating] = useState(Boolean(props.forceTranslate));
   const isLarge = size === "l";
   const language = usePostLanguage(post, !readOnly && !previewMode && (!withinContext || isLarge));
@@ -264,6 +266,7 @@ export function PostArticle(props: PostArticleProps) {
           showReactions={Boolean(props.showActionsBar)}
           translate={language.isForeign || !language.language ? () => setIsTranslating(true) : undefined}
           showHistory={() => setHasHistory(true)}
+          openSheet={setSheet}
           onStatusLinkClick={props.onStatusLinkClick}
           onClose={() => setAnchor(undefined)}
           align="end"
@@ -271,6 +274,9 @@ export function PostArticle(props: PostArticleProps) {
             ? { anchorPoint: anchor.point }
             : { anchorRef: { current: anchor.element } })}
         />
+      )}
+      {sheet && (
+        <PostSheet name={sheet} post={post} instance={instance} onClose={() => setSheet(undefined)} />
       )}
       {hasHistory && (
         <EditHistoryModal

@@ -18,9 +18,11 @@ import { getSheet } from "../../core/start/sheets.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { parseURL } from "../../core/util/domain.ts";
 import { BoostMenu } from "./BoostMenu.tsx";
-import type { PostActions } from "./postActions.ts";
+import { type PostActions, quotesAQuote, quotesMe } from "./postActions.ts";
 import type { PostFacts, QuoteOffer } from "./postFacts.ts";
 import { MANY_PARTICIPANTS, ReplyChoices } from "./ReplyChoices.tsx";
+import { type PostSheetName, readQuotePolicy } from "./sheets/PostSheet.tsx";
+import { isQuotePolicy, QUOTE_POLICIES } from "./sheets/quotePolicies.ts";
 import { statusRoute } from "./statusRoute.ts";
 import { statusToText } from "./statusToText.ts";
 
@@ -34,6 +36,7 @@ export interface PostMenuItemsProps {
   /** Absent where nothing needs a translation */
   translate?: () => void;
   showHistory: () => void;
+  openSheet: (name: PostSheetName) => void;
   onStatusLinkClick?: (event: MouseEvent, post: StoredStatus) => void;
 }
 
@@ -96,8 +99,13 @@ function QuickActions({ post, facts, quoteOffer, actions }: PostMenuItemsProps) 
   );
 }
 
+function describePolicy(post: StoredStatus): string | undefined {
+  const policy = readQuotePolicy(post);
+  return isQuotePolicy(policy) ? t(QUOTE_POLICIES[policy]) : undefined;
+}
+
 /** What only the author may do, or only somebody else. */
-function OwnerActions({ post, facts, actions, isLarge }: PostMenuItemsProps) {
+function OwnerActions({ post, facts, actions, isLarge, openSheet }: PostMenuItemsProps) {
   const { canInteract, isOwn, mentionsMe } = facts;
   if (!canInteract) return null;
   const { muted, pinned, visibility } = post;
@@ -116,6 +124,15 @@ function OwnerActions({ post, facts, actions, isLarge }: PostMenuItemsProps) {
         <MenuItem onClick={() => void actions.pin()}>
           <Icon icon={pinned ? "unpin" : "pin"} />
           <span>{pinned ? t("Unpin from profile") : t("Pin to profile")}</span>
+        </MenuItem>
+      )}
+      {isOwn && supportsNativeQuote() && visibility !== "private" && visibility !== "direct" && (
+        <MenuItem onClick={() => openSheet("quoteSettings")}>
+          <Icon icon="quote" />
+          <span>
+            {t("Quote settings")}
+            <small class="more-insignificant">{describePolicy(post)}</small>
+          </span>
         </MenuItem>
       )}
       {isOwn && hasComposer() && supportsFeature("@mastodon/post-edit") && (
@@ -142,9 +159,28 @@ function OwnerActions({ post, facts, actions, isLarge }: PostMenuItemsProps) {
           </span>
         </MenuConfirm>
       )}
+      {!isOwn && isLarge && <MenuDivider />}
+      {!isOwn && isLarge && quotesMe(post) && (
+        <MenuConfirm
+          subMenu
+          menuItemClassName="danger"
+          confirmLabel={
+            <RichText
+              text="Remove my post from <0>@{0}</0>'s post?"
+              values={[facts.authorName]}
+              components={[<bdi />]}
+            />
+          }
+          onClick={() => void actions.removeQuote()}
+        >
+          <span class="menu-row danger">
+            <Icon icon="x" />
+            <span>{t("Remove quote…")}</span>
+          </span>
+        </MenuConfirm>
+      )}
       {!isOwn && isLarge && getSheet("ReportModal") && (
         <>
-          <MenuDivider />
           <MenuItem className="danger" onClick={actions.report}>
             <Icon icon="flag" />
             <span>{t("Report post…")}</span>
@@ -157,6 +193,7 @@ function OwnerActions({ post, facts, actions, isLarge }: PostMenuItemsProps) {
 
 export function PostMenuItems(props: PostMenuItemsProps) {
   const { post, facts, actions, isLarge, showReactions, translate, showHistory, onStatusLinkClick } = props;
+  const { openSheet } = props;
   const { id, url, editedAt, createdAt, visibility, language } = post;
   const { instance, canInteract, isOpen, authorName } = facts;
   const hideInlineQuote = supportsNativeQuote();
@@ -190,6 +227,18 @@ export function PostMenuItems(props: PostMenuItemsProps) {
         <MenuItem onClick={actions.showReactions}>
           <Icon icon="react" />
           <span>{t("Boosted/Liked by…")}</span>
+        </MenuItem>
+      )}
+      {(isLarge || showReactions) && hideInlineQuote && (
+        <MenuItem onClick={() => openSheet("quotes")}>
+          <Icon icon="quote" />
+          <span>{t("View Quotes")}</span>
+        </MenuItem>
+      )}
+      {(isLarge || showReactions) && quotesAQuote(post) && (
+        <MenuItem onClick={() => openSheet("quoteChain")}>
+          <Icon icon="quote2" />
+          <span>{t("Unwrap quote chain")}</span>
         </MenuItem>
       )}
       {(translate || canSpeak) && <MenuDivider />}
@@ -255,6 +304,12 @@ export function PostMenuItems(props: PostMenuItemsProps) {
             </MenuItem>
           )}
         </>
+      )}
+      {isOpen && isLarge && (
+        <MenuItem onClick={() => openSheet("embed")}>
+          <Icon icon="code" />
+          <span>{t("Embed post")}</span>
+        </MenuItem>
       )}
       <OwnerActions {...props} />
     </>

@@ -8,7 +8,9 @@ import { openComposeWindow, showCompose } from "../../core/shell/openComposer.ts
 import type { ComposeRequest } from "../../core/state/sheetRequests.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { getStatus, saveStatus, statusKey, updateStatus } from "../../core/state/statuses.ts";
+import { getCurrentAccountID } from "../../core/storage/accounts.ts";
 import type { PostFacts, QuoteOffer } from "./postFacts.ts";
+import { quoteRequests } from "./quoteRequests.ts";
 import { type Mark, toggleStatus } from "./toggleStatus.ts";
 
 type ReplyMode = ComposeRequest["replyMode"];
@@ -22,6 +24,8 @@ export interface PostActions {
   muteConversation(): Promise<void>;
   pin(): Promise<void>;
   remove(): Promise<void>;
+  /** Takes the user's own post out of this one. */
+  removeQuote(): Promise<void>;
   report(): void;
   showReactions(): void;
   copyLink(): Promise<void>;
@@ -41,6 +45,19 @@ function describeToggle(mark: Mark, isSet: boolean, name: string): string {
     return isSet ? t("Boosted @{0}'s post", [name]) : t("Unboosted @{0}'s post", [name]);
   if (mark === "favourited") return isSet ? t("Liked @{0}'s post", [name]) : t("Unliked @{0}'s post", [name]);
   return isSet ? t("Bookmarked @{0}'s post", [name]) : t("Unbookmarked @{0}'s post", [name]);
+}
+
+/** The post inside this one, where the server knows quotes. */
+function getQuoted({ quote }: StoredStatus): mastodon.v1.Status | undefined {
+  return (quote && "quotedStatus" in quote && quote.quotedStatus) || undefined;
+}
+
+export const quotesAQuote = (post: StoredStatus): boolean => Boolean(getQuoted(post)?.quote);
+
+export function quotesMe(post: StoredStatus): boolean {
+  const { quote } = post;
+  const isAccepted = quote && "state" in quote && quote.state === "accepted";
+  return Boolean(isAccepted) && getQuoted(post)?.account.id === getCurrentAccountID();
 }
 
 const isMissing = (error: unknown) =>
@@ -115,6 +132,18 @@ export function createPostActions({ post, facts, hasToasts, keepStored }: Option
         showToastNotice(t("Post deleted"));
       } catch {
         showToastNotice(t("Unable to delete post"));
+      }
+    },
+    async removeQuote() {
+      pulse("light");
+      try {
+        await quoteRequests(getQuoted(post)?.id ?? "", instance)
+          .quotes.$select(id)
+          .revoke();
+        showToastNotice(t("Quote removed"));
+        states.reloadStatusPage++;
+      } catch {
+        showToastNotice(t("Unable to remove quote"));
       }
     },
     report() {

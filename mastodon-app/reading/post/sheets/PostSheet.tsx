@@ -1,0 +1,47 @@
+import { getQuotePolicy } from "../../../core/api/features.ts";
+import { lazyScreen } from "../../../core/kit/lazyScreen.tsx";
+import { ModalSheet } from "../../../core/kit/sheets/ModalSheet.tsx";
+import { type StoredStatus, states } from "../../../core/state/states.ts";
+
+const EmbedModal = lazyScreen(async () => (await import("./EmbedModal.tsx")).EmbedModal);
+const QuoteChainModal = lazyScreen(async () => (await import("./QuoteChainModal.tsx")).QuoteChainModal);
+const QuotesModal = lazyScreen(async () => (await import("./QuotesModal.tsx")).QuotesModal);
+const QuoteSettingsSheet = lazyScreen(
+  async () => (await import("./QuoteSettingsSheet.tsx")).QuoteSettingsSheet,
+);
+
+/** What a post's menu opens over the page. */
+export type PostSheetName = "embed" | "quoteChain" | "quotes" | "quoteSettings";
+
+export interface PostSheetProps {
+  name: PostSheetName;
+  post: StoredStatus;
+  instance: string;
+  onClose: () => void;
+}
+
+export const readQuotePolicy = (post: StoredStatus) =>
+  getQuotePolicy(
+    "quoteApproval" in post ? (post.quoteApproval as Parameters<typeof getQuotePolicy>[0]) : null,
+  );
+
+export function PostSheet({ name, post, instance, onClose }: PostSheetProps) {
+  const place = { statusId: post.id, instance, onClose };
+  return (
+    <ModalSheet onClose={onClose}>
+      {name === "embed" && <EmbedModal post={post} instance={instance} onClose={onClose} />}
+      {name === "quoteChain" && <QuoteChainModal {...place} />}
+      {name === "quotes" && <QuotesModal {...place} />}
+      {name === "quoteSettings" && (
+        <QuoteSettingsSheet
+          post={post}
+          currentPolicy={readQuotePolicy(post)}
+          onClose={() => {
+            onClose();
+            states.reloadStatusPage++;
+          }}
+        />
+      )}
+    </ModalSheet>
+  );
+}
