@@ -2,6 +2,7 @@ import { ArrowLeft } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Drawer, DrawerContent, DrawerTrigger } from "../../ui/overlays/Drawer.tsx";
+import { DrawerRow, DrawerRows } from "../../ui/overlays/DrawerRows.tsx";
 import type { NoteOptionsListProps } from "./NoteOptionsMenu.tsx";
 import type { NoteAction } from "./noteActions.ts";
 import { useNoteMenuActions } from "./useNoteMenuActions.ts";
@@ -31,34 +32,32 @@ function NoteOptionsPages({ event, openDialog, onClose }: NoteOptionsListProps &
     run?.();
   };
   return (
-    <div className="note-options-page">
+    <DrawerRows>
       {opened ? (
         <>
-          <button type="button" className="note-options-row" onClick={() => setOpenLabel("")}>
+          <DrawerRow onClick={() => setOpenLabel("")}>
             <ArrowLeft aria-hidden className="note-options-back" />
             {opened.label}
-          </button>
+          </DrawerRow>
           <hr className="note-options-rule" />
           {opened.subActions?.map(({ key, label, run }) => (
-            <button key={key} type="button" className="note-options-row" onClick={closeAndRun(run)}>
+            <DrawerRow key={key} onClick={closeAndRun(run)}>
               {label}
-            </button>
+            </DrawerRow>
           ))}
         </>
       ) : (
         actions.map(({ label, icon: Icon, isDestructive, subActions, run }) => (
-          <button
+          <DrawerRow
             key={label}
-            type="button"
-            className="note-options-row"
-            data-destructive={isDestructive || undefined}
+            isDestructive={isDestructive}
             onClick={subActions ? () => setOpenLabel(label) : closeAndRun(run)}
           >
             <Icon aria-hidden />
             {label}
-          </button>
+          </DrawerRow>
         ))
       )}
-    </div>
+    </DrawerRows>
   );
 }

@@ -27,7 +27,7 @@ const getNowSeconds = () => Math.floor(Date.now() / 1000);
 export function createStuffStatsService({ client, validateZapReceipt }: StuffStatsDeps) {
   const records = new BoundedMap<string, StuffStats>({ maxSize: MAX_RECORDS });
   const subscribers = new Map<string, Set<() => void>>();
-  /** The date of the newest event that completed queries have brought, by record. */
+  /** The date of the newest event that completed queries have brought, by record and who asked. */
   const newestDates = new BoundedMap<string, number>({ maxSize: MAX_RECORDS });
 
   function notify(stuffKey: string): void {
@@ -76,7 +76,8 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
     async fetchStuffStats(stuff: Stuff, pubkey?: string | null): Promise<StuffStats> {
       const { event, stuffKey } = resolveStuff(stuff);
       const { read, takesZaps } = await findAuthor(event);
-      const since = records.get(stuffKey)?.updatedAt === undefined ? undefined : newestDates.get(stuffKey);
+      const askedKey = `${pubkey ?? ""} ${stuffKey}`;
+      const since = records.get(stuffKey)?.updatedAt === undefined ? undefined : newestDates.get(askedKey);
       let hasAnswer = false;
       const events = await client.fetchEvents(
         chooseRelays(event, read),
@@ -93,7 +94,7 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
         // The device's clock may be wrong, and so may that of any author.
         const dates = events.map((received) => received.created_at).filter((date) => date <= now);
         const newest = Math.max(since ?? -1, ...dates);
-        if (newest >= 0) newestDates.set(stuffKey, newest);
+        if (newest >= 0) newestDates.set(askedKey, newest);
         records.set(stuffKey, { ...records.get(stuffKey), updatedAt: now });
       }
       return records.get(stuffKey) ?? {};

@@ -5,6 +5,7 @@ import { ColorSamples } from "./ColorSamples.tsx";
 import { ButtonSamples, ChoiceSamples, FieldSamples } from "./ControlSamples.tsx";
 import { ListSamples } from "./ListSamples.tsx";
 import { NavigationSamples } from "./NavigationSamples.tsx";
+import { NoteActionSamples } from "./NoteActionSamples.tsx";
 import { OverlaySamples } from "./OverlaySamples.tsx";
 import { DrawingSamples, ImageSamples } from "./PictureSamples.tsx";
 import { SettingsSamples } from "./SettingsSamples.tsx";
@@ -26,6 +27,7 @@ export function KitPage({ index, ref }: SecondaryPageProps) {
           <ImageSamples />
           <DrawingSamples />
           <AccountSamples />
+          <NoteActionSamples />
           <ColorSamples />
         </div>
       </div>

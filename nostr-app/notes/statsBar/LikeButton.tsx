@@ -1,0 +1,105 @@
+import { Heart } from "lucide-react";
+import { useState } from "react";
+import { useComposer } from "../../providers/contexts/ComposerContext.ts";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
+import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import type { EmojiInfo } from "../../services/events/emojis.ts";
+import type { Stuff } from "../../services/threads/stuff.ts";
+import { usePress } from "../../ui/controls/usePress.ts";
+import { Popover, PopoverAnchor, PopoverPanel } from "../../ui/menus/Popover.tsx";
+import { Drawer, DrawerContent } from "../../ui/overlays/Drawer.tsx";
+import { Emoji } from "../inline/Emoji.tsx";
+import { formatCount } from "../stats/formatCount.ts";
+import { useStuff, useStuffStats } from "../stats/useStuffStats.ts";
+import { useTrustedLikeCount } from "../stats/useTrustedCount.ts";
+import { QuickReactionBar } from "./QuickReactionBar.tsx";
+import { StatsButton } from "./StatsButton.tsx";
+import { useReaction } from "./useReaction.ts";
+import "./LikeButton.css";
+
+const SPINNER_LIMIT_MS = 10_000;
+
+/** Answers with an emoji: at once with that of the settings, or with one that is chosen. */
+export function LikeButton({ stuff }: { stuff: Stuff }) {
+  const t = useMessages();
+  const { pubkey } = useNostr();
+  const { isSmallScreen } = useScreenSize();
+  const { quickReaction, quickReactionEmoji } = useUserPreferences();
+  const { stuffKey } = useStuff(stuff);
+  const stats = useStuffStats(stuffKey);
+  const count = useTrustedLikeCount(stuffKey);
+  const { isReacting, react } = useReaction(stuff);
+  const [isChoosing, setIsChoosing] = useState(false);
+  const ownReaction = pubkey ? stats?.likes?.find((like) => like.pubkey === pubkey)?.emoji : undefined;
+
+  const like = (emoji: string | EmojiInfo) => react(emoji, { showFor: SPINNER_LIMIT_MS });
+  const choose = () => setIsChoosing(true);
+  const { handlers } = usePress({
+    onPress: () => (quickReaction ? like(quickReactionEmoji) : choose()),
+    ...(quickReaction && { onHold: choose }),
+  });
+  function handleChoice(emoji?: string | EmojiInfo) {
+    setIsChoosing(false);
+    if (emoji) like(emoji);
+  }
+
+  const button = (
+    <StatsButton
+      title={t("Like")}
+      icon={
+        ownReaction ? (
+          <Emoji emoji={ownReaction} classNames={{ text: "stats-emoji" }} />
+        ) : (
+          <Heart aria-hidden />
+        )
+      }
+      count={formatCount(count)}
+      isOn={ownReaction !== undefined}
+      isBusy={isReacting}
+      disabled={isReacting}
+      {...handlers}
+    />
+  );
+  if (isSmallScreen) {
+    return (
+      <>
+        {button}
+        <Drawer open={isChoosing} onOpenChange={setIsChoosing}>
+          <DrawerContent title={t("React")}>
+            <ReactionChoice isFull onChoice={handleChoice} />
+          </DrawerContent>
+        </Drawer>
+      </>
+    );
+  }
+  return (
+    <Popover open={isChoosing} onOpenChange={setIsChoosing}>
+      <PopoverAnchor asChild>{button}</PopoverAnchor>
+      <PopoverPanel side="top" className="reaction-panel" aria-label={t("React")}>
+        <ReactionChoice onChoice={handleChoice} />
+      </PopoverPanel>
+    </Popover>
+  );
+}
+
+interface ReactionChoiceProps {
+  /** Begins with all emoji there are. */
+  isFull?: boolean;
+  onChoice: (emoji?: string | EmojiInfo) => void;
+}
+
+function ReactionChoice({ isFull = false, onChoice }: ReactionChoiceProps) {
+  const { ExpressionPicker } = useComposer();
+  const [isExpanded, setIsExpanded] = useState(isFull);
+  if (ExpressionPicker && isExpanded) return <ExpressionPicker onEmojiClick={onChoice} />;
+  return (
+    <div className="reaction-choice">
+      <QuickReactionBar
+        onEmojiClick={onChoice}
+        onMoreButtonClick={ExpressionPicker && (() => setIsExpanded(true))}
+      />
+    </div>
+  );
+}
