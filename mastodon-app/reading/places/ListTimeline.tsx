@@ -1,4 +1,4 @@
-import { MenuDivider } from "@szhsin/react-menu";
+import { MenuDivider, MenuHeader, MenuItem } from "@szhsin/react-menu";
 import type { mastodon } from "masto";
 import { useEffect, useMemo, useState } from "preact/hooks";
 import { useParams } from "react-router-dom";
@@ -11,12 +11,14 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { ListExclusiveBadge } from "../../core/kit/ListExclusiveBadge.tsx";
 import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
 import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
+import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
 import { getList, getLists } from "../../core/state/lists.ts";
 import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { Timeline } from "../timeline/Timeline.tsx";
+import { ListMembersSheet } from "./ListMembersSheet.tsx";
 
 type List = mastodon.v1.List;
 
@@ -70,8 +72,43 @@ function OneList({ id }: { id: string }) {
       filterContext="home"
       showReplyParent
       headerStart={<ListSwitcher />}
-      headerEnd={list?.exclusive && <ListExclusiveBadge />}
+      headerEnd={<ListMenu id={id} isExclusive={Boolean(list?.exclusive)} />}
     />
+  );
+}
+
+function ListMenu({ id, isExclusive }: { id: string; isExclusive: boolean }) {
+  const [isManaging, setManaging] = useState(false);
+  const close = () => setManaging(false);
+  return (
+    <>
+      <ViewportMenu
+        align="end"
+        overflow="auto"
+        menuButton={
+          <button type="button" class="icon-btn">
+            <Icon icon="more" size="l" alt={t("More")} />
+          </button>
+        }
+      >
+        {isExclusive && (
+          <>
+            <MenuHeader className="plain">
+              <ListExclusiveBadge /> {t("Posts on this list are hidden from Home/Following")}
+            </MenuHeader>
+            <MenuDivider />
+          </>
+        )}
+        <MenuItem onClick={() => setManaging(true)}>
+          <Icon icon="group" /> <span>{t("Manage members")}</span>
+        </MenuItem>
+      </ViewportMenu>
+      {isManaging && (
+        <ModalSheet onClose={close}>
+          <ListMembersSheet listID={id} onClose={close} />
+        </ModalSheet>
+      )}
+    </>
   );
 }
 

@@ -14,7 +14,12 @@ import type { ColumnProps } from "../../core/start/screens.ts";
 import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { Timeline } from "../timeline/Timeline.tsx";
-import { fetchTimelinesAccess, isBarred, type TimelineAccess } from "./fetchTimelinesAccess.ts";
+import {
+  describeBarrier,
+  fetchTimelinesAccess,
+  isBarred,
+  type TimelineAccess,
+} from "./fetchTimelinesAccess.ts";
 import { ServerMenuItems } from "./ServerMenuItems.tsx";
 
 function createPublicSource(instance: string, isLocal: boolean, onAccess: (access: TimelineAccess) => void) {
@@ -60,13 +65,6 @@ export function PublicTimeline({ columnMode, local, instance: given }: ColumnPro
   return <ServerTimeline key={`${instance} ${isLocal}`} instance={instance} isLocal={isLocal} />;
 }
 
-function getEmptyText(access: TimelineAccess, instance: string): string {
-  if (access === "disabled") return t("This timeline is disabled on this server.");
-  return isBarred(access, clientApi({ instance }).authenticated)
-    ? t("Login required to see posts from this server.")
-    : t("No one has posted anything yet.");
-}
-
 function ServerTimeline({ instance, isLocal }: { instance: string; isLocal: boolean }) {
   const { settings } = useSnapshot(states);
   const [access, setAccess] = useState<TimelineAccess>("public");
@@ -88,7 +86,9 @@ function ServerTimeline({ instance, isLocal }: { instance: string; isLocal: bool
       }
       id="public"
       instance={instance}
-      emptyText={getEmptyText(access, instance)}
+      emptyText={
+        describeBarrier(access, clientApi({ instance }).authenticated) ?? t("No one has posted anything yet.")
+      }
       errorText={t("Unable to load posts")}
       {...source}
       useItemID

@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
 import { type ApiClient, clientApi } from "../../core/api/clients.ts";
 import type { InstanceConfiguration, InstanceInfo } from "../../core/api/instance.ts";
+import { t } from "../../core/i18n/t.ts";
 import { store } from "../../core/storage/store.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
 
@@ -57,3 +58,9 @@ export async function fetchTimelinesAccess(request: {
 /** Whether a page can't read a timeline, given the access and whether it is signed in there. */
 export const isBarred = (access: TimelineAccess, authenticated: boolean): boolean =>
   access === "disabled" || (access === "authenticated" && !authenticated);
+
+/** Why there is nothing to read; nothing when one may. */
+export function describeBarrier(access: TimelineAccess, authenticated: boolean): string | undefined {
+  if (access === "disabled") return t("This timeline is disabled on this server.");
+  return isBarred(access, authenticated) ? t("Login required to see posts from this server.") : undefined;
+}

@@ -1,0 +1,225 @@
+import { FocusableItem, MenuDivider, MenuHeader, MenuItem } from "@szhsin/react-menu";
+import type { mastodon } from "masto";
+import { useEffect, useState } from "preact/hooks";
+import { useNavigate } from "react-router-dom";
+import { clientApi } from "../../core/api/clients.ts";
+import { isPixelfed } from "../../core/api/instance.ts";
+import { t } from "../../core/i18n/t.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
+import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
+import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { SHORTCUTS_LIMIT } from "../../core/shell/shortcuts/shortcutTypes.ts";
+import { type Shortcut, states } from "../../core/state/states.ts";
+import { getCurrentAccount } from "../../core/storage/accounts.ts";
+import { hashtagsRoute, isSameTag, TOTAL_TAGS_LIMIT } from "./hashtags.ts";
+import { ServerMenuItems } from "./ServerMenuItems.tsx";
+
+export interface HashtagMenuProps {
+  tags: readonly string[];
+  instance: string;
+  onlyMedia: boolean;
+  toggleMedia: () => void;
+}
+
+/** Whether a shortcut leads to the same posts already. */
+function isSameShortcut(shortcut: Shortcut | null, wanted: Shortcut): boolean {
+  if (shortcut?.type !== "hashtag") return false;
+  const sort = (text: unknown) =>
+    String(text ?? "")
+      .toLowerCase()
+      .split(/\s+/)
+      .sort()
+      .join(" ");
+  return (
+    sort(shortcut.hashtag) === sort(wanted.hashtag) &&
+    (!shortcut.instance || shortcut.instance === wanted.instance) &&
+    (!shortcut.media || shortcut.media === wanted.media)
+  );
+}
+
+function addShortcut({ tags, instance, onlyMedia }: HashtagMenuProps): void {
+  if (states.shortcuts.length >= SHORTCUTS_LIMIT) {
+    alert(
+      t(
+        "{SHORTCUTS_LIMIT, plural, one {Max # shortcut reached. Unable to add shortcut.} other {Max # shortcuts reached. Unable to add shortcut.}}",
+        { SHORTCUTS_LIMIT },
+      ),
+    );
+    return;
+  }
+  const shortcut: Shortcut = {
+    type: "hashtag",
+    hashtag: tags.join(" "),
+    instance,
+    ...(onlyMedia && { media: "on" }),
+  };
+  if (states.shortcuts.some((one) => isSameShortcut(one, shortcut))) {
+    alert(t("This shortcut already exists"));
+    return;
+  }
+  states.shortcuts = [...states.shortcuts, shortcut];
+  showToastNotice(t("Hashtag shortcut added"));
+}
+
+/** Everything that can be done with the posts of a hashtag. */
+export function HashtagMenu(props: HashtagMenuProps) {
+  const { tags, instance, onlyMedia, toggleMedia } = props;
+  const navigate = useNavigate();
+  const go = (next: readonly string[]) => navigate(hashtagsRoute(next, instance, onlyMedia));
+  const isFull = tags.length >= TOTAL_TAGS_LIMIT;
+
+  function addTag(text: string) {
+    const tag = text.trim().replace(/^[#＃]/, "");
+    if (tag && !tags.some((one) => isSameTag(one, tag))) go([...tags, tag].sort());
+  }
+
+  return (
+    <ViewportMenu
+      align="end"
+      overflow="auto"
+      menuButton={
+        <button type="button" class="icon-btn">
+          <Icon icon="more" size="l" alt={t("More")} />
+        </button>
+      }
+    >
+      {tags.length === 1 && <TagActions hashtag={tags[0] ?? ""} instance={instance} />}
+      {!isPixelfed() && (
+        <>
+          <MenuHeader>{t("Filters")}</MenuHeader>
+          <MenuItem type="checkbox" checked={onlyMedia} onClick={toggleMedia}>
+            <span>{t("Media only")}</span>
+          </MenuItem>
+          <MenuDivider />
+        </>
+      )}
+      <FocusableItem className="menu-field" disabled={isFull}>
+        {({ ref, closeMenu }) => (
+          <form
+            onSubmit={(event) => {
+              event.preventDefault();
+              addTag(String(new FormData(event.currentTarget).get("hashtag") ?? ""));
+              closeMenu();
+            }}
+          >
+            <Icon icon="hashtag" />
+            <input
+              ref={ref}
+              type="text"
+              name="hashtag"
+              required
+              disabled={isFull}
+              pattern="\s*[#＃]?[^\s#＃]+\s*"
+              placeholder={
+                isFull
+                  ? t("{TOTAL_TAGS_LIMIT, plural, other {Max # tags}}", { TOTAL_TAGS_LIMIT })
+                  : t("Add hashtag")
+              }
+              aria-label={t("Add hashtag")}
+              autocorrect="off"
+              autocapitalize="off"
+              spellcheck={false}
+              dir="auto"
+              enterkeyhint="go"
+            />
+          </form>
+        )}
+      </FocusableItem>
+      {tags.map((tag) => (
+        <MenuItem
+          key={tag}
+          disabled={tags.length === 1}
+          onClick={() => go(tags.filter((one) => one !== tag))}
+        >
+          <Icon icon="x" alt={t("Remove hashtag")} />
+          <span class="bidi-isolate">
+            <span class="more-insignificant">#</span>
+            {tag}
+          </span>
+        </MenuItem>
+      ))}
+      <MenuDivider />
+      <MenuItem disabled={!getCurrentAccount()} onClick={() => addShortcut(props)}>
+        <Icon icon="shortcut" /> <span>{t("Add to Shortcuts")}</span>
+      </MenuItem>
+      <ServerMenuItems instance={instance} toRoute={(server) => hashtagsRoute(tags, server, onlyMedia)} />
+    </ViewportMenu>
+  );
+}
+
+/** Follows a hashtag, or shows it on the user's profile. */
+function TagActions({ hashtag, instance }: { hashtag: string; instance: string }) {
+  const { masto, authenticated } = clientApi({ instance });
+  const [info, setInfo] = useState<mastodon.v1.Tag>();
+  const [featured, setFeatured] = useState<readonly mastodon.v1.FeaturedTag[]>([]);
+  const [isBusy, setBusy] = useState(false);
+  useEffect(() => {
+    const tag = masto.v1.tags.$select(hashtag);
+    tag.fetch().then(setInfo, () => {});
+    if (authenticated) masto.v1.featuredTags.list().then(setFeatured, () => {});
+  }, []);
+  if (!info) return null;
+  const isFollowing = Boolean(info.following);
+  const entry = featured.find(({ name }) => isSameTag(name, hashtag));
+
+  async function run(work: () => Promise<void>) {
+    setBusy(true);
+    await work();
+    setBusy(false);
+  }
+
+  async function toggleFollowing() {
+    const tag = masto.v1.tags.$select(hashtag);
+    try {
+      await (isFollowing ? tag.unfollow() : tag.follow());
+      setInfo((before) => before && { ...before, following: !isFollowing });
+      showToastNotice(
+        isFollowing ? t("Unfollowed #{hashtag}", { hashtag }) : t("Followed #{hashtag}", { hashtag }),
+      );
+    } catch (error) {
+      alert(error instanceof Error ? error.message : String(error));
+    }
+  }
+
+  async function toggleFeatured() {
+    try {
+      if (entry) {
+        await masto.v1.featuredTags.$select(entry.id).remove();
+        setFeatured((before) => before.filter(({ id }) => id !== entry.id));
+        showToastNotice(t("Unfeatured on profile"));
+      } else {
+        const added = await masto.v1.featuredTags.create({ name: hashtag });
+        setFeatured((before) => [...before, added]);
+        showToastNotice(t("Featured on profile"));
+      }
+    } catch {
+      if (entry) showToastNotice(t("Unable to unfeature on profile"));
+    }
+  }
+
+  return (
+    <>
+      <MenuConfirm
+        subMenu
+        confirm={isFollowing}
+        confirmLabel={t("Unfollow #{hashtag}?", { hashtag })}
+        onClick={() => authenticated && !isBusy && void run(toggleFollowing)}
+      >
+        <span class="menu-row">
+          <Icon icon={isFollowing ? "check-circle" : "plus"} />
+          <span>{isFollowing ? t("Following…") : t("Follow")}</span>
+        </span>
+      </MenuConfirm>
+      <MenuItem
+        type="checkbox"
+        checked={Boolean(entry)}
+        disabled={isBusy || !authenticated}
+        onClick={() => void run(toggleFeatured)}
+      >
+        <span>{entry ? t("Featured on profile") : t("Feature on profile")}</span>
+      </MenuItem>
+      <MenuDivider />
+    </>
+  );
+}
