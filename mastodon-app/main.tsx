@@ -8,6 +8,7 @@ import { returnToOpener } from "./core/login/authPopup.ts";
 import { showLoginNotices } from "./core/notifications/showLoginNotices.ts";
 import { ComposeButton } from "./core/shell/ComposeButton.tsx";
 import { KeyboardShortcutsHelp } from "./core/shell/KeyboardShortcutsHelp.tsx";
+import { provideComposer } from "./core/shell/LazyCompose.tsx";
 import { Modals } from "./core/shell/Modals.tsx";
 import { GKeyShortcuts } from "./core/shell/navigation/GKeyShortcuts.tsx";
 import { showCompose } from "./core/shell/openComposer.ts";
@@ -64,6 +65,8 @@ provideScreens({
     KitPage: lazyScreen(async () => (await import("./core/kit/kitPage/KitPage.tsx")).KitPage),
   }),
 });
+
+provideComposer(async () => (await import("./compose/Compose.tsx")).Compose);
 
 async function start(root: HTMLElement): Promise<void> {
   replaceAlert();

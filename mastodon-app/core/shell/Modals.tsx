@@ -8,8 +8,8 @@ import { SettingsSheet } from "../settings/SettingsSheet.tsx";
 import { afterFirstPosts } from "../start/afterFirstPosts.ts";
 import { useLoggedIn } from "../start/loggedIn.ts";
 import { getSheet } from "../start/sheets.ts";
-import { type States, states } from "../state/states.ts";
-import { finishCompose } from "./composeOutcome.ts";
+import { closeComposer, type States, states } from "../state/states.ts";
+import { type Page, tellOutcome } from "./composeOutcome.ts";
 import { focusDeck } from "./focusDeck.ts";
 import { LazyCompose, preloadCompose } from "./LazyCompose.tsx";
 import { ShortcutsSettings } from "./shortcuts/ShortcutsSettings.tsx";
@@ -45,11 +45,21 @@ const OpenSheet = ({ flag, class: className, children }: OpenSheetProps) => (
   </ModalSheet>
 );
 
-function Composer() {
+/** Another draft is another composer, whatever becomes of the one that was open. */
+function getComposerKey({ showCompose }: States): string {
+  const request = typeof showCompose === "object" ? showCompose : globalThis.__COMPOSE__;
+  return request?.draftStatus?.uid ?? "";
+}
+
+function Composer({ page }: { page: Page }) {
   const { composerState } = useSnapshot(states);
-  const navigate = useNavigate();
-  const location = useRef(useLocation());
-  location.current = useLocation();
+  const isShown = useRef(true);
+  useEffect(
+    () => () => {
+      isShown.current = false;
+    },
+    [],
+  );
   // Taken once: what the composer started from must not change under what is being written.
   const [request] = useState(() => {
     const flag = states.showCompose === true || !states.showCompose ? {} : states.showCompose;
@@ -68,8 +78,10 @@ function Composer() {
       <LazyCompose
         {...request}
         onClose={(result) => {
-          finishCompose(result, { navigate, getLocation: () => ({ ...location.current }) });
-          result?.fn?.();
+          // A post can also go out after its composer has closed; the one that is open by then isn't meant.
+          if (isShown.current) closeComposer();
+          isShown.current = false;
+          tellOutcome(result, page);
         }}
       />
     </ModalSheet>
@@ -80,7 +92,11 @@ function Composer() {
 export function Modals() {
   const isLoggedIn = useLoggedIn();
   const shown = useSnapshot(states);
-  const { pathname } = useLocation();
+  const here = useLocation();
+  const location = useRef(here);
+  location.current = here;
+  const { pathname } = here;
+  const page = { navigate: useNavigate(), getLocation: () => ({ ...location.current }) };
 
   useEffect(() => {
     void afterFirstPosts(PRELOAD_DELAY_MS).then(preloadCompose);
@@ -119,7 +135,7 @@ export function Modals() {
 
   return (
     <>
-      {isLoggedIn && shown.showCompose && <Composer />}
+      {isLoggedIn && shown.showCompose && <Composer key={getComposerKey(states)} page={page} />}
       {shown.showSettings && (
         <OpenSheet flag="showSettings">
           <SettingsSheet onClose={() => clear("showSettings")} />

@@ -1,7 +1,7 @@
 import { type Message, msg, t } from "../i18n/t.ts";
 import { showToastNotice } from "../kit/toasts/showToastNotice.ts";
 import type { ComposeResult } from "../start/sheets.ts";
-import { closeComposer, type PageLocation, states } from "../state/states.ts";
+import { type PageLocation, states } from "../state/states.ts";
 
 const DELAY_MS = 1000;
 const TOAST_MS = 10_000;
@@ -17,14 +17,13 @@ const SCHEDULED: typeof PUBLISHED = {
   edit: msg("Post updated. Check it out."),
 };
 
-interface Page {
+export interface Page {
   navigate: (path: string) => void;
   getLocation: () => PageLocation;
 }
 
-/** Closes the composer; when it has sent something, the screens load again and a toast leads to the new post. */
-export function finishCompose(result: ComposeResult | undefined, { navigate, getLocation }: Page): void {
-  closeComposer();
+/** When a composer has sent something, the screens load again and a toast leads to the new post. */
+export function tellOutcome(result: ComposeResult | undefined, { navigate, getLocation }: Page): void {
   const { newStatus, instance, type = "post", scheduledAt } = result ?? {};
   if (!newStatus) return;
   states.reloadStatusPage++;

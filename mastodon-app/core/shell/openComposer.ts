@@ -3,6 +3,7 @@ import { showToastNotice } from "../kit/toasts/showToastNotice.ts";
 import type { ComposeRequest } from "../state/sheetRequests.ts";
 import { states } from "../state/states.ts";
 import { attempt } from "../util/attempt.ts";
+import { toPlain } from "../util/toPlain.ts";
 
 const TOAST_MS = 5000;
 
@@ -30,6 +31,15 @@ export function showCompose(request: ComposeRequest | true = true): void {
   states.showCompose = request;
 }
 
+/**
+ * Gives another window what to compose, as objects of its own: dates of this one are none over there, and files are lost
+ * when this one closes.
+ */
+export function handOver(request: ComposeRequest, receiver: Window): void {
+  const copy: unknown = toPlain(request);
+  receiver.__COMPOSE__ = receiver.structuredClone(copy as ComposeRequest);
+}
+
 /** Opens a window that composes only this post. Nothing comes back when the browser blocks it. */
 export function openComposeWindow(request: ComposeRequest): Window | undefined {
   const address = new URL("./compose/", document.baseURI.split("#")[0]);
@@ -44,6 +54,6 @@ export function openComposeWindow(request: ComposeRequest): Window | undefined {
     alert(t("Looks like your browser is blocking popups."));
     return undefined;
   }
-  opened.__COMPOSE__ = request;
+  handOver(request, opened);
   return opened;
 }

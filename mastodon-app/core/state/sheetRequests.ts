@@ -15,9 +15,19 @@ export interface ComposeRequest {
   uid?: string;
 }
 
+/** A request to post that may have reached the server, though no answer came. */
+export interface OpenTry {
+  params: Readonly<Record<string, unknown>>;
+  /** Of the media, in their order */
+  descriptions: readonly (string | null)[];
+}
+
+/** What stands in a composer, as it lies in the database and goes from window to window. */
 export interface ComposeDraft {
-  /** Also the post's idempotency key when it is sent. */
   uid?: string;
+  /** What a server knows the post by, so that it never makes two of it; the `uid` until that key is used up. */
+  idempotencyKey?: string;
+  openTries?: readonly OpenTry[];
   status?: string;
   spoilerText?: string;
   visibility?: string;
@@ -25,7 +35,7 @@ export interface ComposeDraft {
   sensitive?: boolean;
   sensitiveMedia?: boolean;
   poll?: object | null;
-  mediaAttachments?: object[];
+  mediaAttachments?: readonly object[];
   scheduledAt?: string | Date | null;
   quoteApprovalPolicy?: string;
 }

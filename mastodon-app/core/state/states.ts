@@ -89,6 +89,8 @@ export interface States {
   reloadScheduledPosts: number;
 
   composerState: { minimized?: boolean; publishing?: boolean; publishingError?: boolean };
+  /** Of the open composer's text, as its server counts */
+  composerCharacterCount?: number;
   shortcuts: (Shortcut | null)[];
   readonly settings: Settings;
 

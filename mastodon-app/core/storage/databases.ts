@@ -1,4 +1,14 @@
-import { clear, createStore, del, delMany, get, getMany, keys, set, type UseStore } from "idb-keyval";
+import {
+  clear,
+  createStore,
+  del,
+  delMany,
+  get,
+  getMany,
+  keys,
+  promisifyRequest,
+  type UseStore,
+} from "idb-keyval";
 import { toPlain } from "../util/toPlain.ts";
 
 /** A silent database must not keep anybody waiting. */
@@ -24,7 +34,7 @@ export function createKeyValueStore(databaseName: string, storeName: string): Ke
   const use = <Result>(work: (store: UseStore) => Promise<Result>) => answerInTime(work(store));
   return {
     // The database takes no reactive objects.
-    set: async (key, value) => use((store) => set(key, toPlain(value), store)),
+    set: async (key, value) => use((store) => write(store, key, toPlain(value))),
     get: (key) => use((store) => get(key, store)),
     getMany: (keys) => use((store) => getMany(keys, store)),
     del: (key) => use((store) => del(key, store)),
@@ -32,6 +42,16 @@ export function createKeyValueStore(databaseName: string, storeName: string): Ke
     clear: () => use((store) => clear(store)),
     keys: async () => (await use((store) => keys(store))).map(String),
   };
+}
+
+function write(store: UseStore, key: string, value: unknown): Promise<void> {
+  return store("readwrite", (objects) => {
+    objects.put(value, key);
+    const { transaction } = objects;
+    // What is written while the page ends is kept only when it doesn't wait for more.
+    transaction.commit?.();
+    return promisifyRequest(transaction);
+  });
 }
 
 function answerInTime<Result>(answer: Promise<Result>): Promise<Result> {

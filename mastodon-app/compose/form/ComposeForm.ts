@@ -1,0 +1,119 @@
+import { useSyncExternalStore } from "preact/compat";
+import type { ComposeDraft, ComposeRequest } from "../../core/state/sheetRequests.ts";
+import { states } from "../../core/state/states.ts";
+import { getCurrentAccountID } from "../../core/storage/accounts.ts";
+import { randomId } from "../../core/util/randomId.ts";
+import { countPost } from "./countText.ts";
+import { applyDraft, type ComposeFields, type OpenTry, type Status } from "./fields.ts";
+import { readPost, startForm } from "./startForm.ts";
+
+export interface ComposeState extends ComposeFields {
+  /** "error" also after a failed sending; the form can be used then. */
+  loadState: "default" | "loading" | "error";
+  /** The text of the post that is edited; absent until it has come. */
+  sourceText?: string;
+  quote: Status | null;
+  /** The quote stands as a link in the text; whether the composer has put it there. */
+  quoteLink: null | { isOwn: boolean };
+  idempotencyKey: string;
+  openTries: readonly OpenTry[];
+}
+
+/**
+ * What stands in one composer. It is there before the first drawing and after the last: a late answer and the end of
+ * the page ask for it too.
+ */
+export class ComposeForm {
+  readonly uid: string;
+  readonly request: ComposeRequest;
+  /** Where to go on writing, unless at the end */
+  readonly caret: number | undefined;
+  #state: ComposeState;
+  readonly #listeners = new Set<() => void>();
+
+  constructor(request: ComposeRequest) {
+    const { draftStatus: draft, editStatus, quoteStatus } = request;
+    const { fields, caret } = startForm(request);
+    this.request = request;
+    this.uid = draft?.uid || randomId();
+    this.#state = {
+      ...(draft && !editStatus ? applyDraft(fields, draft) : fields),
+      loadState: editStatus ? "loading" : "default",
+      quote: quoteStatus ?? null,
+      quoteLink: null,
+      idempotencyKey: draft?.idempotencyKey || this.uid,
+      openTries: draft?.openTries ?? [],
+    };
+    const isDraftOpen = draft && /^\n|\s/.test(this.#state.status);
+    this.caret = isDraftOpen ? 0 : caret;
+    this.#count();
+  }
+
+  get state(): ComposeState {
+    return this.#state;
+  }
+
+  /** False while the text of the edited post could not be had: sending would replace it with what little is there. */
+  get isFilled(): boolean {
+    const { editStatus, draftStatus } = this.request;
+    return !editStatus || this.#state.sourceText !== undefined || Boolean(draftStatus);
+  }
+
+  change(changes: Partial<ComposeState>): void {
+    this.#state = { ...this.#state, ...changes };
+    if (changes.status !== undefined || changes.spoilerText !== undefined) this.#count();
+    for (const listener of this.#listeners) listener();
+  }
+
+  #count(): void {
+    states.composerCharacterCount = countPost(this.#state);
+  }
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  };
+
+  /** Fills in the post that is edited, and over it what a draft has made of it. Without a source the draft alone. */
+  fillIn(post: Status, source?: { text: string; spoilerText: string }): void {
+    const { draftStatus } = this.request;
+    const fields =
+      source || draftStatus ? readPost(post, source ?? { text: "", spoilerText: "" }) : this.#state;
+    this.change({
+      ...(draftStatus ? applyDraft(fields, draftStatus) : fields),
+      sourceText: source?.text,
+      loadState: source || draftStatus ? "default" : "error",
+    });
+  }
+
+  /** The quote that goes out with the post */
+  get activeQuote(): Status | null {
+    return this.#state.quoteLink ? null : this.#state.quote;
+  }
+
+  /** Everything of the form, for the database and other windows. */
+  toDraft(): ComposeDraft & ComposeFields {
+    const { loadState: _, sourceText: __, quote: ___, quoteLink: ____, ...fields } = this.#state;
+    return { uid: this.uid, ...fields };
+  }
+
+  /** Whether closing would lose nothing. */
+  isDiscardable(): boolean {
+    const { status, mediaAttachments, loadState, sourceText } = this.#state;
+    const { replyToStatus, editStatus } = this.request;
+    if (loadState === "loading") return false;
+    const text = status.trim();
+    if (!text && mediaAttachments.length === 0) return true;
+    const answered = replyToStatus?.account;
+    if (answered && answered.id !== getCurrentAccountID() && mediaAttachments.length === 0) {
+      if (text === `@${answered.acct}`) return true;
+    }
+    const isKept = mediaAttachments.every(
+      ({ id, description, uploadedDescription }) => id && description === uploadedDescription,
+    );
+    return Boolean(editStatus) && status === sourceText && isKept;
+  }
+}
+
+export const useForm = (form: ComposeForm): ComposeState =>
+  useSyncExternalStore(form.subscribe, () => form.state);

@@ -1,0 +1,110 @@
+import { getQuotePolicy, supportsNativeQuote } from "../../core/api/features.ts";
+import type { ComposeRequest } from "../../core/state/sheetRequests.ts";
+import { getCurrentAccount } from "../../core/storage/accounts.ts";
+import { getPreferences } from "../../core/storage/preferences.ts";
+import { store } from "../../core/storage/store.ts";
+import {
+  type ComposeFields,
+  isQuotePolicy,
+  isVisibility,
+  readAttachments,
+  readPoll,
+  type Status,
+} from "./fields.ts";
+import { DEFAULT_LANGUAGE, findLanguage, normalizeLanguageCode } from "./languages.ts";
+
+function createFields(): ComposeFields {
+  return {
+    status: "",
+    spoilerText: "",
+    sensitive: false,
+    sensitiveMedia: false,
+    visibility: "public",
+    language: store.session.get("currentLanguage") || DEFAULT_LANGUAGE,
+    poll: null,
+    mediaAttachments: [],
+    scheduledAt: null,
+    quoteApprovalPolicy: "public",
+  };
+}
+
+const getPreferredLanguage = () => findLanguage(getPreferences()["posting:default:language"]);
+
+function getPreferredVisibility() {
+  const preferred = getPreferences()["posting:default:visibility"]?.toLowerCase();
+  return isVisibility(preferred) ? preferred : undefined;
+}
+
+/** Whom an answer mentions: its author first, everybody once, never the writer. */
+function listMentioned({ account, mentions }: Status): string[] {
+  const own = getCurrentAccount()?.info.acct;
+  const all = new Set([account.acct, ...mentions.map(({ acct }) => acct)]);
+  return [...all].filter((acct) => acct !== own);
+}
+
+interface Start {
+  fields: ComposeFields;
+  /** Where to go on writing, unless at the end */
+  caret?: number;
+}
+
+function startReply(post: Status, replyMode: ComposeRequest["replyMode"]): Start {
+  const mentioned = listMentioned(post);
+  const author = `@${post.account.acct} `;
+  const others = mentioned.filter((acct) => acct !== post.account.acct).map((acct) => `@${acct}`);
+  const preferred = post.visibility === "public" ? getPreferredVisibility() : undefined;
+  const fields: ComposeFields = {
+    ...createFields(),
+    spoilerText: post.spoilerText,
+    sensitive: Boolean(post.spoilerText),
+    visibility: preferred ?? post.visibility,
+    language: normalizeLanguageCode(post.language) ?? getPreferredLanguage() ?? DEFAULT_LANGUAGE,
+  };
+  if (mentioned.length === 0) return { fields };
+  if (replyMode === "author-first" && others.length > 0) {
+    return { fields: { ...fields, status: `${author}\n\n${others.join(" ")}` }, caret: author.length };
+  }
+  const isToAuthor = replyMode === "author-only" || replyMode === "author-first";
+  const everybody = `${mentioned.map((acct) => `@${acct}`).join(" ")} `;
+  return { fields: { ...fields, status: isToAuthor ? author : everybody } };
+}
+
+function startPost(): Start {
+  const fields = createFields();
+  const preferences = getPreferences();
+  const visibility = getPreferredVisibility();
+  const policy = preferences["posting:default:quote_policy"]?.toLowerCase();
+  const isClosed = visibility === "private" || visibility === "direct";
+  return {
+    fields: {
+      ...fields,
+      visibility: visibility ?? fields.visibility,
+      language: getPreferredLanguage() ?? fields.language,
+      sensitive: preferences["posting:default:sensitive"] === true,
+      quoteApprovalPolicy: isClosed ? "nobody" : isQuotePolicy(policy) ? policy : fields.quoteApprovalPolicy,
+    },
+  };
+}
+
+/** What the form begins with before a draft is laid over it. */
+export function startForm({ replyToStatus, replyMode, editStatus }: ComposeRequest): Start {
+  if (replyToStatus) return startReply(replyToStatus, replyMode);
+  // Nothing of a published post stands in the form until its text has come.
+  return editStatus ? { fields: createFields() } : startPost();
+}
+
+/** The fields of a published post, whose text and warning come from its source. */
+export function readPost(post: Status, source: { text: string; spoilerText: string }): ComposeFields {
+  const policy = supportsNativeQuote() ? getQuotePolicy(post.quoteApproval) : undefined;
+  return {
+    ...createFields(),
+    status: source.text,
+    spoilerText: source.spoilerText,
+    sensitive: post.sensitive,
+    visibility: post.visibility,
+    language: post.language || getPreferredLanguage() || DEFAULT_LANGUAGE,
+    poll: readPoll(post.poll),
+    mediaAttachments: readAttachments(post.mediaAttachments),
+    ...(isQuotePolicy(policy) && { quoteApprovalPolicy: policy }),
+  };
+}

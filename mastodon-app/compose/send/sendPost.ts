@@ -1,0 +1,163 @@
+import { MastoHttpError, type mastodon } from "masto";
+import { LoginRequiredError } from "../../core/api/pageLogin.ts";
+import { attempt } from "../../core/util/attempt.ts";
+import { isSameValue } from "../../core/util/isSameValue.ts";
+import { randomId } from "../../core/util/randomId.ts";
+import type { ComposeForm } from "../form/ComposeForm.ts";
+import type { OpenTry, Status } from "../form/fields.ts";
+import { createTry, getEditParams } from "./postParams.ts";
+import { type UploadDeps, uploadMedia } from "./uploadMedia.ts";
+
+type Scheduled = mastodon.v1.ScheduledStatus;
+export type Sent = Status | Scheduled;
+
+export interface SendDeps extends UploadDeps {
+  /** Puts the form on record as it is now, before anything depends on it. */
+  keepDraft(): Promise<void>;
+}
+
+/** Thrown in place of the next request once the composer has closed. */
+export class AbandonedError extends Error {
+  override name = "AbandonedError";
+}
+
+/** The chosen time came while the media were on their way. The server would publish at once. */
+export class TimePassedError extends Error {
+  override name = "TimePassedError";
+}
+
+const isScheduled = (post: Sent): post is Scheduled => "scheduledAt" in post && Boolean(post.scheduledAt);
+
+/** The server has read the request and wants none of it. */
+const isRefusal = (error: unknown) =>
+  error instanceof LoginRequiredError ||
+  (error instanceof MastoHttpError &&
+    error.statusCode >= 400 &&
+    error.statusCode < 500 &&
+    // A gateway that lost its patience knows nothing of what the server has done.
+    error.statusCode !== 408);
+
+/** Refusals that a request without the key would meet as well. */
+const isAboutAccount = (error: unknown) =>
+  error instanceof LoginRequiredError ||
+  (error instanceof MastoHttpError && [401, 429].includes(error.statusCode));
+
+function requireWanted({ isWanted }: SendDeps): void {
+  if (!isWanted()) throw new AbandonedError("The composer has closed");
+}
+
+/**
+ * Sends the form as a new post, so that the server has it once, however many tries that takes. The server knows the
+ * post by its key. What a try without an answer has said stays on record: when the form says something else by now,
+ * the post that the server already has follows it.
+ */
+export async function sendPost(form: ComposeForm, deps: SendDeps): Promise<Sent> {
+  await uploadMedia(form, deps);
+  requireWanted(deps);
+  const { scheduledAt } = form.state;
+  if (scheduledAt && scheduledAt.getTime() <= Date.now()) throw new TimePassedError("The time has passed");
+
+  const current = createTry(form.state, { ...form.request, quote: form.activeQuote });
+  const sent = await createPost(form, current, deps);
+  const others = form.state.openTries.filter((each) => !isSameValue(each, current));
+  if (others.length === 0 || !deps.isWanted()) return sent;
+
+  if (!isScheduled(sent) && !needsNewPost(sent, current, others)) {
+    return deps.masto.v1.statuses.$select(sent.id).update(asParams(getEditParams(form.state)));
+  }
+  await removePost(sent, deps);
+  form.change({
+    idempotencyKey: randomId(),
+    openTries: [],
+    // The old uploads belong to the post that is gone.
+    mediaAttachments: form.state.mediaAttachments.map((each) =>
+      each.fileData || each.file ? { ...each, id: null } : each,
+    ),
+  });
+  await deps.keepDraft();
+  requireWanted(deps);
+  return sendPost(form, deps);
+}
+
+async function createPost(form: ComposeForm, current: OpenTry, deps: SendDeps): Promise<Sent> {
+  const earlier = form.state.openTries;
+  const settle = (openTries: readonly OpenTry[]) => {
+    form.change({ openTries });
+    return deps.keepDraft();
+  };
+  await settle(earlier.some((each) => isSameValue(each, current)) ? earlier : [...earlier, current]);
+  requireWanted(deps);
+  const { idempotencyKey } = form.state;
+  try {
+    return await postOnce(current, deps, idempotencyKey);
+  } catch (error) {
+    if (isRefusal(error)) {
+      await settle(earlier);
+      if (earlier.length > 0 || isAboutAccount(error)) throw error;
+      requireWanted(deps);
+      return postOnce(current, deps);
+    }
+    requireWanted(deps);
+    // Only an error of the platform itself can mean that the request never went out.
+    if (!(error instanceof TypeError) || !(await refusesKeys(deps, idempotencyKey))) {
+      requireWanted(deps);
+      return postOnce(current, deps, idempotencyKey);
+    }
+    await settle([]);
+    requireWanted(deps);
+    return postOnce(current, deps);
+  }
+}
+
+/** The kit's types allow no empty list of media beside a text, which every server takes. */
+export const asParams = (params: OpenTry["params"]) =>
+  params as unknown as mastodon.rest.v1.CreateStatusParams;
+
+const createHeader = (key: string) => ({ requestInit: { headers: { "Idempotency-Key": key } } });
+
+async function postOnce({ params }: OpenTry, { masto }: SendDeps, key?: string): Promise<Sent> {
+  const sent: Sent = await masto.v1.statuses.create(asParams(params), key ? createHeader(key) : undefined);
+  // Something on the way may have answered in the server's place.
+  if (!sent?.id) throw new Error("The server sent no post");
+  return sent;
+}
+
+/**
+ * Some servers let no page send them the key: the browser then stops every request that has one before it goes out.
+ * Asked before and after, so that a network that comes and goes isn't taken for that.
+ */
+async function refusesKeys({ masto }: SendDeps, key: string): Promise<boolean> {
+  const { accounts } = masto.v1;
+  const isReachable = () => accounts.verifyCredentials().then(Boolean, () => false);
+  const passesKey = () =>
+    accounts
+      .verifyCredentials(undefined, createHeader(key))
+      .then(Boolean, (error: unknown) => error instanceof MastoHttpError);
+  return (await isReachable()) && !(await passesKey()) && (await isReachable());
+}
+
+/** Whether the form now wants what no edit can bring to a post that is there. */
+function needsNewPost(post: Status, current: OpenTry, others: readonly OpenTry[]): boolean {
+  const wanted = current.params;
+  const differs = (name: string) => others.some(({ params }) => params[name] !== wanted[name]);
+  const quoted = post.quote && "quotedStatus" in post.quote ? post.quote.quotedStatus?.id : undefined;
+  return (
+    Boolean(wanted.scheduledAt) ||
+    (differs("visibility") && post.visibility !== wanted.visibility) ||
+    (differs("inReplyToId") && (post.inReplyToId ?? undefined) !== wanted.inReplyToId) ||
+    (differs("quotedStatusId") && quoted !== wanted.quotedStatusId)
+  );
+}
+
+async function removePost(post: Sent, { masto }: SendDeps): Promise<void> {
+  const { statuses, scheduledStatuses } = masto.v1;
+  try {
+    await (isScheduled(post) ? scheduledStatuses : statuses).$select(post.id).remove();
+  } catch (error) {
+    if (!(error instanceof MastoHttpError && error.statusCode === 404)) throw error;
+  }
+}
+
+/** The time at which the server will publish it; nothing for a post that is out. */
+export const getScheduledTime = (post: Sent): string | undefined =>
+  isScheduled(post) ? (attempt(() => new Date(post.scheduledAt).toISOString()) ?? undefined) : undefined;

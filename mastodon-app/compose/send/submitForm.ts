@@ -1,0 +1,90 @@
+import type { mastodon } from "masto";
+import { t } from "../../core/i18n/t.ts";
+import type { ComposeResult } from "../../core/start/sheets.ts";
+import { states } from "../../core/state/states.ts";
+import { saveStatus } from "../../core/state/statuses.ts";
+import type { DraftKeeper } from "../drafts/DraftKeeper.ts";
+import type { ComposeForm } from "../form/ComposeForm.ts";
+import { getEditParams } from "./postParams.ts";
+import {
+  AbandonedError,
+  asParams,
+  getScheduledTime,
+  type Sent,
+  sendPost,
+  TimePassedError,
+} from "./sendPost.ts";
+import { UploadError, uploadMedia } from "./uploadMedia.ts";
+
+export interface SubmitDeps {
+  masto: mastodon.rest.Client;
+  instance: string;
+  keeper: DraftKeeper;
+  /** Whether the composer is still there. */
+  isOpen(): boolean;
+}
+
+const describe = (error: unknown) => (error instanceof Error && error.message) || String(error);
+
+/** Says what keeps the form from being sent; the user may send it anyway where that is a matter of taste. */
+function isReady({ state }: ComposeForm): boolean {
+  const { poll, mediaAttachments } = state;
+  if (poll && poll.options.length < 2) {
+    alert(t("Poll must have at least 2 options"));
+    return false;
+  }
+  if (poll?.options.includes("")) {
+    alert(t("Some poll choices are empty"));
+    return false;
+  }
+  const isDescribed = mediaAttachments.every(({ description }) => description?.trim());
+  return isDescribed || confirm(t("Some media have no descriptions. Continue?"));
+}
+
+/** Sends the form. Gives what to tell the host, or nothing when it hasn't been sent; the user then knows why. */
+export async function submitForm(form: ComposeForm, deps: SubmitDeps): Promise<ComposeResult | undefined> {
+  if (form.state.loadState === "loading" || !form.isFilled || !isReady(form)) return undefined;
+  const { editStatus, replyToStatus } = form.request;
+  form.change({ loadState: "loading" });
+  Object.assign(states.composerState, { publishing: true, publishingError: false });
+  try {
+    const newStatus = editStatus ? await sendEdit(form, editStatus.id, deps) : await sendNew(form, deps);
+    await deps.keeper.remove();
+    form.change({ loadState: "default" });
+    if (deps.isOpen()) Object.assign(states.composerState, { minimized: false, publishing: false });
+    return {
+      type: editStatus ? "edit" : replyToStatus ? "reply" : "post",
+      newStatus,
+      instance: deps.instance,
+      scheduledAt: getScheduledTime(newStatus),
+    };
+  } catch (error) {
+    form.change({ loadState: "error" });
+    if (!deps.isOpen()) return undefined;
+    Object.assign(states.composerState, { publishing: false, publishingError: true });
+    tellFailure(error);
+    return undefined;
+  }
+}
+
+const sendNew = (form: ComposeForm, { masto, keeper, isOpen }: SubmitDeps): Promise<Sent> =>
+  sendPost(form, { masto, isWanted: isOpen, keepDraft: () => keeper.writeSoon() });
+
+async function sendEdit(form: ComposeForm, id: string, { masto, instance, isOpen }: SubmitDeps) {
+  await uploadMedia(form, { masto, isWanted: isOpen });
+  if (!isOpen()) throw new AbandonedError("The composer has closed");
+  const post = await masto.v1.statuses.$select(id).update(asParams(getEditParams(form.state)));
+  saveStatus(post, instance, { skipThreading: true });
+  return post;
+}
+
+function tellFailure(error: unknown): void {
+  if (error instanceof TimePassedError) {
+    alert(t("The time chosen for this post has passed. Choose a later one."));
+  } else if (error instanceof UploadError) {
+    for (const [place, reason] of error.failures) {
+      const words = reason instanceof Error ? reason.message : "";
+      alert(words || t("Attachment #{i} failed", { i: place + 1 }));
+    }
+  } else alert(describe(error));
+}

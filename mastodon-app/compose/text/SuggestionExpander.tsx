@@ -1,0 +1,140 @@
+import "@github/text-expander-element";
+import type { TextExpanderChangeEvent, TextExpanderResult } from "@github/text-expander-element";
+import { type ComponentChildren, createElement } from "preact";
+import { forwardRef } from "preact/compat";
+import { useEffect, useImperativeHandle, useRef } from "preact/hooks";
+import { clientApi } from "../../core/api/clients.ts";
+import { isRTL } from "../../core/kit/isRTL.ts";
+import { getCustomEmojis } from "../emoji/customEmojis.ts";
+import { replaceText, type TextField } from "./insertTextAtCursor.ts";
+import { listSuggestions } from "./suggestions.ts";
+import type { SheetTrigger } from "./triggers.ts";
+import "./SuggestionExpander.css";
+
+const EDGE_PX = 16;
+
+export interface SuggestionExpanderHandle {
+  setStyle(style: Partial<CSSStyleDeclaration>): void;
+  /** Whether its menu is open. */
+  activated(): boolean;
+}
+
+export interface SuggestionExpanderProps {
+  /** The signs that begin a word to complete, separated by blanks */
+  keys: string;
+  class?: string;
+  /** Opens a sheet with more to choose from; without it the menu offers none. */
+  onTrigger?: (trigger: SheetTrigger) => void;
+  /** The field, and what lies around it */
+  children: ComponentChildren;
+}
+
+let menu: HTMLElement | undefined;
+
+/** Only one field has the keyboard, so one menu serves them all. */
+function fillMenu(options: HTMLElement[]): HTMLElement {
+  menu ??= Object.assign(document.createElement("ul"), { className: "suggestion-menu", role: "listbox" });
+  menu.replaceChildren(...options);
+  return menu;
+}
+
+/** Keeps the menu inside the window. */
+function placeMenu(): void {
+  if (!menu?.isConnected) return;
+  const { right, left, bottom, height } = menu.getBoundingClientRect();
+  if (right > innerWidth) {
+    menu.style.left = isRTL() ? "auto" : `${Math.max(EDGE_PX, left - (right - innerWidth) - EDGE_PX)}px`;
+    if (isRTL()) menu.style.right = `${EDGE_PX}px`;
+  }
+  const lineHeight = 32;
+  if (bottom > innerHeight) menu.style.top = `${Math.max(0, bottom - 2 * height - lineHeight)}px`;
+}
+
+/** Offers people, hashtags and emoji under the caret while their names are typed into the field inside. */
+export const SuggestionExpander = forwardRef<SuggestionExpanderHandle, SuggestionExpanderProps>(
+  function SuggestionExpander({ keys, class: className, onTrigger, children }, ref) {
+    const element = useRef<HTMLElement & { dismiss(): void }>(null);
+    const isActive = useRef(false);
+    const typed = useRef({ key: "", text: "" });
+    const newestTrigger = useRef(onTrigger);
+    newestTrigger.current = onTrigger;
+
+    useImperativeHandle(
+      ref,
+      () => ({
+        setStyle: (style) => void Object.assign(element.current?.style ?? {}, style),
+        activated: () => isActive.current,
+      }),
+      [],
+    );
+
+    useEffect(() => {
+      // The first shortcode then finds its emoji at once.
+      void getCustomEmojis(clientApi().instance).catch(() => {});
+      const expander = element.current;
+      if (!expander) return;
+
+      async function suggest(key: string, text: string): Promise<TextExpanderResult> {
+        const options = await listSuggestions(key, text, Boolean(newestTrigger.current)).catch(() => []);
+        const isWanted = typed.current.key === key && typed.current.text === text;
+        if (options.length === 0 || !isWanted) return { matched: false };
+        return { matched: true, fragment: fillMenu(options) };
+      }
+
+      function handleChange(event: Event) {
+        const { detail } = event as TextExpanderChangeEvent;
+        if (!detail) return;
+        const { key, text, provide } = detail;
+        typed.current = { key, text };
+        provide(suggest(key, text));
+      }
+
+      function handleValue(event: Event) {
+        // The kit would write the whole field anew, and nothing could be undone.
+        event.preventDefault();
+        const { item } = (event as CustomEvent<{ item: HTMLElement }>).detail;
+        const field = expander?.querySelector<TextField>("textarea, input");
+        if (!field) return;
+        const { key, text } = typed.current;
+        const start = field.value.lastIndexOf(key + text, field.selectionEnd ?? undefined);
+        const end = start + key.length + text.length;
+        expander?.dismiss();
+        if (start < 0) return;
+        if (item.dataset.more === undefined) {
+          replaceText(field, start, end, `${item.dataset.value} `);
+          return;
+        }
+        // What is chosen in the sheet takes the place of the word; without a choice the word stays.
+        field.setSelectionRange(start, end);
+        const name = key === ":" ? "custom-emojis" : "mention";
+        newestTrigger.current?.({ name, defaultSearchTerm: text });
+      }
+
+      const handleActivate = () => {
+        isActive.current = true;
+        requestAnimationFrame(placeMenu);
+      };
+      const handleDeactivate = () => {
+        isActive.current = false;
+      };
+      /** Keys of an input method choose nothing. */
+      const keepComposition = (event: KeyboardEvent) => {
+        if (event.isComposing || event.keyCode === 229) event.stopPropagation();
+      };
+      expander.addEventListener("text-expander-change", handleChange);
+      expander.addEventListener("text-expander-value", handleValue);
+      expander.addEventListener("text-expander-activate", handleActivate);
+      expander.addEventListener("text-expander-deactivate", handleDeactivate);
+      expander.addEventListener("keydown", keepComposition, true);
+      return () => {
+        expander.removeEventListener("text-expander-change", handleChange);
+        expander.removeEventListener("text-expander-value", handleValue);
+        expander.removeEventListener("text-expander-activate", handleActivate);
+        expander.removeEventListener("text-expander-deactivate", handleDeactivate);
+        expander.removeEventListener("keydown", keepComposition, true);
+      };
+    }, []);
+
+    return createElement("text-expander", { ref: element, keys, class: className }, children);
+  },
+);

@@ -1,0 +1,82 @@
+import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { clientApi } from "../core/api/clients.ts";
+import { t } from "../core/i18n/t.ts";
+import type { ComposeRequest } from "../core/state/sheetRequests.ts";
+import { states } from "../core/state/states.ts";
+import { DraftKeeper } from "./drafts/DraftKeeper.ts";
+import { ComposeForm } from "./form/ComposeForm.ts";
+
+const SAVE_INTERVAL_MS = 5000;
+
+export interface OpenComposer {
+  form: ComposeForm;
+  keeper: DraftKeeper;
+  /** False from the moment in which it closes. */
+  isOpen: () => boolean;
+  /** Nothing more is sent for it. */
+  end: () => void;
+}
+
+async function loadSource(form: ComposeForm): Promise<void> {
+  const { editStatus } = form.request;
+  if (!editStatus) return;
+  try {
+    const { source } = clientApi().masto.v1.statuses.$select(editStatus.id);
+    form.fillIn(editStatus, await source.fetch());
+  } catch (error) {
+    alert((error instanceof Error && error.message) || String(error));
+    form.fillIn(editStatus);
+  }
+}
+
+/** The form of one composer and its copy in the database, from its first drawing to its end. */
+export function useComposerLife(request: ComposeRequest): OpenComposer {
+  const [composer] = useState(() => {
+    const form = new ComposeForm(request);
+    return { form, keeper: new DraftKeeper(form) };
+  });
+  const isOpen = useRef(true);
+  const { form, keeper } = composer;
+
+  useEffect(() => {
+    void loadSource(form);
+    const save = () => void keeper.saveComposerDraft();
+    /** Phones end hidden pages without another word. */
+    const saveAtEnd = () => {
+      if (document.visibilityState === "hidden") save();
+    };
+    const askBeforeLeaving = (event: BeforeUnloadEvent) => {
+      if (form.isDiscardable()) return;
+      save();
+      event.preventDefault();
+      event.returnValue = t("You have unsaved changes. Discard this post?");
+    };
+    save();
+    const timer = setInterval(save, SAVE_INTERVAL_MS);
+    addEventListener("pagehide", save);
+    addEventListener("beforeunload", askBeforeLeaving);
+    document.addEventListener("visibilitychange", saveAtEnd);
+    return () => {
+      clearInterval(timer);
+      removeEventListener("pagehide", save);
+      removeEventListener("beforeunload", askBeforeLeaving);
+      document.removeEventListener("visibilitychange", saveAtEnd);
+    };
+  }, []);
+
+  const end = () => {
+    if (!isOpen.current) return;
+    isOpen.current = false;
+    Object.assign(states.composerState, { minimized: false, publishing: false, publishingError: false });
+  };
+  // Before another composer can begin.
+  useLayoutEffect(
+    () => () => {
+      end();
+      keeper.leave();
+    },
+    [],
+  );
+
+  return { form, keeper, isOpen: () => isOpen.current, end };
+}

@@ -1,0 +1,103 @@
+import type { Page } from "playwright-core";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { PracticeControl } from "../../practice/control.ts";
+import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
+import { getClient, openClient } from "../../tools/flow.ts";
+
+interface Post {
+  id: string;
+  content: string;
+  visibility: string;
+  spoiler_text: string;
+  in_reply_to_id: string | null;
+  media_attachments: { description: string | null }[];
+}
+
+const POSTS = "/api/v1/statuses";
+const getToken = (name: string) => `practice-token-of-${name}`;
+
+/** Every text is written once, so that tests side by side find their own posts. */
+let mark = "";
+beforeEach(() => {
+  mark = `mark${Math.random().toString(36).slice(2, 10)}`;
+});
+
+/** The newest posts of an account that hold this test's mark, as their server has them. */
+async function listPosts(page: Page, name = "oda"): Promise<Post[]> {
+  const { urls } = getClient<MastodonNetwork>();
+  const server = name === "lukas" ? urls.mill : urls.first;
+  const posts = await page.evaluate(
+    async ([origin, token]) => {
+      const read = async (path: string) =>
+        (await fetch(`${origin}${path}`, { headers: { Authorization: `Bearer ${token}` } })).json();
+      const { id } = await read("/api/v1/accounts/verify_credentials");
+      return read(`/api/v1/accounts/${id}/statuses?limit=40`);
+    },
+    [server, getToken(name)] as const,
+  );
+  return (posts as Post[]).filter(({ content, spoiler_text }) => (content + spoiler_text).includes(mark));
+}
+
+function getControl(): PracticeControl {
+  const control = new PracticeControl(getClient<MastodonNetwork>().urls.first);
+  onTestFinished(() => control.clear());
+  return control;
+}
+
+async function openComposer(page: Page, text?: string): Promise<void> {
+  await page.locator("#compose-button").click();
+  await page.locator(".compose-field").waitFor();
+  if (text) await page.locator(".compose-field").fill(text);
+}
+
+const send = (page: Page) => page.locator(".composer button[type=submit]").click();
+const waitForEnd = (page: Page) => page.locator(".composer").waitFor({ state: "detached" });
+
+/** Sends a post that the server takes, though nobody hears of it. */
+async function failToHear(page: Page, control: PracticeControl): Promise<void> {
+  await control.loseAnswer(POSTS, { method: "POST", token: getToken("oda") });
+  await send(page);
+  await page.locator(".toastify.alert").first().waitFor();
+  await control.clear();
+}
+
+test("a post and an answer to it reach the server, and the way there is offered", async () => {
+  const page = await openClient({ account: "oda" });
+  await openComposer(page, `Low tide at six ${mark}`);
+  await page.keyboard.press("Control+Enter");
+  await waitForEnd(page);
+  await page.getByText("Post published. Check it out.").click();
+  const hero = page.locator(".status-deck .hero");
+  await hero.getByText(mark).waitFor();
+
+  await hero.locator(".reply-button").click();
+  await page.getByText("Replying to @oda’s post").waitFor();
+  await page.locator(".compose-field").fill(`High tide at noon ${mark}`);
+  await send(page);
+  await waitForEnd(page);
+  const [reply, post] = await listPosts(page);
+  expect(reply?.in_reply_to_id).toBe(post?.id);
+});
+
+test("a post whose answer is lost is there once, also after a correction", async () => {
+  const page = await openClient({ account: "oda" });
+  const control = getControl();
+  await openComposer(page, `The ferry leaves at nien ${mark}`);
+  await failToHear(page, control);
+  await page.locator(".compose-field").fill(`The ferry leaves at nine ${mark}`);
+  await send(page);
+  await waitForEnd(page);
+  const posts = await listPosts(page);
+  expect(posts.map(({ content }) => content.includes("nine"))).toEqual([true]);
+});
+
+test("a post whose answer is lost and that is then meant for followers is there once, for followers", async () => {
+  const page = await openClient({ account: "oda" });
+  const control = getControl();
+  await openComposer(page, `Key under the mat ${mark}`);
+  await failToHear(page, control);
+  await page.locator("select[name=visibility]").selectOption("private");
+  await send(page);
+  await waitForEnd(page);
+  expect((await listPosts(page)).map(({ visibility }) => visibility)).toEqual(["private"]);
+});
