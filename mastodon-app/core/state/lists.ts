@@ -25,16 +25,29 @@ function readKnown(): KnownLists | null {
   return known?.lists.length ? known : null;
 }
 
+/** How often this page has changed what is known: an answer that was asked for before is older than that. */
+let changeCount = 0;
+
 function keep(lists: List[]): void {
-  store.account.set(KEY, { lists: [...lists].sort(byTitle), updatedAt: Date.now() });
+  if (lists.length === 0) store.account.del(KEY);
+  else store.account.set(KEY, { lists: [...lists].sort(byTitle), updatedAt: Date.now() });
+}
+
+function change(lists: List[]): void {
+  changeCount++;
+  keep(lists);
 }
 
 /** The user's lists as the server has them, by title. */
 export const fetchLists = memoizeAsync(
   async (): Promise<List[]> => {
+    const [count, askedAt] = [changeCount, Date.now()];
     const lists = await clientApi().masto.v1.lists.list();
     const sorted = [...lists].sort(byTitle);
-    if (sorted.length > 0) setTimeout(() => keep(sorted), 1);
+    setTimeout(() => {
+      // Another tab may have changed them meanwhile, too.
+      if (count === changeCount && (readKnown()?.updatedAt ?? 0) <= askedAt) keep(sorted);
+    }, 1);
     return sorted;
   },
   { expires: MEMO_MS },
@@ -65,19 +78,22 @@ export async function getListTitle(id: string): Promise<string> {
 
 export function addListToCache(list: List): void {
   const known = readKnown();
-  if (known) keep([...known.lists, list]);
+  fetchLists.cache.clear();
+  if (known) change([...known.lists, list]);
 }
 
 export function updateListInCache(list: List): void {
   const known = readKnown();
+  fetchLists.cache.clear();
   if (known?.lists.some(({ id }) => id === list.id)) {
-    keep(known.lists.map((each) => (each.id === list.id ? list : each)));
+    change(known.lists.map((each) => (each.id === list.id ? list : each)));
   }
 }
 
 export function removeListFromCache(id: string): void {
   const known = readKnown();
-  if (known?.lists.some((list) => list.id === id)) keep(known.lists.filter((list) => list.id !== id));
+  fetchLists.cache.clear();
+  if (known?.lists.some((list) => list.id === id)) change(known.lists.filter((list) => list.id !== id));
 }
 
 /** Whether the current server has collections of accounts. */

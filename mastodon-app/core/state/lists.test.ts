@@ -1,0 +1,57 @@
+import type { mastodon } from "masto";
+import { beforeEach, expect, test, vi } from "vitest";
+import { stubServer } from "../api/testServer.ts";
+import { createAccount, stubStorage } from "../storage/testStorage.ts";
+import { passTime } from "../util/testClock.ts";
+
+const DAY_MS = 86_400_000;
+const createList = (id: string, title: string) => ({ id, title }) as mastodon.v1.List;
+
+let lists: typeof import("./lists.ts");
+let onServer: mastodon.v1.List[];
+let requests: ReturnType<typeof stubServer>;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
+  vi.resetModules();
+  stubStorage();
+  const accounts = await import("../storage/accounts.ts");
+  await accounts.saveAccount(createAccount("1", "a.example"));
+  accounts.setCurrentAccountID("1", "a.example");
+  lists = await import("./lists.ts");
+  onServer = [createList("2", "Tea"), createList("1", "Boats")];
+  requests = stubServer(() => onServer);
+  return () => vi.useRealTimers();
+});
+
+const readTitles = async () => (await lists.getLists()).map(({ title }) => title);
+
+test("the lists are asked for once a day, and the old ones are there at once", async () => {
+  expect(await readTitles()).toEqual(["Boats", "Tea"]);
+  await passTime(23 * 3_600_000);
+  await readTitles();
+  expect(requests).toHaveLength(1);
+  onServer = [createList("3", "Ferries")];
+  await passTime(DAY_MS);
+  expect(await readTitles()).toEqual(["Boats", "Tea"]);
+  await passTime(100);
+  expect(await readTitles()).toEqual(["Ferries"]);
+});
+
+test("after the only list is deleted there is none, here and after a refresh", async () => {
+  onServer = [createList("1", "Boats")];
+  await lists.getLists();
+  await passTime(10);
+  onServer = [];
+  lists.removeListFromCache("1");
+  expect(await readTitles()).toEqual([]);
+});
+
+test("a list made while the lists are being refreshed stays", async () => {
+  await lists.getLists();
+  await passTime(2 * DAY_MS);
+  await lists.getLists();
+  lists.addListToCache(createList("9", "Archive"));
+  await passTime(100);
+  expect(await readTitles()).toEqual(["Archive", "Boats", "Tea"]);
+});
