@@ -2,9 +2,11 @@ import type { NostrEvent } from "nostr-tools/core";
 import { createClientService } from "./client/clientService.ts";
 import { createIndexedDbService } from "./database/indexedDbService.ts";
 import { eventServices, provideEventServices } from "./events/eventServices.ts";
+import { createLightningService } from "./lightning/lightningService.ts";
 import { createBlossomCacheServerService } from "./media/blossomCacheServerService.ts";
 import { createImageUrlResolver } from "./media/imageUrlResolver.ts";
 import { createRelayInfoService } from "./relays/relayInfoService.ts";
+import { createDeviceStore } from "./settings/deviceStore.ts";
 import { localStorageService } from "./settings/localStorageService.ts";
 import { createThreadService } from "./threads/threadService.ts";
 import { BoundedMap } from "./util/boundedMap.ts";
@@ -29,6 +31,12 @@ export const threadService = createThreadService({
   database: indexedDbService,
   validateZapReceipt: (receipt) => eventServices.validateZapReceipt(receipt),
 });
+
+export const lightningService = createLightningService({
+  client: clientService,
+  device: createDeviceStore(),
+});
+provideEventServices(lightningService);
 
 export const relayInfoService = createRelayInfoService(indexedDbService);
 

@@ -6,6 +6,30 @@ export interface InvoiceDetails {
   description: string | null;
 }
 
+export interface InvoiceTerms {
+  /** An invoice may leave it to the payer. */
+  milliSats?: number;
+  paymentHash?: string;
+  /** Seconds. */
+  createdAt: number;
+  expiresAt: number;
+}
+
+const DEFAULT_EXPIRY_SECONDS = 3600;
+
+/** Fails for what is no invoice. */
+export function readInvoiceTerms(invoice: string): InvoiceTerms {
+  const terms: InvoiceTerms = { createdAt: 0, expiresAt: 0 };
+  let expirySeconds = DEFAULT_EXPIRY_SECONDS;
+  for (const section of decode(invoice).sections) {
+    if (section.name === "amount") terms.milliSats = Number(section.value);
+    if (section.name === "payment_hash") terms.paymentHash = section.value;
+    if (section.name === "timestamp") terms.createdAt = section.value;
+    if (section.name === "expiry") expirySeconds = section.value;
+  }
+  return { ...terms, expiresAt: terms.createdAt + expirySeconds };
+}
+
 export function getInvoiceDetails(invoice: string): InvoiceDetails {
   const details: InvoiceDetails = { amount: 0, description: null };
   try {

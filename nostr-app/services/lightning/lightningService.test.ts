@@ -1,0 +1,260 @@
+import { createHash, randomBytes } from "node:crypto";
+import { bech32 } from "@scure/base";
+import type { NostrEvent } from "nostr-tools/core";
+import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { createInvoice } from "../../../practice/nostr/lightning/invoice.ts";
+import { MAKER_AUTHOR_PUBKEY } from "../constants/urls.ts";
+import { createFakeEvent } from "../events/createFakeEvent.ts";
+import { createBareProfile } from "../events/profile.ts";
+import { createDeviceStore } from "../settings/deviceStore.ts";
+import { createTestDevice } from "../settings/testStorage.ts";
+import { createLightningService } from "./lightningService.ts";
+
+const SENDER_KEY = generateSecretKey();
+const SENDER = getPublicKey(SENDER_KEY);
+const RECIPIENT = "b".repeat(64);
+const SERVER = "c".repeat(64);
+const RELAYS = { read: ["wss://read.example/"], write: ["wss://write.example/"], originalRelays: [] };
+
+const nowSeconds = () => Math.floor(Date.now() / 1000);
+
+function createBill(milliSats: number) {
+  const preimage = randomBytes(32);
+  const paymentHash = createHash("sha256").update(preimage).digest("hex");
+  const terms = { milliSats, description: "", paymentHash, createdAtSeconds: nowSeconds() };
+  return { pr: createInvoice(terms), preimage: preimage.toString("hex") };
+}
+
+/** The Lightning server of the recipient. */
+const server = {
+  requests: [] as URL[],
+  endpoint: {} as object,
+  answer: (_milliSats: number): object => ({}),
+  verification: {} as object,
+};
+const fetchPage = vi.fn(async (input: string | URL) => {
+  const url = new URL(input);
+  server.requests.push(url);
+  if (url.pathname.startsWith("/.well-known")) return Response.json(server.endpoint);
+  if (url.pathname === "/verify") return Response.json(server.verification);
+  return Response.json(server.answer(Number(url.searchParams.get("amount"))));
+});
+
+beforeEach(() => {
+  vi.stubGlobal("fetch", fetchPage);
+  vi.spyOn(console, "error").mockReturnValue();
+  vi.spyOn(console, "warn").mockReturnValue();
+  server.requests = [];
+  server.endpoint = { callback: "https://pay.example/invoice?user=7", nostrPubkey: SERVER };
+  server.answer = (milliSats) => ({ pr: createBill(milliSats).pr });
+  server.verification = { settled: false };
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+function startService(device = createTestDevice(), receipts: NostrEvent[] = []) {
+  const client = {
+    signer: {
+      getPublicKey: async () => SENDER,
+      signEvent: async (draft: Parameters<typeof finalizeEvent>[0]) => finalizeEvent(draft, SENDER_KEY),
+    },
+    subscribe: vi.fn(() => ({ close: () => {} })),
+    query: vi.fn(async () => receipts),
+    fetchEvents: vi.fn(async () => receipts),
+    fetchProfile: async (pubkey: string) => ({
+      ...createBareProfile(pubkey),
+      lightningAddress: "ben@purse.example",
+    }),
+    fetchRelayList: async () => RELAYS,
+  };
+  const service = createLightningService({ client, device: createDeviceStore(device.storage) });
+  const sendPayment = vi.fn(async (_invoice: string) => ({ preimage: "aa" }));
+  service.provider = { sendPayment };
+  return { service, client, sendPayment, zap: () => service.zap(SENDER, RECIPIENT, 21, "Zap!") };
+}
+
+describe("a zap", () => {
+  test("asks the recipient's server for the right invoice and has the wallet pay it", async () => {
+    const { zap, sendPayment } = startService();
+    const result = await zap();
+    const [endpoint, callback] = server.requests;
+    expect(endpoint?.href).toBe("https://purse.example/.well-known/lnurlp/ben");
+    const { nostr, ...parameters } = Object.fromEntries(callback?.searchParams ?? []);
+    expect(parameters).toEqual({ user: "7", amount: "21000", lnurl: endpoint?.href });
+    const request: NostrEvent = JSON.parse(nostr ?? "");
+    expect(request).toMatchObject({ kind: 9734, pubkey: SENDER, content: "Zap!" });
+    expect(request.tags).toEqual(
+      expect.arrayContaining([
+        ["p", RECIPIENT],
+        ["amount", "21000"],
+        expect.arrayContaining(["relays", "wss://read.example/", "wss://write.example/"]),
+      ]),
+    );
+    expect(sendPayment).toHaveBeenCalledExactlyOnceWith(result?.invoice);
+  });
+
+  test("goes to the sender of a zap receipt", async () => {
+    const { service } = startService();
+    await service.zap(SENDER, createFakeEvent({ kind: 9735, tags: [["P", RECIPIENT]] }), 1, "");
+    const request: NostrEvent = JSON.parse(server.requests[1]?.searchParams.get("nostr") ?? "");
+    expect(request.tags).toContainEqual(["p", RECIPIENT]);
+  });
+
+  test.each<[string, () => void, string]>([
+    [
+      "over another sum",
+      () => {
+        server.answer = () => createBill(21_000_000);
+      },
+      "Failed to create invoice",
+    ],
+    [
+      "that is none",
+      () => {
+        server.answer = () => ({ pr: "lnbc1" });
+      },
+      "Failed to create invoice",
+    ],
+    [
+      "refused",
+      () => {
+        server.answer = () => ({ status: "ERROR", reason: "Too little" });
+      },
+      "Too little",
+    ],
+    [
+      "refused in another way",
+      () => {
+        server.answer = () => ({ error: true, message: "No" });
+      },
+      "No",
+    ],
+    [
+      "that Nostr may not ask for",
+      () => {
+        server.endpoint = { callback: "x", allowsNostr: false };
+      },
+      "Recipient's lightning address is invalid",
+    ],
+  ])("with an invoice %s pays nothing", async (_, prepare, message) => {
+    prepare();
+    const { zap, sendPayment } = startService();
+    await expect(zap()).rejects.toThrow(message);
+    expect(sendPayment).not.toHaveBeenCalled();
+  });
+
+  test.each(["the server", "a receipt"])(
+    "whose answer got lost is not paid again, also after a reload, when %s knows of it",
+    async (witness) => {
+      const bill = createBill(21_000);
+      const verify = witness === "the server" ? "https://pay.example/verify" : undefined;
+      server.answer = () => ({ pr: bill.pr, verify });
+      const device = createTestDevice();
+      const { zap, sendPayment } = startService(device);
+      sendPayment.mockRejectedValue(new Error("No answer"));
+      await expect(zap()).rejects.toThrow("No answer");
+
+      server.verification = { settled: true, preimage: bill.preimage };
+      const receipt = createFakeEvent({
+        kind: 9735,
+        tags: [
+          ["p", RECIPIENT],
+          ["bolt11", bill.pr],
+          ["preimage", bill.preimage],
+        ],
+      });
+      const reloaded = startService(device, [receipt]);
+      expect(await reloaded.zap()).toEqual({ invoice: bill.pr, preimage: bill.preimage });
+      expect(reloaded.sendPayment).not.toHaveBeenCalled();
+      // What is meant to be another zap is one.
+      server.answer = (milliSats) => createBill(milliSats);
+      await reloaded.zap();
+      expect(reloaded.sendPayment).toHaveBeenCalledOnce();
+    },
+  );
+
+  test("that may have been paid is tried with the same invoice, until that expires", async () => {
+    const { zap, sendPayment } = startService();
+    sendPayment.mockRejectedValue(new Error("No answer"));
+    await expect(zap()).rejects.toThrow();
+    await expect(zap()).rejects.toThrow();
+    vi.useFakeTimers({ now: Date.now() + 3_601_000, toFake: ["Date"] });
+    await expect(zap()).rejects.toThrow();
+    const [first, second, third] = sendPayment.mock.calls.flat();
+    expect([second === first, third === first]).toEqual([true, false]);
+  });
+});
+
+test("long Lightning codes lead to their server", async () => {
+  const url = `https://purse.example/.well-known/lnurlp/${"long".repeat(20)}`;
+  const { service, client } = startService();
+  const lightningAddress = bech32.encode("lnurl", bech32.toWords(new TextEncoder().encode(url)), false);
+  client.fetchProfile = async (pubkey) => ({ ...createBareProfile(pubkey), lightningAddress });
+  const other = createLightningService({ client, device: createDeviceStore(createTestDevice().storage) });
+  other.provider = service.provider;
+  await other.zap(SENDER, RECIPIENT, 1, "");
+  expect(server.requests[0]?.href).toBe(url);
+});
+
+describe("a zap receipt", () => {
+  const createReceipt = (pubkey: string, preimage?: string, bill = createBill(1000)) =>
+    createFakeEvent({
+      kind: 9735,
+      pubkey,
+      tags: [
+        ["p", RECIPIENT],
+        ["bolt11", bill.pr],
+        ...(preimage === undefined ? [] : [["preimage", preimage]]),
+      ],
+    });
+  const bill = createBill(1000);
+
+  test.each<[string, NostrEvent, boolean]>([
+    ["of the recipient's server", createReceipt(SERVER), true],
+    ["of somebody else", createReceipt(SENDER), false],
+    ["with the preimage", createReceipt(SERVER, bill.preimage, bill), true],
+    ["with another preimage", createReceipt(SERVER, "00".repeat(32), bill), false],
+    ["with an unreadable preimage", createReceipt(SERVER, "00", bill), false],
+    ["without an invoice", createFakeEvent({ kind: 9735, pubkey: SERVER, tags: [["p", RECIPIENT]] }), false],
+  ])("%s counts: %s", async (_, receipt, isValid) => {
+    expect(await startService().service.validateZapReceipt(receipt)).toBe(isValid);
+  });
+
+  test("of anybody counts while the server can't tell its key, but not for long", async () => {
+    vi.useFakeTimers({ toFake: ["setTimeout"] });
+    const { validateZapReceipt } = startService().service;
+    fetchPage.mockRejectedValueOnce(new Error("offline"));
+    const forged = createReceipt(SENDER);
+    expect(await validateZapReceipt(forged)).toBe(true);
+    vi.advanceTimersByTime(60_000);
+    expect(await validateZapReceipt(forged)).toBe(false);
+  });
+});
+
+test("supporters are those whose zaps add up to enough", async () => {
+  server.endpoint = { callback: "https://pay.example/" };
+  const give = (pubkey: string, sats: number, comment: string, created_at: number) =>
+    createFakeEvent({
+      kind: 9735,
+      created_at,
+      tags: [
+        ["p", RECIPIENT],
+        ["P", pubkey],
+        ["bolt11", createBill(sats * 1000).pr],
+        ["description", JSON.stringify({ content: comment })],
+      ],
+    });
+  const { service } = startService(createTestDevice(), [
+    give(SENDER, 600, "first", 10),
+    give(SENDER, 600, "", 20),
+    give(SERVER, 999, "", 30),
+    give(MAKER_AUTHOR_PUBKEY, 5000, "", 40),
+  ]);
+  expect(await service.fetchRecentSupporters()).toEqual([
+    { pubkey: SENDER, amount: 1200, comment: "first", createdAt: 20 },
+  ]);
+});

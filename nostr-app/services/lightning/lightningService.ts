@@ -1,0 +1,164 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { Zap } from "nostr-tools/kinds";
+import { makeZapRequest } from "nostr-tools/nip57";
+import type { ClientService } from "../client/clientService.ts";
+import { signEventWith } from "../client/signer.ts";
+import { getEventAuthor } from "../events/eventAuthor.ts";
+import type { RelayList } from "../events/relayList.ts";
+import { dedupeRelayUrls, getDefaultRelayUrls } from "../relays/relayUrls.ts";
+import type { DeviceStore } from "../settings/deviceStore.ts";
+import { readText } from "../util/readText.ts";
+import { fetchJson } from "./fetchJson.ts";
+import { readInvoiceTerms } from "./invoices.ts";
+import { createPayments, type PaymentResult, type ReceiptPlace } from "./payments.ts";
+import { createSupporters } from "./supporters.ts";
+import { createUnpaidZaps, type ZapInvoice } from "./unpaidZaps.ts";
+import { loadWalletKit, type WalletProvider } from "./walletKit.ts";
+import { getZapEndpoint, type ZapEndpoint } from "./zapEndpoint.ts";
+import { createZapReceiptChecks } from "./zapReceiptChecks.ts";
+
+const MAX_RECEIPT_RELAYS = 4;
+const RECIPIENT_RELAYS = 4;
+const SENDER_RELAYS = 3;
+/** Clocks of servers and devices differ. */
+const CLOCK_TOLERANCE_SECONDS = 60;
+const NO_INVOICE = "Failed to create invoice";
+
+export interface LightningServiceDeps {
+  client: Pick<
+    ClientService,
+    "signer" | "subscribe" | "query" | "fetchEvents" | "fetchProfile" | "fetchRelayList"
+  >;
+  device: DeviceStore;
+  loadKit?: typeof loadWalletKit;
+}
+
+/** A zap as the user wants it. */
+interface ZapOrder {
+  recipient: string;
+  event: NostrEvent | undefined;
+  milliSats: number;
+  comment: string;
+  recipientRelays: RelayList;
+  senderRelays: Pick<RelayList, "write">;
+}
+
+export type LightningService = ReturnType<typeof createLightningService>;
+
+/** All payments of this client. */
+export function createLightningService({ client, device, loadKit = loadWalletKit }: LightningServiceDeps) {
+  const unpaidZaps = createUnpaidZaps(device);
+  const { validateZapReceipt } = createZapReceiptChecks(client);
+  const payments = createPayments({ client, loadKit, getProvider: () => service.provider });
+
+  async function fetchInvoice({ callback, lnurl }: ZapEndpoint, order: ZapOrder): Promise<ZapInvoice> {
+    const { recipient, event, milliSats, comment, recipientRelays, senderRelays } = order;
+    const { signer } = client;
+    if (!signer) throw new Error("You need to be logged in to zap");
+    const relays = dedupeRelayUrls(
+      recipientRelays.read.slice(0, RECIPIENT_RELAYS),
+      senderRelays.write.slice(0, SENDER_RELAYS),
+      getDefaultRelayUrls(),
+    );
+    const terms = { amount: milliSats, relays, comment };
+    const draft = event
+      ? makeZapRequest({ ...terms, event: { ...event, pubkey: recipient } })
+      : makeZapRequest({ ...terms, pubkey: recipient });
+    const request = await signEventWith(signer, draft);
+
+    const url = new URL(callback);
+    url.searchParams.append("amount", String(milliSats));
+    url.searchParams.append("nostr", JSON.stringify(request));
+    url.searchParams.append("lnurl", lnurl);
+    const answer = await fetchJson(url);
+    if (Object(answer).error === true) throw new Error(readText(answer, "message") || NO_INVOICE);
+    const pr = readText(answer, "pr");
+    if (!pr) throw new Error(readText(answer, "reason") || NO_INVOICE);
+    return { pr, verify: readText(answer, "verify") };
+  }
+
+  /** A wallet pays whatever an invoice says, so that must be what the user said. */
+  function checkAmount({ pr }: ZapInvoice, milliSats: number): void {
+    let asked: number | undefined;
+    try {
+      asked = readInvoiceTerms(pr).milliSats;
+    } catch (error) {
+      console.error("[zaps] the Lightning server gave no valid invoice:", error);
+    }
+    if (asked !== milliSats) throw new Error(NO_INVOICE);
+  }
+
+  function findReceiptPlace({ recipient, event, senderRelays }: ZapOrder, since: number): ReceiptPlace {
+    return {
+      urls: dedupeRelayUrls(MAX_RECEIPT_RELAYS, senderRelays.write, getDefaultRelayUrls()),
+      filter: {
+        kinds: [Zap],
+        "#p": [recipient],
+        since: since - CLOCK_TOLERANCE_SECONDS,
+        ...(event && { "#e": [event.id] }),
+      },
+    };
+  }
+
+  const service = {
+    /** The connected wallet. */
+    provider: null as Pick<WalletProvider, "sendPayment"> | null,
+
+    /**
+     * Sends satoshis to somebody, or to the author of an event. Gives null when the user closes the invoice unpaid.
+     * `onInvoiceReady` is called once the payment is under way. The same zap tried again is paid once.
+     */
+    async zap(
+      sender: string | null | undefined,
+      target: string | NostrEvent,
+      sats: number,
+      comment: string,
+      onInvoiceReady?: () => void,
+    ): Promise<PaymentResult | null> {
+      if (!client.signer) throw new Error("You need to be logged in to zap");
+      const event = typeof target === "string" ? undefined : target;
+      const recipient = typeof target === "string" ? target : getEventAuthor(target);
+      const milliSats = sats * 1000;
+      const [profile, recipientRelays, senderRelays] = await Promise.all([
+        client.fetchProfile(recipient),
+        client.fetchRelayList(recipient),
+        sender ? client.fetchRelayList(sender) : { write: getDefaultRelayUrls() },
+      ]);
+      if (!profile) throw new Error("Recipient not found");
+      const order = { recipient, event, milliSats, comment, recipientRelays, senderRelays };
+
+      const zapKey = JSON.stringify([sender, recipient, event?.id, milliSats, comment]);
+      const earlier = unpaidZaps.find(zapKey);
+      if (earlier) {
+        const place = findReceiptPlace(order, readInvoiceTerms(earlier.pr).createdAt);
+        const preimage = await payments.findPayment(earlier, place);
+        if (preimage !== undefined) {
+          unpaidZaps.forget(zapKey);
+          onInvoiceReady?.();
+          return { preimage, invoice: earlier.pr };
+        }
+      }
+
+      let invoice = earlier;
+      if (!invoice) {
+        const endpoint = await getZapEndpoint(profile);
+        if (!endpoint) throw new Error("Recipient's lightning address is invalid");
+        invoice = await fetchInvoice(endpoint, order);
+        checkAmount(invoice, milliSats);
+        unpaidZaps.keep(zapKey, invoice);
+      }
+      const place = findReceiptPlace(order, Math.floor(Date.now() / 1000));
+      const result = await payments.pay(invoice, onInvoiceReady, place);
+      if (result) unpaidZaps.forget(zapKey);
+      return result;
+    },
+
+    /** Gives null when the user closes the invoice unpaid. */
+    payInvoice: (invoice: string, onInvoiceReady?: () => void): Promise<PaymentResult | null> =>
+      payments.pay({ pr: invoice }, onInvoiceReady),
+
+    validateZapReceipt,
+    ...createSupporters(client, validateZapReceipt),
+  };
+  return service;
+}

@@ -1,0 +1,120 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { Filter } from "nostr-tools/filter";
+import type { ClientService } from "../client/clientService.ts";
+import { parseZapReceipt } from "../events/zapReceipt.ts";
+import { readText } from "../util/readText.ts";
+import { fetchJson } from "./fetchJson.ts";
+import type { ZapInvoice } from "./unpaidZaps.ts";
+import type { loadWalletKit, WalletProvider } from "./walletKit.ts";
+
+const VERIFY_EVERY_MS = 1000;
+
+export interface PaymentResult {
+  /** Hex text; empty where only a receipt without it tells of the payment. */
+  preimage: string;
+  /** The invoice that was paid. */
+  invoice: string;
+}
+
+/** Where a zap's receipt will show up. */
+export interface ReceiptPlace {
+  urls: string[];
+  filter: Filter;
+}
+
+/** The preimage of a payment, once the server knows of it. */
+async function askServer(verify: string): Promise<string | undefined> {
+  try {
+    const answer = await fetchJson(verify);
+    return Object(answer).settled === true ? readText(answer, "preimage") : undefined;
+  } catch (error) {
+    console.warn("[zaps] the Lightning server can't tell whether it was paid:", error);
+    return undefined;
+  }
+}
+
+function readPreimage(receipt: NostrEvent, invoice: string): string | undefined {
+  const zap = parseZapReceipt(receipt);
+  return zap?.invoice === invoice ? (zap.preimage ?? "") : undefined;
+}
+
+interface PaymentDeps {
+  client: Pick<ClientService, "subscribe" | "query">;
+  loadKit: typeof loadWalletKit;
+  getProvider: () => Pick<WalletProvider, "sendPayment"> | null;
+}
+
+export function createPayments({ client, loadKit, getProvider }: PaymentDeps) {
+  /** Calls back when the invoice is paid by other means; returns what ends the watching. */
+  function watchPayment(
+    { pr, verify }: ZapInvoice,
+    { urls, filter }: ReceiptPlace,
+    onPaid: (preimage: string) => void,
+  ): () => void {
+    if (verify) {
+      const timer = setInterval(async () => {
+        const preimage = await askServer(verify);
+        if (preimage !== undefined) onPaid(preimage);
+      }, VERIFY_EVERY_MS);
+      return () => clearInterval(timer);
+    }
+    const subscription = client.subscribe(urls, filter, {
+      onevent: (receipt) => {
+        const preimage = readPreimage(receipt, pr);
+        if (preimage !== undefined) onPaid(preimage);
+      },
+    });
+    return () => subscription.close();
+  }
+
+  /** Shows the invoice until it is paid, or closed: then there is no result. */
+  async function showInvoice(invoice: ZapInvoice, place?: ReceiptPlace): Promise<PaymentResult | null> {
+    const kit = await loadKit();
+    return new Promise((resolve) => {
+      let stopWatching = () => {};
+      const end = (result: PaymentResult | null) => {
+        stopWatching();
+        resolve(result);
+      };
+      const { setPaid } = kit.launchPaymentModal({
+        invoice: invoice.pr,
+        onPaid: ({ preimage }) => end({ preimage, invoice: invoice.pr }),
+        onCancelled: () => end(null),
+      });
+      if (place) {
+        stopWatching = watchPayment(invoice, place, (preimage) => {
+          stopWatching();
+          setPaid({ preimage });
+        });
+      }
+    });
+  }
+
+  return {
+    /** Whether an invoice of earlier has been paid; gives the preimage then. */
+    async findPayment(
+      { pr, verify }: ZapInvoice,
+      { urls, filter }: ReceiptPlace,
+    ): Promise<string | undefined> {
+      if (verify) return askServer(verify);
+      const receipts = await client.query(urls, filter);
+      return receipts.map((receipt) => readPreimage(receipt, pr)).find((preimage) => preimage !== undefined);
+    },
+
+    /** With the connected wallet, else by whatever means the user has. */
+    async pay(
+      invoice: ZapInvoice,
+      onInvoiceReady?: () => void,
+      place?: ReceiptPlace,
+    ): Promise<PaymentResult | null> {
+      const provider = getProvider();
+      if (!provider) {
+        onInvoiceReady?.();
+        return showInvoice(invoice, place);
+      }
+      const { preimage } = await provider.sendPayment(invoice.pr);
+      onInvoiceReady?.();
+      return { preimage, invoice: invoice.pr };
+    },
+  };
+}

@@ -1,0 +1,50 @@
+import type { DeviceStore } from "../settings/deviceStore.ts";
+import { isObject, parseJson } from "../settings/formats.ts";
+import { readText } from "../util/readText.ts";
+import { readInvoiceTerms } from "./invoices.ts";
+
+/** An invoice that a Lightning server has given for a zap. */
+export interface ZapInvoice {
+  pr: string;
+  /** Tells whether it was paid. */
+  verify?: string | undefined;
+}
+
+const STORAGE_KEY = "unpaidZaps";
+
+function isValid({ pr }: ZapInvoice): boolean {
+  try {
+    return readInvoiceTerms(pr).expiresAt > Date.now() / 1000;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * Invoices of zaps whose outcome is not known, by what was to be zapped. An invoice can be paid only once, so whoever
+ * tries the same zap again with the same invoice never pays twice.
+ */
+export function createUnpaidZaps(device: DeviceStore) {
+  function read(): [key: string, invoice: ZapInvoice][] {
+    const stored = parseJson(device.read(STORAGE_KEY));
+    if (!isObject(stored)) return [];
+    return Object.entries(stored)
+      .map(([key, value]): [string, ZapInvoice] => [
+        key,
+        { pr: readText(value, "pr") ?? "", verify: readText(value, "verify") },
+      ])
+      .filter(([, invoice]) => isValid(invoice));
+  }
+
+  function write(invoices: [string, ZapInvoice][]): void {
+    if (invoices.length === 0) device.remove(STORAGE_KEY);
+    else device.write(STORAGE_KEY, JSON.stringify(Object.fromEntries(invoices)));
+  }
+
+  const readOthers = (key: string) => read().filter(([other]) => other !== key);
+  return {
+    find: (key: string): ZapInvoice | undefined => new Map(read()).get(key),
+    keep: (key: string, invoice: ZapInvoice): void => write([...readOthers(key), [key, invoice]]),
+    forget: (key: string): void => write(readOthers(key)),
+  };
+}
