@@ -3,6 +3,7 @@ import { createClientService } from "./client/clientService.ts";
 import { createIndexedDbService } from "./database/indexedDbService.ts";
 import { eventServices, provideEventServices } from "./events/eventServices.ts";
 import { createLightningService } from "./lightning/lightningService.ts";
+import { createWallet } from "./lightning/wallet.ts";
 import { createBlossomCacheServerService } from "./media/blossomCacheServerService.ts";
 import { createImageUrlResolver } from "./media/imageUrlResolver.ts";
 import { createRelayInfoService } from "./relays/relayInfoService.ts";
@@ -32,9 +33,12 @@ export const threadService = createThreadService({
   validateZapReceipt: (receipt) => eventServices.validateZapReceipt(receipt),
 });
 
+const device = createDeviceStore();
+export const wallet = createWallet({ secrets: localStorageService, device });
 export const lightningService = createLightningService({
   client: clientService,
-  device: createDeviceStore(),
+  device,
+  loadKit: wallet.loadKit,
 });
 provideEventServices(lightningService);
 

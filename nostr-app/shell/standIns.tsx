@@ -31,7 +31,6 @@ const NOTIFICATIONS: Notifications = {
 
 // Of the whole client (AppRoot.tsx)
 export const DraftBoxProvider = Provider;
-export const ZapProvider = Provider;
 export const TranslationProvider = Provider;
 export const FollowListProvider = Provider;
 export const UserTrustProvider = ({ children }: { children: ReactNode }) => (

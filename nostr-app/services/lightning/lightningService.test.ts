@@ -56,6 +56,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+const loadKit = () => Promise.reject(new Error("Not in this test"));
+
 function startService(device = createTestDevice(), receipts: NostrEvent[] = []) {
   const client = {
     signer: {
@@ -71,7 +73,7 @@ function startService(device = createTestDevice(), receipts: NostrEvent[] = []) 
     }),
     fetchRelayList: async () => RELAYS,
   };
-  const service = createLightningService({ client, device: createDeviceStore(device.storage) });
+  const service = createLightningService({ client, device: createDeviceStore(device.storage), loadKit });
   const sendPayment = vi.fn(async (_invoice: string) => ({ preimage: "aa" }));
   service.provider = { sendPayment };
   return { service, client, sendPayment, zap: () => service.zap(SENDER, RECIPIENT, 21, "Zap!") };
@@ -194,7 +196,11 @@ test("long Lightning codes lead to their server", async () => {
   const { service, client } = startService();
   const lightningAddress = bech32.encode("lnurl", bech32.toWords(new TextEncoder().encode(url)), false);
   client.fetchProfile = async (pubkey) => ({ ...createBareProfile(pubkey), lightningAddress });
-  const other = createLightningService({ client, device: createDeviceStore(createTestDevice().storage) });
+  const other = createLightningService({
+    client,
+    device: createDeviceStore(createTestDevice().storage),
+    loadKit,
+  });
   other.provider = service.provider;
   await other.zap(SENDER, RECIPIENT, 1, "");
   expect(server.requests[0]?.href).toBe(url);

@@ -13,7 +13,7 @@ import { readInvoiceTerms } from "./invoices.ts";
 import { createPayments, type PaymentResult, type ReceiptPlace } from "./payments.ts";
 import { createSupporters } from "./supporters.ts";
 import { createUnpaidZaps, type ZapInvoice } from "./unpaidZaps.ts";
-import { loadWalletKit, type WalletProvider } from "./walletKit.ts";
+import type { WalletKit, WalletProvider } from "./wallet.ts";
 import { getZapEndpoint, type ZapEndpoint } from "./zapEndpoint.ts";
 import { createZapReceiptChecks } from "./zapReceiptChecks.ts";
 
@@ -30,7 +30,7 @@ export interface LightningServiceDeps {
     "signer" | "subscribe" | "query" | "fetchEvents" | "fetchProfile" | "fetchRelayList"
   >;
   device: DeviceStore;
-  loadKit?: typeof loadWalletKit;
+  loadKit: () => Promise<WalletKit>;
 }
 
 /** A zap as the user wants it. */
@@ -46,7 +46,7 @@ interface ZapOrder {
 export type LightningService = ReturnType<typeof createLightningService>;
 
 /** All payments of this client. */
-export function createLightningService({ client, device, loadKit = loadWalletKit }: LightningServiceDeps) {
+export function createLightningService({ client, device, loadKit }: LightningServiceDeps) {
   const unpaidZaps = createUnpaidZaps(device);
   const { validateZapReceipt } = createZapReceiptChecks(client);
   const payments = createPayments({ client, loadKit, getProvider: () => service.provider });

@@ -5,7 +5,7 @@ import { parseZapReceipt } from "../events/zapReceipt.ts";
 import { readText } from "../util/readText.ts";
 import { fetchJson } from "./fetchJson.ts";
 import type { ZapInvoice } from "./unpaidZaps.ts";
-import type { loadWalletKit, WalletProvider } from "./walletKit.ts";
+import type { WalletKit, WalletProvider } from "./wallet.ts";
 
 const VERIFY_EVERY_MS = 1000;
 
@@ -40,7 +40,7 @@ function readPreimage(receipt: NostrEvent, invoice: string): string | undefined 
 
 interface PaymentDeps {
   client: Pick<ClientService, "subscribe" | "query">;
-  loadKit: typeof loadWalletKit;
+  loadKit: () => Promise<WalletKit>;
   getProvider: () => Pick<WalletProvider, "sendPayment"> | null;
 }
 

@@ -12,6 +12,7 @@ import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { ThemeProvider } from "../../providers/ThemeProvider.tsx";
 import { UpdaterProvider } from "../../providers/UpdaterProvider.tsx";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
+import { ZapProvider } from "../../providers/ZapProvider.tsx";
 import { EmojiDetailDialogHost } from "../../ui/overlays/EmojiDetailDialogHost.tsx";
 import { SignerApprovalStatus } from "../account/SignerApprovalStatus.tsx";
 import { PageManager } from "../navigation/PageManager.tsx";
@@ -25,7 +26,6 @@ import {
   PinnedUsersProvider,
   TranslationProvider,
   UserTrustProvider,
-  ZapProvider,
 } from "../standIns.tsx";
 import { AppToaster } from "./AppToaster.tsx";
 

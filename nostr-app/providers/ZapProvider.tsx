@@ -1,0 +1,45 @@
+import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { lightningService, localStorageService, wallet } from "../services/singletons.ts";
+import { runWhenIdle } from "../services/util/runWhenIdle.ts";
+import { ZapContext } from "./contexts/ZapContext.ts";
+
+function restoreWallet(): void {
+  wallet.restore().catch((error: unknown) => console.error("[zaps] no wallet can be connected:", error));
+}
+
+function readSettings() {
+  return {
+    defaultZapSats: localStorageService.getDefaultZapSats(),
+    defaultZapComment: localStorageService.getDefaultZapComment(),
+    quickZap: localStorageService.getQuickZap(),
+  };
+}
+
+/** How the user zaps, and the wallet that pays for all of the client while it is connected. */
+export function ZapProvider({ children }: { children: ReactNode }) {
+  const { provider, info } = useSyncExternalStore(wallet.listen, wallet.get);
+  const [settings, setSettings] = useState(readSettings);
+  useEffect(() => runWhenIdle(restoreWallet), []);
+  useEffect(() => {
+    lightningService.provider = provider;
+  }, [provider]);
+
+  const value = useMemo(() => {
+    const update =
+      <T,>(store: (value: T) => void) =>
+      (setting: T) => {
+        store(setting);
+        setSettings(readSettings());
+      };
+    return {
+      isWalletConnected: provider !== null,
+      provider,
+      walletInfo: info,
+      ...settings,
+      updateDefaultSats: update(localStorageService.setDefaultZapSats),
+      updateDefaultComment: update(localStorageService.setDefaultZapComment),
+      updateQuickZap: update(localStorageService.setQuickZap),
+    };
+  }, [provider, info, settings]);
+  return <ZapContext value={value}>{children}</ZapContext>;
+}

@@ -1,0 +1,100 @@
+import type { DeviceStore } from "../settings/deviceStore.ts";
+import { isObject, parseJson } from "../settings/formats.ts";
+import type { LocalStorageService } from "../settings/localStorageService.ts";
+import { createStore } from "../util/store.ts";
+
+export type WalletKit = typeof import("@getalby/bitcoin-connect");
+type KitProvider = Parameters<Parameters<WalletKit["onConnected"]>[0]>[0];
+type KitConfig = Parameters<WalletKit["connect"]>[0];
+
+export type WalletProvider = Pick<KitProvider, "sendPayment" | "getInfo">;
+export type WalletInfo = Awaited<ReturnType<KitProvider["getInfo"]>>;
+
+interface WalletState {
+  /** The connected wallet. */
+  provider: WalletProvider | null;
+  /** What it says about itself. */
+  info: WalletInfo | null;
+}
+
+const APP_NAME = "Corvane";
+const SECRET_NAME = "walletConnection";
+/** Where the kit keeps wallets. */
+const KIT_STORAGE_KEY = "bc:config";
+
+function readConfig(text: string | undefined): KitConfig | undefined {
+  const config = parseJson(text ?? null);
+  if (!isObject(config)) return undefined;
+  const { connectorName, nwcUrl } = config;
+  if (typeof connectorName !== "string" || typeof nwcUrl !== "string") return undefined;
+  // Whatever kind of wallet it is, the address alone says how to reach it.
+  return { connectorName, connectorType: "nwc.generic", nwcUrl };
+}
+
+interface WalletDeps {
+  secrets: Pick<LocalStorageService, "getSecret" | "setSecret">;
+  device: DeviceStore;
+  importKit?: () => Promise<WalletKit>;
+}
+
+/** The user's own wallet, which pays without asking. */
+export function createWallet({
+  secrets,
+  device,
+  importKit = () => import("@getalby/bitcoin-connect"),
+}: WalletDeps) {
+  const store = createStore<WalletState>({ provider: null, info: null });
+  let loading: Promise<WalletKit> | undefined;
+
+  function configure(kit: WalletKit, persistConnection: boolean): void {
+    // Otherwise any link to this client could connect a stranger's wallet.
+    kit.init({ appName: APP_NAME, showBalance: false, autoConnect: false, persistConnection });
+  }
+
+  async function handleConnected(kit: WalletKit, provider: WalletProvider): Promise<void> {
+    const config = kit.getConnectorConfig();
+    // Whoever has the address of such a connection can spend: the kit would keep it for all to read.
+    const isSecret = config?.nwcUrl !== undefined;
+    configure(kit, !isSecret);
+    secrets.setSecret(SECRET_NAME, isSecret ? JSON.stringify(config) : undefined);
+    if (isSecret) device.remove(KIT_STORAGE_KEY);
+    store.set({ provider, info: null });
+    const info = await provider.getInfo().catch(() => null);
+    if (store.get().provider === provider) store.set({ info });
+  }
+
+  function handleDisconnected(kit: WalletKit): void {
+    configure(kit, true);
+    secrets.setSecret(SECRET_NAME, undefined);
+    store.set({ provider: null, info: null });
+  }
+
+  async function startKit(): Promise<WalletKit> {
+    const kit = await importKit();
+    configure(kit, true);
+    kit.onConnected((provider) => handleConnected(kit, provider));
+    kit.onDisconnected(() => handleDisconnected(kit));
+    const config = readConfig(secrets.getSecret(SECRET_NAME));
+    if (config) kit.connect(config);
+    return kit;
+  }
+
+  /** The kit that connects wallets and shows invoices. It is big, and comes when it is first needed. */
+  function loadKit(): Promise<WalletKit> {
+    loading ??= startKit();
+    loading.catch(() => {
+      loading = undefined;
+    });
+    return loading;
+  }
+
+  return {
+    get: store.get,
+    listen: store.listen,
+    loadKit,
+    /** Connects the wallet that was connected when the client was last used. */
+    async restore(): Promise<void> {
+      if (secrets.getSecret(SECRET_NAME) || device.read(KIT_STORAGE_KEY)) await loadKit();
+    },
+  };
+}
