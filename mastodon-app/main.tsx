@@ -21,6 +21,7 @@ import { readReturn } from "./core/start/openSession.ts";
 import { registerWorker } from "./core/start/registerWorker.ts";
 import { replaceAlert } from "./core/start/replaceAlert.ts";
 import { provideScreens } from "./core/start/screens.ts";
+import { provideSheets } from "./core/start/sheets.ts";
 import { setupStandaloneViewport } from "./core/start/standaloneViewport.ts";
 import { states } from "./core/state/states.ts";
 import { attempt } from "./core/util/attempt.ts";
@@ -40,6 +41,13 @@ provideScreens({
   MockHome: lazyScreen(async () => (await import("./reading/demo/MockHome.tsx")).MockHome),
   AccountCollections: lazyScreen(
     async () => (await import("./reading/collections/AccountCollections.tsx")).AccountCollections,
+  ),
+  AnnualReport: lazyScreen(
+    async () => (await import("./reading/places/annualReport/AnnualReport.tsx")).AnnualReport,
+  ),
+  Catchup: lazyScreen(async () => (await import("./reading/catchup/Catchup.tsx")).Catchup),
+  FollowedHashtags: lazyScreen(
+    async () => (await import("./reading/places/FollowedHashtags.tsx")).FollowedHashtags,
   ),
   CollectionPage: lazyScreen(
     async () => (await import("./reading/collections/CollectionPage.tsx")).CollectionPage,
@@ -66,6 +74,9 @@ provideScreens({
   }),
 });
 
+provideSheets({
+  DraftsSheet: lazyScreen(async () => (await import("./compose/drafts/DraftsSheet.tsx")).DraftsSheet),
+});
 provideComposer(async () => (await import("./compose/Compose.tsx")).Compose);
 
 async function start(root: HTMLElement): Promise<void> {

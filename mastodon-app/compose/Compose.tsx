@@ -9,6 +9,7 @@ import { pulse } from "../core/kit/haptics.ts";
 import { Icon } from "../core/kit/icons/Icon.tsx";
 import { Loader } from "../core/kit/Loader.tsx";
 import { Avatar } from "../core/kit/people/Avatar.tsx";
+import { openComposeWindow } from "../core/shell/openComposer.ts";
 import type { ComposeProps } from "../core/start/sheets.ts";
 import { states } from "../core/state/states.ts";
 import { getCurrentAccount } from "../core/storage/accounts.ts";
@@ -16,6 +17,7 @@ import { StatusView } from "../reading/post/StatusView.tsx";
 import { type AddAction, AddActions } from "./AddActions.tsx";
 import { CloseRequests } from "./CloseRequests.tsx";
 import { EditPreview, ReplyPreview } from "./ComposePreviews.tsx";
+import { createHandOver, hasWindows, preparePopIn } from "./drafts/handOver.ts";
 import { AudienceSelects } from "./form/AudienceSelects.tsx";
 import { CharCounter } from "./form/CharCounter.tsx";
 import { useForm } from "./form/ComposeForm.ts";
@@ -37,8 +39,8 @@ export function Compose(props: ComposeProps) {
   return <Composer key={key} {...props} />;
 }
 
-function Composer({ onClose, standalone = false, sharedData, ...request }: ComposeProps) {
-  const { form, keeper, isOpen, end } = useComposerLife(request);
+function Composer({ onClose, standalone = false, hasOpener = false, sharedData, ...request }: ComposeProps) {
+  const { form, keeper, isOpen, end } = useComposerLife(request, standalone);
   const state = useForm(form);
   const { loadState, language, scheduledAt, sensitive, spoilerText, status, mediaAttachments } = state;
   const { minimized } = useSnapshot(states).composerState;
@@ -67,10 +69,11 @@ function Composer({ onClose, standalone = false, sharedData, ...request }: Compo
     text.current?.setSelectionRange(caret, caret);
   }, [isFilled]);
 
-  function close() {
+  async function close() {
+    if (!isOpen()) return;
     if (!form.isDiscardable() && !confirm(t("You have unsaved changes. Discard this post?"))) return;
     end();
-    void keeper.remove();
+    await keeper.remove();
     onClose();
   }
 
@@ -93,6 +96,18 @@ function Composer({ onClose, standalone = false, sharedData, ...request }: Compo
   function minimize() {
     void keeper.saveComposerDraft();
     states.composerState.minimized = true;
+  }
+
+  function popOut() {
+    // The record stays: it is all there is until the window has taken over.
+    if (!openComposeWindow(createHandOver(form))) return;
+    end();
+    onClose();
+  }
+
+  function popIn() {
+    const fn = preparePopIn(form);
+    if (fn) onClose({ fn });
   }
 
   const actions: AddAction[] = [
@@ -140,6 +155,16 @@ function Composer({ onClose, standalone = false, sharedData, ...request }: Compo
       <header class="composer-head">
         {account?.avatarStatic && <Avatar url={account.avatarStatic} size="xl" squircle={account.bot} />}
         <span class="composer-head-actions">
+          {standalone && hasOpener && (
+            <button type="button" class="icon-btn" disabled={isLoading} onClick={popIn}>
+              <Icon icon="popin" size="l" alt={t("Pop in")} />
+            </button>
+          )}
+          {!standalone && hasWindows() && (
+            <button type="button" class="icon-btn" disabled={isLoading} onClick={popOut}>
+              <Icon icon="popout" size="l" alt={t("Pop out")} />
+            </button>
+          )}
           {!standalone && (
             <button type="button" class="icon-btn" onClick={minimize}>
               <Icon icon="minimize" size="l" alt={t("Minimize")} />

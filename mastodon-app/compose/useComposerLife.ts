@@ -3,7 +3,8 @@ import { clientApi } from "../core/api/clients.ts";
 import { t } from "../core/i18n/t.ts";
 import type { ComposeRequest } from "../core/state/sheetRequests.ts";
 import { states } from "../core/state/states.ts";
-import { DraftKeeper } from "./drafts/DraftKeeper.ts";
+import { store } from "../core/storage/store.ts";
+import { DraftKeeper, WINDOW_DRAFT } from "./drafts/DraftKeeper.ts";
 import { ComposeForm } from "./form/ComposeForm.ts";
 
 const SAVE_INTERVAL_MS = 5000;
@@ -30,7 +31,7 @@ async function loadSource(form: ComposeForm): Promise<void> {
 }
 
 /** The form of one composer and its copy in the database, from its first drawing to its end. */
-export function useComposerLife(request: ComposeRequest): OpenComposer {
+export function useComposerLife(request: ComposeRequest, isWindow: boolean): OpenComposer {
   const [composer] = useState(() => {
     const form = new ComposeForm(request);
     return { form, keeper: new DraftKeeper(form) };
@@ -40,6 +41,7 @@ export function useComposerLife(request: ComposeRequest): OpenComposer {
 
   useEffect(() => {
     void loadSource(form);
+    if (isWindow && !request.editStatus) store.session.set(WINDOW_DRAFT, form.uid);
     const save = () => void keeper.saveComposerDraft();
     /** Phones end hidden pages without another word. */
     const saveAtEnd = () => {

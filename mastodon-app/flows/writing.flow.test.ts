@@ -101,3 +101,73 @@ test("a post whose answer is lost and that is then meant for followers is there 
   await waitForEnd(page);
   expect((await listPosts(page)).map(({ visibility }) => visibility)).toEqual(["private"]);
 });
+
+const openDrafts = (page: Page) => page.getByRole("heading", { name: "Unsent drafts" }).waitFor();
+const getField = (page: Page) => page.locator(".compose-field");
+
+async function popOut(page: Page): Promise<Page> {
+  const [popup] = await Promise.all([
+    page.waitForEvent("popup"),
+    page.getByRole("button", { name: "Pop out" }).click(),
+  ]);
+  return popup;
+}
+
+test("a text survives a reload, and goes on as a draft after a lost answer", async () => {
+  const page = await openClient({ account: "oda" });
+  page.on("dialog", (dialog) => dialog.accept());
+  await openComposer(page, `Box twelve got a blankte ${mark}`);
+  await failToHear(page, getControl());
+  await page.reload();
+  await openDrafts(page);
+  await page.locator(".draft-button").getByText(mark).click();
+  await getField(page).fill(`Box twelve got a blanket ${mark}`);
+  await send(page);
+  await waitForEnd(page);
+  const posts = await listPosts(page);
+  expect(posts.map(({ content }) => content.includes("blanket"))).toEqual([true]);
+  await page.reload();
+  await page.locator("#home-page .timeline-item").first().waitFor();
+  expect(await page.getByText("Unsent drafts").count()).toBe(0);
+});
+
+test("a text moves into a window of its own, stays there through a reload, and comes back", async () => {
+  const page = await openClient({ account: "oda" });
+  await openComposer(page, `Lantern oil ${mark}`);
+  await page.getByRole("button", { name: "Schedule post" }).click();
+  const popup = await popOut(page);
+  await waitForEnd(page);
+  expect(await getField(popup).inputValue()).toContain(mark);
+  expect(await popup.locator("input[name=scheduledAt]").count()).toBe(1);
+
+  await getField(popup).fill(`Lantern oil and wicks ${mark}`);
+  popup.on("dialog", (dialog) => dialog.accept());
+  await popup.reload();
+  await expect.poll(() => getField(popup).inputValue()).toContain("wicks");
+  await popup.getByRole("button", { name: "Pop in" }).click();
+  await expect.poll(() => getField(page).inputValue()).toContain("wicks");
+  expect(await page.locator("input[name=scheduledAt]").count()).toBe(1);
+  await expect.poll(() => popup.isClosed()).toBe(true);
+});
+
+test("a text whose new window never loads is among the drafts", async () => {
+  const page = await openClient({ account: "oda" });
+  await openComposer(page, `Nobody opens the window ${mark}`);
+  await page.context().route("**/compose/", (route) => route.abort());
+  await (await popOut(page)).close();
+  await waitForEnd(page);
+  await page.reload();
+  await openDrafts(page);
+  await page.locator(".draft-button").getByText(mark).waitFor();
+});
+
+test("a text that is open in one tab is no draft in another", async () => {
+  const page = await openClient({ account: "oda" });
+  await openComposer(page, `Still writing ${mark}`);
+  await page.getByRole("button", { name: "Minimize" }).click();
+  const other = await page.context().newPage();
+  await other.goto("/");
+  await other.locator("#home-page .timeline-item").first().waitFor();
+  await other.waitForTimeout(500);
+  expect(await other.getByText("Unsent drafts").count()).toBe(0);
+});

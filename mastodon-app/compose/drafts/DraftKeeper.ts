@@ -20,6 +20,9 @@ export interface DraftRecord {
 /** A database that doesn't answer must not keep anybody from posting. */
 const LONGEST_WAIT_MS = 2000;
 
+/** The per-tab key under which a compose window names its draft, for when it is loaded again */
+export const WINDOW_DRAFT = "composeDraft";
+
 export const getDraftKey = (uid: string) => `${getCurrentAccountKey()}#${uid}`;
 
 function createRecord(key: string, form: ComposeForm): Omit<DraftRecord, "updatedAt"> {
@@ -105,7 +108,8 @@ export class DraftKeeper {
   /** The user has closed the composer, or the post is out, perhaps after the composer has gone. */
   async remove(): Promise<void> {
     this.#finish();
-    if (!this.#form.request.editStatus) await db.drafts.del(this.#key).catch(() => {});
+    if (this.#form.request.editStatus) return;
+    await Promise.race([db.drafts.del(this.#key).catch(() => {}), wait(LONGEST_WAIT_MS)]);
   }
 
   #finish(): void {

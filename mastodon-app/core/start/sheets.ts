@@ -24,7 +24,8 @@ export interface ComposeProps extends Omit<ComposeRequest, "uid"> {
   sharedData?: { initialText: string; files: File[] } | null;
   standalone?: boolean;
   hasOpener?: boolean;
-  onClose: (result?: ComposeResult & { fn?: () => void }) => void;
+  /** `fn` is what remains to be done before its window closes. */
+  onClose: (result?: ComposeResult & { fn?: () => Promise<void> }) => void;
 }
 
 /** The sheets that other parts of the client bring. Each is fetched when it is first opened. */

@@ -1,14 +1,4 @@
-import {
-  clear,
-  createStore,
-  del,
-  delMany,
-  get,
-  getMany,
-  keys,
-  promisifyRequest,
-  type UseStore,
-} from "idb-keyval";
+import { clear, createStore, delMany, get, getMany, keys, promisifyRequest, type UseStore } from "idb-keyval";
 import { toPlain } from "../util/toPlain.ts";
 
 /** A silent database must not keep anybody waiting. */
@@ -34,21 +24,24 @@ export function createKeyValueStore(databaseName: string, storeName: string): Ke
   const use = <Result>(work: (store: UseStore) => Promise<Result>) => answerInTime(work(store));
   return {
     // The database takes no reactive objects.
-    set: async (key, value) => use((store) => write(store, key, toPlain(value))),
+    set: async (key, value) => {
+      const copy = toPlain(value);
+      await use((store) => write(store, (objects) => objects.put(copy, key)));
+    },
     get: (key) => use((store) => get(key, store)),
     getMany: (keys) => use((store) => getMany(keys, store)),
-    del: (key) => use((store) => del(key, store)),
+    del: (key) => use((store) => write(store, (objects) => objects.delete(key))),
     delMany: (keys) => use((store) => delMany(keys, store)),
     clear: () => use((store) => clear(store)),
     keys: async () => (await use((store) => keys(store))).map(String),
   };
 }
 
-function write(store: UseStore, key: string, value: unknown): Promise<void> {
+function write(store: UseStore, change: (objects: IDBObjectStore) => void): Promise<void> {
   return store("readwrite", (objects) => {
-    objects.put(value, key);
+    change(objects);
     const { transaction } = objects;
-    // What is written while the page ends is kept only when it doesn't wait for more.
+    // What changes while the page ends is kept only when it doesn't wait for more.
     transaction.commit?.();
     return promisifyRequest(transaction);
   });

@@ -1,0 +1,33 @@
+import "./styles/base.css";
+import { render } from "preact";
+import { HashRouter } from "react-router-dom";
+import { ComposeWindowApp } from "./compose/ComposeWindowApp.tsx";
+import { initLang } from "./core/i18n/activateLang.ts";
+import { IconSpriteProvider } from "./core/kit/icons/IconSpriteProvider.tsx";
+import { applyAppearance } from "./core/start/appearance.ts";
+import { replaceAlert } from "./core/start/replaceAlert.ts";
+import { setupStandaloneViewport } from "./core/start/standaloneViewport.ts";
+import { attempt } from "./core/util/attempt.ts";
+
+async function start(root: HTMLElement): Promise<void> {
+  replaceAlert();
+  applyAppearance();
+  // What goes wrong here is read there, where the tools are open.
+  attempt(() => {
+    if (window.opener?.console) globalThis.console = window.opener.console;
+  });
+  if (!("Segmenter" in Intl)) await import("@formatjs/intl-segmenter/polyfill.js").catch(() => {});
+  await initLang();
+  setupStandaloneViewport();
+  render(
+    <HashRouter>
+      <IconSpriteProvider>
+        <ComposeWindowApp />
+      </IconSpriteProvider>
+    </HashRouter>,
+    root,
+  );
+}
+
+const root = document.getElementById("app-standalone");
+if (root) void start(root);
