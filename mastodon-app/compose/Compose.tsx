@@ -2,35 +2,40 @@ import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../core/api/clients.ts";
 import { getCurrentInstanceConfiguration } from "../core/api/instance.ts";
-import { RichText } from "../core/i18n/RichText.tsx";
 import { t } from "../core/i18n/t.ts";
-import { getTimeZoneName, ScheduledAtField } from "../core/kit/dates/ScheduledAtField.tsx";
 import { pulse } from "../core/kit/haptics.ts";
-import { Icon } from "../core/kit/icons/Icon.tsx";
 import { Loader } from "../core/kit/Loader.tsx";
-import { Avatar } from "../core/kit/people/Avatar.tsx";
+import { withViewTransition } from "../core/kit/view/withViewTransition.ts";
 import { openComposeWindow } from "../core/shell/openComposer.ts";
 import type { ComposeProps } from "../core/start/sheets.ts";
 import { states } from "../core/state/states.ts";
-import { getCurrentAccount } from "../core/storage/accounts.ts";
 import { StatusView } from "../reading/post/StatusView.tsx";
-import { type AddAction, AddActions } from "./AddActions.tsx";
+import { AddTools } from "./AddTools.tsx";
 import { CloseRequests } from "./CloseRequests.tsx";
+import { ComposeHead } from "./ComposeHead.tsx";
 import { EditPreview, ReplyPreview } from "./ComposePreviews.tsx";
-import { createHandOver, hasWindows, preparePopIn } from "./drafts/handOver.ts";
+import { ComposeSheets, useComposeSheets } from "./ComposeSheets.tsx";
+import { createHandOver, preparePopIn } from "./drafts/handOver.ts";
 import { AudienceSelects } from "./form/AudienceSelects.tsx";
 import { CharCounter } from "./form/CharCounter.tsx";
-import { useForm } from "./form/ComposeForm.ts";
+import { type ComposeForm, useForm } from "./form/ComposeForm.ts";
 import { LanguageSelect } from "./form/LanguageSelect.tsx";
+import { ScheduleBar } from "./form/ScheduleBar.tsx";
+import { WarningField } from "./form/WarningField.tsx";
+import { ComposeMedia } from "./media/ComposeMedia.tsx";
+import { attachFiles } from "./media/prepareMediaFiles.ts";
+import { useFileDrops } from "./media/useFileDrops.ts";
+import { PollEditor } from "./poll/PollEditor.tsx";
 import { submitForm } from "./send/submitForm.ts";
 import { ComposeTextarea } from "./text/ComposeTextarea.tsx";
-import { SuggestionExpander } from "./text/SuggestionExpander.tsx";
+import { canHaveQuote, type FoundQuote, findQuote } from "./text/findQuote.ts";
+import { replaceText } from "./text/insertTextAtCursor.ts";
+import { QuoteSuggestion } from "./text/QuoteSuggestion.tsx";
 import type { Trigger } from "./text/triggers.ts";
 import { useComposerLife } from "./useComposerLife.ts";
 import "./Compose.css";
 
 const FOCUS_DELAY_MS = 300;
-const SOONEST_MS = 600_000;
 
 /** Writes posts, answers, quotes and edits. Another post or draft gets a composer of its own. */
 export function Compose(props: ComposeProps) {
@@ -39,28 +44,48 @@ export function Compose(props: ComposeProps) {
   return <Composer key={key} {...props} />;
 }
 
+function getPlaceholder({ request: { replyToStatus, editStatus }, state }: ComposeForm): string {
+  if (replyToStatus) return t("Post your reply");
+  if (editStatus) return t("Edit your post");
+  return state.poll ? t("Ask a question") : t("What are you doing?");
+}
+
+function getSubmitLabel({ request: { replyToStatus, editStatus }, state }: ComposeForm): string {
+  if (state.scheduledAt) return t("Schedule");
+  if (replyToStatus) return t("Reply");
+  return editStatus ? t("Update") : t("Post");
+}
+
 function Composer({ onClose, standalone = false, hasOpener = false, sharedData, ...request }: ComposeProps) {
   const { form, keeper, isOpen, end } = useComposerLife(request, standalone);
-  const state = useForm(form);
-  const { loadState, language, scheduledAt, sensitive, spoilerText, status, mediaAttachments } = state;
+  const { loadState, language, status, mediaAttachments, poll } = useForm(form);
   const { minimized } = useSnapshot(states).composerState;
   const { masto, instance } = clientApi();
-  const { statuses: limits } = getCurrentInstanceConfiguration();
+  const { statuses: limits, polls } = getCurrentInstanceConfiguration();
   const [initialLanguage] = useState(language);
   const [detected, setDetected] = useState<string[]>([]);
+  const [foundQuote, setFoundQuote] = useState<FoundQuote | null>(null);
   const section = useRef<HTMLElement>(null);
   const formElement = useRef<HTMLFormElement>(null);
   const text = useRef<HTMLTextAreaElement>(null);
-  const warning = useRef<HTMLInputElement>(null);
+  const sheets = useComposeSheets(() => text.current);
+  useFileDrops(form, section);
   const { editStatus, replyToStatus } = request;
   const isLoading = loadState === "loading";
-  const isFilled = form.isFilled;
-  const quote = form.activeQuote;
+  const { isFilled, activeQuote: quote } = form;
+  const isUsable = isFilled && !isLoading;
+  const focusText = () => text.current?.focus();
+
+  useEffect(() => {
+    if (!sharedData) return;
+    if (sharedData.initialText) form.change({ status: sharedData.initialText });
+    if (sharedData.files.length > 0) void attachFiles(form, sharedData.files);
+  }, []);
 
   // Once the form has its text, and whenever it comes back into view.
   useEffect(() => {
     if (minimized || !isFilled) return;
-    const timer = setTimeout(() => text.current?.focus(), FOCUS_DELAY_MS);
+    const timer = setTimeout(focusText, FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
   }, [minimized, isFilled]);
 
@@ -77,27 +102,6 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
     onClose();
   }
 
-  async function handleSubmit(event: Event) {
-    event.preventDefault();
-    const result = await submitForm(form, { masto, instance, keeper, isOpen });
-    if (result) onClose(result);
-  }
-
-  function handleKeyDown(event: KeyboardEvent) {
-    if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey) || event.isComposing) return;
-    event.preventDefault();
-    if (form.state.loadState !== "loading") formElement.current?.requestSubmit();
-  }
-
-  function handleTrigger(trigger: Trigger) {
-    if (trigger.name === "auto-detect-language") setDetected(trigger.languages);
-  }
-
-  function minimize() {
-    void keeper.saveComposerDraft();
-    states.composerState.minimized = true;
-  }
-
   function popOut() {
     // The record stays: it is all there is until the window has taken over.
     if (!openComposeWindow(createHandOver(form))) return;
@@ -110,160 +114,112 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
     if (fn) onClose({ fn });
   }
 
-  const actions: AddAction[] = [
-    {
-      key: "warning",
-      icon: "eye-close",
-      label: t("Add content warning"),
-      disabled: isLoading || sensitive,
-      run() {
-        form.change({ sensitive: true });
-        setTimeout(() => warning.current?.focus());
-      },
-    },
-  ];
-  if (!editStatus) {
-    actions.push({
-      key: "schedule",
-      icon: "schedule",
-      label: t("Schedule post"),
-      isApart: true,
-      disabled: isLoading || scheduledAt !== null,
-      run: () => form.change({ scheduledAt: new Date(Date.now() + SOONEST_MS) }),
-    });
+  function minimize() {
+    void keeper.saveComposerDraft();
+    states.composerState.minimized = true;
   }
 
-  const placeholder = replyToStatus
-    ? t("Post your reply")
-    : editStatus
-      ? t("Edit your post")
-      : state.poll
-        ? t("Ask a question")
-        : t("What are you doing?");
-  const submitLabel = scheduledAt
-    ? t("Schedule")
-    : replyToStatus
-      ? t("Reply")
-      : editStatus
-        ? t("Update")
-        : t("Post");
-  const account = getCurrentAccount()?.info;
+  async function handleSubmit(event: Event) {
+    event.preventDefault();
+    const result = await submitForm(form, { masto, instance, keeper, isOpen });
+    if (result) onClose(result);
+  }
+
+  function handleKeyDown(event: KeyboardEvent) {
+    if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey) || event.isComposing) return;
+    event.preventDefault();
+    if (form.state.loadState !== "loading") formElement.current?.requestSubmit();
+  }
+
+  async function handleTrigger(trigger: Trigger) {
+    if (trigger.name === "auto-detect-language") setDetected(trigger.languages);
+    else if (trigger.name === "pasted-link") {
+      const found = await findQuote(form, trigger.url);
+      if (found && isOpen()) setFoundQuote(found);
+    } else sheets.open(trigger);
+  }
+
+  function acceptQuote() {
+    setFoundQuote(null);
+    if (!foundQuote || !canHaveQuote(form)) return;
+    const field = text.current;
+    const start = field?.value.lastIndexOf(foundQuote.url, field.selectionStart) ?? -1;
+    if (field && start >= 0) replaceText(field, start, start + foundQuote.url.length, "");
+    const take = () => form.change({ quote: foundQuote.status, quoteLink: null });
+    if (quote) take();
+    else withViewTransition(take);
+    focusText();
+  }
 
   return (
-    <section ref={section} class={`composer ${standalone ? "standalone" : ""}`} tabIndex={-1}>
+    <section
+      ref={section}
+      class={`composer ${standalone ? "standalone" : ""}`}
+      tabIndex={-1}
+      data-behind-sheets={standalone || undefined}
+      onFocusIn={sheets.noteFocus}
+    >
       {!standalone && <CloseRequests anchor={section} onRequest={close} />}
-      <header class="composer-head">
-        {account?.avatarStatic && <Avatar url={account.avatarStatic} size="xl" squircle={account.bot} />}
-        <span class="composer-head-actions">
-          {standalone && hasOpener && (
-            <button type="button" class="icon-btn" disabled={isLoading} onClick={popIn}>
-              <Icon icon="popin" size="l" alt={t("Pop in")} />
-            </button>
-          )}
-          {!standalone && hasWindows() && (
-            <button type="button" class="icon-btn" disabled={isLoading} onClick={popOut}>
-              <Icon icon="popout" size="l" alt={t("Pop out")} />
-            </button>
-          )}
-          {!standalone && (
-            <button type="button" class="icon-btn" onClick={minimize}>
-              <Icon icon="minimize" size="l" alt={t("Minimize")} />
-            </button>
-          )}
-          <button type="button" class="icon-btn" onClick={close}>
-            <Icon icon="x" size="l" alt={t("Close")} />
-          </button>
-        </span>
-      </header>
+      <ComposeHead {...{ standalone, hasOpener, isLoading, popIn, popOut, minimize, close }} />
       <div class="composer-body">
         {replyToStatus && <ReplyPreview post={replyToStatus} />}
         {editStatus && !replyToStatus && <EditPreview post={editStatus} />}
         <form
           ref={formElement}
           id="compose-form"
-          class={isLoading || !isFilled ? "is-busy" : undefined}
-          inert={isLoading || !isFilled}
+          class={isUsable ? undefined : "is-busy"}
+          inert={!isUsable}
           onSubmit={handleSubmit}
           onKeyDown={handleKeyDown}
         >
-          <div class="spoiler-row" hidden={!sensitive}>
-            <SuggestionExpander keys=":" class="spoiler-field">
-              <input
-                ref={warning}
-                type="text"
-                name="spoilerText"
-                placeholder={t("Content warning")}
-                aria-label={t("Content warning")}
-                autoComplete="off"
-                dir="auto"
-                lang={language}
-                spellcheck
-                value={spoilerText}
-                onInput={({ currentTarget }) => form.change({ spoilerText: currentTarget.value })}
-                onKeyDown={(event) => {
-                  if (event.key !== "Enter" || event.ctrlKey || event.metaKey || event.isComposing) return;
-                  event.preventDefault();
-                  text.current?.focus();
-                }}
-              />
-            </SuggestionExpander>
-            <button
-              type="button"
-              class="btn small plain"
-              onClick={() => {
-                form.change({ sensitive: false });
-                text.current?.focus();
-              }}
-            >
-              {t("Cancel")}
-            </button>
-          </div>
+          <WarningField form={form} focusText={focusText} onTrigger={handleTrigger} />
           <ComposeTextarea
             ref={text}
             value={status}
             maxCharacters={limits.maxCharacters}
-            placeholder={placeholder}
-            aria-label={placeholder}
+            placeholder={getPlaceholder(form)}
+            aria-label={getPlaceholder(form)}
             required={mediaAttachments.length === 0}
             lang={language}
+            data-takes-emoji
             onInput={({ currentTarget }) => form.change({ status: currentTarget.value })}
             onTrigger={handleTrigger}
           />
+          <ComposeMedia form={form} />
+          {poll && (
+            <PollEditor
+              {...polls}
+              poll={poll}
+              lang={language}
+              disabled={isLoading}
+              onInput={(changed) => {
+                form.change({ poll: changed ?? null });
+                if (!changed) sheets.refocus();
+              }}
+            />
+          )}
           {quote && (
             <div class="quote-preview">
               <StatusView status={quote} size="s" readOnly />
             </div>
           )}
-          {scheduledAt && (
-            <div class="schedule-bar">
-              <Icon icon="schedule" size="l" />
-              <span>
-                <RichText
-                  text="Posting on <0/>"
-                  components={[
-                    <ScheduledAtField
-                      key="0"
-                      scheduledAt={scheduledAt}
-                      // An emptied field keeps the post from going out, until it holds a time again.
-                      setScheduledAt={(date) => date && form.change({ scheduledAt: date })}
-                    />,
-                  ]}
-                />{" "}
-                <small class="tag">{getTimeZoneName()}</small>
-              </span>
-              <button
-                type="button"
-                class="btn small plain"
-                onClick={() => form.change({ scheduledAt: null })}
-              >
-                {t("Cancel")}
-              </button>
-            </div>
-          )}
+          <ScheduleBar form={form} onCancel={sheets.refocus} />
+          <QuoteSuggestion
+            quoteSuggestion={foundQuote}
+            hasCurrentQuoteStatus={Boolean(quote)}
+            onAccept={acceptQuote}
+            onCancel={() => setFoundQuote(null)}
+          />
         </form>
       </div>
       <footer class="composer-foot">
-        <AddActions actions={actions} />
+        <AddTools
+          form={form}
+          focus={(selector) =>
+            setTimeout(() => section.current?.querySelector<HTMLElement>(selector)?.focus())
+          }
+          openSheet={(name) => sheets.open({ name })}
+        />
         <span class="composer-choices">
           {isLoading ? <Loader abrupt /> : <CharCounter maxCharacters={limits.maxCharacters} />}
           <AudienceSelects form={form} />
@@ -278,13 +234,14 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
             type="submit"
             form="compose-form"
             class="btn primary"
-            disabled={isLoading || !isFilled}
+            disabled={!isUsable}
             onClick={() => pulse("medium")}
           >
-            {submitLabel}
+            {getSubmitLabel(form)}
           </button>
         </span>
       </footer>
+      <ComposeSheets form={form} sheets={sheets} />
     </section>
   );
 }

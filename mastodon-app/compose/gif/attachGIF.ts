@@ -1,0 +1,36 @@
+import { t } from "../../core/i18n/t.ts";
+import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { randomId } from "../../core/util/randomId.ts";
+import type { ComposeForm } from "../form/ComposeForm.ts";
+import { getMediaLimits } from "../media/mediaTypes.ts";
+import { alertLimit, appendAttachments } from "../media/prepareMediaFiles.ts";
+import type { GIFChoice } from "./searchGIFs.ts";
+
+const TIMEOUT_MS = 60_000;
+
+/** Fetches a chosen GIF and attaches it like a file. */
+export async function attachGIF(form: ComposeForm, { url, type, alt_text }: GIFChoice): Promise<void> {
+  const { maxAttachments } = getMediaLimits();
+  if (form.state.mediaAttachments.length >= maxAttachments) {
+    alertLimit(maxAttachments);
+    return;
+  }
+  const notice = showToastNotice({ text: t("Downloading GIF…"), duration: -1 });
+  try {
+    const response = await fetch(url, {
+      referrerPolicy: "no-referrer",
+      signal: AbortSignal.timeout(TIMEOUT_MS),
+    });
+    if (!response.ok) throw new Error(`HTTP ${response.status}`);
+    const fileData = await response.arrayBuffer();
+    const fileName = type === "video/mp4" ? "video.mp4" : "image.gif";
+    const size = fileData.byteLength;
+    appendAttachments(form, [
+      { uid: randomId(), fileData, fileName, type, size, id: null, description: alt_text },
+    ]);
+  } catch {
+    showToastNotice(t("Failed to download GIF"));
+  } finally {
+    notice.hideToast();
+  }
+}

@@ -1,0 +1,70 @@
+import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
+import { t } from "../../core/i18n/t.ts";
+import { randomId } from "../../core/util/randomId.ts";
+import type { ComposeForm } from "../form/ComposeForm.ts";
+import type { ComposeAttachment } from "../form/fields.ts";
+import { getMediaLimits, isMimeTypeSupported } from "./mediaTypes.ts";
+
+export async function readFile(file: File): Promise<ComposeAttachment> {
+  return {
+    uid: randomId(),
+    fileData: await file.arrayBuffer(),
+    fileName: file.name,
+    type: file.type,
+    size: file.size,
+    id: null,
+    description: null,
+  };
+}
+
+export function alertLimit(maxMediaAttachments: number): void {
+  alert(
+    t(
+      "{maxMediaAttachments, plural, one {You can only attach up to 1 file.} other {You can only attach up to # files.}}",
+      { maxMediaAttachments },
+    ),
+  );
+}
+
+function alertUnsupported(files: readonly File[]): void {
+  const names = files.map(({ name }) => name);
+  const list = new Intl.ListFormat(getInterfaceLanguage()).format(names);
+  alert(
+    t("{0, plural, one {File {1} is not supported.} other {Files {2} are not supported.}}", [
+      files.length,
+      names[0],
+      list,
+    ]),
+  );
+}
+
+/** Reads the files that the server takes, as many as there is room for, and says what is wrong with the others. */
+export async function prepareMediaFiles(
+  files: readonly File[],
+  presentCount: number,
+): Promise<ComposeAttachment[] | undefined> {
+  const { supportedMimeTypes, maxAttachments } = getMediaLimits();
+  const supported = files.filter(({ type }) => isMimeTypeSupported(type, supportedMimeTypes));
+  if (supported.length < files.length) alertUnsupported(files.filter((file) => !supported.includes(file)));
+  if (supported.length === 0) return undefined;
+  const room = maxAttachments - presentCount;
+  if (room <= 0) {
+    alertLimit(maxAttachments);
+    return undefined;
+  }
+  return Promise.all(supported.slice(0, room).map(readFile));
+}
+
+/** Puts records behind those that are there by now. */
+export function appendAttachments(form: ComposeForm, added: readonly ComposeAttachment[]): void {
+  const { maxAttachments } = getMediaLimits();
+  form.change({
+    mediaAttachments: [...form.state.mediaAttachments, ...added].slice(0, maxAttachments),
+  });
+}
+
+/** For files that arrive by themselves: pasted, dropped or shared. One that can't be read adds nothing. */
+export async function attachFiles(form: ComposeForm, files: readonly File[]): Promise<void> {
+  const records = await prepareMediaFiles(files, form.state.mediaAttachments.length).catch(() => undefined);
+  if (records) appendAttachments(form, records);
+}

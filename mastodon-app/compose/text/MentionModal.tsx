@@ -1,0 +1,145 @@
+import debounce from "just-debounce-it";
+import type { mastodon } from "masto";
+import { useEffect, useMemo, useRef, useState } from "preact/hooks";
+import { clientApi } from "../../core/api/clients.ts";
+import { t } from "../../core/i18n/t.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { Loader } from "../../core/kit/Loader.tsx";
+import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
+import { fetchRelationships, type Relationship } from "../../core/kit/people/relationships.ts";
+import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
+import { LatestRun } from "../../core/util/latestRun.ts";
+import "./MentionModal.css";
+
+const TYPING_MS = 1000;
+const LIMIT = 40;
+
+export interface MentionModalProps {
+  onClose: () => void;
+  onSelect: (acct: string) => void;
+  defaultSearchTerm?: string;
+}
+
+/** Looks for somebody to mention. */
+export function MentionModal({ onClose, onSelect, defaultSearchTerm = "" }: MentionModalProps) {
+  const [state, setState] = useState<"default" | "loading" | "error">("default");
+  const [accounts, setAccounts] = useState<mastodon.v1.Account[]>([]);
+  const [relationships, setRelationships] = useState<Record<string, Relationship>>({});
+  const [marked, setMarked] = useState(0);
+  const field = useRef<HTMLInputElement>(null);
+  const list = useRef<HTMLUListElement>(null);
+  const searches = useRef(new LatestRun());
+  const { masto, instance } = clientApi();
+
+  async function search(text: string) {
+    const query = text.trim();
+    if (!query) return;
+    setState("loading");
+    try {
+      const found = await searches.current.run(() =>
+        Promise.resolve(masto.v1.accounts.search.list({ q: query, limit: LIMIT, resolve: false })),
+      );
+      if (!found) return;
+      setAccounts(found);
+      setMarked(0);
+      setState("default");
+      const added = await fetchRelationships(found, relationships);
+      if (added) setRelationships((known) => ({ ...known, ...added }));
+    } catch {
+      setState("error");
+    }
+  }
+  const newestSearch = useRef(search);
+  newestSearch.current = search;
+  const searchSoon = useMemo(
+    () => debounce(() => void newestSearch.current(field.current?.value ?? ""), TYPING_MS),
+    [],
+  );
+
+  useEffect(() => {
+    field.current?.focus();
+    field.current?.setSelectionRange(defaultSearchTerm.length, defaultSearchTerm.length);
+    void search(defaultSearchTerm);
+    return () => {
+      searchSoon.cancel();
+      searches.current.close();
+    };
+  }, []);
+
+  function select({ acct }: mastodon.v1.Account) {
+    onSelect(acct);
+    onClose();
+  }
+
+  function mark(place: number) {
+    const next = (place + accounts.length) % accounts.length;
+    setMarked(next);
+    list.current?.children[next]?.scrollIntoView({ behavior: "smooth", block: "center" });
+  }
+
+  function handleKeyDown(event: KeyboardEvent) {
+    const { key, ctrlKey, metaKey, altKey, shiftKey, isComposing } = event;
+    if (ctrlKey || metaKey || altKey || shiftKey || isComposing || accounts.length === 0) return;
+    const chosen = accounts[marked];
+    if (key === "ArrowDown") mark(marked + 1);
+    else if (key === "ArrowUp") mark(marked - 1);
+    else if (key === "Enter" && event.target === field.current && chosen) select(chosen);
+    else return;
+    event.preventDefault();
+  }
+
+  return (
+    <Sheet class="mention-sheet" title={t("Search accounts")} onClose={onClose} onKeyDown={handleKeyDown}>
+      <form
+        class="mention-search"
+        onSubmit={(event) => {
+          event.preventDefault();
+          searchSoon.flush();
+        }}
+      >
+        <input
+          ref={field}
+          type="search"
+          placeholder={t("Search accounts")}
+          aria-label={t("Search accounts")}
+          autoComplete="off"
+          autoCorrect="off"
+          autoCapitalize="off"
+          spellcheck={false}
+          dir="auto"
+          defaultValue={defaultSearchTerm}
+          onInput={searchSoon}
+        />
+      </form>
+      {accounts.length > 0 ? (
+        <ul ref={list} class={`mention-list ${state === "loading" ? "is-busy" : ""}`}>
+          {accounts.map((account, place) => (
+            <li key={account.id} class={place === marked ? "is-marked" : undefined}>
+              <AccountBlock
+                account={account}
+                instance={instance}
+                avatarSize="xxl"
+                relationship={relationships[account.id]}
+                showStats
+                showActivity
+                onClick={(event) => {
+                  event.preventDefault();
+                  select(account);
+                }}
+              />
+              <button type="button" class="icon-btn" title={t("Add")} onClick={() => select(account)}>
+                <Icon icon="plus" size="xl" alt={t("Add")} />
+              </button>
+            </li>
+          ))}
+        </ul>
+      ) : state === "loading" ? (
+        <p class="state">
+          <Loader abrupt />
+        </p>
+      ) : (
+        state === "error" && <p class="state">{t("Error loading accounts")}</p>
+      )}
+    </Sheet>
+  );
+}
