@@ -1,4 +1,5 @@
 import type { Page } from "playwright-core";
+import sharp from "sharp";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { PracticeControl } from "../../practice/control.ts";
 import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
@@ -6,11 +7,12 @@ import { getClient, openClient } from "../../tools/flow.ts";
 
 interface Post {
   id: string;
+  poll: { options: { title: string }[] } | null;
   content: string;
   visibility: string;
   spoiler_text: string;
   in_reply_to_id: string | null;
-  media_attachments: { description: string | null }[];
+  media_attachments: { id: string; description: string | null }[];
 }
 
 const POSTS = "/api/v1/statuses";
@@ -102,6 +104,22 @@ test("a post whose answer is lost and that is then meant for followers is there 
   expect((await listPosts(page)).map(({ visibility }) => visibility)).toEqual(["private"]);
 });
 
+/** A picture of one colour that fits every server. */
+async function createPicture(colour: string) {
+  const image = sharp({ create: { width: 64, height: 48, channels: 3, background: colour } });
+  return { name: `${colour}.png`, mimeType: "image/png", buffer: await image.png().toBuffer() };
+}
+
+async function attach(page: Page, colour: string, description: string): Promise<void> {
+  const fields = page.locator(".media-attachment textarea");
+  const count = await fields.count();
+  await page
+    .locator("input[type=file]")
+    .last()
+    .setInputFiles([await createPicture(colour)]);
+  await fields.nth(count).fill(description);
+}
+
 const openDrafts = (page: Page) => page.getByRole("heading", { name: "Unsent drafts" }).waitFor();
 const getField = (page: Page) => page.locator(".compose-field");
 
@@ -134,11 +152,13 @@ test("a text survives a reload, and goes on as a draft after a lost answer", asy
 test("a text moves into a window of its own, stays there through a reload, and comes back", async () => {
   const page = await openClient({ account: "oda" });
   await openComposer(page, `Lantern oil ${mark}`);
+  await attach(page, "teal", "The sea");
+  await page.getByRole("button", { name: "Add poll" }).click();
+  await page.getByPlaceholder("Choice 1").fill("Yes");
   await page.getByRole("button", { name: "Schedule post" }).click();
   const popup = await popOut(page);
   await waitForEnd(page);
   expect(await getField(popup).inputValue()).toContain(mark);
-  expect(await popup.locator("input[name=scheduledAt]").count()).toBe(1);
 
   await getField(popup).fill(`Lantern oil and wicks ${mark}`);
   popup.on("dialog", (dialog) => dialog.accept());
@@ -147,6 +167,9 @@ test("a text moves into a window of its own, stays there through a reload, and c
   await popup.getByRole("button", { name: "Pop in" }).click();
   await expect.poll(() => getField(page).inputValue()).toContain("wicks");
   expect(await page.locator("input[name=scheduledAt]").count()).toBe(1);
+  expect(await page.getByPlaceholder("Choice 1").inputValue()).toBe("Yes");
+  expect(await page.getByPlaceholder("Image description").inputValue()).toBe("The sea");
+  await page.locator(".media-preview img").evaluate((image: HTMLImageElement) => image.decode());
   await expect.poll(() => popup.isClosed()).toBe(true);
 });
 
@@ -171,3 +194,81 @@ test("a text that is open in one tab is no draft in another", async () => {
   await other.waitForTimeout(500);
   expect(await other.getByText("Unsent drafts").count()).toBe(0);
 });
+
+test("an edit with pictures keeps what was not changed, and brings what was", async () => {
+  const page = await openClient({ account: "oda" });
+  await openComposer(page, `Two skies ${mark}`);
+  await attach(page, "teal", "Morning");
+  await attach(page, "navy", "Evening");
+  await send(page);
+  await waitForEnd(page);
+  const [before] = await listPosts(page);
+  await page.getByText("Post published. Check it out.").click();
+  const hero = page.locator(".status-deck .hero");
+  await hero.getByText(mark).waitFor();
+  await hero.getByRole("button", { name: "More" }).last().click();
+  await page.getByRole("menuitem", { name: /^Edit/ }).click();
+  await expect.poll(() => getField(page).inputValue()).toContain(mark);
+  await page.locator(".media-attachment textarea").last().fill("Night");
+  await send(page);
+  await waitForEnd(page);
+  const [after] = await listPosts(page);
+  expect(after?.media_attachments).toMatchObject([
+    { id: before?.media_attachments[0]?.id, description: "Morning" },
+    { id: before?.media_attachments[1]?.id, description: "Night" },
+  ]);
+});
+
+test("an edit whose text can't be fetched changes nothing", async () => {
+  const page = await openClient({ account: "ilse" });
+  const control = getControl();
+  await openComposer(page, `Engines off ${mark}`);
+  await send(page);
+  await waitForEnd(page);
+  await page.getByText("Post published. Check it out.").click();
+  const hero = page.locator(".status-deck .hero");
+  await hero.getByText(mark).waitFor();
+  await control.add({ match: "/source", token: getToken("ilse"), answer: { status: 500 } });
+  await hero.getByRole("button", { name: "More" }).last().click();
+  await page.getByRole("menuitem", { name: /^Edit/ }).click();
+  await page.locator(".toastify.alert").first().waitFor();
+  expect(await page.locator(".composer button[type=submit]").isDisabled()).toBe(true);
+  await page.getByRole("button", { name: "Close" }).last().click();
+  await waitForEnd(page);
+});
+
+test("the older server takes a long text with a poll, as it counts", async () => {
+  const page = await openClient({ account: "lukas" });
+  await openComposer(page, `${mark} ${"corn ".repeat(300)}`);
+  expect(await page.locator(".char-counter").getAttribute("title")).toMatch(/\/5000$/);
+  await page.getByRole("button", { name: "Add poll" }).click();
+  await page.getByPlaceholder("Choice 1").fill("Rye");
+  await page.getByPlaceholder("Choice 2").fill("Wheat");
+  await send(page);
+  await waitForEnd(page);
+  const [post] = await listPosts(page, "lukas");
+  expect(post?.poll?.options.map(({ title }) => title)).toEqual(["Rye", "Wheat"]);
+});
+
+test.each([
+  ["Japanese", "にほん", "日本"],
+  ["Arabic", "مرح", "مرحبا"],
+])(
+  "%s is written with an input method, whose Enter chooses nothing and sends nothing",
+  async (_name, typed, chosen) => {
+    const page = await openClient({ account: "oda" });
+    await openComposer(page);
+    await getField(page).focus();
+    const keyboard = await page.context().newCDPSession(page);
+    await keyboard.send("Input.imeSetComposition", { text: typed, selectionStart: 3, selectionEnd: 3 });
+    await page.keyboard.press("Enter");
+    await keyboard.send("Input.imeSetComposition", { text: chosen, selectionStart: 2, selectionEnd: 2 });
+    await keyboard.send("Input.insertText", { text: chosen });
+    await page.keyboard.type(` ${mark}`);
+    await page.keyboard.press("Control+Enter");
+    await waitForEnd(page);
+    expect((await listPosts(page)).map(({ content }) => content)).toEqual([
+      expect.stringContaining(`${chosen} ${mark}`),
+    ]);
+  },
+);
