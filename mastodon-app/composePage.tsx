@@ -4,6 +4,7 @@ import { HashRouter } from "react-router-dom";
 import { ComposeWindowApp } from "./compose/ComposeWindowApp.tsx";
 import { initLang } from "./core/i18n/activateLang.ts";
 import { IconSpriteProvider } from "./core/kit/icons/IconSpriteProvider.tsx";
+import { showLoginNotices } from "./core/notifications/showLoginNotices.ts";
 import { applyAppearance } from "./core/start/appearance.ts";
 import { replaceAlert } from "./core/start/replaceAlert.ts";
 import { setupStandaloneViewport } from "./core/start/standaloneViewport.ts";
@@ -12,6 +13,7 @@ import { attempt } from "./core/util/attempt.ts";
 async function start(root: HTMLElement): Promise<void> {
   replaceAlert();
   applyAppearance();
+  showLoginNotices();
   // What goes wrong here is read there, where the tools are open.
   attempt(() => {
     if (window.opener?.console) globalThis.console = window.opener.console;

@@ -16,6 +16,8 @@ interface Post {
 }
 
 const POSTS = "/api/v1/statuses";
+/** An origin of its own: the other flows notice nothing of what the server does to these. */
+const HOST = "writing.localhost";
 const getToken = (name: string) => `practice-token-of-${name}`;
 
 /** Every text is written once, so that tests side by side find their own posts. */
@@ -40,6 +42,8 @@ async function listPosts(page: Page, name = "oda"): Promise<Post[]> {
   return (posts as Post[]).filter(({ content, spoiler_text }) => (content + spoiler_text).includes(mark));
 }
 
+const getOrigin = () => getClient().clientUrl.replace("localhost", HOST);
+
 function getControl(): PracticeControl {
   const control = new PracticeControl(getClient<MastodonNetwork>().urls.first);
   onTestFinished(() => control.clear());
@@ -57,14 +61,14 @@ const waitForEnd = (page: Page) => page.locator(".composer").waitFor({ state: "d
 
 /** Sends a post that the server takes, though nobody hears of it. */
 async function failToHear(page: Page, control: PracticeControl): Promise<void> {
-  await control.loseAnswer(POSTS, { method: "POST", token: getToken("oda") });
+  await control.loseAnswer(POSTS, { method: "POST", origin: getOrigin() });
   await send(page);
   await page.locator(".toastify.alert").first().waitFor();
   await control.clear();
 }
 
 test("a post and an answer to it reach the server, and the way there is offered", async () => {
-  const page = await openClient({ account: "oda" });
+  const page = await openClient({ account: "oda", hostName: HOST });
   await openComposer(page, `Low tide at six ${mark}`);
   await page.keyboard.press("Control+Enter");
   await waitForEnd(page);
@@ -82,7 +86,7 @@ test("a post and an answer to it reach the server, and the way there is offered"
 });
 
 test("a post whose answer is lost is there once, also after a correction", async () => {
-  const page = await openClient({ account: "oda" });
+  const page = await openClient({ account: "oda", hostName: HOST });
   const control = getControl();
   await openComposer(page, `The ferry leaves at nien ${mark}`);
   await failToHear(page, control);
@@ -94,7 +98,7 @@ test("a post whose answer is lost is there once, also after a correction", async
 });
 
 test("a post whose answer is lost and that is then meant for followers is there once, for followers", async () => {
-  const page = await openClient({ account: "oda" });
+  const page = await openClient({ account: "oda", hostName: HOST });
   const control = getControl();
   await openComposer(page, `Key under the mat ${mark}`);
   await failToHear(page, control);
@@ -132,7 +136,7 @@ async function popOut(page: Page): Promise<Page> {
 }
 
 test("a text survives a reload, and goes on as a draft after a lost answer", async () => {
-  const page = await openClient({ account: "oda" });
+  const page = await openClient({ account: "oda", hostName: HOST });
   page.on("dialog", (dialog) => dialog.accept());
   await openComposer(page, `Box twelve got a blankte ${mark}`);
   await failToHear(page, getControl());
@@ -150,7 +154,7 @@ test("a text survives a reload, and goes on as a draft after a lost answer", asy
 });
 
 test("a text moves into a window of its own, stays there through a reload, and comes back", async () => {
-  const page = await openClient({ account: "oda" });
+  const page = await openClient({ account: "oda", hostName: HOST });
   await openComposer(page, `Lantern oil ${mark}`);
   await attach(page, "teal", "The sea");
   await page.getByRole("button", { name: "Add poll" }).click();
@@ -174,7 +178,7 @@ test("a text moves into a window of its own, stays there through a reload, and c
 });
 
 test("a text whose new window never loads is among the drafts", async () => {
-  const page = await openClient({ account: "oda" });
+  const page = await openClient({ account: "oda", hostName: HOST });
   await openComposer(page, `Nobody opens the window ${mark}`);
   await page.context().route("**/compose/", (route) => route.abort());
   await (await popOut(page)).close();
@@ -185,7 +189,7 @@ test("a text whose new window never loads is among the drafts", async () => {
 });
 
 test("a text that is open in one tab is no draft in another", async () => {
-  const page = await openClient({ account: "oda" });
+  const page = await openClient({ account: "oda", hostName: HOST });
   await openComposer(page, `Still writing ${mark}`);
   await page.getByRole("button", { name: "Minimize" }).click();
   const other = await page.context().newPage();
@@ -196,7 +200,7 @@ test("a text that is open in one tab is no draft in another", async () => {
 });
 
 test("an edit with pictures keeps what was not changed, and brings what was", async () => {
-  const page = await openClient({ account: "oda" });
+  const page = await openClient({ account: "oda", hostName: HOST });
   await openComposer(page, `Two skies ${mark}`);
   await attach(page, "teal", "Morning");
   await attach(page, "navy", "Evening");
@@ -220,7 +224,7 @@ test("an edit with pictures keeps what was not changed, and brings what was", as
 });
 
 test("an edit whose text can't be fetched changes nothing", async () => {
-  const page = await openClient({ account: "ilse" });
+  const page = await openClient({ account: "ilse", hostName: HOST });
   const control = getControl();
   await openComposer(page, `Engines off ${mark}`);
   await send(page);
@@ -228,7 +232,7 @@ test("an edit whose text can't be fetched changes nothing", async () => {
   await page.getByText("Post published. Check it out.").click();
   const hero = page.locator(".status-deck .hero");
   await hero.getByText(mark).waitFor();
-  await control.add({ match: "/source", token: getToken("ilse"), answer: { status: 500 } });
+  await control.add({ match: "/source", origin: getOrigin(), answer: { status: 500 } });
   await hero.getByRole("button", { name: "More" }).last().click();
   await page.getByRole("menuitem", { name: /^Edit/ }).click();
   await page.locator(".toastify.alert").first().waitFor();
@@ -238,7 +242,7 @@ test("an edit whose text can't be fetched changes nothing", async () => {
 });
 
 test("the older server takes a long text with a poll, as it counts", async () => {
-  const page = await openClient({ account: "lukas" });
+  const page = await openClient({ account: "lukas", hostName: HOST });
   await openComposer(page, `${mark} ${"corn ".repeat(300)}`);
   expect(await page.locator(".char-counter").getAttribute("title")).toMatch(/\/5000$/);
   await page.getByRole("button", { name: "Add poll" }).click();
@@ -256,7 +260,7 @@ test.each([
 ])(
   "%s is written with an input method, whose Enter chooses nothing and sends nothing",
   async (_name, typed, chosen) => {
-    const page = await openClient({ account: "oda" });
+    const page = await openClient({ account: "oda", hostName: HOST });
     await openComposer(page);
     await getField(page).focus();
     const keyboard = await page.context().newCDPSession(page);
