@@ -4,6 +4,7 @@ export interface TestRequest {
   method: string;
   url: URL;
   token: string | null;
+  headers: Headers;
   body: unknown;
 }
 
@@ -18,10 +19,12 @@ export function stubServer(
 ): TestRequest[] {
   const requests: TestRequest[] = [];
   vi.stubGlobal("fetch", async (address: string | URL, init: RequestInit = {}) => {
+    const headers = new Headers(init.headers);
     const request: TestRequest = {
       method: init.method ?? "GET",
       url: new URL(address),
-      token: new Headers(init.headers).get("Authorization")?.replace("Bearer ", "") ?? null,
+      token: headers.get("Authorization")?.replace("Bearer ", "") ?? null,
+      headers,
       body: typeof init.body === "string" ? JSON.parse(init.body) : init.body,
     };
     requests.push(request);

@@ -1,0 +1,195 @@
+import type { mastodon } from "masto";
+import { beforeEach, expect, test, vi } from "vitest";
+import { clientApi, initClient } from "../../core/api/clients.ts";
+import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
+import { stubStorage } from "../../core/storage/testStorage.ts";
+import { ComposeForm } from "../form/ComposeForm.ts";
+import type { ComposeAttachment } from "../form/fields.ts";
+import { sendPost } from "./sendPost.ts";
+
+const KEY = "Idempotency-Key";
+
+interface StoredPost {
+  id: string;
+  status?: string;
+  visibility?: string;
+  scheduled_at?: string;
+  media_ids?: string[];
+}
+
+/** A server as far as a writer meets it. What goes wrong on the way is for the test to say. */
+class SmallServer {
+  posts: StoredPost[] = [];
+  media = new Map<string, string>();
+  /** Called before the server learns of a request, and after it has done its work. */
+  onRequest: (request: TestRequest) => void = () => {};
+  onAnswer: (request: TestRequest) => void = () => {};
+  readonly #known = new Map<string, StoredPost>();
+  #count = 0;
+
+  answer = (request: TestRequest): object | null => {
+    this.onRequest(request);
+    const answer = this.#work(request);
+    this.onAnswer(request);
+    return answer;
+  };
+
+  #work({ method, url, headers, body }: TestRequest): object | null {
+    const [, , , path = "", id = ""] = url.pathname.split("/");
+    if (path === "accounts") return { id: "1" };
+    if (path === "media") {
+      const isNew = method === "POST";
+      const mediaId = isNew ? `m${++this.#count}` : id;
+      const description = body instanceof FormData ? body.get("description") : (body as StoredPost)?.status;
+      this.media.set(mediaId, String(description ?? Object(body).description ?? ""));
+      return { id: mediaId, url: "https://one.example/a.png" };
+    }
+    if (method === "DELETE") {
+      this.posts = this.posts.filter((post) => post.id !== id);
+      return {};
+    }
+    if (method === "PUT") {
+      this.posts = this.posts.map((post) => (post.id === id ? { ...post, ...(body as StoredPost) } : post));
+      return this.posts.find((post) => post.id === id) ?? null;
+    }
+    const key = headers.get(KEY);
+    const known = key && this.#known.get(key);
+    if (known) return known;
+    const post = { ...(body as StoredPost), id: `p${++this.#count}` };
+    this.posts.push(post);
+    if (key) this.#known.set(key, post);
+    return post;
+  }
+}
+
+let server: SmallServer;
+let requests: TestRequest[];
+let isWanted: boolean;
+
+beforeEach(() => {
+  stubStorage();
+  initClient({ instance: "one.example", accessToken: "token" });
+  server = new SmallServer();
+  requests = stubServer(async (request) => server.answer(request));
+  isWanted = true;
+});
+
+const createForm = (status: string) => new ComposeForm({ draftStatus: { status, visibility: "public" } });
+
+const send = (form: ComposeForm) =>
+  sendPost(form, {
+    masto: clientApi({ instance: "one.example", accessToken: "token" }).masto,
+    isWanted: () => isWanted,
+    keepDraft: vi.fn(async () => {}),
+  });
+
+const isPost = ({ method, url }: TestRequest) => method === "POST" && url.pathname.endsWith("/statuses");
+
+/** The browser's own error, which says nothing about what the server has done. */
+const lose = () => {
+  throw new TypeError("Failed to fetch");
+};
+
+test("a server that stores the post and drops the connection holds one post", async () => {
+  let losses = 1;
+  server.onAnswer = (request) => {
+    if (isPost(request) && losses-- > 0) lose();
+  };
+  await send(createForm("Low tide"));
+  expect(server.posts).toMatchObject([{ status: "Low tide" }]);
+});
+
+test("a server whose pages may not send it the key gets the post without", async () => {
+  server.onRequest = ({ headers }) => {
+    if (headers.has(KEY)) lose();
+  };
+  await send(createForm("Low tide"));
+  expect(server.posts).toHaveLength(1);
+});
+
+test("a network that is gone for both tries leaves the key for the next time", async () => {
+  server.onAnswer = (request) => {
+    if (isPost(request)) lose();
+  };
+  const form = createForm("Low tide");
+  await expect(send(form)).rejects.toThrow("Failed to fetch");
+  server.onAnswer = () => {};
+  await send(new ComposeForm({ draftStatus: form.toDraft() }));
+  expect(server.posts).toHaveLength(1);
+});
+
+test.each([
+  [400, 2],
+  [422, 2],
+  [401, 1],
+  [429, 1],
+])("a refusal with %i is asked about %i times in all", async (status, count) => {
+  stubServer(async (request) => {
+    requests.push(request);
+    return Response.json({ error: "No" }, { status });
+  });
+  const form = createForm("Low tide");
+  await expect(send(form)).rejects.toThrow("No");
+  expect(requests.filter(isPost)).toHaveLength(count);
+  expect(form.state.openTries).toEqual([]);
+});
+
+test("a post that was to come later, and now another time, is there once", async () => {
+  server.onAnswer = (request) => {
+    if (isPost(request)) lose();
+  };
+  const form = createForm("Low tide");
+  form.change({ scheduledAt: new Date(Date.now() + 3_600_000) });
+  await expect(send(form)).rejects.toThrow();
+  server.onAnswer = () => {};
+  const later = new Date(Date.now() + 7_200_000);
+  form.change({ scheduledAt: later });
+  await send(form);
+  expect(server.posts).toMatchObject([{ scheduled_at: later.toISOString() }]);
+});
+
+test("a description that was corrected after a failed try reaches the server", async () => {
+  const picture: ComposeAttachment = {
+    uid: "a",
+    fileData: new ArrayBuffer(8),
+    type: "image/png",
+    id: null,
+    description: "A bota",
+  };
+  const form = createForm("Low tide");
+  form.change({ mediaAttachments: [picture] });
+  server.onRequest = (request) => {
+    if (isPost(request)) lose();
+  };
+  await expect(send(form)).rejects.toThrow();
+  server.onRequest = () => {};
+  form.change({
+    mediaAttachments: form.state.mediaAttachments.map((each) => ({ ...each, description: "A boat" })),
+  });
+  await send(form);
+  expect([...server.media.values()]).toEqual(["A boat"]);
+  expect(server.posts).toMatchObject([{ media_ids: [...server.media.keys()] }]);
+});
+
+test("nothing is posted once the composer has closed during an upload", async () => {
+  const form = createForm("Low tide");
+  const file = { uid: "a", fileData: new ArrayBuffer(8), type: "image/png", id: null, description: null };
+  form.change({ mediaAttachments: [file] });
+  server.onAnswer = () => {
+    isWanted = false;
+  };
+  await expect(send(form)).rejects.toThrow();
+  expect(server.posts).toEqual([]);
+});
+
+test("a text alone says no more than it must", async () => {
+  await send(createForm("Low tide"));
+  const [request] = requests.filter(isPost);
+  expect(request?.body).toEqual({
+    status: "Low tide",
+    language: expect.any(String),
+    sensitive: false,
+    media_ids: [],
+    visibility: "public",
+  } satisfies Partial<Record<keyof mastodon.v1.Status | "media_ids", unknown>>);
+});
