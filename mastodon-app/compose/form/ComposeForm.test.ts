@@ -1,0 +1,158 @@
+import type { mastodon } from "masto";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { ComposeRequest } from "../../core/state/sheetRequests.ts";
+import { createStatus } from "../../core/state/testStatuses.ts";
+import { saveAccount, setCurrentAccountID } from "../../core/storage/accounts.ts";
+import { setPreferences } from "../../core/storage/preferences.ts";
+import { createAccount, stubStorage } from "../../core/storage/testStorage.ts";
+import { ComposeForm } from "./ComposeForm.ts";
+import { changeVisibility } from "./changeVisibility.ts";
+import { pollExpiresIn } from "./fields.ts";
+
+const person = (id: string, acct: string) => ({ id, acct, username: acct }) as mastodon.v1.Account;
+const me = person("1", "me");
+const ann = person("2", "ann@far.example");
+
+const createPost = (account: mastodon.v1.Account, mentions: string[] = [], more: object = {}) =>
+  createStatus("9", {
+    account,
+    mentions: mentions.map((acct) => ({ id: acct, acct })) as mastodon.v1.StatusMention[],
+    visibility: "public",
+    spoilerText: "",
+    language: "en",
+    ...more,
+  });
+
+beforeEach(async () => {
+  stubStorage();
+  const account = createAccount("1", "a.example");
+  account.info.acct = "me";
+  await saveAccount(account);
+  setCurrentAccountID("1", "a.example");
+  setPreferences({});
+});
+
+const open = (request: ComposeRequest) => new ComposeForm(request);
+
+test.each<[string, ComposeRequest, string, number | undefined]>([
+  [
+    "everybody",
+    { replyToStatus: createPost(ann, ["me", "bob", "ann@far.example"]) },
+    "@ann@far.example @bob ",
+    undefined,
+  ],
+  [
+    "the author first",
+    { replyToStatus: createPost(ann, ["bob", "cleo"]), replyMode: "author-first" },
+    "@ann@far.example \n\n@bob @cleo",
+    17,
+  ],
+  [
+    "the author first, where there is nobody else",
+    { replyToStatus: createPost(ann), replyMode: "author-first" },
+    "@ann@far.example ",
+    undefined,
+  ],
+  [
+    "the author alone",
+    { replyToStatus: createPost(ann, ["bob"]), replyMode: "author-only" },
+    "@ann@far.example ",
+    undefined,
+  ],
+  ["oneself", { replyToStatus: createPost(me, ["me"]) }, "", undefined],
+])("an answer to %s begins with its people", (_name, request, text, caret) => {
+  const form = open(request);
+  expect([form.state.status, form.caret]).toEqual([text, caret]);
+});
+
+test("an answer to a public post is as public as the user likes, any other as the post itself", () => {
+  setPreferences({ "posting:default:visibility": "private" });
+  const getVisibility = (visibility: string) =>
+    open({ replyToStatus: createPost(ann, [], { visibility }) }).state.visibility;
+  expect(["public", "unlisted", "direct"].map(getVisibility)).toEqual(["private", "unlisted", "direct"]);
+});
+
+test("a new post begins as the user has chosen on the server, whatever case that is written in", () => {
+  setPreferences({
+    "posting:default:visibility": "private",
+    "posting:default:language": "zh-tw",
+    "posting:default:quote_policy": "public",
+  });
+  expect(open({}).state).toMatchObject({
+    visibility: "private",
+    language: "zh-TW",
+    quoteApprovalPolicy: "nobody",
+  });
+});
+
+const picture = { id: "m1", type: "image", url: "https://a.example/a.png", description: "A boat" };
+
+test.each<[string, boolean, () => ComposeForm]>([
+  ["nothing", true, () => open({})],
+  ["blanks", true, () => open({ draftStatus: { status: "\u3000\n " } })],
+  ["a word", false, () => open({ draftStatus: { status: "x" } })],
+  ["the name of whom it answers", true, () => open({ replyToStatus: createPost(ann) })],
+  [
+    "that name and an uploaded picture",
+    false,
+    () =>
+      open({
+        replyToStatus: createPost(ann),
+        draftStatus: { status: "@ann@far.example", mediaAttachments: [picture] },
+      }),
+  ],
+  [
+    "a text that failed to be sent with a picture",
+    false,
+    () => open({ draftStatus: { status: "Long text", mediaAttachments: [picture] } }),
+  ],
+])("closing a composer with %s loses nothing: %s", (_name, isDiscardable, create) => {
+  expect(create().isDiscardable()).toBe(isDiscardable);
+});
+
+test("an edit with pictures can be closed until something in it has changed", () => {
+  const editStatus = createPost(me, [], { mediaAttachments: [picture] });
+  const form = open({ editStatus });
+  expect(form.isDiscardable()).toBe(false);
+  form.fillIn(editStatus, { text: "Low tide", spoilerText: "" });
+  expect(form.isDiscardable()).toBe(true);
+  form.change({ status: "High tide" });
+  expect(form.isDiscardable()).toBe(false);
+});
+
+test("an edit without its text can't be sent, unless a draft has brought one", () => {
+  const editStatus = createPost(me, [], { mediaAttachments: [picture] });
+  const empty = open({ editStatus });
+  empty.fillIn(editStatus);
+  expect([empty.isFilled, empty.state.loadState]).toEqual([false, "error"]);
+  const moved = open({
+    editStatus,
+    draftStatus: { uid: "u", status: "High tide", mediaAttachments: [], poll: null },
+  });
+  moved.fillIn(editStatus, { text: "Low tide", spoilerText: "" });
+  expect(moved.state).toMatchObject({ status: "High tide", mediaAttachments: [], sourceText: "Low tide" });
+});
+
+test("a quote becomes a link in private mentions, and a quote again after them", () => {
+  const quoteStatus = createPost(ann, [], { url: "https://far.example/9" });
+  const form = open({ quoteStatus, draftStatus: { status: "Look: https://far.example/9, twice" } });
+  const choose = (visibility: "direct" | "public") => form.change(changeVisibility(form.state, visibility));
+  choose("direct");
+  expect([form.activeQuote, form.state.status]).toEqual([null, "Look: https://far.example/9, twice"]);
+  choose("public");
+  expect([form.activeQuote?.id, form.state.status]).toEqual(["9", "Look: https://far.example/9, twice"]);
+  form.change({ status: "Look" });
+  choose("direct");
+  expect(form.state.status).toBe("Look\nhttps://far.example/9");
+  choose("public");
+  expect(form.state.status).toBe("Look");
+});
+
+test("a poll that is edited runs at least as long as before", () => {
+  vi.useFakeTimers({ now: 0 });
+  const inSeconds = (seconds: number) => new Date(seconds * 1000).toISOString();
+  expect([undefined, inSeconds(60), inSeconds(3601), inSeconds(9_999_999)].map(pollExpiresIn)).toEqual([
+    86_400, 300, 21_600, 604_800,
+  ]);
+  vi.useRealTimers();
+});
