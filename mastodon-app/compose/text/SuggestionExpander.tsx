@@ -77,7 +77,9 @@ export const SuggestionExpander = forwardRef<SuggestionExpanderHandle, Suggestio
       async function suggest(key: string, text: string): Promise<TextExpanderResult> {
         const options = await listSuggestions(key, text, Boolean(newestTrigger.current)).catch(() => []);
         const isWanted = typed.current.key === key && typed.current.text === text;
-        if (options.length === 0 || !isWanted) return { matched: false };
+        // Any answer would close the menu of the word as it stands by now.
+        if (!isWanted) return new Promise(() => {});
+        if (options.length === 0) return { matched: false };
         return { matched: true, fragment: fillMenu(options) };
       }
 

@@ -10,13 +10,18 @@ export function replaceText(field: TextField, start: number, end: number, text: 
   field.dispatchEvent(new Event("input", { bubbles: true }));
 }
 
-/** Puts a word where the caret is or in place of the selection, with a space on either side, and the caret behind it. */
+/**
+ * Puts a word where the caret is or in place of the selection, with a space on either side. The caret goes behind that
+ * space: a letter that touches an emoji's name would undo it.
+ */
 export function insertTextAtCursor(field: TextField, text: string): void {
   const start = field.selectionStart ?? field.value.length;
   const end = field.selectionEnd ?? start;
   const before = field.value.slice(0, start);
-  const after = field.value.slice(end);
   const leading = before && !/\s$/.test(before) ? " " : "";
-  const trailing = /^\s/.test(after) ? "" : " ";
-  replaceText(field, start, end, `${leading}${text}${trailing}`);
+  const hasSpace = field.value.startsWith(" ", end);
+  replaceText(field, start, end, `${leading}${text}${hasSpace ? "" : " "}`);
+  if (!hasSpace) return;
+  const caret = (field.selectionEnd ?? 0) + 1;
+  field.setSelectionRange(caret, caret);
 }
