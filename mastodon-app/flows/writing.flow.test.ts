@@ -1,3 +1,4 @@
+import { resolve } from "node:path";
 import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
@@ -12,7 +13,7 @@ interface Post {
   visibility: string;
   spoiler_text: string;
   in_reply_to_id: string | null;
-  media_attachments: { id: string; description: string | null }[];
+  media_attachments: { id: string; type: string; description: string | null }[];
 }
 
 const POSTS = "/api/v1/statuses";
@@ -276,3 +277,87 @@ test.each([
     ]);
   },
 );
+
+test("a film is posted once the server has worked on it", async () => {
+  const page = await openClient({ account: "oda", hostName: HOST });
+  await openComposer(page, `The climb ${mark}`);
+  const film = resolve(import.meta.dirname, "../../practice/bluesky/seed/climb.mp4");
+  await page.locator("input[type=file]").last().setInputFiles(film);
+  await page.getByPlaceholder("Video description").fill("Two people on a rock");
+  await send(page);
+  await waitForEnd(page);
+  expect((await listPosts(page))[0]?.media_attachments).toMatchObject([
+    { type: "video", description: "Two people on a rock" },
+  ]);
+});
+
+test("many presses at once send one post", async () => {
+  const page = await openClient({ account: "oda", hostName: HOST });
+  const control = getControl();
+  await openComposer(page, `Once ${mark}`);
+  await control.seen();
+  await control.slow(POSTS, 1000, { method: "POST", origin: getOrigin() });
+  await page.locator(".composer button[type=submit]").dblclick();
+  for (let press = 0; press < 5; press++) await page.keyboard.press("Control+Enter");
+  await waitForEnd(page);
+  const posts = (await control.seen()).filter(({ method, url }) => method === "POST" && url.endsWith(POSTS));
+  expect([posts.length, (await listPosts(page)).length]).toEqual([1, 1]);
+});
+
+test("a post that goes out after its composer was closed says so, and leaves the next one alone", async () => {
+  const page = await openClient({ account: "oda", hostName: HOST });
+  const control = getControl();
+  page.on("dialog", (dialog) => dialog.accept());
+  await openComposer(page, `On its way ${mark}`);
+  await control.hold(POSTS, { method: "POST", origin: getOrigin() });
+  await send(page);
+  await expect.poll(async () => (await control.held()).length).toBe(1);
+  await page.getByRole("button", { name: "Close" }).last().click();
+  await waitForEnd(page);
+  await openComposer(page, "The next one");
+  for (const { id } of await control.held()) await control.release(id);
+  await page.getByText("Post published. Check it out.").waitFor();
+  expect(await getField(page).inputValue()).toBe("The next one");
+  await page.reload();
+  await openDrafts(page);
+  expect(await page.locator(".draft-button").allTextContents()).toEqual(["The next one"]);
+});
+
+test("a pasted link becomes a quote, and a reopened draft never pushes a minimised text away", async () => {
+  const page = await openClient({ account: "oda", hostName: HOST });
+  const { posts } = getClient<MastodonNetwork>().urls;
+  await openComposer(page, `${mark} `);
+  await getField(page).focus();
+  await page.evaluate((url) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", url);
+    const field = document.querySelector<HTMLTextAreaElement>(".compose-field");
+    field?.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
+    document.execCommand("insertText", false, url);
+  }, posts.night ?? "");
+  await page.getByRole("button", { name: "Turn into quote" }).click();
+  await page.locator(".quote-preview .status").waitFor();
+  expect((await getField(page).inputValue()).trim()).toBe(mark);
+
+  await page.getByRole("button", { name: "Minimize" }).click();
+  await page.evaluate(async () => {
+    const { __ACCOUNT__: account, __STATES__: states } = globalThis;
+    const opening = indexedDB.open("drafts-db");
+    const database = await new Promise<IDBDatabase>((done) => {
+      opening.onsuccess = () => done(opening.result);
+    });
+    const key = `${account}#other`;
+    const record = { key, replyTo: null, quote: null, state: "unsaved", updatedAt: 1 };
+    const draftStatus = { uid: "other", status: "Another text" };
+    const changes = database.transaction("drafts-store", "readwrite");
+    changes.objectStore("drafts-store").put({ ...record, draftStatus }, key);
+    await new Promise((done) => {
+      changes.oncomplete = done;
+    });
+    if (states) states.showDrafts = true;
+  });
+  await page.locator(".draft-button").click();
+  await page.getByText("A draft post is currently minimized.").waitFor();
+  expect((await getField(page).inputValue()).trim()).toBe(mark);
+  expect(await page.locator(".draft-button").textContent()).toBe("Another text");
+});
