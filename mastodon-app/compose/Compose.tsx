@@ -15,7 +15,7 @@ import { CloseRequests } from "./CloseRequests.tsx";
 import { ComposeHead } from "./ComposeHead.tsx";
 import { EditPreview, ReplyPreview } from "./ComposePreviews.tsx";
 import { ComposeSheets, useComposeSheets } from "./ComposeSheets.tsx";
-import { createHandOver, preparePopIn } from "./drafts/handOver.ts";
+import { createHandOver, isTakenOver, preparePopIn } from "./drafts/handOver.ts";
 import { AudienceSelects } from "./form/AudienceSelects.tsx";
 import { CharCounter } from "./form/CharCounter.tsx";
 import { type ComposeForm, useForm } from "./form/ComposeForm.ts";
@@ -102,9 +102,17 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
     onClose();
   }
 
-  function popOut() {
-    // The record stays: it is all there is until the window has taken over.
-    if (!openComposeWindow(createHandOver(form))) return;
+  async function popOut() {
+    const opened = openComposeWindow(createHandOver(form));
+    if (!opened) return;
+    // The record of a new post stays until the window has taken over; an edit has none.
+    if (editStatus) {
+      const { loadState: before } = form.state;
+      form.change({ loadState: "loading" });
+      const isGone = await isTakenOver(opened);
+      form.change({ loadState: before });
+      if (!isGone || !isOpen()) return;
+    }
     end();
     onClose();
   }

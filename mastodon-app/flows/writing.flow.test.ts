@@ -224,6 +224,31 @@ test("an edit with pictures keeps what was not changed, and brings what was", as
   ]);
 });
 
+test("an edit moves into a window once that is there, and is sent from it", async () => {
+  const page = await openClient({ account: "oda", hostName: HOST });
+  await openComposer(page, `Ten boats ${mark}`);
+  await send(page);
+  await waitForEnd(page);
+  await page.getByText("Post published. Check it out.").click();
+  const hero = page.locator(".status-deck .hero");
+  await hero.getByRole("button", { name: "More" }).last().click();
+  await page.getByRole("menuitem", { name: /^Edit/ }).click();
+  await expect.poll(() => getField(page).inputValue()).toContain(mark);
+  await getField(page).fill(`Eleven boats ${mark}`);
+
+  await page.context().route("**/compose/", (route) => route.abort());
+  await (await popOut(page)).close();
+  await page.waitForTimeout(300);
+  expect(await getField(page).inputValue()).toContain("Eleven");
+
+  await page.context().unroute("**/compose/");
+  const popup = await popOut(page);
+  await waitForEnd(page);
+  await expect.poll(() => getField(popup).inputValue()).toContain("Eleven");
+  await popup.locator("button[type=submit]").click();
+  await hero.getByText("Eleven boats").waitFor();
+});
+
 test("an edit whose text can't be fetched changes nothing", async () => {
   const page = await openClient({ account: "ilse", hostName: HOST });
   const control = getControl();

@@ -7,6 +7,8 @@ import { wait } from "../../core/util/wait.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
 
 const GAP_MS = 10;
+const CHECK_INTERVAL_MS = 100;
+const LONGEST_LOAD_MS = 15_000;
 
 /** Phones and tablets have no windows side by side. */
 export const hasWindows = () => {
@@ -18,6 +20,15 @@ export const hasWindows = () => {
 export function createHandOver(form: ComposeForm): ComposeRequest {
   const { editStatus, replyToStatus, replyMode } = form.request;
   return { editStatus, replyToStatus, replyMode, draftStatus: form.toDraft(), quoteStatus: form.activeQuote };
+}
+
+/** Whether the composer of a new window comes up; nothing does where the window is closed or its page can't be had. */
+export async function isTakenOver(opened: Window): Promise<boolean> {
+  for (let waited = 0; waited < LONGEST_LOAD_MS && !opened.closed; waited += CHECK_INTERVAL_MS) {
+    if (attempt(() => opened.document.querySelector(".composer"))) return true;
+    await wait(CHECK_INTERVAL_MS);
+  }
+  return false;
 }
 
 interface Opener {

@@ -1,4 +1,3 @@
-import type { mastodon } from "masto";
 import { beforeEach, expect, test, vi } from "vitest";
 import { clientApi, initClient } from "../../core/api/clients.ts";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
@@ -191,5 +190,5 @@ test("a text alone says no more than it must", async () => {
     sensitive: false,
     media_ids: [],
     visibility: "public",
-  } satisfies Partial<Record<keyof mastodon.v1.Status | "media_ids", unknown>>);
+  });
 });
