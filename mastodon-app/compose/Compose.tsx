@@ -232,11 +232,11 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
           {isLoading ? <Loader abrupt /> : <CharCounter maxCharacters={limits.maxCharacters} />}
           <AudienceSelects form={form} />
           <LanguageSelect
+            form={form}
             language={language}
             initial={initialLanguage}
             detected={detected}
             disabled={isLoading}
-            onChange={(chosen) => form.change({ language: chosen })}
           />
           <button
             type="submit"

@@ -3,21 +3,23 @@ import { useMemo } from "preact/hooks";
 import { t } from "../../core/i18n/t.ts";
 import { states } from "../../core/state/states.ts";
 import { store } from "../../core/storage/store.ts";
+import type { ComposeForm } from "./ComposeForm.ts";
 import { DEFAULT_LANGUAGE, findLanguage, getNativeName, listLanguages } from "./languages.ts";
 import { ToolbarSelect } from "./ToolbarSelect.tsx";
 
 export interface LanguageSelectProps {
+  form: ComposeForm;
   language: string;
   /** What the composer began with */
   initial: string;
   /** What the text seems to be written in */
   detected: readonly string[];
   disabled: boolean;
-  onChange: (language: string) => void;
 }
 
+/** Its two hundred options are drawn again only when they change, not with every letter. */
 export const LanguageSelect = memo(function LanguageSelect(props: LanguageSelectProps) {
-  const { language, initial, detected, disabled, onChange } = props;
+  const { form, language, initial, detected, disabled } = props;
   const { near, others } = useMemo(() => {
     const { contentTranslationHideLanguages: hidden } = states.settings;
     return listLanguages(language, [initial, DEFAULT_LANGUAGE, ...hidden, ...detected]);
@@ -27,7 +29,7 @@ export const LanguageSelect = memo(function LanguageSelect(props: LanguageSelect
   function handleChange(value: string) {
     const chosen = value || DEFAULT_LANGUAGE;
     store.session.set("currentLanguage", chosen);
-    onChange(chosen);
+    form.change({ language: chosen });
   }
 
   return (

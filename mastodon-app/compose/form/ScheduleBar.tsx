@@ -18,13 +18,14 @@ export function ScheduleBar({ form, onCancel }: ScheduleBarProps) {
   return (
     <div class="schedule-bar">
       <Icon icon="schedule" size="l" />
-      <p>
+      {/* biome-ignore lint/a11y/noLabelWithoutControl: the field is the component in its text */}
+      <label>
         <RichText
           text="Posting on <0/>"
           components={[<ScheduledAtField key="0" {...{ scheduledAt, setScheduledAt }} />]}
         />{" "}
         <small class="tag">{getTimeZoneName()}</small>
-      </p>
+      </label>
       <button
         type="button"
         class="btn small plain"

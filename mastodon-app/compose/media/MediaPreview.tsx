@@ -1,4 +1,5 @@
-import { useEffect, useMemo } from "preact/hooks";
+import { useEffect, useMemo, useState } from "preact/hooks";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
 import type { ComposeAttachment } from "../form/fields.ts";
 
 /** The address of a file of this device for as long as it is shown, else the server's. */
@@ -25,11 +26,15 @@ export interface MediaPreviewProps {
 }
 
 export function MediaPreview({ kind, url, isLarge = false, onSize }: MediaPreviewProps) {
+  const [brokenUrl, setBrokenUrl] = useState<string>();
   if (kind === "image") {
+    // Phones take pictures that not every browser can show.
+    if (url && url === brokenUrl) return <Icon icon="media" size="xl" />;
     return (
       <img
         src={url}
         alt=""
+        onError={() => setBrokenUrl(url)}
         onLoad={({ currentTarget }) => onSize?.(currentTarget.naturalWidth, currentTarget.naturalHeight)}
       />
     );
