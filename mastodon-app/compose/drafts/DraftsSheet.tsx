@@ -91,11 +91,8 @@ export function DraftsSheet({ onClose }: DraftsSheetProps) {
   return (
     <Sheet
       class="drafts-sheet"
-      title={
-        <>
-          {t("Unsent drafts")} <Loader abrupt hidden={!isLoading} />
-        </>
-      }
+      title={t("Unsent drafts")}
+      actions={isLoading && <Loader abrupt />}
       onClose={onClose}
     >
       {drafts.length > 0 && (
