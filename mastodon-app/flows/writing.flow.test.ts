@@ -4,6 +4,7 @@ import sharp from "sharp";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { PracticeControl } from "../../practice/control.ts";
 import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
+import { resolveLocalhostNames } from "../../practice/shared/localhostNames.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
 
 interface Post {
@@ -385,4 +386,48 @@ test("a pasted link becomes a quote, and a reopened draft never pushes a minimis
   await page.getByText("A draft post is currently minimized.").waitFor();
   expect((await getField(page).inputValue()).trim()).toBe(mark);
   expect(await page.locator(".draft-button").textContent()).toBe("Another text");
+});
+
+test("a GIF is found and attached, and a picture described by a service or by itself", async () => {
+  const page = await openClient({ account: "oda", hostName: HOST });
+  resolveLocalhostNames();
+  const service = new URL(getClient<MastodonNetwork>().urls.first);
+  service.hostname = "gifs.localhost";
+  await page.context().route("https://api.giphy.com/**", async (route) => {
+    const { pathname, search } = new URL(route.request().url());
+    const answer = await fetch(new URL(pathname + search, service));
+    await route.fulfill({ json: await answer.json(), headers: { "access-control-allow-origin": "*" } });
+  });
+  await openComposer(page, mark);
+  await page.evaluate(() => {
+    const { __STATES__: states } = globalThis;
+    if (states) Object.assign(states.settings, { composerGIFPicker: true, mediaAltGenerator: true });
+  });
+  await page.getByRole("button", { name: "Add GIF" }).click();
+  await page.getByPlaceholder("Search GIFs").fill("cat");
+  await page.keyboard.press("Enter");
+  await page.locator(".gif-button").first().click();
+  await page.getByPlaceholder("Video description").waitFor();
+
+  const { name, mimeType, buffer } = await createPicture("teal");
+  const words = { IFD0: { ImageDescription: "A teal wall" } };
+  const speaking = await sharp(buffer).withExif(words).jpeg().toBuffer();
+  await page
+    .locator("input[type=file]")
+    .last()
+    .setInputFiles([
+      { name: "wall.jpg", mimeType: "image/jpeg", buffer: speaking },
+      { name, mimeType, buffer },
+    ]);
+  const fields = page.getByPlaceholder("Image description");
+  await expect.poll(() => fields.first().inputValue()).toBe("A teal wall");
+  await page.locator(".media-preview").last().click();
+  await page.locator(".media-sheet").getByRole("button", { name: "More" }).click();
+  await page.getByRole("menuitem", { name: "Generate description…" }).click();
+  await expect.poll(() => page.locator(".media-sheet textarea").inputValue()).not.toBe("");
+  await page.getByRole("button", { name: "Done" }).click();
+  await send(page);
+  await waitForEnd(page);
+  const [post] = await listPosts(page);
+  expect(post?.media_attachments.map(({ description }) => Boolean(description))).toEqual([true, true, true]);
 });

@@ -35,6 +35,8 @@ let menu: HTMLElement | undefined;
 function fillMenu(options: HTMLElement[]): HTMLElement {
   menu ??= Object.assign(document.createElement("ul"), { className: "suggestion-menu", role: "listbox" });
   menu.replaceChildren(...options);
+  // Where it stood last time is of no use to the next word.
+  menu.removeAttribute("style");
   return menu;
 }
 
