@@ -64,6 +64,8 @@ function OpenSheet({
   const [typedText] = useState(() => new TypedText());
   const pressedOn = useRef<EventTarget | null>(null);
   const isEscapePressed = useRef(false);
+  // Read before anything in the sheet can take it.
+  const [focusedBefore] = useState(() => document.activeElement);
 
   function close(event?: Event) {
     if (!typedText.isPresent()) onClose?.(event);
@@ -73,7 +75,6 @@ function OpenSheet({
   useCloseRequests(onClose && (() => close()), minimized);
 
   useEffect(() => {
-    const focusedBefore = document.activeElement;
     const timer = setTimeout(() => {
       const sheet = ref.current;
       // Whoever is faster keeps the focus: a field in the sheet, or a menu opened from it.
