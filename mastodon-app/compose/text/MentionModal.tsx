@@ -9,6 +9,7 @@ import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import { fetchRelationships, type Relationship } from "../../core/kit/people/relationships.ts";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { LatestRun } from "../../core/util/latestRun.ts";
+import { isComposingKey } from "./isComposingKey.ts";
 import "./MentionModal.css";
 
 const TYPING_MS = 1000;
@@ -78,8 +79,8 @@ export function MentionModal({ onClose, onSelect, defaultSearchTerm = "" }: Ment
   }
 
   function handleKeyDown(event: KeyboardEvent) {
-    const { key, ctrlKey, metaKey, altKey, shiftKey, isComposing } = event;
-    if (ctrlKey || metaKey || altKey || shiftKey || isComposing || accounts.length === 0) return;
+    const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
+    if (ctrlKey || metaKey || altKey || shiftKey || isComposingKey(event) || accounts.length === 0) return;
     const chosen = accounts[marked];
     if (key === "ArrowDown") mark(marked + 1);
     else if (key === "ArrowUp") mark(marked - 1);

@@ -7,6 +7,7 @@ import { clientApi } from "../../core/api/clients.ts";
 import { isRTL } from "../../core/kit/isRTL.ts";
 import { getCustomEmojis } from "../emoji/customEmojis.ts";
 import { replaceText, type TextField } from "./insertTextAtCursor.ts";
+import { isComposingKey } from "./isComposingKey.ts";
 import { listSuggestions } from "./suggestions.ts";
 import type { SheetTrigger } from "./triggers.ts";
 import "./SuggestionExpander.css";
@@ -123,7 +124,7 @@ export const SuggestionExpander = forwardRef<SuggestionExpanderHandle, Suggestio
       };
       /** Keys of an input method choose nothing. */
       const keepComposition = (event: KeyboardEvent) => {
-        if (event.isComposing || event.keyCode === 229) event.stopPropagation();
+        if (isComposingKey(event)) event.stopPropagation();
       };
       expander.addEventListener("text-expander-change", handleChange);
       expander.addEventListener("text-expander-value", handleValue);
