@@ -6,6 +6,7 @@ import { IconSpriteProvider } from "./core/kit/icons/IconSpriteProvider.tsx";
 import { lazyScreen } from "./core/kit/lazyScreen.tsx";
 import { returnToOpener } from "./core/login/authPopup.ts";
 import { showLoginNotices } from "./core/notifications/showLoginNotices.ts";
+import { watchClickedNotifications } from "./core/notifications/watchClickedNotifications.ts";
 import { ComposeButton } from "./core/shell/ComposeButton.tsx";
 import { KeyboardShortcutsHelp } from "./core/shell/KeyboardShortcutsHelp.tsx";
 import { provideComposer } from "./core/shell/LazyCompose.tsx";
@@ -25,6 +26,8 @@ import { provideSheets } from "./core/start/sheets.ts";
 import { setupStandaloneViewport } from "./core/start/standaloneViewport.ts";
 import { states } from "./core/state/states.ts";
 import { attempt } from "./core/util/attempt.ts";
+import { NotificationsButton } from "./reading/notifications/NotificationsButton.tsx";
+import { RoutedNotificationHandler } from "./reading/notifications/RoutedNotificationHandler.tsx";
 import { Following } from "./reading/timeline/Following.tsx";
 import { settings } from "./settings.ts";
 
@@ -57,6 +60,12 @@ provideScreens({
   PublicTimeline: lazyScreen(
     async () => (await import("./reading/places/PublicTimeline.tsx")).PublicTimeline,
   ),
+  NotificationsPage: lazyScreen(
+    async () => (await import("./reading/notifications/NotificationsPage.tsx")).NotificationsPage,
+  ),
+  Mentions: lazyScreen(async () => (await import("./reading/notifications/Mentions.tsx")).Mentions),
+  NotificationsButton,
+  RoutedNotificationHandler,
   ScheduledPosts: lazyScreen(
     async () => (await import("./reading/places/scheduled/ScheduledPosts.tsx")).ScheduledPosts,
   ),
@@ -84,6 +93,7 @@ async function start(root: HTMLElement): Promise<void> {
   globalThis.__STATES__ = states;
   startHousekeeping({ showCompose });
   showLoginNotices();
+  watchClickedNotifications();
   await initLang();
   setupStandaloneViewport();
   render(

@@ -21,6 +21,11 @@ export class Paginator<Page, Params extends object> implements AsyncIterableIter
     this.#direction = direction;
   }
 
+  /** Whether the server has named another page */
+  get hasMore(): boolean {
+    return this.#params !== undefined;
+  }
+
   /** Asked again while a page is under way, it gives that page. */
   next(): Promise<IteratorResult<Page, undefined>> {
     this.#loading ??= this.#load().finally(() => {
@@ -47,6 +52,8 @@ function readLink(header: string, direction: Direction): object | undefined {
   for (const [, address = "", relation] of header.matchAll(/<([^>]+)>;\s*rel="?(\w+)"?/g)) {
     if (relation !== direction) continue;
     const search = new URLSearchParams(address.replace(/^[^?]*/, ""));
+    // Behind the last page some servers name one that begins nowhere, which would be the first again.
+    if (search.get("max_id") === "") return undefined;
     return Object.fromEntries(
       [...search.keys()].map((name) =>
         name.endsWith("[]") ? [name.slice(0, -2), search.getAll(name)] : [name, search.get(name)],

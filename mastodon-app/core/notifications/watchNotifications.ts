@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
+import { subscribeKey } from "valtio/utils";
 import { type Api, clientApi } from "../api/clients.ts";
-import { states } from "../state/states.ts";
+import { type States, states } from "../state/states.ts";
 import { saveStatus } from "../state/statuses.ts";
 import { wait } from "../util/wait.ts";
 
@@ -12,6 +13,17 @@ const POLL_INTERVAL_MS = 20_000;
  * that was seen there, and would set the mark with every check.
  */
 let noticedRequest: string | undefined;
+/** The newest notification of any other kind that this page has heard of */
+let newestHeard: string | undefined;
+
+/** Ids count up; some servers write them with letters, all of one length. */
+const isNewer = (id: string, other: string) =>
+  (id.length - other.length || (id > other ? 1 : -1)) > 0 && id !== other;
+
+/** Whoever shows notifications, this page or another tab, has shown them up to the newest of its list. */
+function noteShown(last: States["notificationsLast"]): void {
+  if (last) states.notificationsShowNew = newestHeard !== undefined && isNewer(newestHeard, last.id);
+}
 
 /**
  * Sets the mark of new notifications when there are some: by the server's stream, else by asking. Gives what ends it.
@@ -50,8 +62,10 @@ export function watchNotifications(): () => void {
   }
 
   void run();
+  const stopNoting = subscribeKey(states, "notificationsLast", noteShown);
   return () => {
     isStopped = true;
+    stopNoting();
     clearInterval(polls);
     subscription?.unsubscribe();
   };
@@ -59,6 +73,7 @@ export function watchNotifications(): () => void {
 
 function noteNotification({ id, type, status }: mastodon.v1.Notification, instance: string): void {
   if (type === "follow_request") noticedRequest = id;
+  else newestHeard = id;
   if (status) saveStatus(status, instance, { skipThreading: true });
 }
 
@@ -68,6 +83,7 @@ async function checkNotifications(api: Api, isPoll: boolean): Promise<void> {
   const newest = sinceId ? await fetchNewest(api, sinceId).catch(() => undefined) : undefined;
   if (!newest || newest.id === noticedRequest) return;
   if (newest.type === "follow_request") noticedRequest = newest.id;
+  else newestHeard = newest.id;
   if (isPoll) {
     states.notificationsShowNew = true;
     return;

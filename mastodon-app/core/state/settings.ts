@@ -61,11 +61,19 @@ function take<Value>(key: string, isValid: (value: unknown) => value is Value, u
   return value;
 }
 
+/** What another tab has shown is no news in this one either. */
+function refreshNews(): void {
+  const before = known.get("notificationsLast");
+  const last = take("notificationsLast", isNotification, null);
+  if (known.get("notificationsLast") !== before) states.notificationsLast = last;
+}
+
 /**
  * Another tab may have added to one of these lists; this one must not put its old list over that with its next
  * change.
  */
 function refreshLists(): void {
+  if (isLoaded) refreshNews();
   if (!isLoaded || shortcutHolders > 0) return;
   const before = [known.get("shortcuts"), known.get(HIDE_LANGUAGES)];
   const shortcuts = take("shortcuts", isShortcuts, []);

@@ -78,7 +78,8 @@ export interface States {
   readonly accounts: Entries<Readonly<mastodon.v1.Account>>;
 
   notifications: object[];
-  notificationsLast: { id: string } | null;
+  /** The newest notification that was shown, in whichever tab, and when */
+  notificationsLast: { id: string; shownAtMs?: number } | null;
   notificationsShowNew: boolean;
   notificationsLastFetchTime: number | null;
   routeNotification: { id: string; accessToken?: string } | null;

@@ -1,19 +1,37 @@
 import type { mastodon } from "masto";
+import type { CardCollection } from "../../core/kit/collections/CollectionCard.tsx";
 
 type Account = mastodon.v1.Account;
 
 /** What both of a server's ways to list notifications have in common, as far as grouping reads it */
-export interface NotificationItem {
+export interface ServerNotification {
   id?: string;
   type?: string;
   createdAt?: string | null;
   account?: Account;
   status?: mastodon.v1.Status | null;
-  collection?: object | null;
+  collection?: CardCollection | null;
+  report?: { targetAccount?: Account | null } | null;
+  /** Why connections were lost */
+  event?: SeveranceEvent | null;
+  moderationWarning?: { id?: string; action?: string } | null;
+  annualReport?: { year?: string | number } | null;
+  /** Of a reaction: the emoji itself, or its shortcode */
+  emoji?: string | null;
+  emojiUrl?: string | null;
+  /** HTML for clients that don't know the type */
+  fallback?: { title?: string | null; summary?: string | null; details?: string | null } | null;
+}
+
+export interface SeveranceEvent {
+  type?: string;
+  targetName?: string;
+  followersCount?: number;
+  followingCount?: number;
 }
 
 /** A group as the server formed it, with its accounts and its post in place of their ids */
-export interface NotificationGroup extends NotificationItem {
+export interface NotificationGroup extends ServerNotification {
   groupKey?: string;
   notificationsCount?: number;
   mostRecentNotificationId?: string | number;
@@ -23,6 +41,26 @@ export interface NotificationGroup extends NotificationItem {
   sampleAccountIds?: readonly string[];
 }
 
+/** Kinds that the client has words for */
+export const SUPPORTED_NOTIFICATION_TYPES = [
+  "mention",
+  "status",
+  "reblog",
+  "follow",
+  "follow_request",
+  "favourite",
+  "poll",
+  "update",
+  "admin.sign_up",
+  "admin.report",
+  "severed_relationships",
+  "moderation_warning",
+  "quote",
+  "quoted_update",
+  "added_to_collection",
+  "collection_update",
+] as const;
+
 /** Kinds of which several are told as one. */
 export const GROUPABLE_NOTIFICATION_TYPES: readonly string[] = [
   "favourite",
@@ -31,7 +69,10 @@ export const GROUPABLE_NOTIFICATION_TYPES: readonly string[] = [
   "admin.sign_up",
 ];
 
-const NEEDED: Record<string, readonly (keyof NotificationItem)[]> = {
+export const isGroupableNotificationType = (type: string | undefined) =>
+  type !== undefined && GROUPABLE_NOTIFICATION_TYPES.includes(type);
+
+const NEEDED: Record<string, readonly (keyof ServerNotification)[]> = {
   mention: ["account", "status"],
   quote: ["account", "status"],
   status: ["account", "status"],
@@ -46,7 +87,7 @@ const NEEDED: Record<string, readonly (keyof NotificationItem)[]> = {
 };
 
 /** Leaves out notifications that lack what their line would show. */
-export function filterNotifications<Item extends NotificationItem>(items: readonly Item[]): Item[] {
+export function filterNotifications<Item extends ServerNotification>(items: readonly Item[]): Item[] {
   return items.filter((item) => item.type && (NEEDED[item.type] ?? []).every((field) => item[field]));
 }
 

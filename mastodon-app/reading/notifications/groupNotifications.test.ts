@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { NotificationGroup, NotificationItem } from "./filterNotifications.ts";
+import type { NotificationGroup, ServerNotification } from "./filterNotifications.ts";
 import { type DisplayGroup, groupNotifications, regroupServerNotifications } from "./groupNotifications.ts";
 
 const NOON = "2026-03-04T12:00:00";
@@ -70,7 +70,7 @@ test("one person's likes of a day are one line; another day is another", () => {
       createdAt,
       account: { id: "a" },
       status: { id: post },
-    }) as NotificationItem;
+    }) as ServerNotification;
   const groups = groupNotifications([
     like(4, "1"),
     like(3, "2"),

@@ -2,9 +2,9 @@ import type { mastodon } from "masto";
 import {
   filterNotificationGroups,
   filterNotifications,
-  GROUPABLE_NOTIFICATION_TYPES,
+  isGroupableNotificationType,
   type NotificationGroup,
-  type NotificationItem,
+  type ServerNotification,
 } from "./filterNotifications.ts";
 
 export type TypedAccount = mastodon.v1.Account & { _types?: string[] };
@@ -26,7 +26,6 @@ const ABOUT_POSTS = ["favourite", "reblog", LIKE_OR_BOOST];
 const TALK = ["mention", "quote"];
 
 const getDay = (time: string | null | undefined) => (time ? new Date(time).toDateString() : "");
-const isGroupable = (type = "") => GROUPABLE_NOTIFICATION_TYPES.includes(type);
 const joinTypes = (types: readonly string[]) => [...new Set(types)].sort().reverse();
 
 /** Adds accounts to those that are there; who is there already did one thing more. */
@@ -81,7 +80,7 @@ export function regroupServerNotifications(page: readonly NotificationGroup[]): 
       ...group,
     };
     const { type = "", status, groupKey, notificationsCount = 0 } = item;
-    if (!isGroupable(type)) {
+    if (!isGroupableNotificationType(type)) {
       const partner =
         TALK.includes(type) &&
         status &&
@@ -130,11 +129,11 @@ export function regroupServerNotifications(page: readonly NotificationGroup[]): 
 }
 
 /** Groups the notifications of one page, for servers that don't. */
-export function groupNotifications(page: readonly NotificationItem[]): DisplayGroup[] {
+export function groupNotifications(page: readonly ServerNotification[]): DisplayGroup[] {
   const byKey = new Map<string, DisplayGroup>();
   const merged = filterNotifications(page).flatMap((item): DisplayGroup[] => {
     const { type = "", status, createdAt, account, id } = item;
-    if (!isGroupable(type)) return [item];
+    if (!isGroupableNotificationType(type)) return [item];
     const mergeType = ABOUT_POSTS.includes(type) ? LIKE_OR_BOOST : type;
     const key = [status?.id, mergeType, getDay(createdAt)].join("-");
     const first = byKey.get(key);

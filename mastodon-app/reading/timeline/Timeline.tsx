@@ -7,9 +7,6 @@ import { clientApi } from "../../core/api/clients.ts";
 import { FilterContext, type FilterPlace, filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
-import { Link } from "../../core/kit/links/Link.tsx";
-import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
-import { NavMenu } from "../../core/shell/navigation/NavMenu.tsx";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
@@ -17,7 +14,9 @@ import { HistoryMemory } from "../lists/HistoryMemory.ts";
 import { MoreButton } from "../lists/MoreButton.tsx";
 import { type FetchedPage, PagedList, type PagedListState } from "../lists/PagedList.ts";
 import { StatusView } from "../post/StatusView.tsx";
+import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
 import { getEntryKey, groupBoosts, groupContext, isGroup, type TimelineEntry } from "./grouping.ts";
+import { isDeckOrSheetOpen } from "./isDeckOrSheetOpen.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
 import { useItemNavigation } from "./useItemNavigation.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
@@ -40,8 +39,7 @@ export interface TimelineProps {
   /** Whether there are posts above the newest one */
   checkForUpdates?: () => Promise<boolean>;
   checkForUpdatesInterval?: number;
-  /** In place of the way home; `false` for nothing */
-  headerStart?: ComponentChildren;
+  headerStart?: DeckHeadProps["start"];
   headerEnd?: ComponentChildren;
   timelineStart?: ComponentChildren;
   /** Each change loads the list anew. */
@@ -150,8 +148,7 @@ export function Timeline(props: TimelineProps) {
       states.settings.autoRefresh &&
       (element?.scrollTop ?? 0) < TOP_PX &&
       (globalThis.__IDLE__ || isReturn) &&
-      !isSheetOpen() &&
-      !document.querySelector(".deck-backdrop");
+      !isDeckOrSheetOpen();
     if (mayReload) await reload();
     else if (await newest.current.checkForUpdates?.().catch(() => false)) setHasNew(true);
   }
@@ -186,8 +183,6 @@ export function Timeline(props: TimelineProps) {
     scrollToTop(container.current);
   }
 
-  const isOutsideControls = ({ target }: Event) => target instanceof Element && !target.closest("a, button");
-
   return (
     <FilterContext.Provider value={filterContext}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a column listens for its own letters */}
@@ -204,31 +199,21 @@ export function Timeline(props: TimelineProps) {
         }}
       >
         <div class="timeline-deck deck">
-          {/* biome-ignore lint/a11y/noStaticElementInteractions: the same is reached by keys */}
-          {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above */}
-          <header
-            class={`deck-head${phase === "loading" ? " loading" : ""}`}
-            hidden={isHeaderHidden}
-            onClick={(event) => isOutsideControls(event) && scrollToTop(container.current)}
-            onDblClick={(event) => isOutsideControls(event) && void reload()}
+          <DeckHead
+            title={title ? (props.titleComponent ?? <h1>{title}</h1>) : undefined}
+            start={headerStart}
+            end={props.headerEnd}
+            isLoading={phase === "loading"}
+            isHidden={isHeaderHidden}
+            onPress={() => scrollToTop(container.current)}
+            onDoublePress={() => void reload()}
           >
-            <div>
-              <NavMenu />
-              {headerStart ??
-                (headerStart === undefined && (
-                  <Link to="/" class="icon-btn">
-                    <Icon icon="home" size="l" alt={t("Home")} />
-                  </Link>
-                ))}
-            </div>
-            {title ? (props.titleComponent ?? <h1>{title}</h1>) : <span />}
-            <div>{props.headerEnd}</div>
             {hasButton && (
               <button type="button" class="btn updates-button" onClick={showNewest}>
                 <Icon icon="arrow-up" /> {t("New posts")}
               </button>
             )}
-          </header>
+          </DeckHead>
           {props.timelineStart && <div class="timeline-start">{props.timelineStart}</div>}
           {entries.length > 0 ? (
             <>

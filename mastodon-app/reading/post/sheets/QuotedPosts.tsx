@@ -1,19 +1,9 @@
-import { t } from "../../../core/i18n/t.ts";
 import { Link } from "../../../core/kit/links/Link.tsx";
-import { useTruncated } from "../../../core/kit/view/useTruncated.ts";
 import type { StoredStatus } from "../../../core/state/states.ts";
+import { passContextMenu, ReadMoreLink } from "../ReadMoreLink.tsx";
 import { StatusView, type StatusViewProps } from "../StatusView.tsx";
 import { statusRoute } from "../statusRoute.ts";
 import "./sheets.css";
-
-/** A post opens its own menu, also through the link around it. */
-function passContextMenu(event: MouseEvent): void {
-  const post = event.target instanceof Element ? event.target.querySelector(".status") : null;
-  if (!post || event.metaKey) return;
-  event.preventDefault();
-  const { clientX, clientY } = event;
-  post.dispatchEvent(new PointerEvent("contextmenu", { clientX, clientY, bubbles: true, cancelable: true }));
-}
 
 interface QuotedPostsProps {
   posts: readonly StoredStatus[];
@@ -37,16 +27,10 @@ function QuotedPost({
   isCut,
   showQuoteCount,
 }: Omit<QuotedPostsProps, "posts"> & { post: StoredStatus }) {
-  const ref = useTruncated<HTMLAnchorElement>();
+  const PostLink = isCut ? ReadMoreLink : Link;
   return (
     <li class="quoted-post-item">
-      <Link
-        ref={isCut ? ref : undefined}
-        to={statusRoute(post.id, instance)}
-        class="status-link"
-        data-read-more={isCut ? t("Read more →") : undefined}
-        onContextMenu={passContextMenu}
-      >
+      <PostLink to={statusRoute(post.id, instance)} class="status-link" onContextMenu={passContextMenu}>
         <StatusView
           status={post}
           instance={instance}
@@ -55,7 +39,7 @@ function QuotedPost({
           showCommentCount
           showQuoteCount={showQuoteCount}
         />
-      </Link>
+      </PostLink>
     </li>
   );
 }

@@ -1,0 +1,82 @@
+import type { mastodon } from "masto";
+import { useState } from "preact/hooks";
+import { clientApi } from "../../core/api/clients.ts";
+import { t } from "../../core/i18n/t.ts";
+import { Loader } from "../../core/kit/Loader.tsx";
+import { Link } from "../../core/kit/links/Link.tsx";
+import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
+import { LatestRun } from "../../core/util/latestRun.ts";
+import { StatusView } from "../post/StatusView.tsx";
+import { statusRoute } from "../post/statusRoute.ts";
+import { NotificationRequestButtons } from "./NotificationRequestButtons.tsx";
+import { NotificationRequestPeek } from "./NotificationRequestPeek.tsx";
+import type { NotificationPolicy } from "./useNotificationExtras.ts";
+
+type Request = mastodon.v1.NotificationRequest;
+
+interface FilteredNotificationsProps {
+  policy: NotificationPolicy | undefined;
+  onChange: () => void;
+}
+
+/** People whose notifications the user's policy holds back, to let them through or leave them out. */
+export function FilteredNotifications({ policy, onChange }: FilteredNotificationsProps) {
+  const count = Number(policy?.summary?.pendingRequestsCount) || 0;
+  const [requests, setRequests] = useState<readonly Request[]>();
+  const [hasFailed, setHasFailed] = useState(false);
+  const [runs] = useState(() => new LatestRun());
+
+  async function load() {
+    setHasFailed(false);
+    try {
+      const found = await runs.run(async () => clientApi().masto.v1.notifications.requests.list());
+      if (found) setRequests(found);
+    } catch {
+      setHasFailed(true);
+    }
+  }
+
+  if (count === 0) return null;
+  return (
+    <details
+      class="notifications-block filtered-notifications"
+      onToggle={({ currentTarget }) => currentTarget.open && void load()}
+    >
+      <summary>
+        {t(
+          "{0, plural, one {Filtered notifications from # person} other {Filtered notifications from # people}}",
+          [count],
+        )}
+      </summary>
+      {hasFailed && <p role="alert">{t("Unable to load notifications")}</p>}
+      {!requests && !hasFailed && <Loader abrupt />}
+      {requests && (
+        <ul>
+          {requests.map((request) => (
+            <FilteredSender key={request.id} request={request} onChange={onChange} />
+          ))}
+        </ul>
+      )}
+    </details>
+  );
+}
+
+function FilteredSender({ request, onChange }: { request: Request; onChange: () => void }) {
+  const { account, lastStatus } = request;
+  const { instance } = clientApi();
+  return (
+    <li>
+      {lastStatus ? (
+        <Link class="status-link" to={statusRoute(lastStatus.id, instance)}>
+          <StatusView status={lastStatus} instance={instance} size="s" readOnly />
+        </Link>
+      ) : (
+        <AccountBlock account={account} instance={instance} useAvatarStatic showStats />
+      )}
+      <div class="notification-request-actions">
+        <NotificationRequestPeek account={account} />
+        <NotificationRequestButtons request={request} onChange={onChange} />
+      </div>
+    </li>
+  );
+}

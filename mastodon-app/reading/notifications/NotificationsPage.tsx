@@ -1,0 +1,222 @@
+import { useEffect, useRef, useState } from "preact/hooks";
+import { useSnapshot } from "valtio";
+import { clientApi } from "../../core/api/clients.ts";
+import { supportsFeature } from "../../core/api/features.ts";
+import { FilterContext } from "../../core/content/filters.ts";
+import { t } from "../../core/i18n/t.ts";
+import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { Link } from "../../core/kit/links/Link.tsx";
+import { useTitle } from "../../core/kit/useTitle.ts";
+import type { ColumnProps } from "../../core/start/screens.ts";
+import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
+import { states } from "../../core/state/states.ts";
+import { MoreButton } from "../lists/MoreButton.tsx";
+import { DeckHead } from "../timeline/DeckHead.tsx";
+import { isDeckOrSheetOpen } from "../timeline/isDeckOrSheetOpen.ts";
+import { findNeighbour, focusItem } from "../timeline/useItemNavigation.ts";
+import { useScrollDirection } from "../timeline/useScrollDirection.ts";
+import { Announcements } from "./Announcements.tsx";
+import { arrangeByDay, type DaySection, wantsMentionsPage } from "./arrangeNotifications.ts";
+import { FilteredNotifications } from "./FilteredNotifications.tsx";
+import { FollowRequests } from "./FollowRequests.tsx";
+import type { DisplayGroup } from "./groupNotifications.ts";
+import { NotificationItem } from "./NotificationItem.tsx";
+import { isNotificationShown } from "./notificationFacts.ts";
+import { getNotifications, loadNotifications, notificationsFeed } from "./notificationsFeed.ts";
+import { PolicyButton } from "./PolicySheet.tsx";
+import { useAnnualReport } from "./useAnnualReport.ts";
+import { useNotificationExtras } from "./useNotificationExtras.ts";
+import "./notifications.css";
+
+const AWAY_MS = 3000;
+const TOP_PX = 16;
+/** Requests to follow have a block of their own. */
+const WANTED = { excludeTypes: ["follow_request"] };
+const TALK = ["mention", "quote", "mention+quote"];
+
+/** What has happened around the user, by days. */
+export function NotificationsPage({ columnMode }: ColumnProps) {
+  const container = useRef<HTMLDivElement>(null);
+  const { notificationsShowNew, settings } = useSnapshot(states);
+  useSnapshot(states).notifications;
+  const { phase, hasMore } = useSnapshot(notificationsFeed);
+  const extras = useNotificationExtras();
+  const annualReport = useAnnualReport();
+  const [mentionsWay, setMentionsWay] = useState<"link" | "choice">();
+  const [onlyMentions, setOnlyMentions] = useState(false);
+  const [isHeaderHidden, setHeaderHidden] = useState(false);
+  const hiddenAt = useRef(0);
+  useTitle(t("Notifications"), "/notifications");
+
+  async function reload() {
+    void extras.reload();
+    const isLoaded = await loadNotifications(true, WANTED);
+    const groups = getNotifications();
+    // Once there is a page for the mentions, the way to it stays.
+    if (!isLoaded || columnMode || groups.length === 0) return;
+    setMentionsWay((way) => (way === "link" || wantsMentionsPage(groups) ? "link" : "choice"));
+  }
+  const scrollToTop = () => container.current?.scrollTo({ top: 0, behavior: "smooth" });
+  function showNewest() {
+    void reload();
+    scrollToTop();
+  }
+  function refresh(isReturn = false) {
+    const isAtTop = (container.current?.scrollTop ?? 0) < TOP_PX;
+    const mayReload = notificationsFeed.phase !== "loading" && states.settings.autoRefresh && isAtTop;
+    if (mayReload && (isReturn || globalThis.__IDLE__) && !isDeckOrSheetOpen()) void reload();
+  }
+
+  useEffect(() => void reload(), []);
+  const isFirstRun = useRef(true);
+  useEffect(() => {
+    if (notificationsShowNew && !isFirstRun.current) refresh();
+    isFirstRun.current = false;
+  }, [notificationsShowNew]);
+  usePageVisibility((isVisible) => {
+    if (!isVisible) hiddenAt.current = Date.now();
+    else if (Date.now() - hiddenAt.current > AWAY_MS) refresh(true);
+  });
+  useScrollDirection(container, ({ scrollDirection, reachStart, nearReachStart }) => {
+    setHeaderHidden(settings.autoHideBars && scrollDirection === "end" && !nearReachStart);
+    if (reachStart && notificationsFeed.phase !== "loading") void reload();
+  });
+
+  function handleKey(event: KeyboardEvent) {
+    const { key, target, metaKey, ctrlKey, altKey, shiftKey, currentTarget } = event;
+    if (!(target instanceof Element) || !(currentTarget instanceof HTMLElement)) return;
+    if (target.closest("input, select, textarea, [contenteditable]")) return;
+    const isPlain = !metaKey && !ctrlKey && !altKey && !shiftKey;
+    const focused = target.closest<HTMLElement>(".notification");
+    if (key === ".") showNewest();
+    else if (isPlain && (key === "j" || key === "k")) {
+      const items = [...currentTarget.querySelectorAll<HTMLElement>(".notification")];
+      focusItem(findNeighbour(currentTarget, items, key === "j" ? 1 : -1));
+    } else if ((isPlain && key === "o") || (key === "Enter" && target === focused)) {
+      focused?.querySelector<HTMLElement>(".status-link")?.click();
+    }
+  }
+
+  const { instance } = clientApi();
+  const groups = getNotifications().filter(
+    (group) =>
+      group.type !== "follow_request" &&
+      (!onlyMentions || TALK.includes(group.type ?? "")) &&
+      isNotificationShown(group, instance),
+  );
+  const isLoading = phase === "loading" || phase === "start";
+  return (
+    <FilterContext.Provider value="notifications">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the page listens for its own letters */}
+      <div
+        ref={container}
+        id="notifications-page"
+        class={`deck-container${onlyMentions ? " only-mentions" : ""}`}
+        tabIndex={-1}
+        onKeyDown={handleKey}
+      >
+        <div class="timeline-deck deck">
+          <DeckHead
+            title={<h1>{t("Notifications")}</h1>}
+            end={
+              supportsFeature("@mastodon/filtered-notifications") && (
+                <PolicyButton policy={extras.policy} onChange={extras.setPolicy} />
+              )
+            }
+            isLoading={isLoading}
+            isHidden={isHeaderHidden}
+            onPress={scrollToTop}
+            onDoublePress={() => void reload()}
+          >
+            {notificationsShowNew && !isLoading && (
+              <button type="button" class="btn updates-button" onClick={showNewest}>
+                <Icon icon="arrow-up" /> {t("New notifications")}
+              </button>
+            )}
+          </DeckHead>
+          <Announcements announcements={extras.announcements} />
+          <FollowRequests accounts={extras.followRequests} />
+          <FilteredNotifications policy={extras.policy} onChange={() => void reload()} />
+          {annualReport && <NotificationItem notification={annualReport} />}
+          {mentionsWay && (
+            <div class="notifications-options">
+              {mentionsWay === "link" ? (
+                <Link to="/mentions">
+                  <Icon icon="at" /> {t("Mentions")} <Icon icon="chevron-right" />
+                </Link>
+              ) : (
+                <label>
+                  <input
+                    type="checkbox"
+                    checked={onlyMentions}
+                    onChange={({ currentTarget }) => setOnlyMentions(currentTarget.checked)}
+                  />
+                  {t("Only mentions")}
+                </label>
+              )}
+            </div>
+          )}
+          {groups.length > 0 || phase === "default"
+            ? arrangeByDay(groups, new Date()).map((section) => (
+                <Day key={section.date.toDateString()} section={section} isSettled={phase === "default"} />
+              ))
+            : isLoading && <SkeletonRows />}
+          {phase === "error" && groups.length === 0 && (
+            <div class="state" role="alert">
+              <p>{t("Unable to load notifications")}</p>
+              <button type="button" class="btn" onClick={() => void reload()}>
+                {t("Try again")}
+              </button>
+            </div>
+          )}
+          {hasMore && (
+            <p class="notifications-more">
+              {phase === "default" && (
+                <MoreButton
+                  key={groups.length}
+                  onWanted={() => void loadNotifications(false)}
+                  root={container.current}
+                />
+              )}
+            </p>
+          )}
+        </div>
+      </div>
+    </FilterContext.Provider>
+  );
+}
+
+const getHeading = { today: () => t("Today"), yesterday: () => t("Yesterday") };
+const WEEKDAY = { forceOpts: { weekday: "long" } } as const;
+
+function Day({ section, isSettled }: { section: DaySection; isSettled: boolean }) {
+  const { day, date, groups } = section;
+  return (
+    <section class="notifications-day">
+      <h2>
+        {day === "earlier" ? niceDateTime(date, { hideTime: true }) : getHeading[day]()}{" "}
+        <small class="insignificant">{niceDateTime(date, WEEKDAY)}</small>
+      </h2>
+      {groups.length === 0 && <p class="insignificant">{isSettled ? t("You're all caught up.") : "…"}</p>}
+      {groups.map((group: DisplayGroup) => (
+        <NotificationItem key={group._ids ?? group.id} notification={group} />
+      ))}
+    </section>
+  );
+}
+
+const SkeletonRows = () => (
+  <>
+    {Array.from({ length: 5 }, (_, index) => (
+      <div key={`skeleton ${index}`} class="notification skeleton" aria-hidden>
+        <span class="notification-type">
+          <Icon icon="notification" size="xl" />
+        </span>
+        <div class="notification-body">
+          <i />
+        </div>
+      </div>
+    ))}
+  </>
+);

@@ -1,0 +1,91 @@
+import type { mastodon } from "masto";
+import { useState } from "preact/hooks";
+import { clientApi } from "../../core/api/clients.ts";
+import { supportsFeature } from "../../core/api/features.ts";
+import { t } from "../../core/i18n/t.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
+import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
+import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { NOTIFICATION_POLICY_FILTERS } from "./NOTIFICATION_TEXTS.tsx";
+import type { NotificationPolicy } from "./useNotificationExtras.ts";
+
+type Field = keyof typeof NOTIFICATION_POLICY_FILTERS;
+
+interface PolicyProps {
+  /** Absent until the server has told it */
+  policy: NotificationPolicy | undefined;
+  onChange: (policy: NotificationPolicy) => void;
+}
+
+const listFields = () =>
+  (Object.keys(NOTIFICATION_POLICY_FILTERS) as Field[]).filter(
+    (field) => field !== "forBots" || supportsFeature("@mastodon/notification-bot-filter"),
+  );
+
+const isChoice = (value: unknown): value is mastodon.v2.NotificationPolicyType =>
+  value === "accept" || value === "filter" || value === "drop";
+
+/** Opens the choice whose notifications the server holds back. */
+export function PolicyButton({ policy, onChange }: PolicyProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  const close = () => setIsOpen(false);
+
+  /** What the user relies on is the policy of the server, so a failure brings it back. */
+  async function save(changed: NotificationPolicy) {
+    close();
+    onChange(changed);
+    try {
+      const { summary: _, ...wanted } = changed;
+      await clientApi().masto.v2.notifications.policy.update(wanted);
+      showToastNotice(t("Notifications settings updated"));
+    } catch (error) {
+      if (policy) onChange(policy);
+      showToastNotice(t("Error: {e}", { e: error instanceof Error ? error.message : String(error) }));
+    }
+  }
+
+  return (
+    <>
+      <button type="button" class="icon-btn" disabled={!policy} onClick={() => setIsOpen(true)}>
+        <Icon icon="settings" size="l" alt={t("Notifications settings")} />
+      </button>
+      {isOpen && policy && (
+        <ModalSheet onClose={close}>
+          <Sheet title={t("Notifications settings")} onClose={close}>
+            <PolicyForm policy={policy} onChange={save} />
+          </Sheet>
+        </ModalSheet>
+      )}
+    </>
+  );
+}
+
+function PolicyForm({ policy, onChange }: PolicyProps & { policy: NotificationPolicy }) {
+  function handleSubmit(event: SubmitEvent & { currentTarget: HTMLFormElement }) {
+    event.preventDefault();
+    const data = new FormData(event.currentTarget);
+    const chosen = listFields().map((field) => [field, data.get(field)] as const);
+    onChange({ ...policy, ...Object.fromEntries(chosen.filter(([, value]) => isChoice(value))) });
+  }
+  return (
+    <form class="policy-form" onSubmit={handleSubmit}>
+      <p>{t("Filter notifications from:")}</p>
+      {listFields().map((field) => (
+        <label key={field}>
+          <span>{t(NOTIFICATION_POLICY_FILTERS[field])}</span>
+          <select name={field} defaultValue={policy[field] ?? "accept"}>
+            <option value="accept">{t("Accept")}</option>
+            <option value="filter">{t("Filter")}</option>
+            <option value="drop">{t("Ignore")}</option>
+          </select>
+        </label>
+      ))}
+      <p>
+        <button type="submit" class="btn primary">
+          {t("Save")}
+        </button>
+      </p>
+    </form>
+  );
+}

@@ -1,0 +1,74 @@
+import { useEffect, useState } from "preact/hooks";
+import { useNavigate } from "react-router-dom";
+import { useSnapshot } from "valtio";
+import { clientApi } from "../../core/api/clients.ts";
+import { t } from "../../core/i18n/t.ts";
+import { lazyScreen } from "../../core/kit/lazyScreen.tsx";
+import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
+import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
+import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
+import { states } from "../../core/state/states.ts";
+import { getAccountByAccessToken, isCurrentAccount } from "../../core/storage/accounts.ts";
+import { LatestRun } from "../../core/util/latestRun.ts";
+import { statusRoute } from "../post/statusRoute.ts";
+import type { DisplayGroup } from "./groupNotifications.ts";
+import type { PeekedNotification } from "./NotificationPeek.tsx";
+
+const NotificationPeek = lazyScreen(async () => (await import("./NotificationPeek.tsx")).NotificationPeek);
+
+const clearBadge = () => {
+  if ("clearAppBadge" in navigator) navigator.clearAppBadge().catch(() => {});
+};
+
+/** Leads to what a notification of the system was about. */
+export function RoutedNotificationHandler() {
+  const { routeNotification } = useSnapshot(states);
+  const [runs] = useState(() => new LatestRun());
+  const [peek, setPeek] = useState<PeekedNotification>();
+  const navigate = useNavigate();
+
+  useEffect(() => {
+    if ("serviceWorker" in navigator) clearBadge();
+  }, []);
+  usePageVisibility((isVisible) => {
+    if (isVisible && "serviceWorker" in navigator) clearBadge();
+  });
+
+  async function open(id: string, accessToken: string) {
+    const record = getAccountByAccessToken(accessToken);
+    if (!record) return;
+    const { info, instanceURL: instance } = record;
+    const { notifications } = clientApi({ accessToken }).masto.v1;
+    const notification = await runs.run((): Promise<DisplayGroup> => notifications.$select(id).fetch());
+    if (!notification) return;
+    const { type, account, status } = notification;
+    const current = clientApi().instance;
+    const isForeign = !isCurrentAccount(info.id, instance);
+    if (type === "follow" && account && instance === current) states.showAccount = { account, instance };
+    else if (isForeign || isSheetOpen() || (account && status)) {
+      setPeek({ notification, instance, accessToken, isForeign });
+    } else navigate(status ? statusRoute(status.id, current) : "/notifications");
+  }
+
+  useEffect(() => {
+    const { id, accessToken } = routeNotification ?? {};
+    if (!id || !accessToken || !("serviceWorker" in navigator)) return;
+    open(id, accessToken).catch((error: unknown) => {
+      console.error("[notifications]", error);
+      alert(t("Unable to load notifications"));
+    });
+  }, [routeNotification]);
+
+  function close() {
+    setPeek(undefined);
+    states.routeNotification = null;
+  }
+
+  return (
+    peek && (
+      <ModalSheet onClose={close}>
+        <NotificationPeek {...peek} onClose={close} />
+      </ModalSheet>
+    )
+  );
+}

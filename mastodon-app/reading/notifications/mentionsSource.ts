@@ -1,0 +1,116 @@
+import type { mastodon } from "masto";
+import { clientApi } from "../../core/api/clients.ts";
+import { Paginator } from "../../core/api/paginator.ts";
+import { fetchRelationships, type Relationship } from "../../core/kit/people/relationships.ts";
+import type { StoredStatus } from "../../core/state/states.ts";
+import { saveStatus } from "../../core/state/statuses.ts";
+import { isCurrentAccount } from "../../core/storage/accounts.ts";
+import type { FetchedPage } from "../lists/PagedList.ts";
+import { filterNotifications, type ServerNotification } from "./filterNotifications.ts";
+
+const PAGE_SIZE = 20;
+/** With few friends much is left out. */
+const MAX_PAGES = 10;
+const TALK = { types: ["mention", "quote"] } as const satisfies mastodon.rest.v1.ListNotificationsParams;
+
+interface MentionPage {
+  posts: (StoredStatus | null | undefined)[];
+  /** What tells whether there is something newer */
+  newestID?: string;
+}
+
+interface MentionList {
+  open(): { next(): Promise<{ done?: boolean; value?: MentionPage }> };
+  hasNewer(sinceId: string | undefined): Promise<string | undefined>;
+}
+
+function listMentions(): MentionList {
+  const { list } = clientApi().masto.v1.notifications;
+  return {
+    open() {
+      const pages = new Paginator(list.$raw, { ...TALK, limit: PAGE_SIZE });
+      return {
+        async next() {
+          const { done, value = [] } = await pages.next();
+          const posts = filterNotifications<ServerNotification>(value).map(({ status }) => status);
+          return { done, value: { posts, newestID: value[0]?.id } };
+        },
+      };
+    },
+    hasNewer: async (sinceId) => (await list({ ...TALK, limit: 1, sinceId }))[0]?.id,
+  };
+}
+
+function listConversations(): MentionList {
+  const { list } = clientApi().masto.v1.conversations;
+  const getPost = ({ lastStatus }: mastodon.v1.Conversation) => lastStatus;
+  return {
+    open() {
+      const pages = new Paginator(list.$raw, { limit: PAGE_SIZE });
+      return {
+        async next() {
+          const { done, value = [] } = await pages.next();
+          const posts = value.map(getPost);
+          return { done, value: { posts, newestID: posts.find(Boolean)?.id } };
+        },
+      };
+    },
+    hasNewer: async (sinceId) => (await list({ limit: 1, sinceId }))[0]?.lastStatus?.id,
+  };
+}
+
+/** How the user stands to the authors that were met so far */
+export type KnownRelationships = Record<string, Relationship>;
+
+async function keepFollowed(posts: StoredStatus[], known: KnownRelationships): Promise<StoredStatus[]> {
+  const { instance } = clientApi();
+  const others = posts.filter(({ account }) => account && !isCurrentAccount(account.id, instance));
+  const found = await fetchRelationships(
+    others.map(({ account }) => account),
+    known,
+  );
+  Object.assign(known, found);
+  // Without an answer nobody is left out.
+  if (others.some(({ account }) => !known[account.id])) throw new Error("Relationships are not known");
+  return others.filter(({ account }) => known[account.id]?.following);
+}
+
+/** The posts that mention the user, or the newest of each private conversation. */
+export function createMentionsSource(isPrivate: boolean, onlyFollowings: boolean, known: KnownRelationships) {
+  const list = isPrivate ? listConversations() : listMentions();
+  const { instance } = clientApi();
+  let pages = list.open();
+  let newestID: string | undefined;
+  /** A post that mentions and quotes brings two notifications. */
+  let shown = new Set<string>();
+
+  async function fetchItems(isFirst: boolean): Promise<FetchedPage<StoredStatus>> {
+    if (isFirst) {
+      pages = list.open();
+      shown = new Set();
+    }
+    for (let count = 0; count < MAX_PAGES; count++) {
+      const { done, value } = await pages.next();
+      if (done || !value) return { done: true };
+      if (isFirst && count === 0) newestID = value.newestID;
+      const added = value.posts.flatMap((post) => {
+        if (!post || shown.has(post.id)) return [];
+        shown.add(post.id);
+        return [post];
+      });
+      const posts = onlyFollowings ? await keepFollowed(added, known) : added;
+      for (const post of posts) saveStatus(post, instance, { sync: true });
+      if (posts.length > 0) return { value: posts };
+    }
+    return { done: true };
+  }
+
+  return {
+    fetchItems,
+    async checkForUpdates() {
+      const newer = await list.hasNewer(newestID);
+      if (newer) newestID = newer;
+      return Boolean(newer);
+    },
+  };
+}

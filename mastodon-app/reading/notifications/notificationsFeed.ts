@@ -1,0 +1,98 @@
+import { proxy } from "valtio";
+import { clientApi } from "../../core/api/clients.ts";
+import { states } from "../../core/state/states.ts";
+import { saveStatus } from "../../core/state/statuses.ts";
+import { deepFreeze } from "../../core/util/deepFreeze.ts";
+import { LatestRun } from "../../core/util/latestRun.ts";
+import {
+  expandNotificationGroups,
+  groupFetchedNotifications,
+  type NotificationPages,
+  type NotificationParams,
+  notificationsIterator,
+} from "./fetchNotifications.ts";
+import type { NotificationGroup, ServerNotification } from "./filterNotifications.ts";
+import type { DisplayGroup } from "./groupNotifications.ts";
+
+/**
+ * The list in `notifications` of `states`, as far as it has been loaded. The page, a column and the popover show the same
+ * one, so all of them load it here.
+ */
+export const notificationsFeed = proxy<{
+  phase: "start" | "loading" | "default" | "error";
+  hasMore: boolean;
+}>({ phase: "start", hasMore: false });
+
+type Item = NotificationGroup | ServerNotification;
+const runs = new LatestRun();
+let pages: NotificationPages | undefined;
+/** A page that has been asked for and isn't in the list yet */
+const arriving = new WeakMap<NotificationPages, ReturnType<NotificationPages["next"]>>();
+/** Groups of the server that are shown; their older members bring them up again on later pages. */
+let shownKeys = new Set<string | undefined>();
+
+/** When the load that overtook it has failed, a page is still to be shown. */
+async function takePage(from: NotificationPages) {
+  const page = arriving.get(from) ?? from.next();
+  arriving.set(from, page);
+  try {
+    return await page;
+  } catch (error) {
+    arriving.delete(from);
+    throw error;
+  }
+}
+
+const getKey = (item: Item) => ("mostRecentNotificationId" in item ? item.groupKey : undefined);
+const getID = (item: Item | undefined) =>
+  item && String(("mostRecentNotificationId" in item && item.mostRecentNotificationId) || item.id);
+
+/** The lines of the notifications page, newest first. */
+export const getNotifications = () => states.notifications as readonly DisplayGroup[];
+
+/** Whoever has seen the newest notification has seen all. The server tells the user's other devices. */
+function markSeen(newest: Item | undefined): void {
+  const id = getID(newest);
+  states.notificationsShowNew = false;
+  if (!id) return;
+  states.notificationsLast = { id, shownAtMs: Date.now() };
+  clientApi()
+    .masto.v1.markers.create({ notifications: { lastReadId: id } })
+    .catch(() => {});
+}
+
+/**
+ * Loads the newest page in place of the list, or the next one behind it. An overtaken load changes nothing. Resolves to
+ * whether the list has been loaded.
+ */
+export async function loadNotifications(isFirst: boolean, params?: NotificationParams): Promise<boolean> {
+  if (!isFirst && notificationsFeed.phase === "loading") return false;
+  const isNew = isFirst || !pages;
+  const from = isNew || !pages ? notificationsIterator(params) : pages;
+  notificationsFeed.phase = "loading";
+  try {
+    const page = await runs.run(() => takePage(from));
+    if (!page) return false;
+    pages = from;
+    arriving.delete(from);
+    if (isNew) shownKeys = new Set();
+    const items = expandNotificationGroups(page.value);
+    const added = items.filter((item) => !getKey(item) || !shownKeys.has(getKey(item)));
+    for (const item of added) {
+      shownKeys.add(getKey(item));
+      saveStatus(item.status, clientApi().instance, { skipThreading: true });
+    }
+    const groups = deepFreeze(groupFetchedNotifications(added));
+    if (items.length > 0) {
+      states.notifications = isNew ? groups : deepFreeze([...getNotifications(), ...groups]);
+    }
+    if (isNew) markSeen(items[0]);
+    states.notificationsLastFetchTime = Date.now();
+    Object.assign(notificationsFeed, { phase: "default", hasMore: from.hasMore && items.length > 0 });
+    return true;
+  } catch (error) {
+    console.error("[notifications]", error);
+    notificationsFeed.phase = "error";
+    return false;
+  }
+}
