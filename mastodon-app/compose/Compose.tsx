@@ -85,7 +85,10 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
   // Once the form has its text, and whenever it comes back into view.
   useEffect(() => {
     if (minimized || !isFilled) return;
-    const timer = setTimeout(focusText, FOCUS_DELAY_MS);
+    const timer = setTimeout(() => {
+      // Whoever already writes into another field goes on there.
+      if (!document.activeElement?.matches("input, textarea, select")) focusText();
+    }, FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
   }, [minimized, isFilled]);
 

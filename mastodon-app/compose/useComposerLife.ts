@@ -6,6 +6,7 @@ import { states } from "../core/state/states.ts";
 import { store } from "../core/storage/store.ts";
 import { DraftKeeper, WINDOW_DRAFT } from "./drafts/DraftKeeper.ts";
 import { ComposeForm } from "./form/ComposeForm.ts";
+import { describeFailure } from "./send/describeFailure.ts";
 
 const SAVE_INTERVAL_MS = 5000;
 
@@ -25,7 +26,7 @@ async function loadSource(form: ComposeForm): Promise<void> {
     const { source } = clientApi().masto.v1.statuses.$select(editStatus.id);
     form.fillIn(editStatus, await source.fetch());
   } catch (error) {
-    alert((error instanceof Error && error.message) || String(error));
+    alert(describeFailure(error));
     form.fillIn(editStatus);
   }
 }

@@ -5,6 +5,7 @@ import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import type { DraftKeeper } from "../drafts/DraftKeeper.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
+import { describeFailure, getReason } from "./describeFailure.ts";
 import { getEditParams } from "./postParams.ts";
 import {
   AbandonedError,
@@ -23,8 +24,6 @@ export interface SubmitDeps {
   /** Whether the composer is still there. */
   isOpen(): boolean;
 }
-
-const describe = (error: unknown) => (error instanceof Error && error.message) || String(error);
 
 /** Says what keeps the form from being sent; the user may send it anyway where that is a matter of taste. */
 function isReady({ state }: ComposeForm): boolean {
@@ -83,8 +82,7 @@ function tellFailure(error: unknown): void {
     alert(t("The time chosen for this post has passed. Choose a later one."));
   } else if (error instanceof UploadError) {
     for (const [place, reason] of error.failures) {
-      const words = reason instanceof Error ? reason.message : "";
-      alert(words || t("Attachment #{i} failed", { i: place + 1 }));
+      alert(getReason(reason) ?? t("Attachment #{i} failed", { i: place + 1 }));
     }
-  } else alert(describe(error));
+  } else alert(describeFailure(error));
 }

@@ -81,9 +81,11 @@ async function describeMedia(
   try {
     await masto.v1.media.$select(id).update({ description: description ?? "" });
   } catch (error) {
+    const isMissing = error instanceof MastoHttpError && error.statusCode === 404;
     // It belongs to a post by now, whose edit brings the description.
-    const isPosted = error instanceof MastoHttpError && error.statusCode === 404;
-    if (isPosted && form.state.openTries.length > 0) return;
+    if (isMissing && form.state.openTries.length > 0) return;
+    // Or the server has forgotten it, as it does after a day; the next try sends it again.
+    if (isMissing) changeAttachment(form, uid, { id: null });
     throw error;
   }
   changeAttachment(form, uid, { uploadedDescription: description });
