@@ -431,3 +431,17 @@ test("a GIF is found and attached, and a picture described by a service or by it
   const [post] = await listPosts(page);
   expect(post?.media_attachments.map(({ description }) => Boolean(description))).toEqual([true, true, true]);
 });
+
+test("on a page without encryption, where browsers offer less, writing and drafts work as well", async () => {
+  const page = await openClient({ account: "oda", hostName: "writing.home.arpa" });
+  page.on("dialog", (dialog) => dialog.accept());
+  await openComposer(page, `Plain line ${mark}`);
+  await attach(page, "teal", "The sea");
+  await page.reload();
+  await openDrafts(page);
+  await page.locator(".draft-button").click();
+  await page.getByPlaceholder("Image description").waitFor();
+  await send(page);
+  await waitForEnd(page);
+  expect((await listPosts(page))[0]?.media_attachments).toMatchObject([{ description: "The sea" }]);
+});

@@ -93,7 +93,7 @@ export class ComposeForm {
 
   /** Everything of the form, for the database and other windows. */
   toDraft(): ComposeDraft & ComposeFields {
-    const { loadState: _, sourceText: __, quote: ___, quoteLink: ____, ...fields } = this.#state;
+    const { loadState, sourceText, quote, quoteLink, ...fields } = this.#state;
     return { uid: this.uid, ...fields };
   }
 
