@@ -92,7 +92,11 @@ export function ComposeWindowApp() {
     );
   }
   if (state.name === "composing") {
-    return <Compose {...state.request} standalone hasOpener={Boolean(window.opener)} onClose={handleClose} />;
+    return (
+      <main aria-label={t("Compose")}>
+        <Compose {...state.request} standalone hasOpener={Boolean(window.opener)} onClose={handleClose} />
+      </main>
+    );
   }
   return (
     <main class="compose-notice">
