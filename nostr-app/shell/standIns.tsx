@@ -1,5 +1,7 @@
 import type { ReactNode } from "react";
+import { type FollowList, FollowListContext } from "../providers/contexts/FollowListContext.ts";
 import { NotificationContext, type Notifications } from "../providers/contexts/NotificationContext.ts";
+import { type Translation, TranslationContext } from "../providers/contexts/TranslationContext.ts";
 import { type UserTrust, UserTrustContext } from "../providers/contexts/UserTrustContext.ts";
 
 /**
@@ -29,10 +31,33 @@ const NOTIFICATIONS: Notifications = {
   markNotificationAsRead: () => {},
 };
 
+const FOLLOW_LIST: FollowList = {
+  followingSet: new Set(),
+  follow: async () => {},
+  unfollow: async () => {},
+};
+
+/** Everything stays in the language it was written in. */
+const TRANSLATION: Translation = {
+  config: { service: "corvane" },
+  updateConfig: () => {},
+  getAccount: async () => undefined,
+  regenerateApiKey: async () => undefined,
+  translateText: async (text) => text,
+  translateEvent: async () => undefined,
+  translatedEventIdSet: new Set(),
+  getTranslatedEvent: () => null,
+  showOriginalEvent: () => {},
+};
+
 // Of the whole client (AppRoot.tsx)
 export const DraftBoxProvider = Provider;
-export const TranslationProvider = Provider;
-export const FollowListProvider = Provider;
+export const TranslationProvider = ({ children }: { children: ReactNode }) => (
+  <TranslationContext value={TRANSLATION}>{children}</TranslationContext>
+);
+export const FollowListProvider = ({ children }: { children: ReactNode }) => (
+  <FollowListContext value={FOLLOW_LIST}>{children}</FollowListContext>
+);
 export const UserTrustProvider = ({ children }: { children: ReactNode }) => (
   <UserTrustContext value={USER_TRUST}>{children}</UserTrustContext>
 );

@@ -1,0 +1,37 @@
+import type { ComponentProps, KeyboardEvent, MouseEvent } from "react";
+import { isClickOnInteractiveElement } from "../../services/util/viewport.ts";
+
+interface ClickableCardProps extends Omit<ComponentProps<"div">, "onClick"> {
+  onClick: (event: MouseEvent | KeyboardEvent) => void;
+}
+
+/** Whoever selects text in a card with the mouse ends with a click on it. */
+function hasSelectionInside(card: Element): boolean {
+  const selection = window.getSelection();
+  return selection !== null && !selection.isCollapsed && selection.containsNode(card, true);
+}
+
+/** A box that opens something, except for presses on what stands inside it. */
+export function ClickableCard({ onClick, ...props }: ClickableCardProps) {
+  function handleClick(event: MouseEvent<HTMLDivElement>) {
+    if (isClickOnInteractiveElement(event) || hasSelectionInside(event.currentTarget)) return;
+    onClick(event);
+  }
+
+  function handleKeyDown(event: KeyboardEvent<HTMLDivElement>) {
+    if (event.key === "Enter" && event.target === event.currentTarget) onClick(event);
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a role would hide the links and buttons inside the card
+    <div
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: Enter opens it
+      tabIndex={0}
+      data-clickable-card
+      onClick={handleClick}
+      onKeyDown={handleKeyDown}
+      {...props}
+    />
+  );
+}
+ClickableCard.displayName = "ClickableCard";

@@ -1,0 +1,16 @@
+import { toNoteList } from "../../services/links.ts";
+import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
+import "./inlineLink.css";
+
+/** Leads to the notes with this hashtag, which begins with "#". */
+export function HashtagLink({ hashtag }: { hashtag: string }) {
+  return (
+    <SecondaryPageLink
+      to={toNoteList({ hashtag: hashtag.replace(/^#/, "") })}
+      className="inline-link"
+      onClick={(event) => event.stopPropagation()}
+    >
+      {hashtag}
+    </SecondaryPageLink>
+  );
+}

@@ -1,0 +1,112 @@
+import { Copy, Highlighter } from "lucide-react";
+import { type MouseEvent, type RefObject, useEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { toast } from "sonner";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { copyText } from "../../services/util/copyText.ts";
+import { Button } from "../../ui/controls/Button.tsx";
+import "./SelectionHighlightPopover.css";
+
+/** The browser settles a selection only after the release. */
+const SELECTION_SETTLES_MS = 10;
+const DISTANCE_ABOVE = 48;
+
+/** Texts that offer this; a quoted note lies inside another one. */
+const containers = new Set<Element>();
+
+/** The innermost text that holds the whole selection has the word. */
+function isSelectionOf(container: Element, range: Range): boolean {
+  const holds = (element: Element) => element.contains(range.commonAncestorContainer);
+  return (
+    holds(container) &&
+    ![...containers].some((other) => other !== container && container.contains(other) && holds(other))
+  );
+}
+
+interface SelectedText {
+  text: string;
+  x: number;
+  y: number;
+}
+
+function readSelection(container: Element | null): SelectedText | undefined {
+  const selection = window.getSelection();
+  const text = selection?.toString().trim();
+  if (!selection || !text || selection.rangeCount === 0) return undefined;
+  const range = selection.getRangeAt(0);
+  if (container && !isSelectionOf(container, range)) return undefined;
+  const { top, left, width } = range.getBoundingClientRect();
+  return { text, x: left + width / 2, y: top - DISTANCE_ABOVE };
+}
+
+interface SelectionHighlightPopoverProps {
+  onHighlight: (text: string) => void;
+  /** Without it every selection on the page counts. */
+  containerRef?: RefObject<HTMLElement | null>;
+}
+
+/** Offers to highlight or copy what somebody selects. */
+export function SelectionHighlightPopover({ onHighlight, containerRef }: SelectionHighlightPopoverProps) {
+  const t = useMessages();
+  const popover = useRef<HTMLDivElement>(null);
+  const [selected, setSelected] = useState<SelectedText>();
+
+  useEffect(() => {
+    const container = containerRef?.current ?? null;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const handleRelease = () => {
+      clearTimeout(timer);
+      timer = setTimeout(() => setSelected(readSelection(container)), SELECTION_SETTLES_MS);
+    };
+    const handlePress = ({ target }: Event) => {
+      if (target instanceof Node && popover.current?.contains(target)) return;
+      if (!window.getSelection()?.toString().trim()) setSelected(undefined);
+    };
+    if (container) containers.add(container);
+    document.addEventListener("mouseup", handleRelease);
+    document.addEventListener("touchend", handleRelease);
+    document.addEventListener("mousedown", handlePress);
+    return () => {
+      clearTimeout(timer);
+      if (container) containers.delete(container);
+      document.removeEventListener("mouseup", handleRelease);
+      document.removeEventListener("touchend", handleRelease);
+      document.removeEventListener("mousedown", handlePress);
+    };
+  }, [containerRef]);
+
+  if (!selected) return null;
+
+  function close() {
+    window.getSelection()?.removeAllRanges();
+    setSelected(undefined);
+  }
+
+  function handleHighlight(event: MouseEvent) {
+    event.stopPropagation();
+    if (selected) onHighlight(selected.text);
+    close();
+  }
+
+  async function handleCopy(event: MouseEvent) {
+    event.stopPropagation();
+    const isCopied = selected && (await copyText(selected.text));
+    if (isCopied) toast.success(t("Copied to Clipboard"));
+    else console.error("Failed to copy selected text:", selected?.text);
+    close();
+  }
+
+  return createPortal(
+    <div ref={popover} className="selection-popover" style={{ left: selected.x, top: selected.y }}>
+      <Button variant="ghost" size="sm" onClick={handleHighlight}>
+        <Highlighter aria-hidden />
+        {t("Highlight")}
+      </Button>
+      <Button variant="ghost" size="sm" onClick={handleCopy}>
+        <Copy aria-hidden />
+        {t("Copy")}
+      </Button>
+    </div>,
+    document.body,
+  );
+}
