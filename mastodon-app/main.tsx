@@ -42,6 +42,9 @@ provideScreens({
     async () => (await import("./reading/places/HashtagTimeline.tsx")).HashtagTimeline,
   ),
   MockHome: lazyScreen(async () => (await import("./reading/demo/MockHome.tsx")).MockHome),
+  AccountStatuses: lazyScreen(
+    async () => (await import("./reading/accounts/AccountStatuses.tsx")).AccountStatuses,
+  ),
   AccountCollections: lazyScreen(
     async () => (await import("./reading/collections/AccountCollections.tsx")).AccountCollections,
   ),

@@ -100,7 +100,7 @@ it("listens to the stream, and asks once that has ended", async () => {
   requests.length = 0;
   socket?.close();
   await passTime(45_000);
-  expect(requests).toHaveLength(2);
+  expect(requests).toHaveLength(3);
   expect(TestSocket.opened).toHaveLength(1);
   // Whoever asks for the stream next gets a new one.
   clientApi().streaming?.user.subscribe();

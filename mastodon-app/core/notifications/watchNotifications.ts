@@ -33,6 +33,7 @@ export function watchNotifications(): () => void {
   let isStopped = false;
   let isChecking = false;
   let polls: ReturnType<typeof setInterval> | undefined;
+  let missed: ReturnType<typeof setTimeout> | undefined;
   let subscription: mastodon.streaming.Subscription | undefined;
 
   async function poll(): Promise<void> {
@@ -56,6 +57,8 @@ export function watchNotifications(): () => void {
     if (api.client.canStream) {
       if (!isStopped) await wait(STREAM_DELAY_MS);
       // A stream that ends or never begins makes room for asking.
+      // Until the stream is open, news goes past it.
+      if (!isStopped) missed = setTimeout(poll, STREAM_DELAY_MS);
       if (!isStopped) await listen().catch(() => {});
     }
     if (!isStopped) polls = setInterval(poll, POLL_INTERVAL_MS);
@@ -67,6 +70,7 @@ export function watchNotifications(): () => void {
     isStopped = true;
     stopNoting();
     clearInterval(polls);
+    clearTimeout(missed);
     subscription?.unsubscribe();
   };
 }
@@ -78,9 +82,9 @@ function noteNotification({ id, type, status }: mastodon.v1.Notification, instan
 }
 
 async function checkNotifications(api: Api, isPoll: boolean): Promise<void> {
-  const sinceId = states.notificationsLast?.id;
+  const last = states.notificationsLast;
   // A check that fails has found nothing; the next one may.
-  const newest = sinceId ? await fetchNewest(api, sinceId).catch(() => undefined) : undefined;
+  const newest = last ? await fetchNewest(api, last.id).catch(() => undefined) : undefined;
   if (!newest || newest.id === noticedRequest) return;
   if (newest.type === "follow_request") noticedRequest = newest.id;
   else newestHeard = newest.id;
@@ -94,6 +98,6 @@ async function checkNotifications(api: Api, isPoll: boolean): Promise<void> {
 }
 
 async function fetchNewest({ masto }: Api, sinceId: string): Promise<mastodon.v1.Notification | undefined> {
-  const [newest] = await masto.v1.notifications.list({ limit: 1, sinceId });
+  const [newest] = await masto.v1.notifications.list({ limit: 1, sinceId: sinceId || undefined });
   return newest;
 }

@@ -78,7 +78,7 @@ export interface States {
   readonly accounts: Entries<Readonly<mastodon.v1.Account>>;
 
   notifications: object[];
-  /** The newest notification that was shown, in whichever tab, and when */
+  /** The newest notification that was shown, in whichever tab, and when. Without an id there was none yet. */
   notificationsLast: { id: string; shownAtMs?: number } | null;
   notificationsShowNew: boolean;
   notificationsLastFetchTime: number | null;

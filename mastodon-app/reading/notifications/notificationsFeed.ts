@@ -52,10 +52,10 @@ export const getNotifications = () => states.notifications as readonly DisplayGr
 
 /** Whoever has seen the newest notification has seen all. The server tells the user's other devices. */
 function markSeen(newest: Item | undefined): void {
-  const id = getID(newest);
+  const id = getID(newest) ?? states.notificationsLast?.id ?? "";
   states.notificationsShowNew = false;
-  if (!id) return;
   states.notificationsLast = { id, shownAtMs: Date.now() };
+  if (!newest) return;
   clientApi()
     .masto.v1.markers.create({ notifications: { lastReadId: id } })
     .catch(() => {});

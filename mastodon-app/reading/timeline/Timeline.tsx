@@ -35,7 +35,7 @@ export interface TimelineProps {
   errorText?: string;
   useItemID?: boolean;
   boostsCarousel?: boolean;
-  fetchItems: (isFirst: boolean) => Promise<FetchedPage<StoredStatus> | undefined>;
+  fetchItems: (isFirst: boolean) => Promise<FetchedPage<TimelineEntry> | undefined>;
   /** Whether there are posts above the newest one */
   checkForUpdates?: () => Promise<boolean>;
   checkForUpdatesInterval?: number;
@@ -68,7 +68,7 @@ function arrange(
   instance: string,
 ): readonly TimelineEntry[] {
   const posts = page.filter((entry): entry is StoredStatus => !isGroup(entry));
-  const pinned = posts.filter(({ _pinned }) => _pinned);
+  const pinned = page.filter((entry) => isGroup(entry) || entry._pinned);
   const shown = filterStatuses(
     posts.filter(({ _pinned }) => !_pinned),
     props.filterContext,

@@ -1,0 +1,152 @@
+import type { mastodon } from "masto";
+import { useEffect, useMemo, useState } from "preact/hooks";
+import { toUnicode } from "punycode/";
+import { useParams, useSearchParams } from "react-router-dom";
+import { useSnapshot } from "valtio";
+import { clientApi } from "../../core/api/clients.ts";
+import { isPixelfed } from "../../core/api/instance.ts";
+import { supportsSearchFromMe } from "../../core/api/supportsSearchFromMe.ts";
+import { t } from "../../core/i18n/t.ts";
+import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
+import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
+import { useTitle } from "../../core/kit/useTitle.ts";
+import type { ColumnProps } from "../../core/start/screens.ts";
+import { states } from "../../core/state/states.ts";
+import { isCurrentAccount } from "../../core/storage/accounts.ts";
+import { Timeline } from "../timeline/Timeline.tsx";
+import { AccountFilterBar, formatMonth } from "./AccountFilterBar.tsx";
+import { AccountMenu } from "./AccountMenu.tsx";
+import { AccountMetadataBox } from "./AccountMetadataBox.tsx";
+import { type AccountFilters, readFilters } from "./accountFilters.ts";
+import { createAccountPosts, fetchAccount, getHandle } from "./accountPosts.ts";
+import "./accounts.css";
+
+const COLUMN_FILTERS: AccountFilters = { replies: "1" };
+const PAGE_FILTERS: AccountFilters = {};
+
+/** Everything that one account has posted. */
+export function AccountStatuses({ columnMode, id: columnID }: ColumnProps) {
+  const params = useParams();
+  const id = (columnMode ? columnID : params.id) ?? "";
+  const { instance } = clientApi({ instance: columnMode ? undefined : params.instance });
+  // Ids repeat between servers.
+  return <AccountPage key={`${id}@${instance}`} id={id} instance={instance} isColumn={Boolean(columnMode)} />;
+}
+
+interface AccountPageProps {
+  id: string;
+  instance: string;
+  isColumn: boolean;
+}
+
+/** What is known of the account beside its posts. What can't be read is left out. */
+function useAccountFacts(id: string, instance: string) {
+  const [account, setAccount] = useState<mastodon.v1.Account>();
+  const [tags, setTags] = useState<readonly mastodon.v1.FeaturedTag[]>([]);
+  const [hasMonths, setHasMonths] = useState(false);
+  useEffect(() => {
+    const ignore = () => {};
+    const { accounts } = clientApi({ instance }).masto.v1;
+    fetchAccount(id, instance).then(setAccount, ignore);
+    if (!isPixelfed()) accounts.$select(id).featuredTags.list().then(setTags, ignore);
+    if (instance === clientApi().instance && clientApi().authenticated) {
+      supportsSearchFromMe(instance).then(setHasMonths, ignore);
+    }
+  }, []);
+  return { account, tags, hasMonths };
+}
+
+function getTitle(
+  account: mastodon.v1.Account | undefined,
+  { tagged, media, month }: AccountFilters,
+): string {
+  if (!account) return t("Account posts");
+  const handle = `@${toUnicode(account.acct).replace(/^@/, "")}`;
+  const accountDisplay = account.displayName ? `${account.displayName} (${handle})` : handle;
+  if (tagged && media)
+    return t("Media posts tagged #{tagged} by {accountDisplay}", { tagged, accountDisplay });
+  if (tagged) return t("Posts tagged #{tagged} by {accountDisplay}", { tagged, accountDisplay });
+  if (month) {
+    return t("Posts in {monthYear} by {accountDisplay}", { monthYear: formatMonth(month), accountDisplay });
+  }
+  return media ? t("Media posts by {accountDisplay}", { accountDisplay }) : accountDisplay;
+}
+
+function AccountPage({ id, instance, isColumn }: AccountPageProps) {
+  const [search, setSearch] = useSearchParams();
+  const [columnFilters, setColumnFilters] = useState(COLUMN_FILTERS);
+  const filters = isColumn ? columnFilters : readFilters(search);
+  const key = JSON.stringify(filters);
+  const { account, tags, hasMonths } = useAccountFacts(id, instance);
+  const { settings } = useSnapshot(states);
+  const fetchItems = useMemo(() => createAccountPosts({ id, instance, filters, isColumn }), [key]);
+  useTitle(getTitle(account, filters), "/:instance?/a/:id");
+
+  const isSelf = isCurrentAccount(id, instance);
+  const handle = account && `@${toUnicode(account.acct)}`;
+  return (
+    <Timeline
+      id="account-statuses"
+      instance={instance}
+      title={handle ?? t("Posts")}
+      titleComponent={
+        account && (
+          <h1 dir="auto">
+            <EmojiText
+              text={account.displayName || account.username}
+              emojis={account.emojis}
+              resolverURL={account.url}
+            />
+            <small class="bidi-isolate">{handle}</small>
+          </h1>
+        )
+      }
+      emptyText={t("Nothing to see here yet.")}
+      errorText={t("Unable to load posts")}
+      fetchItems={fetchItems}
+      useItemID
+      view={filters.media || isPixelfed() ? "media" : undefined}
+      boostsCarousel={settings.boostsCarousel && !isSelf}
+      refresh={key}
+      clearWhenRefresh
+      timelineStart={
+        <>
+          {isColumn ? (
+            <AccountMetadataBox account={account} instance={instance} />
+          ) : (
+            account && (
+              <div class="account-summary">
+                <AccountBlock account={account} instance={instance} avatarSize="xxxl" showStats />
+                <AccountMetadataBox account={account} instance={instance} />
+              </div>
+            )
+          )}
+          {!isPixelfed() && (
+            <AccountFilterBar
+              filters={filters}
+              onChange={(next) => (isColumn ? setColumnFilters(next) : setSearch({ ...next }))}
+              defaults={isColumn ? COLUMN_FILTERS : PAGE_FILTERS}
+              tags={tags}
+              account={account}
+              instance={instance}
+              isSelf={isSelf}
+              hasMonths={hasMonths && !isColumn}
+            />
+          )}
+        </>
+      }
+      headerEnd={
+        <>
+          {/* What the compose button begins a post with */}
+          {account && !isSelf && (
+            <data
+              class="compose-data"
+              value={JSON.stringify({ draftStatus: { status: `@${getHandle(account, instance)} ` } })}
+            />
+          )}
+          <AccountMenu account={account} instance={instance} />
+        </>
+      }
+    />
+  );
+}

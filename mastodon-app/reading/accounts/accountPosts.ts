@@ -1,0 +1,99 @@
+import type { mastodon } from "masto";
+import { clientApi } from "../../core/api/clients.ts";
+import { supportsFeature } from "../../core/api/features.ts";
+import { Paginator } from "../../core/api/paginator.ts";
+import type { StoredStatus } from "../../core/state/states.ts";
+import { saveStatus } from "../../core/state/statuses.ts";
+import { memoizeAsync } from "../../core/util/memoize.ts";
+import type { FetchedPage } from "../lists/PagedList.ts";
+import type { TimelineEntry } from "../timeline/grouping.ts";
+import { type AccountFilters, getMonthBounds } from "./accountFilters.ts";
+
+const PAGE_SIZE = 20;
+const ACCOUNT_EXPIRY_MS = 1_800_000;
+const PINNED_GROUP_SIZE = 3;
+
+export const fetchAccount = memoizeAsync(
+  (id: string, instance: string) => clientApi({ instance }).masto.v1.accounts.$select(id).fetch(),
+  { expires: ACCOUNT_EXPIRY_MS },
+);
+
+/** An account's name with its server, as other servers know it. */
+export const getHandle = ({ acct }: Pick<mastodon.v1.Account, "acct">, instance: string) =>
+  acct.includes("@") ? acct : `${acct}@${instance}`;
+
+interface AccountPostsRequest {
+  id: string;
+  instance: string;
+  filters: AccountFilters;
+  /** A column shows no pinned posts. */
+  isColumn: boolean;
+}
+
+/** The pages of an account's posts, or those of one month, which the server searches for. */
+export function createAccountPosts({ id, instance, filters, isColumn }: AccountPostsRequest) {
+  const { masto } = clientApi({ instance });
+  const { list } = masto.v1.accounts.$select(id).statuses;
+  const { replies, boosts, media, tagged } = filters;
+  const bounds = getMonthBounds(filters.month);
+  const open = () =>
+    new Paginator(list.$raw, {
+      limit: PAGE_SIZE,
+      excludeReplies: !replies,
+      excludeReblogs: Boolean(boosts),
+      onlyMedia: media ? true : undefined,
+      tagged: tagged || undefined,
+    });
+  let pages = open();
+  let offset = 0;
+  let hasEnded = false;
+
+  const keep = (post: StoredStatus) => saveStatus(post, instance, { sync: true });
+
+  async function fetchMonth(isFirst: boolean): Promise<FetchedPage<StoredStatus>> {
+    if (isFirst) {
+      offset = 0;
+      hasEnded = false;
+    }
+    if (hasEnded) return { done: true };
+    const account = await fetchAccount(id, instance);
+    const q = `from:${getHandle(account, instance)} after:${bounds?.after} before:${bounds?.before}`;
+    // One more than is shown tells whether others follow.
+    const { statuses } = await masto.v2.search.list({ q, type: "statuses", limit: PAGE_SIZE + 1, offset });
+    const value = statuses.slice(0, PAGE_SIZE);
+    offset += PAGE_SIZE;
+    hasEnded = statuses.length <= PAGE_SIZE;
+    for (const post of value) keep(post);
+    return value.length > 0 ? { value } : { done: true };
+  }
+
+  async function fetchPinned(): Promise<StoredStatus[]> {
+    if (isColumn || tagged || media) return [];
+    const pinned: readonly StoredStatus[] = await list({ pinned: true });
+    for (const post of pinned) keep(post);
+    return pinned.map((post) => ({ ...post, _pinned: true }));
+  }
+
+  async function fetchPage(isFirst: boolean): Promise<FetchedPage<TimelineEntry>> {
+    if (isFirst) pages = open();
+    const [pinned, { done, value: posts = [] }] = await Promise.all([
+      isFirst ? fetchPinned() : [],
+      pages.next(),
+    ]);
+    for (const post of posts) keep(post);
+    // Servers that don't know the question answer it with the newest posts.
+    const isIgnored =
+      !supportsFeature("@mastodon/pinned-posts") &&
+      pinned.every(({ id: pinnedId }) => posts.some((post) => post.id === pinnedId));
+    const shown = isIgnored ? [] : pinned;
+    const group: TimelineEntry[] =
+      shown.length >= PINNED_GROUP_SIZE
+        ? [{ type: "pinned", id: shown.map((post) => post.id), items: shown }]
+        : shown;
+    const value = [...group, ...posts];
+    return { done: done && value.length === 0, value };
+  }
+
+  return (isFirst: boolean): Promise<FetchedPage<TimelineEntry>> =>
+    bounds ? fetchMonth(isFirst) : fetchPage(isFirst);
+}
