@@ -30,15 +30,27 @@ export const getDetectionText = memoize(
 export const hasTranslatableText = (content: string, emojis?: readonly mastodon.v1.CustomEmoji[]) =>
   getDetectionText(content, emojis) !== "";
 
+/** A language that somebody is sure enough of. "und" stands for an undetermined one. */
+function chooseCertain(guesses: readonly { language?: string; certainty?: number }[]): string | undefined {
+  console.debug("[language]", ...guesses.slice(0, 3).map(({ language }) => language));
+  const [best] = guesses;
+  return best && (best.certainty ?? 0) > CERTAIN && best.language !== "und" ? best.language : undefined;
+}
+
 /** Guesses a post's language; null when it is anybody's guess. */
 export const detectLang = memoizeAsync(async (text: string): Promise<string | null> => {
   const trimmed = text.trim();
   if (trimmed.length > LONGEST || !trimmed) return null;
-  const [best] = (await browserLanguageDetector?.detect(trimmed).catch(() => undefined)) ?? [];
-  if (best?.detectedLanguage && (best.confidence ?? 0) > CERTAIN) return best.detectedLanguage;
+  const found = (await browserLanguageDetector?.detect(trimmed).catch(() => undefined)) ?? [];
+  const known = chooseCertain(
+    found.map(({ detectedLanguage, confidence }) => ({ language: detectedLanguage, certainty: confidence })),
+  );
+  if (known) return known;
   const { detectAll } = await import("tinyld/light");
-  const [guess] = detectAll(trimmed);
-  return guess && guess.accuracy > CERTAIN ? guess.lang : null;
+  const guesses = detectAll(trimmed);
+  return (
+    chooseCertain(guesses.map(({ lang, accuracy }) => ({ language: lang, certainty: accuracy }))) ?? null
+  );
 });
 
 /** Whether the user would want a translation from a language. */

@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
+import { createAccount } from "../../core/storage/testStorage.ts";
+import { getMonthBounds } from "./accountFilters.ts";
+import { createAccountPosts } from "./accountPosts.ts";
+
+const posts = (count: number, from = 0) =>
+  Array.from({ length: count }, (_, index) => ({ id: `post-${from + index}`, account: { id: "7" } }));
+
+let requests: TestRequest[];
+let found: object[] | null;
+let pinned: object[];
+let number = 0;
+
+beforeEach(() => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  pinned = [];
+  requests = stubServer(({ url }) => {
+    if (url.pathname.endsWith("/search")) return found && { statuses: found };
+    if (url.pathname.endsWith("/statuses")) return url.searchParams.has("pinned") ? pinned : posts(3, 50);
+    return { id: "7", acct: "ann" };
+  });
+});
+afterEach(() => vi.unstubAllGlobals());
+
+const create = (filters = {}) =>
+  createAccountPosts({ id: `7${number++}`, instance: "a.example", filters, isColumn: false });
+
+it.each([
+  ["2024-02", { after: "2024-01-31", before: "2024-03-01" }],
+  ["1982-12", undefined],
+  ["2024-2", undefined],
+])("a month is searched between the days around it: %s", (month, bounds) => {
+  expect(getMonthBounds(month)).toEqual(bounds);
+});
+
+it("a month that fits a page shows its posts and then ends; a failed page is asked for again", async () => {
+  const fetchItems = create({ month: "2024-02" });
+  found = posts(21);
+  expect((await fetchItems(true)).value).toHaveLength(20);
+  found = null;
+  await expect(fetchItems(false)).rejects.toThrow();
+  found = posts(5, 20);
+  expect(await fetchItems(false)).toMatchObject({ value: { length: 5 } });
+  const searches = requests.filter(({ url }) => url.pathname.endsWith("/search"));
+  expect(searches.map(({ url }) => url.searchParams.get("offset"))).toEqual(["0", "20", "20"]);
+  expect(searches[0]?.url.searchParams.get("q")).toBe(
+    "from:ann@a.example after:2024-01-31 before:2024-03-01",
+  );
+  expect(await fetchItems(false)).toEqual({ done: true });
+  expect(requests.filter(({ url }) => url.pathname.endsWith("/search"))).toHaveLength(3);
+});
+
+it.each([
+  [2, ["post-0", "post-1"]],
+  [3, [["post-0", "post-1", "post-2"]]],
+])("%i pinned posts stand above the others", async (count, ids) => {
+  pinned = posts(count);
+  const { value = [] } = await create()(true);
+  expect(value.map(({ id }) => id)).toEqual([...ids, "post-50", "post-51", "post-52"]);
+  const tagged = await create({ tagged: "tea" })(true);
+  expect(tagged.value).toHaveLength(3);
+});
