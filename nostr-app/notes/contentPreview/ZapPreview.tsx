@@ -1,0 +1,24 @@
+import { Zap } from "lucide-react";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { parseZapReceipt } from "../../services/events/zapReceipt.ts";
+import { formatAmount } from "../../services/lightning/formatAmount.ts";
+import { joinClasses } from "../../ui/joinClasses.ts";
+import type { EventPreviewProps } from "./kindPreviews.tsx";
+
+export function ZapPreview({ event, className }: EventPreviewProps) {
+  const t = useMessages();
+  const zap = parseZapReceipt(event);
+  return (
+    <span className={joinClasses("preview-row", className)}>
+      <Zap className="preview-zap" aria-hidden />
+      <span className="preview-zap">
+        {zap?.amount ? `${formatAmount(zap.amount)} ${t("sats")}` : t("Zap")}
+      </span>
+      {zap?.comment && (
+        <span className="preview-line" dir="auto">
+          {zap.comment}
+        </span>
+      )}
+    </span>
+  );
+}
