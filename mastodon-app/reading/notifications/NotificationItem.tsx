@@ -1,4 +1,5 @@
 import { memo } from "preact/compat";
+import { useErrorBoundary } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
@@ -32,57 +33,62 @@ export interface NotificationItemProps {
 
 const NO_SENTENCE = ["mention", "quote", "mention+quote"];
 
-/** One line of what has happened: who did what, with whom, and to which post. */
+/** One line of what has happened: who did what, with whom, and to which post. A malformed one is left out. */
 export const NotificationItem = memo(
   function NotificationItem(props: NotificationItemProps) {
-    const { notification, isStatic, disableContextMenu, accessToken } = props;
-    const { instance } = clientApi({ instance: props.instance });
-    if (!isNotificationShown(notification, instance)) return null;
-    const { _ids, id, groupKey, _groupKeys, createdAt } = notification;
-    const facts = getNotificationFacts(notification, instance);
-    const { type } = facts;
-    const showAll = () => showPeople(notification, facts, instance);
-    return (
-      <div
-        class={`notification notification-${type.replace(/\W+/g, "-")}`}
-        data-notification-id={_ids ?? id}
-        data-group-key={_groupKeys?.join(" ") || groupKey}
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys of the page walk from one to the next
-        tabIndex={0}
-      >
-        <span class="notification-type" title={niceDateTime(createdAt)}>
-          {type.split("+").map((one) => (
-            <Icon key={one} icon={NOTIFICATION_ICONS[one] ?? "notification"} size="xl" alt={one} />
-          ))}
-        </span>
-        <div class="notification-body">
-          {!NO_SENTENCE.includes(type) && (
-            <div class="notification-sentence">
-              <Sentence group={notification} facts={facts} instance={instance} onShowAll={showAll} />
-            </div>
-          )}
-          <Details group={notification} type={type} instance={instance} accessToken={accessToken} />
-          <People
-            group={notification}
-            facts={facts}
-            instance={instance}
-            linkInstance={props.instance}
-            onShowAll={showAll}
-          />
-          <Posts
-            posts={notification._statuses ?? []}
-            post={facts.post}
-            instance={instance}
-            linkInstance={props.instance}
-            isStatic={isStatic}
-            disableContextMenu={disableContextMenu}
-          />
-        </div>
-      </div>
-    );
+    const [error] = useErrorBoundary((thrown) => console.error("[notifications]", thrown));
+    return error ? null : <NotificationLine {...props} />;
   },
   (before, after) => before.notification.id === after.notification.id,
 );
+
+function NotificationLine(props: NotificationItemProps) {
+  const { notification, isStatic, disableContextMenu, accessToken } = props;
+  const { instance } = clientApi({ instance: props.instance });
+  if (!isNotificationShown(notification, instance)) return null;
+  const { _ids, id, groupKey, _groupKeys, createdAt } = notification;
+  const facts = getNotificationFacts(notification, instance);
+  const { type } = facts;
+  const showAll = () => showPeople(notification, facts, instance);
+  return (
+    <div
+      class={`notification notification-${type.replace(/\W+/g, "-")}`}
+      data-notification-id={_ids ?? id}
+      data-group-key={_groupKeys?.join(" ") || groupKey}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys of the page walk from one to the next
+      tabIndex={0}
+    >
+      <span class="notification-type" title={niceDateTime(createdAt)}>
+        {type.split("+").map((one) => (
+          <Icon key={one} icon={NOTIFICATION_ICONS[one] ?? "notification"} size="xl" alt={one} />
+        ))}
+      </span>
+      <div class="notification-body">
+        {!NO_SENTENCE.includes(type) && (
+          <div class="notification-sentence">
+            <Sentence group={notification} facts={facts} instance={instance} onShowAll={showAll} />
+          </div>
+        )}
+        <Details group={notification} type={type} instance={instance} accessToken={accessToken} />
+        <People
+          group={notification}
+          facts={facts}
+          instance={instance}
+          linkInstance={props.instance}
+          onShowAll={showAll}
+        />
+        <Posts
+          posts={notification._statuses ?? []}
+          post={facts.post}
+          instance={instance}
+          linkInstance={props.instance}
+          isStatic={isStatic}
+          disableContextMenu={disableContextMenu}
+        />
+      </div>
+    </div>
+  );
+}
 
 interface SentenceProps {
   group: DisplayGroup;

@@ -42,7 +42,8 @@ export function getNotificationFacts(group: DisplayGroup, server?: string): Noti
   const people = _accounts ?? (group.sampleAccounts ?? []).filter(Boolean);
   const isRemote = notificationsCount > 0 && notificationsCount > people.length;
   const isMine = (id: string | undefined) => id !== undefined && isCurrentAccount(id, instance);
-  const isOwnPost = isMine(post?.account.id);
+  // A malformed post must not take the whole list along.
+  const isOwnPost = isMine(post?.account?.id);
   const repliesTo = post?.inReplyToAccountId;
   return {
     type,

@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
+import { states } from "../../core/state/states.ts";
+import { createAccount } from "../../core/storage/testStorage.ts";
+import { getNotifications, loadNotifications, notificationsFeed } from "./notificationsFeed.ts";
+
+type Answer = (answer: Response) => void;
+let waiting: { url: URL; answer: Answer }[];
+let requests: TestRequest[];
+
+beforeEach(() => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  waiting = [];
+  requests = stubServer(({ url, method }) =>
+    method === "GET" ? new Promise<Response>((answer) => waiting.push({ url, answer })) : {},
+  );
+});
+afterEach(() => vi.unstubAllGlobals());
+
+/** Releases the oldest request with one notification, or a failure. */
+async function release(id: string | undefined, next = "") {
+  await vi.waitFor(() => expect(waiting.length).toBeGreaterThan(0));
+  const Link = next && `<https://a.example/api/v1/notifications?max_id=${next}>; rel="next"`;
+  const item = { id, type: "wink", created_at: "2026-03-04T12:00:00.000Z" };
+  waiting
+    .shift()
+    ?.answer(id ? Response.json([item], { headers: { Link } }) : Response.json({}, { status: 500 }));
+}
+const getIDs = () => getNotifications().map(({ id }) => id);
+
+it("only the newest load changes the list, and only a first page takes the mark of news away", async () => {
+  const first = loadNotifications(true);
+  await release("9", "9");
+  await first;
+  expect(requests.at(-1)?.body).toEqual({ notifications: { last_read_id: "9" } });
+
+  states.notificationsShowNew = true;
+  const more = loadNotifications(false);
+  await release("8", "8");
+  await more;
+  expect([getIDs(), states.notificationsShowNew]).toEqual([["9", "8"], true]);
+
+  // A reload overtakes the next page and fails; that page is still to come.
+  const overtaken = loadNotifications(false);
+  const failing = loadNotifications(true);
+  await release("7", "7");
+  await release(undefined);
+  await Promise.all([overtaken, failing]);
+  expect([getIDs(), notificationsFeed.phase, states.notificationsShowNew]).toEqual([
+    ["9", "8"],
+    "error",
+    true,
+  ]);
+  await loadNotifications(false);
+  expect(getIDs()).toEqual(["9", "8", "7"]);
+
+  const newest = loadNotifications(true);
+  await release("10");
+  await newest;
+  expect([getIDs(), states.notificationsShowNew, notificationsFeed.hasMore]).toEqual([["10"], false, false]);
+});
