@@ -41,6 +41,10 @@ export function watchNotifications(): () => void {
     isChecking = true;
     await checkNotifications(api, true);
     isChecking = false;
+    // At the first visit the client learns late that the server streams.
+    if (isStopped || subscription || !api.client.canStream) return;
+    clearInterval(polls);
+    void follow();
   }
 
   async function listen(): Promise<void> {
@@ -52,16 +56,20 @@ export function watchNotifications(): () => void {
     }
   }
 
+  /** A stream that ends or never begins makes room for asking. */
+  async function follow(): Promise<void> {
+    // Until the stream is open, news goes past it.
+    missed = setTimeout(poll, STREAM_DELAY_MS);
+    await listen().catch(() => {});
+    if (!isStopped) polls = setInterval(poll, POLL_INTERVAL_MS);
+  }
+
   async function run(): Promise<void> {
     await checkNotifications(api, false);
-    if (api.client.canStream) {
-      if (!isStopped) await wait(STREAM_DELAY_MS);
-      // A stream that ends or never begins makes room for asking.
-      // Until the stream is open, news goes past it.
-      if (!isStopped) missed = setTimeout(poll, STREAM_DELAY_MS);
-      if (!isStopped) await listen().catch(() => {});
-    }
-    if (!isStopped) polls = setInterval(poll, POLL_INTERVAL_MS);
+    if (api.client.canStream && !isStopped) await wait(STREAM_DELAY_MS);
+    if (isStopped) return;
+    if (api.client.canStream) await follow();
+    else polls = setInterval(poll, POLL_INTERVAL_MS);
   }
 
   void run();
