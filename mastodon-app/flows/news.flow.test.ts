@@ -1,0 +1,83 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
+import { resolveLocalhostNames } from "../../practice/shared/localhostNames.ts";
+import { getClient, openClient } from "../../tools/flow.ts";
+
+const NEWS_TIMEOUT_MS = 30_000;
+
+/** Somebody else does something, in their own client. */
+async function act(name: string, path: string, body: object = {}): Promise<{ id: string }> {
+  resolveLocalhostNames();
+  const { accounts } = getClient<MastodonNetwork>();
+  const account = accounts.find((one) => one.name === name);
+  if (!account) throw new Error(`Nobody is called ${name}`);
+  const response = await fetch(`http://${account.server}/api/v1/${path}`, {
+    method: "POST",
+    headers: { Authorization: `Bearer ${account.accessToken}`, "Content-Type": "application/json" },
+    body: JSON.stringify(body),
+  });
+  if (!response.ok) throw new Error(`${path}: ${response.status}`);
+  return response.json();
+}
+
+/** Instead of waiting for the next question, which may be 20 seconds away: the network seems to have come back. */
+const askAtOnce = (...pages: Page[]) =>
+  Promise.all(pages.map((page) => page.evaluate(() => dispatchEvent(new Event("online")))));
+
+const getBell = (page: Page) => page.locator('#home-page a[href="#/notifications"].icon-btn');
+const getLine = (page: Page, text: string) =>
+  page.locator("#notifications-page .notification").filter({ hasText: text });
+
+test.each([
+  ["grouped by the server", "juno", ["ilse", "oda"], /2 people boosted & liked your post/],
+  [
+    "grouped by the client, from an older server",
+    "lukas",
+    ["miller"],
+    /boosted & liked (your post|\d+ of your posts)/,
+  ],
+])(
+  "a burst of news, %s, is one line; what one tab has shown is no news in the other",
+  async (_how, name, others, sentence) => {
+    const page = await openClient({ account: name, path: "/#/notifications" });
+    await page.locator("#notifications-page .notifications-day").first().waitFor();
+    const other = await page.context().newPage();
+    await other.goto("/");
+    await getBell(other).waitFor();
+    await expect.poll(() => getBell(other).getAttribute("class")).not.toContain("new");
+
+    const text = `The ferry is late again ${Date.now()}`;
+    const { id } = await act(name, "statuses", { status: text });
+    for (const one of others) {
+      await act(one, `statuses/${id}/favourite`);
+      await act(one, `statuses/${id}/reblog`);
+    }
+    await askAtOnce(page, other);
+    const button = page.getByRole("button", { name: "New notifications" });
+    await button.waitFor({ timeout: NEWS_TIMEOUT_MS });
+    await expect
+      .poll(() => getBell(other).getAttribute("class"), { timeout: NEWS_TIMEOUT_MS })
+      .toContain("new");
+
+    await button.click();
+    await getLine(page, text).waitFor();
+    expect(await getLine(page, text).count()).toBe(1);
+    expect(await getLine(page, text).textContent()).toMatch(sentence);
+    await button.waitFor({ state: "detached" });
+    await expect.poll(() => getBell(other).getAttribute("class")).not.toContain("new");
+
+    // The other way round: the newest ones open under the bell, and the page has no news any more.
+    const reply = `So is the train ${Date.now()}`;
+    await act(others[0] ?? "", "statuses", { status: `@${name} ${reply}`, in_reply_to_id: id });
+    await askAtOnce(page, other);
+    await expect
+      .poll(() => getBell(other).getAttribute("class"), { timeout: NEWS_TIMEOUT_MS })
+      .toContain("new");
+    await getBell(other).click();
+    await other.locator(".notifications-popover .notification").filter({ hasText: reply }).waitFor();
+    await expect.poll(() => getBell(other).getAttribute("class")).not.toContain("new");
+    await button.waitFor({ state: "detached" });
+  },
+  90_000,
+);
