@@ -22,14 +22,16 @@ export interface NotificationTextParams {
 
 type NotificationText = (params: NotificationTextParams) => ComponentChildren;
 
-/** What the texts that count people have in common */
-function countPeople({ account, count, postsCount, postType, subject }: NotificationTextParams) {
+/** What the texts that count people name */
+function getCounts({ account, count, postsCount, postType }: NotificationTextParams) {
   const short = shortenNumber(count);
+  return { account, count, postsCount, postType, 0: short, 1: short };
+}
+
+/** What goes around the number of people in them, once for each way to say it */
+function getCountElements({ count, subject }: NotificationTextParams) {
   const number = <span title={String(count)} />;
-  return {
-    values: { account, count, postsCount, postType, 0: short, 1: short },
-    components: [subject, number, subject, number],
-  };
+  return [subject, number, subject, number];
 }
 
 const EmojiReaction: NotificationText = ({ account, emoji = "", emojiURL }) => (
@@ -42,31 +44,36 @@ export const NOTIFICATION_TEXTS: Readonly<Record<string, NotificationText | unde
   reblog: (params) => (
     <RichText
       text="{count, plural, =1 {{postsCount, plural, =1 {{postType, select, reply {{account} boosted your reply.} other {{account} boosted your post.}}} other {{account} boosted {postsCount} of your posts.}}} other {{postType, select, reply {<0><1>{0}</1> people</0> boosted your reply.} other {<2><3>{1}</3> people</2> boosted your post.}}}}"
-      {...countPeople(params)}
+      values={getCounts(params)}
+      components={getCountElements(params)}
     />
   ),
   favourite: (params) => (
     <RichText
       text="{count, plural, =1 {{postsCount, plural, =1 {{postType, select, reply {{account} liked your reply.} other {{account} liked your post.}}} other {{account} liked {postsCount} of your posts.}}} other {{postType, select, reply {<0><1>{0}</1> people</0> liked your reply.} other {<2><3>{1}</3> people</2> liked your post.}}}}"
-      {...countPeople(params)}
+      values={getCounts(params)}
+      components={getCountElements(params)}
     />
   ),
   "favourite+reblog": (params) => (
     <RichText
       text="{count, plural, =1 {{postsCount, plural, =1 {{postType, select, reply {{account} boosted & liked your reply.} other {{account} boosted & liked your post.}}} other {{account} boosted & liked {postsCount} of your posts.}}} other {{postType, select, reply {<0><1>{0}</1> people</0> boosted & liked your reply.} other {<2><3>{1}</3> people</2> boosted & liked your post.}}}}"
-      {...countPeople(params)}
+      values={getCounts(params)}
+      components={getCountElements(params)}
     />
   ),
   follow: (params) => (
     <RichText
       text="{count, plural, =1 {{account} followed you.} other {<0><1>{0}</1> people</0> followed you.}}"
-      {...countPeople(params)}
+      values={getCounts(params)}
+      components={getCountElements(params)}
     />
   ),
   "admin.sign_up": (params) => (
     <RichText
       text="{count, plural, =1 {{account} signed up.} other {<0><1>{0}</1> people</0> signed up.}}"
-      {...countPeople(params)}
+      values={getCounts(params)}
+      components={getCountElements(params)}
     />
   ),
   follow_request: ({ account }) => (
