@@ -54,13 +54,18 @@ function trimNewlinesBesideBlocks(nodes: ContentNode[]): ContentNode[] {
   });
 }
 
-/** Cuts a text into pieces. The parsers run in the order given, each on what the earlier ones left as text. */
-export function parseContent(content: string, parsers: ContentParser[]): ContentNode[] {
-  let nodes: RawContentNode[] = [{ type: "text", data: content.trim() }];
+/** Cuts a text as it stands. The parsers run in the order given, each on what the earlier ones left as text. */
+export function cutText(text: string, parsers: ContentParser[]): RawContentNode[] {
+  let nodes: RawContentNode[] = [{ type: "text", data: text }];
   for (const parser of parsers) {
     nodes = nodes
       .flatMap((node) => (node.type === "text" ? applyParser(node.data, parser) : [node]))
       .filter(({ data }) => data !== "");
   }
-  return trimNewlinesBesideBlocks(mergeImageNodes(mergeTextNodes(nodes)));
+  return mergeTextNodes(nodes);
+}
+
+/** Cuts what a user wrote into the pieces that are drawn. */
+export function parseContent(content: string, parsers: ContentParser[]): ContentNode[] {
+  return trimNewlinesBesideBlocks(mergeImageNodes(cutText(content.trim(), parsers)));
 }

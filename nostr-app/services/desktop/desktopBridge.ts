@@ -1,4 +1,5 @@
 import type { DesktopRelays } from "../relays/desktopBridgePool.ts";
+import type { proxiedFetch } from "../util/proxiedFetch.ts";
 import type { UpdaterState } from "./updaterState.ts";
 
 /** What the desktop shell offers to the page. Each section stands with those who call it. */
@@ -9,6 +10,8 @@ export interface DesktopBridge {
   security: DesktopSecurity;
   update: DesktopUpdate;
   media: DesktopMedia;
+  /** Asks a web service in place of the page. */
+  proxiedFetch?: typeof proxiedFetch;
 }
 
 /** Locks the encrypted store with a password, on devices that have no keychain of their own. */

@@ -1,0 +1,81 @@
+import { memo, useContext } from "react";
+import type { EmojiInfo } from "../../services/events/emojis.ts";
+import type { ImetaInfo } from "../../services/events/imeta.ts";
+import { isValidPubkey, userIdToPubkey } from "../../services/events/userIds.ts";
+import { Emoji } from "../inline/Emoji.tsx";
+import { ExternalLink } from "../inline/ExternalLink.tsx";
+import { HashtagLink } from "../inline/HashtagLink.tsx";
+import { InlineMention } from "../inline/InlineMention.tsx";
+import { LightningInvoice } from "../inline/LightningInvoice.tsx";
+import { type ContentNode, getNodeCode } from "../tokens/contentNode.ts";
+import { EmbeddedNoteContext } from "./EmbeddedNoteContext.ts";
+
+/** What the pieces of a text share. */
+export interface ContentDetails {
+  /** The author. */
+  pubkey: string | undefined;
+  imetaInfos: ImetaInfo[];
+  /** All pictures of the text. */
+  images: ImetaInfo[];
+  /** Where the pictures of a piece begin among them. */
+  imagePlaces: Map<ContentNode, number>;
+  emojiInfos: EmojiInfo[];
+  isEmojiOnly: boolean;
+  /** Media load although the user wants none loaded. */
+  mustLoad: boolean;
+  isMediaHidden: boolean;
+}
+
+interface ContentSliceProps {
+  nodes: ContentNode[];
+  details: ContentDetails;
+}
+
+/** A stretch of a text that is drawn at once. */
+export const ContentSlice = memo(function ContentSlice({ nodes, details }: ContentSliceProps) {
+  return nodes.map((node, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of one text never change places
+    <ContentPiece key={index} node={node} details={details} />
+  ));
+});
+
+function ContentPiece({ node, details }: { node: ContentNode; details: ContentDetails }) {
+  const EmbeddedNote = useContext(EmbeddedNoteContext);
+  switch (node.type) {
+    case "text":
+      return details.isEmojiOnly ? <span>{node.data}</span> : node.data;
+    case "url":
+      return <ExternalLink url={node.data} />;
+    case "images":
+      return details.isMediaHidden
+        ? null
+        : node.data.map((url) => <ExternalLink key={url} url={url} className="content-media-link" />);
+    case "media":
+    case "youtube":
+    case "x-post":
+      return details.isMediaHidden ? null : <ExternalLink url={node.data} />;
+    case "invoice":
+      return <LightningInvoice invoice={node.data} />;
+    case "event":
+      return <EmbeddedNote noteId={getNodeCode(node.data)} />;
+    case "mention": {
+      const code = getNodeCode(node.data);
+      return isValidPubkey(userIdToPubkey(code)) ? <InlineMention userId={code} /> : node.data;
+    }
+    case "hashtag":
+      return <HashtagLink hashtag={node.data} />;
+    case "emoji":
+      return <ContentEmoji name={node.data} details={details} />;
+    default:
+      return node.data;
+  }
+}
+
+/** Only the author's own emoji are pictures; times and other texts between colons look the same. */
+function ContentEmoji({ name, details }: { name: string; details: ContentDetails }) {
+  const emoji = details.emojiInfos.find(({ shortcode }) => `:${shortcode}:` === name);
+  if (!emoji) return name;
+  return (
+    <Emoji emoji={emoji} clickable classNames={details.isEmojiOnly ? { img: "content-large-emoji" } : {}} />
+  );
+}

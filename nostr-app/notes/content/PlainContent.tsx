@@ -1,0 +1,108 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { useMemo } from "react";
+import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
+import { getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
+import { getImetaInfosFromEvent } from "../../services/events/imeta.ts";
+import { joinClasses } from "../../ui/joinClasses.ts";
+import { useEntryState } from "../../ui/lists/useEntryState.ts";
+import { ShowMediaButton } from "../inline/ShowMediaButton.tsx";
+import { WebPreview } from "../previews/WebPreview.tsx";
+import type { ContentNode, ContentParser } from "../tokens/contentNode.ts";
+import { parseContent } from "../tokens/parseContent.ts";
+import {
+  bareEventParser,
+  bareMentionParser,
+  emojiParser,
+  eventParser,
+  hashtagParser,
+  invoiceParser,
+  mentionParser,
+  urlParser,
+  websocketUrlParser,
+} from "../tokens/parsers.ts";
+import { sliceNodes } from "../tokens/sliceNodes.ts";
+import { type ContentDetails, ContentSlice } from "./ContentSlice.tsx";
+import { isEmojiOnly } from "./isEmojiOnly.ts";
+import { useShownSlices } from "./useShownSlices.ts";
+
+const PARSERS: ContentParser[] = [
+  eventParser,
+  mentionParser,
+  urlParser,
+  invoiceParser,
+  websocketUrlParser,
+  bareEventParser,
+  bareMentionParser,
+  hashtagParser,
+  emojiParser,
+];
+
+function countMedia({ type, data }: ContentNode): number {
+  if (type === "images") return data.length;
+  return type === "media" || type === "youtube" || type === "x-post" ? 1 : 0;
+}
+
+/** Finds what a text holds and what its event says of it. */
+function readText(text: string, event: NostrEvent | undefined) {
+  const nodes = parseContent(text, PARSERS);
+  const imetaInfos = event ? getImetaInfosFromEvent(event) : [];
+  const imagePlaces = new Map<ContentNode, number>();
+  const imageUrls: string[] = [];
+  for (const node of nodes) {
+    if (node.type !== "images") continue;
+    imagePlaces.set(node, imageUrls.length);
+    imageUrls.push(...node.data);
+  }
+  const details = {
+    pubkey: event?.pubkey,
+    imetaInfos,
+    imagePlaces,
+    images: imageUrls.map(
+      (url) => imetaInfos.find((info) => info.url === url) ?? { url, ...(event && { pubkey: event.pubkey }) },
+    ),
+    emojiInfos: getEmojiInfosFromEmojiTags(event?.tags),
+    isEmojiOnly: isEmojiOnly(nodes),
+  };
+  return {
+    details,
+    slices: sliceNodes(nodes),
+    mediaCount: nodes.reduce((count, node) => count + countMedia(node), 0),
+    lastUrl: nodes.findLast(({ type }) => type === "url")?.data,
+  };
+}
+
+interface PlainContentProps {
+  text: string;
+  event: NostrEvent | undefined;
+  mustLoadMedia: boolean;
+}
+
+/** A text without markup, and below it the page that it links to last. */
+export function PlainContent({ text, event, mustLoadMedia }: PlainContentProps) {
+  const { autoLoadMedia } = useContentPolicy();
+  const [isMediaWanted, setIsMediaWanted] = useEntryState(`media of ${event?.id}`, false);
+  const { details, slices, mediaCount, lastUrl } = useMemo(() => readText(text, event), [text, event]);
+  const { shownCount, isCut, endsInDots } = useShownSlices(slices.length);
+
+  const mustLoad = mustLoadMedia || isMediaWanted;
+  const isMediaHidden = !mustLoad && !autoLoadMedia;
+  const shown = useMemo(
+    (): ContentDetails => ({ ...details, mustLoad, isMediaHidden }),
+    [details, mustLoad, isMediaHidden],
+  );
+  return (
+    <>
+      <div className={joinClasses("content-plain", details.isEmojiOnly && "content-emoji-only")}>
+        {slices.slice(0, shownCount).map((nodes, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the slices of one text never change places
+          <ContentSlice key={index} nodes={nodes} details={shown} />
+        ))}
+        {endsInDots && "..."}
+      </div>
+      {isMediaHidden && mediaCount > 0 && (
+        <ShowMediaButton count={mediaCount} onClick={() => setIsMediaWanted(true)} />
+      )}
+      {typeof lastUrl === "string" && !isCut && <WebPreview url={lastUrl} />}
+    </>
+  );
+}

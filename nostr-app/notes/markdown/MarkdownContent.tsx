@@ -1,0 +1,75 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { type ComponentProps, type ReactNode, useMemo } from "react";
+import { type EmojiInfo, getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
+import { toNote, toProfile } from "../../services/links.ts";
+import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
+import { Emoji } from "../inline/Emoji.tsx";
+import { ExternalLink } from "../inline/ExternalLink.tsx";
+import { HashtagLink } from "../inline/HashtagLink.tsx";
+import { LightningInvoice } from "../inline/LightningInvoice.tsx";
+import { EmbeddedNostrReference } from "./EmbeddedNostrReference.tsx";
+import { isolateNoteReferenceLines } from "./isolateNoteReferenceLines.ts";
+import { MarkdownDocument } from "./MarkdownDocument.tsx";
+
+/** Blocks may hold cards of notes, which can't stand in a paragraph of the page's own. */
+const Paragraph = ({ children }: { children?: ReactNode }) => (
+  <div className="markdown-paragraph">{children}</div>
+);
+const Heading = ({ children }: { children?: ReactNode }) => (
+  <div className="markdown-paragraph markdown-heading">{children}</div>
+);
+
+const Table = ({ children }: { children?: ReactNode }) => (
+  <div className="markdown-table">
+    <table>{children}</table>
+  </div>
+);
+
+function MarkdownLink({ href, children }: ComponentProps<"a">) {
+  if (!href) return children;
+  if (/^(note1|nevent1|naddr1|npub1|nprofile1)/.test(href))
+    return (
+      <SecondaryPageLink
+        to={/^n(pub|profile)1/.test(href) ? toProfile(href) : toNote(href)}
+        className="inline-link"
+        onClick={(event) => event.stopPropagation()}
+      >
+        {children}
+      </SecondaryPageLink>
+    );
+  return <ExternalLink url={href} justOpenLink />;
+}
+
+function createComponents(emojiInfos: EmojiInfo[]) {
+  return {
+    nostr: EmbeddedNostrReference,
+    hashtag: ({ value }: { value: string }) => <HashtagLink hashtag={value} />,
+    invoice: ({ value }: { value: string }) => <LightningInvoice invoice={value} />,
+    emoji({ value }: { value: string }) {
+      const emoji = emojiInfos.find(({ shortcode }) => `:${shortcode}:` === value);
+      return emoji ? <Emoji emoji={emoji} clickable /> : value;
+    },
+    a: MarkdownLink,
+    img: ({ src = "" }: ComponentProps<"img">) => <ExternalLink url={String(src)} justOpenLink />,
+    p: Paragraph,
+    h1: Heading,
+    h2: Heading,
+    h3: Heading,
+    h4: Heading,
+    h5: Heading,
+    h6: Heading,
+    table: Table,
+  };
+}
+
+interface MarkdownContentProps {
+  content: string;
+  event?: NostrEvent | undefined;
+}
+
+/** A note that was written in Markdown. */
+export function MarkdownContent({ content, event }: MarkdownContentProps) {
+  const text = useMemo(() => isolateNoteReferenceLines(content), [content]);
+  const components = useMemo(() => createComponents(getEmojiInfosFromEmojiTags(event?.tags)), [event]);
+  return <MarkdownDocument text={text} components={components} hasContentTokens />;
+}

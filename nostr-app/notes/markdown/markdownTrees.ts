@@ -1,0 +1,46 @@
+import type { Root } from "hast";
+import { BoundedMap } from "../../services/util/boundedMap.ts";
+import { createMarkdownTree, type MarkdownOptions } from "./createMarkdownTree.ts";
+
+/** Characters. The time for a text grows with the square of its length. */
+const MAX_LENGTH_ON_PAGE = 4000;
+const START_LIMIT_MS = 10_000;
+const WORK_LIMIT_MS = 1000;
+
+const startWorker = () =>
+  new Worker(new URL("./markdownWorker.ts", import.meta.url), { type: "module", name: "markdown" });
+
+/** Gives null when it takes too long, as some texts are made to. */
+function createTreeInWorker(text: string, options: MarkdownOptions): Promise<Root | null> {
+  return new Promise((resolve) => {
+    const worker = startWorker();
+    const end = (tree: Root | null) => {
+      clearTimeout(timer);
+      worker.terminate();
+      resolve(tree);
+    };
+    let timer = setTimeout(end, START_LIMIT_MS, null);
+    worker.onerror = () => end(null);
+    worker.onmessage = ({ data }: MessageEvent<Root | null | "begun">) => {
+      if (data !== "begun") return end(data);
+      clearTimeout(timer);
+      timer = setTimeout(end, WORK_LIMIT_MS, null);
+    };
+    worker.postMessage([text, options]);
+  });
+}
+
+const longTrees = new BoundedMap<string, Root | null>({ maxSize: 30 });
+const getKey = (text: string, { hasContentTokens }: MarkdownOptions) => `${hasContentTokens} ${text}`;
+
+/** The elements of a text, null for one that is shown as it is, or nothing yet when it has to be loaded. */
+export function getMarkdownTree(text: string, options: MarkdownOptions): Root | null | undefined {
+  if (text.length <= MAX_LENGTH_ON_PAGE) return createMarkdownTree(text, options);
+  return longTrees.get(getKey(text, options));
+}
+
+export async function loadMarkdownTree(text: string, options: MarkdownOptions): Promise<Root | null> {
+  const tree = await createTreeInWorker(text, options).catch(() => null);
+  longTrees.set(getKey(text, options), tree);
+  return tree;
+}
