@@ -1,0 +1,187 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { SubRequest } from "../../services/client/relayChoice.ts";
+import type { TimelineHandlers } from "../../services/client/timelines/timelineRequest.ts";
+import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
+import { createFeedTimeline, type FeedRequest } from "./feedTimeline.ts";
+
+const NOW = 1_000_000;
+const DAY = 24 * 60 * 60;
+const URL = "wss://one.example/";
+
+beforeEach(() => void vi.useFakeTimers({ now: NOW * 1000 }));
+afterEach(() => void vi.useRealTimers());
+
+const settle = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds);
+const createNote = (created_at: number): NostrEvent =>
+  createFakeEvent({ created_at, id: String(created_at) });
+const createNotes = (...times: number[]) => times.map(createNote);
+const getTimes = (events: NostrEvent[]) => events.map(({ created_at }) => created_at);
+
+interface Asked extends TimelineHandlers {
+  requests: SubRequest[];
+  isClosed: boolean;
+}
+
+function setUp(request: Partial<FeedRequest> = {}, stored: Promise<NostrEvent[]> = Promise.resolve([])) {
+  const asked: Asked[] = [];
+  const pages: ((events: NostrEvent[]) => void)[] = [];
+  const reader = { isAtTop: true, toasts: [] as string[] };
+  const timeline = createFeedTimeline(
+    {
+      client: {
+        subscribeTimeline: async (requests, handlers) => {
+          const subscription = { ...handlers, requests, isClosed: false };
+          asked.push(subscription);
+          const closer = () => {
+            subscription.isClosed = true;
+          };
+          return { timelineKey: "key", closer };
+        },
+        loadMoreTimeline: () => new Promise((resolve) => pages.push(resolve)),
+        getEventsFromIndexed: () => stored,
+        determineRelaysByFilter: async () => [URL],
+      },
+      addRepliesToThread: () => {},
+    },
+    { subRequests: [{ urls: [], filter: {} }], showKinds: [1], limit: 3, ...request },
+    {
+      startLogin: () => {},
+      chooseDirect: (arrivals) => (reader.isAtTop ? arrivals : []),
+      onRelayClose: (url) => void reader.toasts.push(url),
+    },
+  );
+  const last = () => asked.at(-1) ?? expect.fail("nobody was asked");
+  const lists = () => {
+    const { events, newEvents } = timeline.get();
+    return { events: getTimes(events), newEvents: getTimes(newEvents) };
+  };
+  return { timeline, asked, pages, reader, last, lists };
+}
+
+test("what came while the page was hidden waits above the list, each note once", async () => {
+  const { timeline, reader, last, lists } = setUp();
+  const leave = timeline.open();
+  await settle();
+  expect(last().requests).toEqual([{ urls: [URL], filter: { kinds: [1], limit: 3 } }]);
+  last().onEvents(createNotes(30, 20), true);
+  reader.isAtTop = false;
+  leave();
+  expect(last().isClosed).toBe(true);
+
+  timeline.open();
+  await settle();
+  last().onEvents(createNotes(40, 30, 20), false);
+  last().onEvents(createNotes(41, 40, 30), true);
+  expect(lists()).toEqual({ events: [30, 20], newEvents: [41, 40] });
+  timeline.showNewEvents();
+  expect(lists()).toEqual({ events: [41, 40, 30, 20], newEvents: [] });
+});
+
+test("a page left before all relays have answered begins anew on return", async () => {
+  const { timeline, last, lists } = setUp();
+  const leave = timeline.open();
+  await settle();
+  last().onEvents(createNotes(30), false);
+  leave();
+  timeline.open();
+  await settle();
+  last().onEvents(createNotes(30, 20, 10), true);
+  expect(lists().events).toEqual([30, 20, 10]);
+});
+
+test("after a long absence the older notes go, so that paging fills the gap", async () => {
+  const { timeline, pages, reader, last, lists } = setUp();
+  const leave = timeline.open();
+  await settle();
+  last().onEvents(createNotes(30, 20, 10), true);
+  leave();
+  reader.isAtTop = false;
+  timeline.open();
+  await settle();
+  last().onEvents(createNotes(90, 80, 70), true);
+  expect(lists()).toEqual({ events: [30, 20, 10], newEvents: [90, 80, 70] });
+
+  // A page asked for below the old list must not land below the new one.
+  const latePage = timeline.loadMore();
+  timeline.showNewEvents();
+  pages[0]?.(createNotes(5));
+  expect(await latePage).toBe(true);
+  expect(lists().events).toEqual([90, 80, 70]);
+  expect(timeline.get().gapCount).toBe(1);
+
+  const page = timeline.loadMore();
+  pages[1]?.(createNotes(60, 50, 30));
+  expect(await page).toBe(true);
+  expect(lists().events).toEqual([90, 80, 70, 60, 50, 30]);
+});
+
+test("a note from the far future is left out, and one of tomorrow hides nothing that follows", async () => {
+  const { timeline, last, lists } = setUp();
+  const leave = timeline.open();
+  await settle();
+  last().onEvents(createNotes(NOW + 300 * DAY, NOW + DAY, 20), true);
+  leave();
+  timeline.open();
+  await settle();
+  last().onEvents(createNotes(NOW + DAY, 40, 20), true);
+  last().onNew?.(createNote(NOW + 3 * DAY));
+  expect(lists().events).toEqual([NOW + DAY, 40, 20]);
+});
+
+test("a lost relay is asked again alone, and brings what the others did not have", async () => {
+  const other = "wss://two.example/";
+  const { timeline, asked, reader, last, lists } = setUp({
+    subRequests: [{ urls: [URL, other], filter: {} }],
+    limit: 10,
+  });
+  const leave = timeline.open();
+  await settle();
+  const [first = expect.fail("nobody was asked")] = asked;
+  first.onEvents(createNotes(30, 10), true);
+  first.onClose?.(other, "relay connection closed");
+  first.onClose?.(URL, "auth-required: log in");
+  await settle(29_999);
+  expect(asked).toHaveLength(1);
+  await settle(1);
+  expect(last().requests).toEqual([{ urls: [other], filter: { kinds: [1], limit: 10 } }]);
+  last().onEvents(createNotes(40, 20, 5), true);
+  expect(lists().events).toEqual([40, 30, 20, 10]);
+
+  last().onClose?.(other, "relay connection failed");
+  await settle(59_999);
+  expect(asked).toHaveLength(2);
+  await settle(1);
+  expect(asked).toHaveLength(3);
+  expect(reader.toasts).toEqual([other, URL]);
+  leave();
+  expect(asked.map(({ isClosed }) => isClosed)).toEqual([true, true, true]);
+});
+
+test("nothing is asked for when no kinds are wanted, and a failed read of the database ends nothing", async () => {
+  const empty = setUp({ showKinds: [] });
+  empty.timeline.open();
+  await settle();
+  expect(empty.asked).toHaveLength(0);
+  expect(empty.timeline.get()).toMatchObject({ loading: false, reachedEnd: true });
+
+  const failing = setUp({ storedFilter: { limit: 3 } }, Promise.reject(new Error("closed")));
+  failing.timeline.open();
+  await settle();
+  failing.last().onEvents([], true);
+  expect(failing.timeline.get()).toMatchObject({ loading: false, storedEvents: [] });
+  const page = failing.timeline.loadMore();
+  failing.pages[0]?.([]);
+  expect(await page).toBe(false);
+  expect(failing.timeline.get().reachedEnd).toBe(true);
+});
+
+test("a list that relays order keeps their order and has no pages", async () => {
+  const { timeline, last, lists } = setUp({ areAlgoRelays: true });
+  timeline.open();
+  await settle();
+  last().onEvents(createNotes(10, 30, 20), true);
+  last().onNew?.(createNote(15));
+  expect(lists().events).toEqual([15, 10, 30, 20]);
+  expect(await timeline.loadMore()).toBe(false);
+});

@@ -1,0 +1,299 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { Filter } from "nostr-tools/filter";
+import type { ClientService } from "../../services/client/clientService.ts";
+import type { SubRequest } from "../../services/client/relayChoice.ts";
+import { mergeTwoTimelines } from "../../services/client/timelines/mergeTimelines.ts";
+import { getEventKey } from "../../services/events/coordinates.ts";
+import { compareEvents, sortEventsNewestFirst } from "../../services/events/eventOrder.ts";
+import { fireAndForget } from "../../services/util/fireAndForget.ts";
+import { createStore, type Store } from "../../services/util/store.ts";
+import { keepRelaysConnected } from "./keepRelaysConnected.ts";
+
+/** A device's clock may be a day slow; what is dated further ahead wants to stay on top. */
+const MAX_SECONDS_AHEAD = 2 * 24 * 60 * 60;
+
+export interface FeedRequest {
+  subRequests: SubRequest[];
+  /** Asked for where a filter names no kinds. */
+  showKinds?: number[] | undefined;
+  /** Events per subscription and per page. */
+  limit: number;
+  /** The relays choose and order the events themselves. */
+  areAlgoRelays?: boolean | undefined;
+  /** A feed of known authors: what the database has of them shows first, and what comes is stored. */
+  storedFilter?: Pick<Filter, "since" | "limit"> | undefined;
+}
+
+export interface FeedState {
+  /** From the relays, newest first. */
+  events: NostrEvent[];
+  storedEvents: NostrEvent[];
+  /** Arrivals that wait until the reader asks for them, newest first. */
+  newEvents: NostrEvent[];
+  loading: boolean;
+  /** There is nothing older than `events`. */
+  reachedEnd: boolean;
+  timelineKey: string | undefined;
+  /** Grows when something is missing below `events` again, so that there are more pages after all. */
+  gapCount: number;
+}
+
+export interface FeedHandlers {
+  startLogin: () => void;
+  /** Which arrivals join the list at once; the others wait. */
+  chooseDirect: (arrivals: NostrEvent[], events: NostrEvent[]) => NostrEvent[];
+  onRelayClose?: (url: string, reason: string) => void;
+}
+
+export interface FeedDeps {
+  client: Pick<
+    ClientService,
+    "subscribeTimeline" | "loadMoreTimeline" | "getEventsFromIndexed" | "determineRelaysByFilter"
+  >;
+  addRepliesToThread: (events: NostrEvent[]) => void;
+}
+
+const nowInSeconds = () => Math.floor(Date.now() / 1000);
+
+export function isTooFarAhead({ created_at }: NostrEvent): boolean {
+  return created_at > nowInSeconds() + MAX_SECONDS_AHEAD;
+}
+
+export function isInFuture({ created_at }: NostrEvent): boolean {
+  return created_at > nowInSeconds();
+}
+
+function namesKinds({ filter }: SubRequest): boolean {
+  return (filter.kinds ?? []).length > 0;
+}
+
+function takeUnknown(events: NostrEvent[], ...known: NostrEvent[][]): NostrEvent[] {
+  const ids = new Set(known.flat().map(({ id }) => id));
+  return events.filter(({ id }) => !ids.has(id));
+}
+
+/** Waiting events whose newer version is in the list already. */
+function dropOutdated(waiting: NostrEvent[], joined: NostrEvent[]): NostrEvent[] {
+  const newest = new Map<string, NostrEvent>();
+  for (const event of joined) {
+    const key = getEventKey(event);
+    const other = newest.get(key);
+    if (!other || compareEvents(event, other) > 0) newest.set(key, event);
+  }
+  return waiting.filter((event) => {
+    const joinedVersion = newest.get(getEventKey(event));
+    return !joinedVersion || compareEvents(event, joinedVersion) > 0;
+  });
+}
+
+/**
+ * What one feed holds, for as long as its list is on the screen. Another feed gets another object, so that answers to
+ * questions of the former one reach nobody.
+ */
+export function createFeedTimeline(
+  { client, addRepliesToThread }: FeedDeps,
+  request: FeedRequest,
+  handlers: FeedHandlers,
+) {
+  const { subRequests, showKinds, limit, areAlgoRelays = false, storedFilter } = request;
+  const store: Store<FeedState> = createStore<FeedState>({
+    events: [],
+    storedEvents: [],
+    newEvents: [],
+    loading: true,
+    reachedEnd: false,
+    timelineKey: undefined,
+    gapCount: 0,
+  });
+  const canShowNothing = showKinds?.length === 0 && !subRequests.some(namesKinds);
+  const toldRelays = new Set<string>();
+  /** All relays have answered once, so that what lies before the newest event is there. */
+  let isComplete = false;
+  /** Seconds. Between the waiting events from here on and the older list something is missing. */
+  let gapBefore: number | undefined;
+
+  const merge = (a: NostrEvent[], b: NostrEvent[]) =>
+    areAlgoRelays ? [...a, ...takeUnknown(b, a)] : mergeTwoTimelines(a, b);
+
+  /** Seconds from which on an event is new to this list. */
+  function getSinceMark(): number | undefined {
+    if (!isComplete) return undefined;
+    const { newEvents, events } = store.get();
+    const isPast = (event: NostrEvent) => !isInFuture(event);
+    const newest = newEvents.find(isPast) ?? events.find(isPast);
+    return newest && newest.created_at + 1;
+  }
+
+  function placeArrivals(arrivals: NostrEvent[]): void {
+    const { events, newEvents } = store.get();
+    const unknown = takeUnknown(arrivals, events, newEvents);
+    if (unknown.length === 0) return;
+    if (!areAlgoRelays) sortEventsNewestFirst(unknown);
+    const direct = handlers.chooseDirect(unknown, events);
+    const waiting = merge(takeUnknown(unknown, direct), newEvents);
+    store.set({
+      events: direct.length > 0 ? merge(direct, events) : events,
+      newEvents: dropOutdated(waiting, direct),
+    });
+  }
+
+  /** Nothing waits any more: what is older than a gap goes, and comes back page by page. */
+  function joinNewEvents(): void {
+    const { events, newEvents, gapCount } = store.get();
+    const merged = newEvents.length > 0 ? merge(newEvents, events) : events;
+    const since = gapBefore;
+    if (since === undefined) {
+      store.set({ events: merged, newEvents: [] });
+      return;
+    }
+    gapBefore = undefined;
+    store.set({
+      events: merged.filter(({ created_at }) => created_at >= since),
+      newEvents: [],
+      reachedEnd: false,
+      gapCount: gapCount + 1,
+    });
+  }
+
+  /** Places what is not older than `since`. All of a full answer may be newer than `mark`: then more lies between. */
+  function takeArrivals(answer: NostrEvent[], mark: number, since = mark): void {
+    if (!areAlgoRelays && answer.length >= limit && answer.every(({ created_at }) => created_at >= mark)) {
+      gapBefore = mark;
+    }
+    placeArrivals(answer.filter((event) => event.created_at >= since && !isTooFarAhead(event)));
+    if (gapBefore !== undefined && store.get().newEvents.length === 0) joinNewEvents();
+  }
+
+  async function resolveRequest({ urls, filter }: SubRequest): Promise<SubRequest> {
+    return {
+      urls: urls.length > 0 ? urls : await client.determineRelaysByFilter(filter),
+      filter: { ...(showKinds && { kinds: showKinds }), ...filter, limit },
+    };
+  }
+
+  async function readStoredEvents(): Promise<void> {
+    if (!storedFilter) return;
+    const authors = [...new Set(subRequests.flatMap(({ filter }) => filter.authors ?? []))];
+    const kinds = showKinds && { kinds: showKinds };
+    const storedEvents = await client.getEventsFromIndexed({ authors, ...kinds, ...storedFilter });
+    store.set({ storedEvents: storedEvents.filter((event) => !isTooFarAhead(event)) });
+  }
+
+  /** Follows the relays until the returned function is called. Opened again it goes on where it was. */
+  function open(): () => void {
+    if (subRequests.length === 0) return () => {};
+    if (canShowNothing) {
+      store.set({ loading: false, reachedEnd: true });
+      return () => {};
+    }
+    const ended = new AbortController();
+    const { signal } = ended;
+    const mark = getSinceMark();
+    store.set({ loading: true });
+    // What can't be read counts as not stored.
+    fireAndForget(readStoredEvents);
+
+    const options = {
+      startLogin: handlers.startLogin,
+      needSort: !areAlgoRelays,
+      needSaveToDb: storedFilter !== undefined,
+    };
+    function onNew(event: NostrEvent): void {
+      if (signal.aborted || isTooFarAhead(event)) return;
+      placeArrivals([event]);
+      addRepliesToThread([event]);
+    }
+
+    async function subscribe(): Promise<void> {
+      const requests = await Promise.all(subRequests.map(resolveRequest));
+      if (signal.aborted) return;
+      let endFirstAnswer = () => {};
+      const firstAnswer = new Promise<void>((resolve) => {
+        endFirstAnswer = resolve;
+      });
+
+      const marksAtLoss = new Map<string, number>();
+      function onClose(url: string, reason: string): void {
+        if (signal.aborted) return;
+        if (!toldRelays.has(url)) handlers.onRelayClose?.(url, reason);
+        toldRelays.add(url);
+        const markAtLoss = getSinceMark();
+        if (markAtLoss !== undefined && !marksAtLoss.has(url)) marksAtLoss.set(url, markAtLoss);
+        reconnect(url, reason).catch((error: unknown) => console.warn("[feed] relay stays away:", error));
+      }
+      const reconnect = keepRelaysConnected(signal, async (url) => {
+        // Until then the list is replaced as a whole.
+        await firstAnswer;
+        const mark = marksAtLoss.get(url) ?? Number.POSITIVE_INFINITY;
+        const onEvents = (events: NostrEvent[], isDone: boolean) => {
+          if (signal.aborted) return;
+          // The relay may never have answered before: its notes belong between those of the others.
+          takeArrivals(events, mark, store.get().events.at(-1)?.created_at ?? 0);
+          if (isDone) addRepliesToThread(events);
+        };
+        const onRelayNew = (event: NostrEvent) => {
+          // It is really there again, so that its next loss is a new one.
+          marksAtLoss.delete(url);
+          onNew(event);
+        };
+        const ofRelay = requests.filter(({ urls }) => urls.includes(url));
+        const alone = ofRelay.map(({ filter }) => ({ urls: [url], filter }));
+        return client.subscribeTimeline(alone, { onNew: onRelayNew, onClose, onEvents }, options);
+      });
+
+      function onEvents(events: NostrEvent[], isDone: boolean): void {
+        if (signal.aborted) return;
+        const reasonable = events.filter((event) => !isTooFarAhead(event));
+        if (mark !== undefined) takeArrivals(events, mark);
+        else if (reasonable.length > 0) store.set({ events: reasonable });
+        if (!isDone) return;
+        isComplete = true;
+        endFirstAnswer();
+        store.set({ loading: false });
+        addRepliesToThread(events);
+      }
+      const { closer, timelineKey } = await client.subscribeTimeline(
+        requests,
+        { onNew, onClose, onEvents },
+        options,
+      );
+      if (signal.aborted) return closer();
+      signal.addEventListener("abort", closer);
+      store.set({ timelineKey });
+    }
+
+    subscribe().catch((error: unknown) => {
+      console.error("[feed] could not subscribe:", error);
+      if (!signal.aborted) store.set({ loading: false });
+    });
+    return () => ended.abort();
+  }
+
+  return {
+    get: store.get,
+    listen: store.listen,
+    open,
+
+    /** Puts the next page of older events into the list; false when there is none. */
+    async loadMore(): Promise<boolean> {
+      const { timelineKey, events, gapCount } = store.get();
+      if (!timelineKey || areAlgoRelays) return false;
+      const oldest = events.at(-1);
+      const until = oldest ? oldest.created_at - 1 : nowInSeconds();
+      const page = await client.loadMoreTimeline(timelineKey, until, limit);
+      const now = store.get();
+      // The list has begun anew above what was asked for.
+      if (now.gapCount !== gapCount) return true;
+      if (page.length === 0) {
+        store.set({ reachedEnd: true });
+        return false;
+      }
+      store.set({ events: merge(now.events, page), reachedEnd: false });
+      return true;
+    },
+
+    showNewEvents: joinNewEvents,
+  };
+}
+
+export type FeedTimeline = ReturnType<typeof createFeedTimeline>;

@@ -1,0 +1,30 @@
+import { untilOnline } from "../../services/util/untilOnline.ts";
+
+const FIRST_WAIT_MS = 30_000;
+
+/**
+ * A relay that restarts can end its subscription for good. The returned function, told of each end, asks that relay
+ * alone again after a while, and after twice that while when it is lost again soon.
+ */
+export function keepRelaysConnected(
+  signal: AbortSignal,
+  subscribeTo: (url: string) => Promise<{ closer: () => void }>,
+): (url: string, reason: string) => Promise<void> {
+  const attempts = new Map<string, { beganAt: number; waitedMs: number }>();
+  const waiting = new Set<string>();
+
+  return async (url, reason) => {
+    if (signal.aborted || waiting.has(url) || !reason.startsWith("relay connection")) return;
+    const last = attempts.get(url);
+    const isLostAgain = last !== undefined && Date.now() - last.beganAt < last.waitedMs;
+    const waitedMs = isLostAgain ? last.waitedMs * 2 : FIRST_WAIT_MS;
+    waiting.add(url);
+    await untilOnline(waitedMs, signal);
+    waiting.delete(url);
+    if (signal.aborted) return;
+    attempts.set(url, { beganAt: Date.now(), waitedMs });
+    const { closer } = await subscribeTo(url);
+    if (signal.aborted) closer();
+    else signal.addEventListener("abort", closer);
+  };
+}
