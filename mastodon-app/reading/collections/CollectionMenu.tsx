@@ -107,7 +107,8 @@ export function CollectionMenu(props: CollectionMenuProps) {
           disabled={isLoading || isHidden || count < MIN_TO_SORT}
           onClick={() => setSort(value)}
         >
-          <Icon icon={sort === value ? "check-circle" : "circle"} /> <span>{t(label)}</span>
+          {sort === value ? <Icon icon="check-circle" /> : <span class="empty-circle" />}{" "}
+          <span>{t(label)}</span>
         </MenuItem>
       ))}
       {facts?.isCurator ? (

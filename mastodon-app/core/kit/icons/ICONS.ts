@@ -7,7 +7,6 @@ export const ICONS = {
   bookmark: () => import("./glyphs/bookmark.ts"),
   "check-circle": () => import("./glyphs/check-circle.ts"),
   "x-circle": () => import("./glyphs/x-circle.ts"),
-  circle: () => import("./glyphs/circle.ts"),
   transfer: () => import("./glyphs/transfer.ts"),
   rocket: () => import("./glyphs/rocket.ts"),
   "arrow-left": { module: () => import("./glyphs/arrow-left.ts"), rtl: true },

@@ -1,0 +1,104 @@
+import { memo } from "preact/compat";
+import { supportsNativeQuote } from "../../core/api/features.ts";
+import { t } from "../../core/i18n/t.ts";
+import { RelativeTime } from "../../core/kit/dates/RelativeTime.tsx";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { shortenNumber } from "../../core/kit/numbers.ts";
+import { Avatar } from "../../core/kit/people/Avatar.tsx";
+import { NameText } from "../../core/kit/people/NameText.tsx";
+import type { StoredStatus } from "../../core/state/states.ts";
+import { CatchupPostPeek } from "./CatchupPostPeek.tsx";
+import { type CatchupLine, type CatchupPost, getQuoteId } from "./catchupPosts.ts";
+
+type Account = StoredStatus["account"];
+
+const Face = ({ account: { avatarStatic, avatar, bot } }: { account: Account }) => (
+  <Avatar url={avatarStatic || avatar} size="l" squircle={bot} />
+);
+
+/** Who is behind a post: the booster, the one who quotes, or the author. */
+function Authors({ post, boosters }: Pick<CatchupLine, "post" | "boosters">) {
+  const { account, reblog, quote } = post;
+  if (reblog) {
+    return (
+      <>
+        <Face account={account} />
+        {boosters.map((booster) => (
+          <Face key={booster.id} account={booster} />
+        ))}
+        <Icon icon="rocket" /> <NameText account={reblog.account} showAvatar />
+      </>
+    );
+  }
+  if (!getQuoteId(post) || !quote) return <NameText account={account} showAvatar />;
+  const quoted = "quotedStatus" in quote ? quote.quotedStatus?.account : undefined;
+  const quotedAuthor = quoted ?? ("account" in quote ? (quote.account as Account) : undefined);
+  return (
+    <>
+      <Face account={account} /> <Icon icon="quote" /> <NameText account={quotedAuthor} showAvatar />
+    </>
+  );
+}
+
+export function CatchupPostStats({ post }: { post: StoredStatus }) {
+  const { repliesCount, favouritesCount, reblogsCount } = post;
+  const quotesCount = ("quotesCount" in post && Number(post.quotesCount)) || 0;
+  const boosts = [reblogsCount, quotesCount].filter((count) => count > 0);
+  return (
+    <span class="post-stats">
+      {repliesCount > 0 && (
+        <span>
+          <Icon icon="comment2" size="s" alt={t("Replies")} /> {shortenNumber(repliesCount)}
+        </span>
+      )}
+      {favouritesCount > 0 && (
+        <span>
+          <Icon icon="heart" size="s" alt={t("Likes")} /> {shortenNumber(favouritesCount)}
+        </span>
+      )}
+      {boosts.length > 0 && (
+        <span>
+          <Icon icon="rocket" size="s" alt={t("Boosts")} /> {boosts.map(shortenNumber).join("+")}
+        </span>
+      )}
+    </span>
+  );
+}
+
+function describe(post: CatchupPost): string {
+  const { account, inReplyToId, inReplyToAccountId, visibility, _filtered, _followedTags } = post;
+  return [
+    "post-line",
+    post.group
+      ? "group"
+      : post.reblog
+        ? "reblog"
+        : supportsNativeQuote() && post.quote
+          ? "quote"
+          : _followedTags?.length && "followed-tags",
+    inReplyToId && inReplyToAccountId !== account.id && "reply-to",
+    _filtered && _filtered.action !== "blur" && "filtered",
+    `visibility-${visibility}`,
+  ]
+    .filter(Boolean)
+    .join(" ");
+}
+
+/** A post on one line. */
+export const CatchupPostLine = memo(
+  ({ post, boosters }: Pick<CatchupLine, "post" | "boosters">) => {
+    const shown = post.reblog ?? post;
+    return (
+      <article class={describe(post)} inert>
+        <span class="post-author">
+          <Authors post={post} boosters={boosters} />
+        </span>
+        <CatchupPostPeek post={shown} filterInfo={post._filtered} isThread={post._thread} />
+        <span class="post-meta">
+          <CatchupPostStats post={shown} /> <RelativeTime datetime={post.createdAt} format="micro" />
+        </span>
+      </article>
+    );
+  },
+  (before, after) => before.post.id === after.post.id && before.boosters.length === after.boosters.length,
+);

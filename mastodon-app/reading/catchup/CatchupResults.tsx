@@ -1,0 +1,357 @@
+import { useAutoAnimate } from "@formkit/auto-animate/preact";
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
+import { supportsNativeQuote } from "../../core/api/features.ts";
+import { t } from "../../core/i18n/t.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { Avatar } from "../../core/kit/people/Avatar.tsx";
+import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
+import { showToastNotice, type ToastHandle } from "../../core/kit/toasts/showToastNotice.ts";
+import { CatchupLinkBlock } from "./CatchupLinkBlock.tsx";
+import { CatchupList, moveInCatchup } from "./CatchupList.tsx";
+import { formatCatchupDate } from "./CatchupStart.tsx";
+import {
+  type Author,
+  arrangeCatchup,
+  binByTime,
+  CATCHUP_FILTER_CATEGORIES,
+  CATCHUP_SORT_KEYS,
+  type Catchup,
+  type CatchupCategory,
+  type CatchupPost,
+  type CatchupSort,
+  type CatchupView,
+  computeCatchupStats,
+  FIRST_VIEW,
+} from "./catchupPosts.ts";
+import { readView, storeView } from "./catchupRecords.ts";
+
+const RESTORE_DELAY_MS = 100;
+const TOAST_MS = 5000;
+const MAX_DOTS = 160;
+const BINS = 320;
+const MAX_ANIMATED = 100;
+const MAX_UNCOUNTED_AUTHORS = 5;
+
+const CATEGORIES = Object.keys(CATCHUP_FILTER_CATEGORIES) as CatchupCategory[];
+const SORTS = Object.keys(CATCHUP_SORT_KEYS) as CatchupSort[];
+
+/** What this tab remembers, as far as it still makes sense. */
+function restoreView(id: string): CatchupView {
+  const { scrollTop: _, ...stored } = readView(id);
+  const view = { ...FIRST_VIEW, ...(stored as Partial<CatchupView>) };
+  const isKnown = view.selectedFilterCategory === "all" || CATEGORIES.includes(view.selectedFilterCategory);
+  return isKnown && SORTS.includes(view.sortBy) ? view : FIRST_VIEW;
+}
+
+const getTime = ({ createdAt }: CatchupPost) => Date.parse(createdAt);
+const getFirstOrder = (sort: CatchupSort) =>
+  sort === "createdAt" || sort === "density" ? ("asc" as const) : ("desc" as const);
+
+/** The posts of one catch-up, to be sorted, filtered and looked through. */
+export function CatchupResults({ catchup, instance }: { catchup: Catchup; instance: string }) {
+  const posts = useMemo(() => [...catchup.posts].sort((a, b) => getTime(a) - getTime(b)), [catchup]);
+  const { counts, categories, links } = useMemo(
+    () => computeCatchupStats(posts, supportsNativeQuote()),
+    [posts],
+  );
+  const [view, setView] = useState(() => restoreView(catchup.id));
+  const { lines, authors } = useMemo(
+    () => arrangeCatchup(posts, categories, view),
+    [posts, categories, view],
+  );
+  const container = useRef<HTMLDivElement>(null);
+  const toast = useRef<ToastHandle>();
+  const { selectedFilterCategory, selectedAuthor, sortBy, sortOrder, groupBy, showTopLinks } = view;
+
+  function change(changes: Partial<CatchupView>) {
+    const next = { ...view, ...changes };
+    setView(next);
+    storeView(catchup.id, next);
+    toast.current?.hideToast();
+    toast.current = showToastNotice({ text: describeView(next), duration: TOAST_MS });
+  }
+  useEffect(() => () => toast.current?.hideToast(), []);
+
+  useLayoutEffect(() => {
+    const { scrollTop } = readView(catchup.id);
+    if (typeof scrollTop !== "number" || scrollTop <= 0) return;
+    const timer = setTimeout(
+      () => container.current?.scrollTo({ top: scrollTop, behavior: "instant" }),
+      RESTORE_DELAY_MS,
+    );
+    return () => clearTimeout(timer);
+  }, [lines.length]);
+
+  const toTop = () => container.current?.scrollTo({ top: 0, behavior: "smooth" });
+  const selectAuthor = (id: string | null) => change({ selectedAuthor: id });
+
+  function moveAuthor(step: 1 | -1) {
+    const position = authors.findIndex(({ account }) => account.id === selectedAuthor);
+    const next = position < 0 ? (step === 1 ? authors[0] : undefined) : authors[position + step];
+    if (next) selectAuthor(next.account.id);
+    container.current?.focus();
+  }
+
+  function handleKeyDown(event: KeyboardEvent) {
+    const { key, metaKey, ctrlKey, altKey, shiftKey, target } = event;
+    if (isSheetOpen() || event.isComposing) return;
+    const isHeld = metaKey || ctrlKey || altKey || shiftKey;
+    if (target instanceof HTMLInputElement && key.startsWith("Arrow")) target.blur();
+    const actions: Record<string, () => void> = {
+      j: () => container.current && moveInCatchup(container.current, 1),
+      k: () => container.current && moveInCatchup(container.current, -1),
+      l: () => moveAuthor(1),
+      h: () => moveAuthor(-1),
+      Escape: () => {
+        selectAuthor(null);
+        container.current?.focus();
+      },
+      ".": toTop,
+    };
+    if (!Object.hasOwn(actions, key) || (isHeld && key !== ".")) return;
+    if (key === "Escape" && !selectedAuthor) return;
+    event.preventDefault();
+    actions[key]?.();
+  }
+
+  const isFirstView =
+    selectedFilterCategory === "all" && !selectedAuthor && sortBy === "createdAt" && sortOrder === "asc";
+  const [first, last] = [posts[0], posts.at(-1)];
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the page listens for its own letters
+    <div
+      ref={container}
+      id="catchup-results"
+      class="catchup-results"
+      tabIndex={-1}
+      onKeyDown={handleKeyDown}
+      onScroll={({ currentTarget }) => storeView(catchup.id, { scrollTop: currentTarget.scrollTop })}
+    >
+      <p class="catchup-facts">
+        {first && last && (
+          <b>
+            {formatCatchupDate(getTime(first))} – {formatCatchupDate(getTime(last))}
+          </b>
+        )}
+        <span>
+          <button
+            type="button"
+            class="btn plain small"
+            hidden={isFirstView}
+            onClick={() => change({ ...FIRST_VIEW, showTopLinks })}
+          >
+            {t("Reset filters")}
+          </button>
+          {links.length > 0 && (
+            <button
+              type="button"
+              class="btn plain small"
+              aria-expanded={showTopLinks}
+              onClick={() => change({ showTopLinks: !showTopLinks })}
+            >
+              {t("Top links")} <Icon icon="chevron-down" class={showTopLinks ? "turned" : undefined} />
+            </button>
+          )}
+        </span>
+      </p>
+      {showTopLinks && (
+        <div class="catchup-top-links">
+          {links.map((link) => (
+            <CatchupLinkBlock
+              key={link.url}
+              {...link}
+              onAuthor={(id) => change({ selectedAuthor: id, selectedFilterCategory: "all" })}
+            />
+          ))}
+        </div>
+      )}
+      {posts.length >= 5 && <DensityBar posts={posts} categories={categories} view={view} />}
+      {posts.length >= 2 && (
+        <div class="catchup-filters">
+          <Choices
+            name="category"
+            value={selectedFilterCategory}
+            options={(["all", ...CATEGORIES] as const)
+              .filter((category) => category === "all" || counts[category])
+              .map((category) => {
+                const count = category === "all" ? posts.length : (counts[category] ?? 0);
+                const share = `${((count / posts.length) * 100).toFixed(2)}%`;
+                const label = category === "all" ? t("All") : t(CATCHUP_FILTER_CATEGORIES[category]);
+                return { value: category, label, count, title: category === "all" ? undefined : share };
+              })}
+            onChange={(category) =>
+              change({
+                selectedFilterCategory: category,
+                ...(category === "boosts" && {
+                  sortBy: "reblogsCount",
+                  sortOrder: "desc",
+                  groupBy: null,
+                }),
+              })
+            }
+          />
+          <AuthorsBar
+            authors={authors}
+            selected={selectedAuthor}
+            onSelect={selectAuthor}
+            isAnimated={posts.length <= MAX_ANIMATED}
+          />
+          <Choices
+            name="sort"
+            legend={t("Sort")}
+            value={sortBy}
+            options={SORTS.map((sort) => ({
+              value: sort,
+              label: `${t(CATCHUP_SORT_KEYS[sort])}${sort === sortBy ? (sortOrder === "asc" ? " ↑" : " ↓") : ""}`,
+            }))}
+            onChange={(sort) =>
+              change({
+                sortBy: sort,
+                sortOrder: sort === sortBy ? (sortOrder === "asc" ? "desc" : "asc") : getFirstOrder(sort),
+              })
+            }
+          />
+          <Choices
+            name="group"
+            legend={t("Group")}
+            value={groupBy ?? "none"}
+            options={[
+              { value: "none", label: t("None") },
+              { value: "account", label: t("Authors"), disabled: Boolean(selectedAuthor) },
+            ]}
+            onChange={(group) => change({ groupBy: group === "account" ? "account" : null })}
+          />
+          {selectedAuthor && authors.length > 1 && (
+            <button type="button" class="btn plain small" onClick={() => selectAuthor(null)}>
+              {t("Show all authors")}
+            </button>
+          )}
+        </div>
+      )}
+      <CatchupList lines={lines} instance={instance} root={container} />
+      {lines.length > 5 && (
+        <footer class="ui-state">
+          {selectedFilterCategory === "boosts" ? t("You don't have to read everything.") : t("That's all.")}{" "}
+          <button type="button" class="text-link" onClick={toTop}>
+            {t("Back to top")}
+          </button>
+          .
+        </footer>
+      )}
+    </div>
+  );
+}
+
+const describeView = ({ selectedFilterCategory, sortBy, sortOrder, groupBy }: CatchupView) =>
+  t(
+    "Showing {selectedFilterCategory, select, all {all posts} original {original posts} replies {replies} boosts {boosts} quotes {quotes} followedTags {followed tags} groups {groups} filtered {filtered posts} other {}}, {sortBy, select, createdAt {{sortOrder, select, asc {oldest} desc {latest} other {}}} reblogsCount {{sortOrder, select, asc {fewest boosts} desc {most boosts} other {}}} favouritesCount {{sortOrder, select, asc {fewest likes} desc {most likes} other {}}} repliesCount {{sortOrder, select, asc {fewest replies} desc {most replies} other {}}} density {{sortOrder, select, asc {least dense} desc {most dense} other {}}} other {}} first{groupBy, select, account {, grouped by authors} other {}}",
+    { selectedFilterCategory, sortBy, sortOrder, groupBy: groupBy ?? "none" },
+  );
+
+interface Option<Value extends string> {
+  value: Value;
+  label: string;
+  count?: number;
+  title?: string;
+  disabled?: boolean;
+}
+
+interface ChoicesProps<Value extends string> {
+  name: string;
+  legend?: string;
+  value: Value;
+  options: readonly Option<Value>[];
+  /** Also for the one that is chosen already */
+  onChange: (value: Value) => void;
+}
+
+function Choices<Value extends string>({ name, legend, value, options, onChange }: ChoicesProps<Value>) {
+  return (
+    <fieldset class={`filter-${name}`}>
+      {legend && <legend>{legend}</legend>}
+      {options.map((option) => (
+        <label key={option.value} class="filter-choice" title={option.title}>
+          <input
+            type="radio"
+            name={`catchup-${name}`}
+            checked={option.value === value}
+            disabled={option.disabled}
+            onClick={() => onChange(option.value)}
+          />
+          {option.label}
+          {option.count !== undefined && <span class="count">{option.count}</span>}
+        </label>
+      ))}
+    </fieldset>
+  );
+}
+
+interface DensityBarProps {
+  posts: readonly CatchupPost[];
+  categories: ReadonlyMap<CatchupPost, CatchupCategory>;
+  view: CatchupView;
+}
+
+/** How the posts spread over the time. */
+function DensityBar({ posts, categories, view }: DensityBarProps) {
+  const { selectedFilterCategory, selectedAuthor } = view;
+  const columns = useMemo(
+    () => (posts.length > MAX_DOTS ? binByTime(posts, getTime, BINS) : posts.map((post) => [post])),
+    [posts],
+  );
+  const isChosen = (post: CatchupPost) =>
+    (selectedFilterCategory === "all" || categories.get(post) === selectedFilterCategory) &&
+    (!selectedAuthor || post.account.id === selectedAuthor);
+  return (
+    <div class="density-bar" aria-hidden="true">
+      {columns.map((column, index) => {
+        const chosen = column.filter(isChosen).length;
+        return (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a place in time
+          <span key={index} style={{ "--posts": column.length, "--chosen": chosen }} />
+        );
+      })}
+    </div>
+  );
+}
+
+interface AuthorsBarProps {
+  authors: readonly Author[];
+  selected: string | null;
+  onSelect: (id: string | null) => void;
+  isAnimated: boolean;
+}
+
+function AuthorsBar({ authors, selected, onSelect, isAnimated }: AuthorsBarProps) {
+  const bar = useRef<HTMLDivElement>(null);
+  const [animate, enable] = useAutoAnimate<HTMLDivElement>({ duration: 200 });
+  useEffect(() => enable(isAnimated), []);
+  useEffect(() => {
+    const chip = selected && bar.current?.querySelector(`[data-author="${CSS.escape(selected)}"]`);
+    if (chip) chip.scrollIntoView({ behavior: "smooth", block: "nearest", inline: "center" });
+  }, [selected]);
+  return (
+    <div ref={bar} class="catchup-authors">
+      <div ref={animate} class="catchup-author-list">
+        {authors.map(({ account, count }) => (
+          <label key={account.id} class="filter-author" data-author={account.id}>
+            <input
+              type="radio"
+              name="catchup-author"
+              checked={account.id === selected}
+              onClick={() => onSelect(account.id === selected ? null : account.id)}
+            />
+            <Avatar url={account.avatarStatic || account.avatar} size="xxl" squircle={account.bot} />
+            <span class="count">{count}</span>
+            <span class="username">{account.username}</span>
+          </label>
+        ))}
+      </div>
+      {authors.length > MAX_UNCOUNTED_AUTHORS && (
+        <small class="insignificant">
+          {t("{0, plural, one {# author} other {# authors}}", [authors.length])}
+        </small>
+      )}
+    </div>
+  );
+}
