@@ -5,7 +5,6 @@ import { ColorSamples } from "./ColorSamples.tsx";
 import { ButtonSamples, ChoiceSamples, FieldSamples } from "./ControlSamples.tsx";
 import { ListSamples } from "./ListSamples.tsx";
 import { NavigationSamples } from "./NavigationSamples.tsx";
-import { NoteActionSamples } from "./NoteActionSamples.tsx";
 import { OverlaySamples } from "./OverlaySamples.tsx";
 import { DrawingSamples, ImageSamples } from "./PictureSamples.tsx";
 import { SettingsSamples } from "./SettingsSamples.tsx";
@@ -27,7 +26,6 @@ export function KitPage({ index, ref }: SecondaryPageProps) {
           <ImageSamples />
           <DrawingSamples />
           <AccountSamples />
-          <NoteActionSamples />
           <ColorSamples />
         </div>
       </div>

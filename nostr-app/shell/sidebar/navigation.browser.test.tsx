@@ -118,7 +118,8 @@ test("the account button opens the panel, held it offers the accounts, and a scr
   const button = page.getByRole("button", { name: "Account" });
   await expect.element(button).toBeVisible();
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  const send = (type: string) => button.element().dispatchEvent(new PointerEvent(type, { bubbles: true }));
+  const send = (type: string) =>
+    button.element().dispatchEvent(new PointerEvent(type, { bubbles: true, isPrimary: true, detail: 1 }));
   try {
     send("pointerdown");
     send("pointercancel");
