@@ -1,8 +1,8 @@
 import { createRef, type ReactElement, type RefObject } from "react";
+import { HomePage } from "../../feeds/home/HomePage.tsx";
 import type { PageHandle, PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
 import { emptyPrimaryPage } from "../EmptyPage.tsx";
 
-const HomePage = emptyPrimaryPage("home", "Home");
 const FollowingPage = emptyPrimaryPage("following", "Following");
 const NotificationListPage = emptyPrimaryPage("notifications", "Notifications");
 const DmPage = emptyPrimaryPage("dms", "Messages");

@@ -18,7 +18,10 @@ const practiceRoutes = config.isPractice
  */
 export const routeTable = [
   createRoute("/notes", emptySecondaryPage("Search")),
-  createRoute("/notes/:id", emptySecondaryPage("Note")),
+  createRoute(
+    "/notes/:id",
+    lazyPage(async () => (await import("../../pages/note/NotePage.tsx")).NotePage),
+  ),
   createRoute("/users", emptySecondaryPage("Search")),
   createRoute("/users/:id", emptySecondaryPage("Profile")),
   createRoute("/users/:id/following", emptySecondaryPage("Following")),
