@@ -1,5 +1,5 @@
 import type { RouteOptions, RouteParams, Router } from "./router.ts";
-import { loadModule } from "./utils.ts";
+import { loadModule, reloadForModule } from "./utils.ts";
 import type { Screen } from "./viewContext.ts";
 
 type ScreenGetter = () => Promise<Screen>;
@@ -22,7 +22,7 @@ export interface RouteConditions {
 /** Every address of the client. The first pattern that matches counts; each screen loads when it is first opened. */
 export function registerRoutes(router: Router, { isAuthenticated, isOwnProfile }: RouteConditions): void {
   const add = (paths: string | string[], getScreen: ScreenGetter, options: RouteOptions = {}) =>
-    router.addRoute(paths, getScreen, options);
+    router.addRoute(paths, () => getScreen().catch(reloadForModule), options);
 
   add(
     ["/", "/intent/compose"],

@@ -16,7 +16,14 @@ async function flickToEnd(page: Page): Promise<void> {
 async function allModulesThere(page: Page): Promise<void> {
   await page.waitForFunction(() => {
     const template = document.getElementById("later-modules");
-    return template instanceof HTMLTemplateElement && !template.content.firstElementChild;
+    const links = [...document.querySelectorAll<HTMLLinkElement>('link[rel="modulepreload"]')];
+    const isFetched = ({ href }: HTMLLinkElement) =>
+      performance
+        .getEntriesByName(href)
+        .some((entry) => "initiatorType" in entry && entry.initiatorType !== "fetch");
+    return (
+      template instanceof HTMLTemplateElement && !template.content.firstElementChild && links.every(isFetched)
+    );
   });
 }
 

@@ -11,3 +11,16 @@ export async function loadModule<Module>(load: () => Promise<Module>): Promise<M
     return import(/* @vite-ignore */ `${address}?again=${Date.now()}`);
   }
 }
+
+const RELOADED_AT = "module-reloaded-at";
+const RELOAD_PAUSE_MS = 60_000;
+
+/** When also what a module itself imports could not be fetched, only a new page gets it; once, in case it is gone. */
+export function reloadForModule(error: unknown): Promise<never> {
+  const isModuleMissing = error instanceof TypeError && /module/i.test(error.message);
+  const reloadedAt = Number(sessionStorage.getItem(RELOADED_AT));
+  if (!isModuleMissing || !navigator.onLine || Date.now() - reloadedAt < RELOAD_PAUSE_MS) throw error;
+  sessionStorage.setItem(RELOADED_AT, String(Date.now()));
+  window.location.reload();
+  return new Promise(() => {});
+}
