@@ -87,6 +87,8 @@ provideScreens({
 });
 
 provideSheets({
+  MediaAltModal: lazyScreen(async () => (await import("./reading/media/MediaAltModal.tsx")).MediaAltModal),
+  MediaModal: lazyScreen(async () => (await import("./reading/media/MediaModal.tsx")).MediaModal),
   DraftsSheet: lazyScreen(async () => (await import("./compose/drafts/DraftsSheet.tsx")).DraftsSheet),
 });
 provideComposer(async () => (await import("./compose/Compose.tsx")).Compose);

@@ -18,27 +18,39 @@ test("a feed that is found and pinned becomes a home tab, moves and goes again",
   await button(page, "Pin feed").click();
   await page.getByText("Feed pinned").waitFor();
   await button(page, "Unpin feed").waitFor();
-  const tabs = await homeTabs(page);
-  expect(tabs.at(-1)).toBe("Small Hours");
+  let tabs: string[] = [];
+  await expect
+    .poll(async () => {
+      tabs = await homeTabs(page);
+      return tabs.at(-1);
+    })
+    .toBe("Small Hours");
 
   await page.getByRole("link", { name: "Feeds", exact: true }).first().click();
   await button(page, "Edit feeds").click();
-  const handles = button(page, "Drag to reorder");
-  await handles.last().hover();
-  await page.mouse.down();
-  const target = await handles.first().boundingBox();
-  await page.mouse.move(target?.x ?? 0, (target?.y ?? 0) - 5, { steps: 8 });
-  await page.mouse.up();
+  const rows = shown(page).locator(".feeds-list-item");
+  const handle = rows.filter({ hasText: "Small Hours" }).getByRole("button", { name: "Drag to reorder" });
+  // A busy page can miss the beginning of a quick drag.
+  await expect
+    .poll(async () => {
+      await handle.hover();
+      await page.mouse.down();
+      const target = await button(page, "Drag to reorder").first().boundingBox();
+      await page.mouse.move(target?.x ?? 0, (target?.y ?? 0) - 5, { steps: 8 });
+      await page.mouse.up();
+      return rows.first().textContent();
+    })
+    .toContain("Small Hours");
   await button(page, "Save").click();
   await page.getByText("Feeds updated!").waitFor();
-  expect(await homeTabs(page)).toEqual(["Small Hours", ...tabs.slice(0, -1)]);
+  await expect.poll(() => homeTabs(page)).toEqual(["Small Hours", ...tabs.slice(0, -1)]);
 
   await page.getByRole("link", { name: "Feeds", exact: true }).first().click();
   await button(page, "Edit feeds").click();
   await button(page, "Unpin").first().click();
   await button(page, "Save").click();
   await button(page, "Edit feeds").waitFor();
-  expect(await homeTabs(page)).toEqual(tabs.slice(0, -1));
+  await expect.poll(() => homeTabs(page)).toEqual(tabs.slice(0, -1));
 });
 
 test("a feed that does not answer says so; one that stops keeps its posts", async () => {

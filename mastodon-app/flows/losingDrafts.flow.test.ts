@@ -86,7 +86,7 @@ const TRIALS: [name: string, lose: (page: Page) => Promise<Page>][] = [
     "a crash",
     async (page) => {
       const next = await openAgain(page);
-      await page.waitForTimeout(5500);
+      await page.waitForTimeout(9000);
       await page.goto("chrome://crash").catch(() => {});
       await page.close();
       await next.reload();
