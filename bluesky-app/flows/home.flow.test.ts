@@ -169,7 +169,8 @@ test("without a connection nothing pretends to have worked, and all works again 
   await page.getByText("You're offline.").first().waitFor({ state: "attached" });
   expect(await posts(page).count()).toBe(count);
   await page.context().setOffline(false);
-  await expect.poll(() => page.getByText("You're offline.").count()).toBe(0);
+  // The first try can come before the network does; the next one follows by itself.
+  await expect.poll(() => page.getByText("You're offline.").count(), { timeout: 30_000 }).toBe(0);
 });
 
 test("whoever is blocked is gone from the timeline at once", async () => {

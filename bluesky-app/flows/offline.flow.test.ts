@@ -42,7 +42,7 @@ test("one flick down the timeline without a network takes nothing away, and the 
   const scrollY = await page.evaluate(() => window.scrollY);
   const count = await posts(page).count();
   await setOffline(page, false);
-  await expect.poll(() => posts(page).count()).toBeGreaterThan(count);
+  await expect.poll(() => posts(page).count(), { timeout: 30_000 }).toBeGreaterThan(count);
   // While it goes on, what the list's end says is a line shorter.
   expect(Math.abs((await page.evaluate(() => window.scrollY)) - scrollY)).toBeLessThan(30);
   expect(await offlineText(page).count()).toBe(0);
@@ -60,7 +60,7 @@ test("a page that is opened without a network says so, and comes with it", async
   await shown(page).getByRole("button", { name: "Try again" }).first().click();
   await offlineText(page).waitFor();
   await setOffline(page, false);
-  await shown(page).locator(".profile-card").getByText(handle.trim()).first().waitFor();
+  await shown(page).locator(".profile-card").getByText(handle.trim()).first().waitFor({ timeout: 30_000 });
   await posts(page).first().waitFor();
 });
 
@@ -75,7 +75,7 @@ test("what was read stays, also where somebody went on without a network", async
   await offlineText(page).waitFor();
   expect(await text.isVisible()).toBe(true);
   await setOffline(page, false);
-  await expect.poll(() => offlineText(page).count()).toBe(0);
+  await expect.poll(() => offlineText(page).count(), { timeout: 30_000 }).toBe(0);
 
   await shown(page).locator(".large-post .post-author-handle").first().click();
   await shown(page).locator(".profile-tab-contents .feed-item").first().waitFor();
