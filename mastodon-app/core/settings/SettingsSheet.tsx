@@ -12,6 +12,7 @@ import { showToastNotice } from "../kit/toasts/showToastNotice.ts";
 import { LangSelector } from "../login/LangSelector.tsx";
 import { applyTheme, getTextSize, getTheme, type Theme } from "../start/appearance.ts";
 import { useLoggedIn } from "../start/loggedIn.ts";
+import { getScreen } from "../start/screens.ts";
 import { type Settings, states } from "../state/states.ts";
 import { store } from "../storage/store.ts";
 import "./InstallButton.ts";
@@ -125,7 +126,7 @@ function Experiments({ isLoggedIn, onClose }: { isLoggedIn: boolean; onClose?: (
             </Switch>
           </>
         )}
-        {isLoggedIn && (
+        {isLoggedIn && getScreen("Following2") && (
           <Switch
             name="paginatedTimeline"
             note={t(

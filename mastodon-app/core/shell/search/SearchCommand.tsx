@@ -1,7 +1,9 @@
 import { useEffect, useRef, useState } from "preact/hooks";
 import { useHotkeys } from "react-hotkeys-hook";
+import { useLocation } from "react-router-dom";
 import { useSnapshot } from "valtio";
 import { isSheetOpen } from "../../kit/sheets/sheetStack.ts";
+import { useCloseRequests } from "../../kit/sheets/useCloseWatcher.ts";
 import { states } from "../../state/states.ts";
 import { SearchForm, type SearchFormHandle } from "./SearchForm.tsx";
 import "./SearchCommand.css";
@@ -31,10 +33,15 @@ export function SearchCommand({ onClose = () => {} }: { onClose?: () => void }) 
     onClose();
   }
 
+  useCloseRequests(isOpen ? close : undefined, false);
+  const { pathname } = useLocation();
+  useEffect(() => setOpen(false), [pathname]);
+
   useHotkeys("*", (event) => {
     const { key, code, metaKey, ctrlKey, altKey, shiftKey } = event;
     const isFree = !metaKey && !ctrlKey && !altKey && !shiftKey;
-    if (key === "?") return;
+    // That page has a search of its own under the same key.
+    if (key === "?" || location.hash.includes("/yip")) return;
     const isPlaceFree = !/\/(search|yip)/.test(location.hash) && !isSheetOpen() && isFree;
     if (key !== "/" && !(code === "Slash" && isPlaceFree)) return;
     event.preventDefault();

@@ -22,7 +22,7 @@ export const Home = memo(function Home() {
   }, []);
 
   if (isColumnMode(settings) && shortcuts.some(Boolean)) return <Columns />;
-  const Following = getScreen(settings.paginatedTimeline ? "Following2" : "Following");
+  const Following = (settings.paginatedTimeline && getScreen("Following2")) || getScreen("Following");
   const NotificationsButton = getScreen("NotificationsButton");
   return Following ? (
     <Following
