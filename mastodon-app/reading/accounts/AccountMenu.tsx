@@ -5,7 +5,7 @@ import { clientApi } from "../../core/api/clients.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
-import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
+import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { getDomain, parseURL } from "../../core/util/domain.ts";
 import { getHandle } from "./accountPosts.ts";
 
@@ -30,14 +30,7 @@ export function AccountMenu({ account, instance }: AccountMenuProps) {
   }
 
   return (
-    <ViewportMenu
-      align="end"
-      menuButton={
-        <button type="button" class="icon-btn">
-          <Icon icon="more" size="l" alt={t("More")} />
-        </button>
-      }
-    >
+    <MoreMenu>
       <MenuItem
         disabled={!account || !host || host === instance}
         onClick={() => account && host && void switchTo(host, account.acct)}
@@ -71,6 +64,6 @@ export function AccountMenu({ account, instance }: AccountMenuProps) {
           </small>
         </MenuItem>
       )}
-    </ViewportMenu>
+    </MoreMenu>
   );
 }

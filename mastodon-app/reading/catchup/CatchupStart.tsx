@@ -30,25 +30,20 @@ const CATCHUP_RANGES: readonly Message[] = [
   msg("beyond 12 hours"),
 ];
 
-export const formatCatchupDate = (ms: number) =>
+const getFormat = () =>
   getDateTimeFormat(getInterfaceLanguage(), {
     year: "numeric",
     month: "short",
     day: "numeric",
     hour: "numeric",
     minute: "numeric",
-  }).format(ms);
+  });
+
+export const formatCatchupDate = (ms: number) => getFormat().format(ms);
 
 function CatchupRange({ startAt, endAt }: Pick<CatchupSummary, "startAt" | "endAt">) {
   if (startAt === null) return <>…{` – ${formatCatchupDate(endAt)}`}</>;
-  const format = getDateTimeFormat(getInterfaceLanguage(), {
-    year: "numeric",
-    month: "short",
-    day: "numeric",
-    hour: "numeric",
-    minute: "numeric",
-  });
-  return <>{format.formatRange(startAt, endAt)}</>;
+  return <>{getFormat().formatRange(startAt, endAt)}</>;
 }
 
 export interface CatchupStartProps {

@@ -7,7 +7,7 @@ import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
-import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
+import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { hasComposer } from "../../core/shell/LazyCompose.tsx";
 import { showCompose } from "../../core/shell/openComposer.ts";
@@ -62,15 +62,7 @@ export function CollectionMenu(props: CollectionMenuProps) {
   }
 
   return (
-    <ViewportMenu
-      align="end"
-      overflow="auto"
-      menuButton={
-        <button type="button" class="icon-btn">
-          <Icon icon="more" size="l" alt={t("More")} />
-        </button>
-      }
-    >
+    <MoreMenu>
       {href && (
         <MenuItem href={href} target="_blank" rel="noopener noreferrer">
           <Icon icon="external" /> <PrettyAddress address={href} />
@@ -145,7 +137,7 @@ export function CollectionMenu(props: CollectionMenuProps) {
         </>
       )}
       <ServerSwitch {...props} />
-    </ViewportMenu>
+    </MoreMenu>
   );
 }
 

@@ -6,7 +6,7 @@ import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { isRTL } from "../../core/kit/isRTL.ts";
 import { Link } from "../../core/kit/links/Link.tsx";
-import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
+import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { states } from "../../core/state/states.ts";
 import { statusRoute } from "../post/statusRoute.ts";
 import { getAverageColor } from "./getAverageColor.ts";
@@ -149,14 +149,7 @@ export function MediaModal({ mediaAttachments, index = 0, instance, statusID, on
             </Link>
           )}
           {file && (
-            <ViewportMenu
-              align="end"
-              menuButton={
-                <button type="button" class="icon-btn">
-                  <Icon icon="more" size="l" alt={t("More")} />
-                </button>
-              }
-            >
+            <MoreMenu>
               <MenuItem
                 href={file}
                 target="_blank"
@@ -165,7 +158,7 @@ export function MediaModal({ mediaAttachments, index = 0, instance, statusID, on
               >
                 <Icon icon="popout" /> <span>{t("Open original media")}</span>
               </MenuItem>
-            </ViewportMenu>
+            </MoreMenu>
           )}
         </span>
       </div>

@@ -1,31 +1,21 @@
-import { useEffect, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { hashtagRoute } from "../../core/content/hashtagRoute.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
-import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { fetchFollowedTags } from "../../core/state/followedTags.ts";
+import { EmptyState } from "../lists/EmptyState.tsx";
+import { useLoaded } from "../lists/useLoaded.ts";
 import { PlainPage } from "./PlainPage.tsx";
+
+const fetchNames = async () => (await fetchFollowedTags()).map(({ name }) => name);
 
 /** The hashtags that the user follows */
 export function FollowedHashtags() {
-  const [names, setNames] = useState<readonly string[]>([]);
-  const [state, setState] = useState<"loading" | "default" | "error">("loading");
+  const { value: names, state, reload } = useLoaded<readonly string[]>(fetchNames, []);
   const { instance } = clientApi();
   useTitle(t("Followed Hashtags"), "/fh");
-
-  async function load() {
-    setState("loading");
-    try {
-      setNames((await fetchFollowedTags()).map(({ name }) => name));
-      setState("default");
-    } catch {
-      setState("error");
-    }
-  }
-  useEffect(() => void load(), []);
 
   return (
     <PlainPage id="followed-hashtags-page" title={t("Followed Hashtags")}>
@@ -48,15 +38,13 @@ export function FollowedHashtags() {
             </footer>
           )}
         </>
-      ) : state === "error" ? (
-        <div class="state" role="alert">
-          <p>{t("Unable to load followed hashtags.")}</p>
-          <button type="button" class="btn" onClick={() => void load()}>
-            {t("Try again")}
-          </button>
-        </div>
       ) : (
-        <p class="state">{state === "loading" ? <Loader /> : t("No hashtags followed yet.")}</p>
+        <EmptyState
+          state={state}
+          reload={reload}
+          emptyText={t("No hashtags followed yet.")}
+          errorText={t("Unable to load followed hashtags.")}
+        />
       )}
     </PlainPage>
   );

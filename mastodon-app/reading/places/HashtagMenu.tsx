@@ -7,7 +7,7 @@ import { isPixelfed } from "../../core/api/instance.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
-import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
+import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { SHORTCUTS_LIMIT } from "../../core/shell/shortcuts/shortcutTypes.ts";
 import { type Shortcut, states } from "../../core/state/states.ts";
@@ -75,15 +75,7 @@ export function HashtagMenu(props: HashtagMenuProps) {
   }
 
   return (
-    <ViewportMenu
-      align="end"
-      overflow="auto"
-      menuButton={
-        <button type="button" class="icon-btn">
-          <Icon icon="more" size="l" alt={t("More")} />
-        </button>
-      }
-    >
+    <MoreMenu>
       {tags.length === 1 && <TagActions hashtag={tags[0] ?? ""} instance={instance} />}
       {!isPixelfed() && (
         <>
@@ -144,7 +136,7 @@ export function HashtagMenu(props: HashtagMenuProps) {
         <Icon icon="shortcut" /> <span>{t("Add to Shortcuts")}</span>
       </MenuItem>
       <ServerMenuItems instance={instance} toRoute={(server) => hashtagsRoute(tags, server, onlyMedia)} />
-    </ViewportMenu>
+    </MoreMenu>
   );
 }
 

@@ -10,6 +10,7 @@ import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { ListExclusiveBadge } from "../../core/kit/ListExclusiveBadge.tsx";
 import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
+import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
@@ -82,15 +83,7 @@ function ListMenu({ id, isExclusive }: { id: string; isExclusive: boolean }) {
   const close = () => setManaging(false);
   return (
     <>
-      <ViewportMenu
-        align="end"
-        overflow="auto"
-        menuButton={
-          <button type="button" class="icon-btn">
-            <Icon icon="more" size="l" alt={t("More")} />
-          </button>
-        }
-      >
+      <MoreMenu>
         {isExclusive && (
           <>
             <MenuHeader className="plain">
@@ -102,7 +95,7 @@ function ListMenu({ id, isExclusive }: { id: string; isExclusive: boolean }) {
         <MenuItem onClick={() => setManaging(true)}>
           <Icon icon="group" /> <span>{t("Manage members")}</span>
         </MenuItem>
-      </ViewportMenu>
+      </MoreMenu>
       {isManaging && (
         <ModalSheet onClose={close}>
           <ListMembersSheet listID={id} onClose={close} />

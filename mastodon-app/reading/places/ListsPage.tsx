@@ -1,36 +1,20 @@
 import type { mastodon } from "masto";
-import { useEffect, useState } from "preact/hooks";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { ListExclusiveBadge } from "../../core/kit/ListExclusiveBadge.tsx";
-import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { fetchLists } from "../../core/state/lists.ts";
-import { LatestRun } from "../../core/util/latestRun.ts";
+import { EmptyState } from "../lists/EmptyState.tsx";
+import { useLoaded } from "../lists/useLoaded.ts";
 import { PlainPage } from "./PlainPage.tsx";
 
 type List = mastodon.v1.List;
 
 /** The user's lists, and the way to a new one. */
 export function ListsPage() {
-  const [lists, setLists] = useState<readonly List[]>([]);
-  const [state, setState] = useState<"loading" | "default" | "error">("loading");
-  const [runs] = useState(() => new LatestRun());
+  const { value: lists, state, reload } = useLoaded<readonly List[]>(() => fetchLists(), []);
   useTitle(t("Lists"), "/l");
-
-  async function load() {
-    setState("loading");
-    try {
-      const found = await runs.run(() => fetchLists());
-      if (!found) return;
-      setLists(found);
-      setState("default");
-    } catch {
-      setState("error");
-    }
-  }
-  useEffect(() => void load(), []);
 
   return (
     <PlainPage id="lists-page" title={t("Lists")}>
@@ -48,19 +32,13 @@ export function ListsPage() {
           </ul>
           {lists.length > 1 && <ListsFooter lists={lists} />}
         </>
-      ) : state === "loading" ? (
-        <p class="state">
-          <Loader />
-        </p>
-      ) : state === "error" ? (
-        <div class="state" role="alert">
-          <p>{t("Unable to load lists.")}</p>
-          <button type="button" class="btn" onClick={() => void load()}>
-            {t("Try again")}
-          </button>
-        </div>
       ) : (
-        <p class="state">{t("No lists yet.")}</p>
+        <EmptyState
+          state={state}
+          reload={reload}
+          emptyText={t("No lists yet.")}
+          errorText={t("Unable to load lists.")}
+        />
       )}
     </PlainPage>
   );

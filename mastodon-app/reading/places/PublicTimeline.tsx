@@ -8,7 +8,7 @@ import { Paginator } from "../../core/api/paginator.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
-import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
+import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
 import { states } from "../../core/state/states.ts";
@@ -96,21 +96,13 @@ function ServerTimeline({ instance, isLocal }: { instance: string; isLocal: bool
       boostsCarousel={settings.boostsCarousel}
       filterContext="public"
       headerEnd={
-        <ViewportMenu
-          align="end"
-          overflow="auto"
-          menuButton={
-            <button type="button" class="icon-btn">
-              <Icon icon="more" size="l" alt={t("More")} />
-            </button>
-          }
-        >
+        <MoreMenu>
           <MenuLink to={isLocal ? `/${instance}/p` : `/${instance}/p/l`}>
             <Icon icon="transfer" /> <span>{isLocal ? t("Switch to Federated") : t("Switch to Local")}</span>
           </MenuLink>
           <MenuDivider />
           <ServerMenuItems instance={instance} toRoute={toRoute} />
-        </ViewportMenu>
+        </MoreMenu>
       }
     />
   );

@@ -10,7 +10,7 @@ import { useEditHistory } from "../../core/kit/EditHistoryProvider.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
-import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
+import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { shortenNumber } from "../../core/kit/numbers.ts";
 import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
@@ -405,14 +405,7 @@ function ThreadMenu({
   }
 
   return (
-    <ViewportMenu
-      align="end"
-      menuButton={
-        <button type="button" class="icon-btn">
-          <Icon icon="more" size="l" alt={t("More")} />
-        </button>
-      }
-    >
+    <MoreMenu>
       <MenuItem disabled={isLoading} onClick={reload}>
         <Icon icon="refresh" />
         <span>{t("Refresh")}</span>
@@ -436,6 +429,6 @@ function ThreadMenu({
         <Icon icon="history" />
         <span>{t("View Edit History Snapshots")}</span>
       </MenuItem>
-    </ViewportMenu>
+    </MoreMenu>
   );
 }

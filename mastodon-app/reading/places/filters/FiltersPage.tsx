@@ -1,11 +1,11 @@
-import { useEffect, useState } from "preact/hooks";
+import { useState } from "preact/hooks";
 import { clientApi } from "../../../core/api/clients.ts";
 import { t } from "../../../core/i18n/t.ts";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
-import { Loader } from "../../../core/kit/Loader.tsx";
 import { ModalSheet } from "../../../core/kit/sheets/ModalSheet.tsx";
 import { useTitle } from "../../../core/kit/useTitle.ts";
-import { LatestRun } from "../../../core/util/latestRun.ts";
+import { EmptyState } from "../../lists/EmptyState.tsx";
+import { useLoaded } from "../../lists/useLoaded.ts";
 import { PlainPage } from "../PlainPage.tsx";
 import { ExpiryText } from "./ExpiryText.tsx";
 import { FiltersAddEdit } from "./FiltersAddEdit.tsx";
@@ -24,24 +24,9 @@ async function fetchFilters(): Promise<Filter[]> {
 
 /** What the user doesn't want to read, as the server keeps it. */
 export function FiltersPage() {
-  const [filters, setFilters] = useState<readonly Filter[]>([]);
-  const [state, setState] = useState<"loading" | "default" | "error">("loading");
+  const { value: filters, state, reload } = useLoaded<readonly Filter[]>(fetchFilters, []);
   const [edited, setEdited] = useState<{ filter?: Filter }>();
-  const [runs] = useState(() => new LatestRun());
   useTitle(t("Filters"), "/ft");
-
-  async function load() {
-    setState("loading");
-    try {
-      const found = await runs.run(fetchFilters);
-      if (!found) return;
-      setFilters(found);
-      setState("default");
-    } catch {
-      setState("error");
-    }
-  }
-  useEffect(() => void load(), []);
 
   return (
     <PlainPage
@@ -88,15 +73,13 @@ export function FiltersPage() {
             </footer>
           )}
         </>
-      ) : state === "error" ? (
-        <div class="state" role="alert">
-          <p>{t("Unable to load filters.")}</p>
-          <button type="button" class="btn" onClick={() => void load()}>
-            {t("Try again")}
-          </button>
-        </div>
       ) : (
-        <p class="state">{state === "loading" ? <Loader /> : t("No filters yet.")}</p>
+        <EmptyState
+          state={state}
+          reload={reload}
+          emptyText={t("No filters yet.")}
+          errorText={t("Unable to load filters.")}
+        />
       )}
       {edited && (
         <ModalSheet onClose={() => setEdited(undefined)}>
@@ -105,7 +88,7 @@ export function FiltersPage() {
             listed={filters}
             onClose={(result) => {
               setEdited(undefined);
-              if (result?.state === "success") void load();
+              if (result?.state === "success") reload();
             }}
           />
         </ModalSheet>

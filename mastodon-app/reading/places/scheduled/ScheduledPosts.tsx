@@ -1,16 +1,16 @@
 import { MenuItem } from "@szhsin/react-menu";
-import { useEffect, useState } from "preact/hooks";
+import { useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../../core/api/clients.ts";
 import { Paginator } from "../../../core/api/paginator.ts";
 import { t } from "../../../core/i18n/t.ts";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
-import { Loader } from "../../../core/kit/Loader.tsx";
-import { ViewportMenu } from "../../../core/kit/menus/ViewportMenu.tsx";
+import { MoreMenu } from "../../../core/kit/menus/MoreMenu.tsx";
 import { ModalSheet } from "../../../core/kit/sheets/ModalSheet.tsx";
 import { useTitle } from "../../../core/kit/useTitle.ts";
 import { type StoredStatus, states } from "../../../core/state/states.ts";
-import { LatestRun } from "../../../core/util/latestRun.ts";
+import { EmptyState } from "../../lists/EmptyState.tsx";
+import { useLoaded } from "../../lists/useLoaded.ts";
 import { PlainPage } from "../PlainPage.tsx";
 import { ScheduledPostPreview } from "./ScheduledPostPreview.tsx";
 import { ScheduledPostSheet } from "./ScheduledPostSheet.tsx";
@@ -36,24 +36,13 @@ async function fetchScheduled(): Promise<ScheduledPost[]> {
 /** What the user has written for later. */
 export function ScheduledPosts() {
   const { reloadScheduledPosts } = useSnapshot(states);
-  const [posts, setPosts] = useState<readonly ScheduledPost[]>([]);
-  const [state, setState] = useState<"loading" | "default" | "error">("loading");
+  const {
+    value: posts,
+    state,
+    reload,
+  } = useLoaded<readonly ScheduledPost[]>(fetchScheduled, [], reloadScheduledPosts);
   const [open, setOpen] = useState<ScheduledPost>();
-  const [runs] = useState(() => new LatestRun());
   useTitle(t("Scheduled Posts"), "/sp");
-
-  async function load() {
-    setState("loading");
-    try {
-      const found = await runs.run(fetchScheduled);
-      if (!found) return;
-      setPosts(found);
-      setState("default");
-    } catch {
-      setState("error");
-    }
-  }
-  useEffect(() => void load(), [reloadScheduledPosts]);
 
   const close = () => setOpen(undefined);
   return (
@@ -62,18 +51,11 @@ export function ScheduledPosts() {
       title={t("Scheduled Posts")}
       isLoading={state === "loading"}
       headerEnd={
-        <ViewportMenu
-          align="end"
-          menuButton={
-            <button type="button" class="icon-btn">
-              <Icon icon="more" size="l" alt={t("More")} />
-            </button>
-          }
-        >
-          <MenuItem onClick={() => void load()}>
+        <MoreMenu>
+          <MenuItem onClick={reload}>
             <Icon icon="refresh" /> <span>{t("Refresh")}</span>
           </MenuItem>
-        </ViewportMenu>
+        </MoreMenu>
       }
     >
       {posts.length > 0 ? (
@@ -89,15 +71,12 @@ export function ScheduledPosts() {
           ))}
         </ul>
       ) : (
-        <p class="state" role={state === "error" ? "alert" : undefined}>
-          {state === "loading" ? (
-            <Loader />
-          ) : state === "error" ? (
-            t("Unable to load posts")
-          ) : (
-            t("No scheduled posts.")
-          )}
-        </p>
+        <EmptyState
+          state={state}
+          reload={reload}
+          emptyText={t("No scheduled posts.")}
+          errorText={t("Unable to load posts")}
+        />
       )}
       {open && (
         <ModalSheet onClose={close}>

@@ -11,7 +11,7 @@ import { t } from "../../../core/i18n/t.ts";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../../core/kit/Loader.tsx";
 import { Link } from "../../../core/kit/links/Link.tsx";
-import { ViewportMenu } from "../../../core/kit/menus/ViewportMenu.tsx";
+import { MoreMenu } from "../../../core/kit/menus/MoreMenu.tsx";
 import { shortenNumber } from "../../../core/kit/numbers.ts";
 import { useTitle } from "../../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../../core/start/screens.ts";
@@ -174,17 +174,9 @@ function ServerTrends({ instance }: { instance: string }) {
         )
       }
       headerEnd={
-        <ViewportMenu
-          align="end"
-          overflow="auto"
-          menuButton={
-            <button type="button" class="icon-btn">
-              <Icon icon="more" size="l" alt={t("More")} />
-            </button>
-          }
-        >
+        <MoreMenu>
           <ServerMenuItems instance={instance} toRoute={(server) => `/${server}/trending`} />
-        </ViewportMenu>
+        </MoreMenu>
       }
     />
   );
