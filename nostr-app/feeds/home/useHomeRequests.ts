@@ -3,6 +3,9 @@ import { useFeed } from "../../providers/contexts/FeedContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { clientService } from "../../services/singletons.ts";
+import { untilOnline } from "../../services/util/untilOnline.ts";
+
+const RETRY_AFTER_MS = 30_000;
 
 /** Where the notes of the chosen feed are asked for; nothing until that is known. */
 export function useHomeRequests(): SubRequest[] | undefined {
@@ -15,20 +18,28 @@ export function useHomeRequests(): SubRequest[] | undefined {
   useEffect(() => {
     setRequests(undefined);
     if (!isReady) return;
-    let isWanted = true;
+    const ended = new AbortController();
+    const { signal } = ended;
     async function load(): Promise<SubRequest[]> {
       if (feedType !== "following" || !pubkey)
         return [{ urls: relayKey.split(" ").filter(Boolean), filter: {} }];
       const followings = await clientService.fetchFollowings(pubkey);
       return clientService.generateSubRequestsForPubkeys([pubkey, ...followings], pubkey);
     }
-    load().then(
-      (found) => isWanted && setRequests(found),
-      (error: unknown) => console.error("[feed] could not find its relays:", error),
-    );
-    return () => {
-      isWanted = false;
-    };
+    async function findRequests(): Promise<void> {
+      while (!signal.aborted) {
+        try {
+          const found = await load();
+          if (!signal.aborted) setRequests(found);
+          return;
+        } catch (error) {
+          console.error("[feed] could not find its relays:", error);
+          await untilOnline(RETRY_AFTER_MS, signal);
+        }
+      }
+    }
+    void findRequests();
+    return () => ended.abort();
   }, [isReady, feedType, relayKey, pubkey]);
   return requests;
 }

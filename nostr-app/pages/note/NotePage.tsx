@@ -9,6 +9,7 @@ import { useFilteredReplies } from "../../providers/hooks/useFilteredReplies.ts"
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { getEventKey } from "../../services/events/coordinates.ts";
 import { threadService } from "../../services/singletons.ts";
+import { Button } from "../../ui/controls/Button.tsx";
 import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
 import "./NotePage.css";
@@ -44,24 +45,40 @@ export function NotePage({ id, ...props }: NotePageProps) {
 
 function Replies({ event }: { event: NostrEvent }) {
   const t = useMessages();
-  const [isLoading, setLoading] = useState(true);
+  const [state, setState] = useState<"loading" | "default" | "error">("loading");
+  const [attempt, setAttempt] = useState(0);
   const { replies } = useFilteredReplies(getEventKey(event));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt asks anew
   useEffect(() => {
     let isShown = true;
-    const finish = () => isShown && setLoading(false);
-    threadService.subscribe(event).then(finish, finish);
+    setState("loading");
+    threadService.subscribe(event).then(
+      () => isShown && setState("default"),
+      (error: unknown) => {
+        console.error("[note] could not load the replies:", error);
+        if (isShown) setState("error");
+      },
+    );
     return () => {
       isShown = false;
       void threadService.unsubscribe(event);
     };
-  }, [event]);
+  }, [event, attempt]);
   return (
     <section aria-label={t("Replies")}>
       {replies.map((reply) => (
         <FilteredNoteCard key={reply.id} event={reply} />
       ))}
-      {isLoading && replies.length === 0 && <NoteCardSkeleton />}
-      {!isLoading && <p className="note-page-empty">{t("no more replies")}</p>}
+      {state === "loading" && replies.length === 0 && <NoteCardSkeleton />}
+      {state === "default" && <p className="note-page-empty">{t("no more replies")}</p>}
+      {state === "error" && (
+        <div className="note-page-empty" role="alert">
+          <p>{t("Try again later or check your connection")}</p>
+          <Button variant="secondary" onClick={() => setAttempt(attempt + 1)}>
+            {t("Retry")}
+          </Button>
+        </div>
+      )}
     </section>
   );
 }

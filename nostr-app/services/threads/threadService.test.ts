@@ -197,3 +197,17 @@ test("a root that can't be found is looked for again once nobody shows the threa
   expect(last().isClosed).toBe(true);
   expect(await parseRootInfo(orphan)).toMatchObject({ id: root.id, logicalPubkey: ALICE });
 });
+
+test("a thread that could not be opened is opened by whoever asks next", async () => {
+  const { subscribe, client, last } = setUp();
+  const { subscribeTimeline } = client;
+  client.subscribeTimeline = async () => {
+    throw new Error("No relay answered");
+  };
+  await expect(subscribe(root)).rejects.toThrow("No relay answered");
+  client.subscribeTimeline = subscribeTimeline;
+  const opening = subscribe(root);
+  await settle();
+  last().handlers.onEvents([], true);
+  await opening;
+});

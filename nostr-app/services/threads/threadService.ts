@@ -182,7 +182,13 @@ export function createThreadService(deps: ThreadServiceDeps) {
         }),
       };
       subscriptions.set(root.id, thread);
-      await thread.promise;
+      try {
+        await thread.promise;
+      } catch (error) {
+        // Whoever asks next begins anew.
+        if (subscriptions.get(root.id) === thread) subscriptions.delete(root.id);
+        throw error;
+      }
     },
 
     async unsubscribe(stuff: Stuff): Promise<void> {
