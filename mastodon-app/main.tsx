@@ -87,6 +87,14 @@ provideScreens({
 });
 
 provideSheets({
+  AccountSheet: lazyScreen(async () => (await import("./reading/people/AccountSheet.tsx")).AccountSheet),
+  GenericAccountsSheet: lazyScreen(
+    async () => (await import("./reading/sheets/GenericAccountsSheet.tsx")).GenericAccountsSheet,
+  ),
+  OpenLinkSheet: lazyScreen(async () => (await import("./reading/sheets/OpenLinkSheet.tsx")).OpenLinkSheet),
+  LinkEmbedModal: lazyScreen(
+    async () => (await import("./reading/sheets/LinkEmbedModal.tsx")).LinkEmbedModal,
+  ),
   MediaAltModal: lazyScreen(async () => (await import("./reading/media/MediaAltModal.tsx")).MediaAltModal),
   MediaModal: lazyScreen(async () => (await import("./reading/media/MediaModal.tsx")).MediaModal),
   DraftsSheet: lazyScreen(async () => (await import("./compose/drafts/DraftsSheet.tsx")).DraftsSheet),

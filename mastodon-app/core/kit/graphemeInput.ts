@@ -22,11 +22,13 @@ export class GraphemeInput extends HTMLElement {
     control.removeAttribute("maxlength");
     this.setAttribute("maxlength", String(limit));
     control.addEventListener("input", this.#count);
+    control.addEventListener("compositionend", this.#count);
     this.#show(splitGraphemes(control.value).length);
   }
 
   disconnectedCallback(): void {
     this.#control?.removeEventListener("input", this.#count);
+    this.#control?.removeEventListener("compositionend", this.#count);
     this.#control = null;
   }
 
@@ -37,7 +39,9 @@ export class GraphemeInput extends HTMLElement {
     const graphemes = splitGraphemes(control.value);
     this.#show(Math.min(graphemes.length, this.#limit));
     if (graphemes.length <= this.#limit) return;
+    const caret = control.selectionEnd ?? control.value.length;
     control.value = graphemes.slice(0, this.#limit).join("");
+    control.setSelectionRange(caret, caret);
     control.dispatchEvent(new Event("input", { bubbles: true, cancelable: true, composed: true }));
   };
 

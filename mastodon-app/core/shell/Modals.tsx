@@ -3,7 +3,6 @@ import { useEffect, useRef, useState } from "preact/hooks";
 import { useLocation, useNavigate } from "react-router-dom";
 import { subscribe, useSnapshot } from "valtio";
 import { AccountsSheet } from "../accounts/AccountsSheet.tsx";
-import { t } from "../i18n/t.ts";
 import { ModalSheet } from "../kit/sheets/ModalSheet.tsx";
 import { SettingsSheet } from "../settings/SettingsSheet.tsx";
 import { afterFirstPosts } from "../start/afterFirstPosts.ts";
@@ -11,7 +10,6 @@ import { useLoggedIn } from "../start/loggedIn.ts";
 import { getSheet } from "../start/sheets.ts";
 import { closeComposer, type States, states } from "../state/states.ts";
 import { type Page, tellOutcome } from "./composeOutcome.ts";
-import { findAccountRoute } from "./findAccountRoute.ts";
 import { focusDeck } from "./focusDeck.ts";
 import { LazyCompose, preloadCompose } from "./LazyCompose.tsx";
 import { ShortcutsSettings } from "./shortcuts/ShortcutsSettings.tsx";
@@ -129,13 +127,6 @@ export function Modals() {
     getSheet("QrCodeModal"),
   ];
   const [QrScannerModal, ImportExport] = [getSheet("QrScannerModal"), getSheet("ImportExportAccountsSheet")];
-  const navigate = useNavigate();
-  useEffect(() => {
-    const request = states.showAccount;
-    if (!request || AccountSheet) return;
-    clear("showAccount");
-    findAccountRoute(request).then(navigate, () => alert(t("Unable to load account.")));
-  }, [shown.showAccount]);
   const accountRequest =
     typeof showAccount === "object" && "account" in showAccount
       ? showAccount

@@ -33,6 +33,12 @@ function keep(lists: List[]): void {
   else store.account.set(KEY, { lists: [...lists].sort(byTitle), updatedAt: Date.now() });
 }
 
+/** What was asked before a change no longer holds. */
+function forgetAnswers(): void {
+  fetchLists.cache.clear();
+  fetchList.cache.clear();
+}
+
 function change(lists: List[]): void {
   changeCount++;
   keep(lists);
@@ -78,13 +84,13 @@ export async function getListTitle(id: string): Promise<string> {
 
 export function addListToCache(list: List): void {
   const known = readKnown();
-  fetchLists.cache.clear();
+  forgetAnswers();
   if (known) change([...known.lists, list]);
 }
 
 export function updateListInCache(list: List): void {
   const known = readKnown();
-  fetchLists.cache.clear();
+  forgetAnswers();
   if (known?.lists.some(({ id }) => id === list.id)) {
     change(known.lists.map((each) => (each.id === list.id ? list : each)));
   }
@@ -92,7 +98,7 @@ export function updateListInCache(list: List): void {
 
 export function removeListFromCache(id: string): void {
   const known = readKnown();
-  fetchLists.cache.clear();
+  forgetAnswers();
   if (known?.lists.some((list) => list.id === id)) change(known.lists.filter((list) => list.id !== id));
 }
 

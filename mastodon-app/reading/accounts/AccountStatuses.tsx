@@ -7,12 +7,12 @@ import { clientApi } from "../../core/api/clients.ts";
 import { isPixelfed } from "../../core/api/instance.ts";
 import { supportsSearchFromMe } from "../../core/api/supportsSearchFromMe.ts";
 import { t } from "../../core/i18n/t.ts";
-import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
 import { states } from "../../core/state/states.ts";
 import { isCurrentAccount } from "../../core/storage/accounts.ts";
+import { AccountInfo } from "../people/AccountInfo.tsx";
 import { Timeline } from "../timeline/Timeline.tsx";
 import { AccountFilterBar, formatMonth } from "./AccountFilterBar.tsx";
 import { AccountMenu } from "./AccountMenu.tsx";
@@ -114,12 +114,13 @@ function AccountPage({ id, instance, isColumn }: AccountPageProps) {
           {isColumn ? (
             <AccountMetadataBox account={account} instance={instance} />
           ) : (
-            account && (
-              <div class="account-summary">
-                <AccountBlock account={account} instance={instance} avatarSize="xxxl" showStats />
-                <AccountMetadataBox account={account} instance={instance} />
-              </div>
-            )
+            <AccountInfo
+              standalone
+              showEndorsements
+              account={id}
+              fetchAccount={() => fetchAccount(id, instance)}
+              instance={instance}
+            />
           )}
           {!isPixelfed() && (
             <AccountFilterBar

@@ -1,7 +1,7 @@
 import { MenuDivider, MenuHeader, MenuItem } from "@szhsin/react-menu";
 import type { mastodon } from "masto";
 import { useEffect, useMemo, useState } from "preact/hooks";
-import { useParams } from "react-router-dom";
+import { useNavigate, useParams } from "react-router-dom";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
 import { Paginator } from "../../core/api/paginator.ts";
@@ -19,6 +19,7 @@ import { getList, getLists } from "../../core/state/lists.ts";
 import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { Timeline } from "../timeline/Timeline.tsx";
+import { ListAddEditSheet, type ListResult } from "./ListAddEditSheet.tsx";
 import { ListMembersSheet } from "./ListMembersSheet.tsx";
 
 type List = mastodon.v1.List;
@@ -73,18 +74,32 @@ function OneList({ id }: { id: string }) {
       filterContext="home"
       showReplyParent
       headerStart={<ListSwitcher />}
-      headerEnd={<ListMenu id={id} isExclusive={Boolean(list?.exclusive)} />}
+      headerEnd={<ListMenu id={id} list={list} onChange={setList} />}
     />
   );
 }
 
-function ListMenu({ id, isExclusive }: { id: string; isExclusive: boolean }) {
-  const [isManaging, setManaging] = useState(false);
-  const close = () => setManaging(false);
+interface ListMenuProps {
+  id: string;
+  list: List | undefined;
+  onChange: (list: List) => void;
+}
+
+function ListMenu({ id, list, onChange }: ListMenuProps) {
+  const [sheet, setSheet] = useState<"list" | "members">();
+  const navigate = useNavigate();
+  const close = () => setSheet(undefined);
+
+  function handleEdited(result?: ListResult) {
+    close();
+    if (result?.state === "success") onChange(result.list);
+    if (result?.state === "deleted") navigate("/l");
+  }
+
   return (
     <>
       <MoreMenu>
-        {isExclusive && (
+        {list?.exclusive && (
           <>
             <MenuHeader className="plain">
               <ListExclusiveBadge /> {t("Posts on this list are hidden from Home/Following")}
@@ -92,11 +107,19 @@ function ListMenu({ id, isExclusive }: { id: string; isExclusive: boolean }) {
             <MenuDivider />
           </>
         )}
-        <MenuItem onClick={() => setManaging(true)}>
+        <MenuItem disabled={!list} onClick={() => setSheet("list")}>
+          <Icon icon="pencil" /> <span>{t("Edit")}</span>
+        </MenuItem>
+        <MenuItem onClick={() => setSheet("members")}>
           <Icon icon="group" /> <span>{t("Manage members")}</span>
         </MenuItem>
       </MoreMenu>
-      {isManaging && (
+      {sheet === "list" && list && (
+        <ModalSheet onClose={close}>
+          <ListAddEditSheet list={list} onClose={handleEdited} />
+        </ModalSheet>
+      )}
+      {sheet === "members" && (
         <ModalSheet onClose={close}>
           <ListMembersSheet listID={id} onClose={close} />
         </ModalSheet>

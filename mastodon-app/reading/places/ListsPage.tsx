@@ -1,12 +1,15 @@
 import type { mastodon } from "masto";
+import { useState } from "preact/hooks";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { ListExclusiveBadge } from "../../core/kit/ListExclusiveBadge.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
+import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { fetchLists } from "../../core/state/lists.ts";
 import { EmptyState } from "../lists/EmptyState.tsx";
 import { useLoaded } from "../lists/useLoaded.ts";
+import { ListAddEditSheet } from "./ListAddEditSheet.tsx";
 import { PlainPage } from "./PlainPage.tsx";
 
 type List = mastodon.v1.List;
@@ -14,10 +17,19 @@ type List = mastodon.v1.List;
 /** The user's lists, and the way to a new one. */
 export function ListsPage() {
   const { value: lists, state, reload } = useLoaded<readonly List[]>(() => fetchLists(), []);
+  const [isCreating, setCreating] = useState(false);
   useTitle(t("Lists"), "/l");
 
   return (
-    <PlainPage id="lists-page" title={t("Lists")}>
+    <PlainPage
+      id="lists-page"
+      title={t("Lists")}
+      headerEnd={
+        <button type="button" class="icon-btn" onClick={() => setCreating(true)}>
+          <Icon icon="plus" size="l" alt={t("New list")} />
+        </button>
+      }
+    >
       {lists.length > 0 ? (
         <>
           <ul class="link-list">
@@ -39,6 +51,16 @@ export function ListsPage() {
           emptyText={t("No lists yet.")}
           errorText={t("Unable to load lists.")}
         />
+      )}
+      {isCreating && (
+        <ModalSheet onClose={() => setCreating(false)}>
+          <ListAddEditSheet
+            onClose={(result) => {
+              setCreating(false);
+              if (result?.state === "success") reload();
+            }}
+          />
+        </ModalSheet>
       )}
     </PlainPage>
   );

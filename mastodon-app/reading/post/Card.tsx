@@ -11,9 +11,9 @@ import { isMastodonLinkMaybe } from "../../core/links/linkShapes.ts";
 import { unfurlCollectionLinkQueued, unfurlMastodonLinkQueued } from "../../core/links/unfurlQueue.ts";
 import { states } from "../../core/state/states.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
-import { getDomain, parseURL } from "../../core/util/domain.ts";
-import { parseInert } from "../../core/util/parseInert.ts";
+import { getDomain } from "../../core/util/domain.ts";
 import { getAverageColor } from "../media/getAverageColor.ts";
+import { getEmbedAddress } from "./getEmbedAddress.ts";
 import "./Card.css";
 
 /** Newer servers tell more of a page than the network's types know. */
@@ -32,13 +32,6 @@ export interface CardProps {
   /** The post's author wrote the article too. */
   selfAuthor?: boolean;
   instance?: string;
-}
-
-/** An embedded page can only be shown when it is served safely and from elsewhere. */
-export function canEmbed(html: string | null | undefined): boolean {
-  if (!html || !/<iframe/i.test(html)) return false;
-  const address = parseURL(parseInert(html).querySelector("iframe")?.getAttribute("src") ?? "");
-  return address?.protocol === "https:" && address.origin !== location.origin;
 }
 
 /** What the server found behind the first link of a post. */
@@ -66,7 +59,7 @@ export function Card({ card, selfReferential, selfAuthor, instance }: CardProps)
 
   if (!isTitled) return null;
   const inside = known?.url ?? route;
-  const hasEmbed = canEmbed(html);
+  const hasEmbed = getEmbedAddress(html) !== undefined;
 
   function open(event: MouseEvent) {
     if (event.metaKey || event.ctrlKey || event.shiftKey || event.altKey) return;

@@ -1,0 +1,347 @@
+import type { mastodon } from "masto";
+import { useEffect, useRef, useState } from "preact/hooks";
+import { clientApi } from "../../core/api/clients.ts";
+import { enhanceContent } from "../../core/content/enhanceContent.ts";
+import { handleContentLinks } from "../../core/content/handleContentLinks.ts";
+import { safeHref } from "../../core/content/safeHref.ts";
+import { RichText } from "../../core/i18n/RichText.tsx";
+import { t } from "../../core/i18n/t.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
+import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
+import { getFamiliarFollowers, type Relationship } from "../../core/kit/people/relationships.ts";
+import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
+import { states } from "../../core/state/states.ts";
+import { isCurrentAccount, saveAccounts } from "../../core/storage/accounts.ts";
+import { LatestRun } from "../../core/util/latestRun.ts";
+import { AccountBanner } from "./AccountBanner.tsx";
+import { AccountCounts } from "./AccountCounts.tsx";
+import { AccountMenuBlock } from "./AccountMenuBlock.tsx";
+import { getBanner } from "./banner.ts";
+import { EditProfileSheet } from "./EditProfileSheet.tsx";
+import { EmailSubscriptionForm } from "./EmailSubscriptionForm.tsx";
+import { Endorsements } from "./Endorsements.tsx";
+import { PostingStatsBox } from "./PostingStatsBox.tsx";
+import { fetchPostingStats, type PostingStats } from "./postingStats.ts";
+import { type EndorsementsPanel, RelatedActions } from "./RelatedActions.tsx";
+import "./people.css";
+
+/** The kit's types leave out some of what newer servers tell. */
+type Account = mastodon.v1.Account & { emailSubscriptions?: boolean };
+
+export interface AccountInfoProps {
+  /** The account, or its name or address */
+  account: Account | string;
+  /** Finds an account that was only named */
+  fetchAccount?: () => Promise<Account>;
+  /** The server that it was read from */
+  instance: string;
+  /** At the head of the account's page */
+  standalone?: boolean;
+  showEndorsements?: boolean;
+}
+
+const FAMILIAR_SHOWN = 3;
+
+const keepAccount = (info: Account, instance: string) => {
+  states.accounts[`${info.id}@${instance}`] = info;
+};
+
+/** One account: who it is, what it says of itself, and what can be done to it. */
+export function AccountInfo({ account, fetchAccount, ...props }: AccountInfoProps) {
+  const [found, setFound] = useState<Account | null>(typeof account === "string" ? null : account);
+  const [hasFailed, setFailed] = useState(false);
+  const [runs] = useState(() => new LatestRun());
+
+  async function load() {
+    if (typeof account !== "string" || !fetchAccount) return;
+    setFailed(false);
+    try {
+      const info = await runs.run(fetchAccount);
+      if (!info) return;
+      keepAccount(info, props.instance);
+      setFound(info);
+    } catch {
+      setFailed(true);
+    }
+  }
+  useEffect(() => {
+    if (typeof account === "string") void load();
+    else setFound(account);
+  }, [account]);
+
+  if (found) return <KnownAccountInfo key={`${found.id}@${props.instance}`} {...props} found={found} />;
+  return hasFailed && typeof account === "string" ? (
+    <div class="ui-state" role="alert">
+      <p>{t("Unable to load account.")}</p>
+      <p>
+        {safeHref(account) ? (
+          <a href={safeHref(account)} target="_blank" rel="noopener noreferrer">
+            {account}
+          </a>
+        ) : (
+          <code>{account}</code>
+        )}
+      </p>
+      <button type="button" class="btn" onClick={() => void load()}>
+        {t("Try again")}
+      </button>
+    </div>
+  ) : (
+    <AccountSkeleton />
+  );
+}
+
+const AccountSkeleton = () => (
+  <div class="account-info skeleton" aria-busy="true">
+    <AccountBlock skeleton avatarSize="xxxl" />
+    <p>██████████ ███████████</p>
+    <p>████████ ██████████████</p>
+    <dl class="profile-fields">
+      <div>
+        <dt>██</dt>
+        <dd>███████</dd>
+      </div>
+      <div>
+        <dt>████</dt>
+        <dd>█████</dd>
+      </div>
+    </dl>
+    <p class="account-counts">
+      <span>██ ██████</span>
+      <span>██ ██████</span>
+      <span>██ █████</span>
+    </p>
+  </div>
+);
+
+/** The signed-in user's own record follows what their server says of them. */
+function useOwnRecord(info: Account, instance: string, isSelf: boolean) {
+  useEffect(() => {
+    const { id, username, acct, avatar, avatarStatic, url } = info;
+    if (!isSelf || !id || !username || !acct || !avatar || !avatarStatic || !url) return;
+    void saveAccounts((accounts) => {
+      const known = accounts.find((one) => one.info.id === id && one.instanceURL === instance);
+      const isSame = known && JSON.stringify({ ...known.info, ...info }) === JSON.stringify(known.info);
+      if (!known || isSame) return accounts;
+      return accounts.map((one) => (one === known ? { ...one, info: { ...one.info, ...info } } : one));
+    });
+  }, [info, isSelf]);
+}
+
+interface KnownAccountInfoProps extends Omit<AccountInfoProps, "account" | "fetchAccount"> {
+  found: Account;
+}
+
+function KnownAccountInfo({ found, instance, standalone, showEndorsements }: KnownAccountInfoProps) {
+  const [info, setInfo] = useState(found);
+  const root = useRef<HTMLDivElement>(null);
+  const [familiar, setFamiliar] = useState<readonly mastodon.v1.Account[]>([]);
+  const [ownId, setOwnId] = useState<string>();
+  const [isEditing, setEditing] = useState(false);
+  const [panel, setPanel] = useState<EndorsementsPanel>(false);
+  const posting = usePostingStats(info, instance);
+  const isSelf = isCurrentAccount(info.id, instance);
+  const isOwnServer = instance === clientApi().instance;
+  const route = `/${instance}/a/${info.id}`;
+  const banner = getBanner(info);
+  useOwnRecord(info, instance, isSelf);
+  useEffect(() => keepAccount(info, instance), [info]);
+
+  function handleRelationship({
+    relationship,
+    currentID,
+  }: {
+    relationship: Relationship;
+    currentID: string;
+  }) {
+    setOwnId(currentID);
+    if (relationship.following) return;
+    if (!standalone && info.statusesCount > 0) void posting.load();
+    getFamiliarFollowers(currentID).then(
+      ([answer]) => setFamiliar(answer?.accounts.slice(0, FAMILIAR_SHOWN) ?? []),
+      () => {},
+    );
+  }
+
+  async function handleEdited(edited?: Account) {
+    setEditing(false);
+    const fresh =
+      edited ??
+      (await Promise.resolve(clientApi({ instance }).masto.v1.accounts.verifyCredentials()).catch(
+        () => null,
+      ));
+    if (fresh?.id === info.id) setInfo(fresh);
+  }
+
+  function paintCorners(colors: readonly string[]) {
+    for (const [index, color] of colors.entries()) {
+      root.current?.style.setProperty(`--header-color-${index + 1}`, color);
+    }
+  }
+
+  // The user's own server is asked, where an id of another one would mean somebody else.
+  const endorsedId = isOwnServer ? info.id : ownId;
+  return (
+    <>
+      <div ref={root} class={`account-info${standalone ? " standalone" : ""}`}>
+        <AccountBanner banner={banner} onColors={paintCorners} />
+        <header>
+          {standalone ? (
+            <AccountMenuBlock
+              info={info}
+              instance={instance}
+              isSelf={isSelf}
+              onEdit={() => setEditing(true)}
+            />
+          ) : (
+            <AccountBlock account={info} instance={instance} avatarSize="xxxl" internal />
+          )}
+        </header>
+        {info.moved && (
+          <div class="account-moved">
+            <p>
+              <RichText
+                text="<0>{displayName}</0> has indicated that their new account is now:"
+                values={{ displayName: info.displayName || info.username }}
+                components={[<b key="name" dir="auto" />]}
+              />
+            </p>
+            <AccountBlock
+              account={info.moved}
+              instance={instance}
+              onClick={() => {
+                // Its id is the one that this server has for it.
+                if (info.moved) states.showAccount = { account: info.moved, instance };
+              }}
+            />
+          </div>
+        )}
+        <AccountTags info={info} />
+        <AccountWords info={info} instance={instance} />
+        <AccountCounts
+          info={info}
+          instance={instance}
+          to={standalone ? undefined : route}
+          familiar={familiar}
+        />
+        {!info.moved && <Posting {...posting} to={standalone ? undefined : route} />}
+        <footer>
+          <RelatedActions
+            info={info}
+            instance={instance}
+            standalone={standalone}
+            showEndorsements={showEndorsements && endorsedId !== undefined}
+            renderEndorsements={panel}
+            setRenderEndorsements={setPanel}
+            onRelationshipChange={handleRelationship}
+            setShowEditProfile={setEditing}
+          />
+        </footer>
+        {panel && endorsedId && (
+          <Endorsements
+            accountID={endorsedId}
+            username={info.username}
+            onlyOpenIfHasEndorsements={panel === "onlyOpenIfHasEndorsements"}
+          />
+        )}
+      </div>
+      {info.emailSubscriptions && !info.moved && !isSelf && (
+        <EmailSubscriptionForm accountId={info.id} instance={instance} />
+      )}
+      {isEditing && (
+        <ModalSheet onClose={() => setEditing(false)}>
+          <EditProfileSheet
+            onClose={(result) => {
+              if (result?.state === "success") void handleEdited(result.account);
+              else setEditing(false);
+            }}
+          />
+        </ModalSheet>
+      )}
+    </>
+  );
+}
+
+function AccountTags({ info: { memorial, bot, group } }: { info: Account }) {
+  if (!memorial && !bot && !group) return null;
+  return (
+    <p class="account-tags">
+      {memorial && <span class="tag">{t("In Memoriam")}</span>}
+      {bot && (
+        <span class="tag">
+          <Icon icon="bot" /> {t("Automated")}
+        </span>
+      )}
+      {group && (
+        <span class="tag">
+          <Icon icon="group" /> {t("Group")}
+        </span>
+      )}
+    </p>
+  );
+}
+
+/** What the account says of itself. */
+function AccountWords({ info, instance }: { info: Account; instance: string }) {
+  const { note, emojis, fields = [] } = info;
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the links in it are pressed, by keyboard too
+    // biome-ignore lint/a11y/useKeyWithClickEvents: a link's Enter is a click
+    <div class="account-words" onClick={handleContentLinks({ instance })}>
+      <div class="note" dir="auto" dangerouslySetInnerHTML={{ __html: enhanceContent(note, { emojis }) }} />
+      {fields.length > 0 && (
+        <dl class="profile-fields">
+          {fields.map(({ name, value, verifiedAt }, index) => (
+            <div key={`${name} ${index}`} class={verifiedAt ? "profile-verified" : undefined} dir="auto">
+              <dt>
+                <EmojiText text={name} emojis={emojis} />{" "}
+                {verifiedAt && <Icon icon="check-circle" size="s" alt={t("Verified")} />}
+              </dt>
+              <dd dangerouslySetInnerHTML={{ __html: enhanceContent(value, { emojis }) }} />
+            </div>
+          ))}
+        </dl>
+      )}
+    </div>
+  );
+}
+
+interface PostingState {
+  stats: PostingStats | undefined;
+  isLoading: boolean;
+  load: () => Promise<void>;
+}
+
+function usePostingStats({ id }: Account, instance: string): PostingState {
+  const [stats, setStats] = useState<PostingStats>();
+  const [isLoading, setLoading] = useState(false);
+  return {
+    stats,
+    isLoading,
+    async load() {
+      setLoading(true);
+      try {
+        setStats(await fetchPostingStats(id, instance));
+      } catch {
+        // The button stays, to ask again.
+      } finally {
+        setLoading(false);
+      }
+    },
+  };
+}
+
+function Posting({ stats, isLoading, load, to }: PostingState & { to?: string }) {
+  if (stats) return <PostingStatsBox stats={stats} to={to} />;
+  return (
+    <button
+      type="button"
+      class={`btn plain small posting-button${isLoading ? " loading" : ""}`}
+      disabled={isLoading}
+      onClick={() => void load()}
+    >
+      <Icon icon="chart" /> {t("View post stats")}
+    </button>
+  );
+}

@@ -1,0 +1,268 @@
+import type { mastodon } from "masto";
+import { useRef, useState } from "preact/hooks";
+import { clientApi } from "../../core/api/clients.ts";
+import { getAPIVersions, getCurrentInstanceConfiguration } from "../../core/api/instance.ts";
+import { t } from "../../core/i18n/t.ts";
+import "../../core/kit/graphemeInput.ts";
+import { Loader } from "../../core/kit/Loader.tsx";
+import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
+import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { EmptyState } from "../lists/EmptyState.tsx";
+import { useLoaded } from "../lists/useLoaded.ts";
+import { ProfileFieldRow } from "./ProfileFieldRow.tsx";
+import { ProfilePictureField } from "./ProfilePictureField.tsx";
+import { getProfileChanges, type Profile } from "./profileChanges.ts";
+import "../../core/kit/sheets/sheetForm.css";
+import "./people.css";
+
+export type ProfileResult = { state: "success"; account?: mastodon.v1.AccountCredentials };
+
+export interface EditProfileSheetProps {
+  onClose: (result?: ProfileResult) => void;
+}
+
+const PROFILE_API = 9;
+
+/** Reads the profile where the server has it as a thing of its own, else from the account. */
+async function loadProfile(): Promise<Profile> {
+  const { v1 } = clientApi().masto;
+  if (Number(getAPIVersions().mastodon ?? 0) >= PROFILE_API) {
+    try {
+      const profile = await v1.profile.fetch();
+      const { avatarDescription: avatar, headerDescription: header } = profile;
+      return { ...profile, descriptions: { avatar: avatar ?? "", header: header ?? "" } };
+    } catch {
+      // The account itself holds the rest.
+    }
+  }
+  const { displayName, avatar, header, source } = await v1.accounts.verifyCredentials();
+  return { displayName, avatar, header, note: source.note ?? "", fields: source.fields };
+}
+
+/** Changes what the user's profile says. */
+export function EditProfileSheet({ onClose }: EditProfileSheetProps) {
+  const { value: profile, state, reload } = useLoaded<Profile | null>(loadProfile, null);
+  return profile ? (
+    <ProfileForm profile={profile} onClose={onClose} />
+  ) : (
+    <Sheet id="edit-profile-container" title={t("Edit profile")} onClose={() => onClose()}>
+      <EmptyState state={state} reload={reload} emptyText="" errorText={t("Unable to load account.")} />
+    </Sheet>
+  );
+}
+
+/** What the server allows, as far as it says. */
+function getLimits() {
+  const accounts: Record<string, number | undefined> = { ...getCurrentInstanceConfiguration().accounts };
+  const read = (name: string, fallback: number) => accounts[name] || fallback;
+  return {
+    displayName: read("maxDisplayNameLength", 30),
+    note: read("maxNoteLength", 500),
+    fields: read("maxProfileFields", 4),
+    fieldName: read("profileFieldNameLimit", 255),
+    fieldValue: read("profileFieldValueLimit", 255),
+    avatarDescription: read("maxAvatarDescriptionLength", 150),
+    headerDescription: read("maxHeaderDescriptionLength", 150),
+  };
+}
+
+/** Asks before pictures go without words for those who can't see them. */
+function confirmDescriptions(profile: Profile, data: FormData): boolean {
+  if (!profile.descriptions) return true;
+  const lacks = (name: "avatar" | "header") => {
+    const file = data.get(name);
+    const isThere = profile[name] || (file instanceof File && file.size > 0);
+    return isThere && !String(data.get(`${name}_description`) ?? "").trim();
+  };
+  if (lacks("avatar") && lacks("header")) {
+    return confirm(t("Profile and header pictures have no descriptions. Continue?"));
+  }
+  if (lacks("avatar")) return confirm(t("Profile picture has no description. Continue?"));
+  return !lacks("header") || confirm(t("Header picture has no description. Continue?"));
+}
+
+interface Row {
+  key: number;
+  name: string;
+  value: string;
+}
+
+let rowCount = 0;
+const nextLocalKey = () => rowCount++;
+
+function ProfileForm({ profile: loaded, onClose }: EditProfileSheetProps & { profile: Profile }) {
+  const [profile, setProfile] = useState(loaded);
+  const [isLoading, setLoading] = useState(false);
+  const [rows, setRows] = useState<readonly Row[]>(() =>
+    loaded.fields.map(({ name, value }) => ({ key: nextLocalKey(), name, value })),
+  );
+  const form = useRef<HTMLFormElement>(null);
+  const hasRemoved = useRef(false);
+  const limits = getLimits();
+  const { v1 } = clientApi().masto;
+  const hasProfileApi = profile.descriptions !== undefined;
+  const close = () => onClose(hasRemoved.current ? { state: "success" } : undefined);
+
+  async function handleSubmit(event: Event) {
+    event.preventDefault();
+    if (!form.current) return;
+    const data = new FormData(form.current);
+    if (!confirmDescriptions(profile, data)) return;
+    const changes = getProfileChanges(profile, data);
+    setLoading(true);
+    try {
+      if (Object.keys(changes).length === 0) close();
+      else if (hasProfileApi) {
+        await v1.profile.update(changes, { encoding: "multipart-form" });
+        onClose({ state: "success" });
+      } else {
+        const account = await v1.accounts.updateCredentials(changes, { encoding: "multipart-form" });
+        onClose({ state: "success", account });
+      }
+    } catch (error) {
+      alert((error instanceof Error && error.message) || t("Unable to update profile."));
+    } finally {
+      setLoading(false);
+    }
+  }
+
+  async function removePicture(name: "avatar" | "header", failed: string) {
+    const data = new FormData(form.current ?? undefined);
+    setLoading(true);
+    try {
+      await v1.profile[name].remove();
+      const description = name === "avatar" ? { avatarDescription: "" } : { headerDescription: "" };
+      Promise.resolve(v1.profile.update(description, { encoding: "multipart-form" })).catch(() => {});
+      hasRemoved.current = true;
+      const descriptions = profile.descriptions && { ...profile.descriptions, [name]: "" };
+      const rest = { ...profile, [name]: null, descriptions };
+      data.delete(`${name}_description`);
+      // What else was typed isn't thrown away with the picture.
+      if (Object.keys(getProfileChanges(profile, data)).length === 0) onClose({ state: "success" });
+      else setProfile(rest);
+    } catch {
+      showToastNotice(failed);
+    } finally {
+      setLoading(false);
+    }
+  }
+
+  function move(index: number, by: 1 | -1) {
+    const moved = [...rows];
+    const [row] = moved.splice(index, 1);
+    if (row) moved.splice(index + by, 0, row);
+    setRows(moved);
+  }
+
+  return (
+    <Sheet
+      id="edit-profile-container"
+      title={
+        <>
+          {t("Edit profile")} {isLoading && <Loader abrupt />}
+        </>
+      }
+      onClose={close}
+    >
+      <form ref={form} class="sheet-form" onSubmit={handleSubmit}>
+        <ProfilePictureField
+          name="header"
+          label={t("Header picture")}
+          current={profile.header}
+          description={profile.descriptions?.header}
+          descriptionLimit={limits.headerDescription}
+          isDisabled={isLoading}
+          removeQuestion={t("Remove header picture?")}
+          onRemove={() => void removePicture("header", t("Unable to remove header picture."))}
+        />
+        <ProfilePictureField
+          name="avatar"
+          label={t("Profile picture")}
+          current={profile.avatar}
+          description={profile.descriptions?.avatar}
+          descriptionLimit={limits.avatarDescription}
+          isDisabled={isLoading}
+          removeQuestion={t("Remove profile picture?")}
+          onRemove={() => void removePicture("avatar", t("Unable to remove profile picture."))}
+        />
+        <label>
+          {t("Name")}
+          <grapheme-input>
+            <input
+              type="text"
+              name="display_name"
+              defaultValue={loaded.displayName}
+              maxLength={Math.max(limits.displayName, loaded.displayName.length)}
+              disabled={isLoading}
+              dir="auto"
+              enterkeyhint="done"
+            />
+          </grapheme-input>
+        </label>
+        <label>
+          {t("Bio")}
+          <grapheme-input>
+            <textarea
+              name="note"
+              rows={5}
+              defaultValue={loaded.note}
+              maxLength={Math.max(limits.note, loaded.note.length)}
+              disabled={isLoading}
+              dir="auto"
+            />
+          </grapheme-input>
+        </label>
+        <fieldset>
+          <legend>{t("Custom fields")}</legend>
+          {rows.length > 0 && (
+            <table class="profile-field-rows">
+              <thead>
+                <tr>
+                  <th>{t("Label")}</th>
+                  <th>{t("Content")}</th>
+                  <th />
+                </tr>
+              </thead>
+              <tbody>
+                {rows.map(({ key, name, value }, index) => (
+                  <ProfileFieldRow
+                    key={key}
+                    defaultName={name}
+                    defaultValue={value}
+                    disabled={isLoading}
+                    index={index}
+                    nameMaxLength={limits.fieldName}
+                    valueMaxLength={limits.fieldValue}
+                    onDelete={() => setRows(rows.filter((row) => row.key !== key))}
+                    onMoveUp={() => move(index, -1)}
+                    onMoveDown={() => move(index, 1)}
+                    canMoveUp={index > 0}
+                    canMoveDown={index < rows.length - 1}
+                  />
+                ))}
+              </tbody>
+            </table>
+          )}
+          {rows.length < limits.fields && (
+            <button
+              type="button"
+              class="btn plain small"
+              disabled={isLoading}
+              onClick={() => setRows([...rows, { key: nextLocalKey(), name: "", value: "" }])}
+            >
+              {t("Add field")}
+            </button>
+          )}
+        </fieldset>
+        <footer>
+          <button type="button" class="btn plain" disabled={isLoading} onClick={close}>
+            {t("Cancel")}
+          </button>
+          <button type="submit" class="btn primary" disabled={isLoading}>
+            {t("Save")}
+          </button>
+        </footer>
+      </form>
+    </Sheet>
+  );
+}

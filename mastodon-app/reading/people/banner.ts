@@ -1,0 +1,23 @@
+import type { mastodon } from "masto";
+
+export interface Banner {
+  url?: string;
+  staticUrl?: string;
+  /** The account has no banner of its own. */
+  isAvatar: boolean;
+}
+
+const isPresent = (url: string | null | undefined): url is string =>
+  Boolean(url) && !/missing\.png$/.test(url ?? "");
+
+/** The picture at an account's head; its avatar where it has given none. */
+export function getBanner(info: mastodon.v1.Account): Banner {
+  const { header, headerStatic, avatar, avatarStatic } = info;
+  const isAvatar = !isPresent(header) && isPresent(avatar);
+  const [url, staticUrl] = isAvatar ? [avatar, avatarStatic] : [header, headerStatic];
+  return {
+    url: isPresent(url) ? url : undefined,
+    staticUrl: isPresent(staticUrl) ? staticUrl : undefined,
+    isAvatar,
+  };
+}

@@ -1,0 +1,44 @@
+import type { mastodon } from "masto";
+import { clientApi } from "../../core/api/clients.ts";
+import { parseURL } from "../../core/util/domain.ts";
+import { getHandle } from "../accounts/accountPosts.ts";
+
+type Account = mastodon.v1.Account;
+
+const VISITOR_LIMIT = 11;
+
+/** Whether an address is that of the account, or of something below it. "/@anna2" is not below "/@anna". */
+function belongsTo(account: Account, address: string): boolean {
+  if (!account.url || !address.startsWith(account.url)) return false;
+  return /^$|^[/?#]/.test(address.slice(account.url.length));
+}
+
+/** "@ann@a.example" for "https://a.example/@ann"; nothing for an address of another form. */
+function readProfileAddress(address: string): string | undefined {
+  const url = parseURL(address);
+  if (!url || !/^https?:$/.test(url.protocol) || url.search || url.hash) return undefined;
+  return /^\/@[^/]+\/?$/.test(url.pathname) ? `${url.pathname.replaceAll("/", "")}@${url.host}` : undefined;
+}
+
+/** Finds whom a handle or the address of a profile names, as the given server knows them. */
+export async function lookUpAccount(name: string, instance?: string): Promise<Account> {
+  const { masto, authenticated, instance: server } = clientApi({ instance });
+  const search = async (q: string, limit: number) =>
+    (await masto.v2.search.list({ q, type: "accounts", limit, resolve: authenticated })).accounts;
+
+  try {
+    const params: mastodon.rest.v1.LookupAccountParams = { acct: name };
+    return await masto.v1.accounts.lookup({ ...params, ...{ skipWebfinger: false } });
+  } catch {
+    // Servers look up only people whom they know already.
+  }
+  const wanted = name.replace(/^@/, "").toLowerCase();
+  const isMeant = (account: Account) =>
+    belongsTo(account, name) || getHandle(account, server).toLowerCase() === wanted;
+  const found = (await search(name, authenticated ? 1 : VISITOR_LIMIT).catch(() => [])).find(isMeant);
+  if (found) return found;
+  const handle = readProfileAddress(name);
+  const [first] = handle ? await search(handle, 1) : [];
+  if (!first) throw new Error(`No account ${name}`);
+  return first;
+}

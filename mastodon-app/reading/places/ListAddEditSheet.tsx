@@ -1,0 +1,148 @@
+import type { mastodon } from "masto";
+import { useState } from "preact/hooks";
+import { clientApi } from "../../core/api/clients.ts";
+import { supportsFeature } from "../../core/api/features.ts";
+import { t } from "../../core/i18n/t.ts";
+import { ListExclusiveBadge } from "../../core/kit/ListExclusiveBadge.tsx";
+import { Loader } from "../../core/kit/Loader.tsx";
+import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
+import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
+import { addListToCache, getLists, removeListFromCache, updateListInCache } from "../../core/state/lists.ts";
+import "../../core/kit/sheets/sheetForm.css";
+
+type List = mastodon.v1.List;
+
+/** The kit's type leaves out that a list can keep its posts out of the home timeline. */
+type ListParams = { title: string; repliesPolicy: List["repliesPolicy"]; exclusive: boolean };
+
+export type ListResult = { state: "success"; list: List } | { state: "deleted" };
+
+export interface ListAddEditSheetProps {
+  /** Absent for a new one */
+  list?: List;
+  onClose: (result?: ListResult) => void;
+}
+
+const offersExclusive = () =>
+  supportsFeature("@mastodon/list-exclusive") || supportsFeature("@gotosocial/list-exclusive");
+
+const isPolicy = (value: unknown): value is List["repliesPolicy"] =>
+  value === "list" || value === "followed" || value === "none";
+
+/** Makes, changes or deletes a list. */
+export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
+  const [state, setState] = useState<"default" | "loading" | "error">("default");
+  // Asked before the first try, to tell afterwards whether that one has made a list all the same.
+  const [listedBefore] = useState(() => (list ? undefined : getLists()));
+  const isLoading = state === "loading";
+  const { lists } = clientApi().masto.v1;
+
+  /** The list that a try whose answer was lost has made. */
+  async function findFirstTry(title: string): Promise<List | undefined> {
+    const [before = [], now] = await Promise.all([listedBefore, lists.list()]);
+    return now.find((one) => one.title === title && !before.some(({ id }) => id === one.id));
+  }
+
+  async function handleSubmit(event: Event) {
+    event.preventDefault();
+    if (!(event.currentTarget instanceof HTMLFormElement)) return;
+    const data = new FormData(event.currentTarget);
+    const [title, policy] = [String(data.get("title") ?? ""), data.get("replies_policy")];
+    const params: ListParams = {
+      title,
+      repliesPolicy: isPolicy(policy) ? policy : "list",
+      // Without the box the list stays as it is.
+      exclusive: offersExclusive() ? data.get("exclusive") === "on" : Boolean(list?.exclusive),
+    };
+    const wasLost = state === "error";
+    setState("loading");
+    try {
+      const known = list ?? (wasLost ? await findFirstTry(title) : undefined);
+      const saved = await (known ? lists.$select(known.id).update(params) : lists.create(params));
+      if (list) updateListInCache(saved);
+      else addListToCache(saved);
+      setState("default");
+      onClose({ state: "success", list: saved });
+    } catch {
+      setState("error");
+      alert(list ? t("Unable to edit list.") : t("Unable to create list."));
+    }
+  }
+
+  async function handleDelete() {
+    if (!list) return;
+    setState("loading");
+    try {
+      await lists.$select(list.id).remove();
+      removeListFromCache(list.id);
+      setState("default");
+      onClose({ state: "deleted" });
+    } catch {
+      setState("error");
+      alert(t("Unable to delete list."));
+    }
+  }
+
+  return (
+    <Sheet
+      id="list-add-edit-container"
+      title={list ? t("Edit list") : t("New list")}
+      onClose={() => onClose()}
+    >
+      <form class="sheet-form" onSubmit={handleSubmit}>
+        <label>
+          {t("Name")}
+          <input
+            type="text"
+            name="title"
+            required
+            defaultValue={list?.title ?? ""}
+            disabled={isLoading}
+            dir="auto"
+          />
+        </label>
+        <select
+          name="replies_policy"
+          required
+          aria-label={t("Replies")}
+          defaultValue={list?.repliesPolicy ?? "list"}
+          disabled={isLoading}
+        >
+          <option value="list">{t("Show replies to list members")}</option>
+          <option value="followed">{t("Show replies to people I follow")}</option>
+          <option value="none">{t("Don't show replies")}</option>
+        </select>
+        {offersExclusive() && (
+          <label>
+            <input
+              type="checkbox"
+              name="exclusive"
+              defaultChecked={Boolean(list?.exclusive)}
+              disabled={isLoading}
+            />
+            <span>
+              <ListExclusiveBadge /> {t("Hide posts on this list from Home/Following")}
+            </span>
+          </label>
+        )}
+        <footer>
+          <button type="submit" class="btn primary" disabled={isLoading}>
+            {list ? t("Save") : t("Create")} {isLoading && <Loader abrupt />}
+          </button>
+          {list && (
+            <MenuConfirm
+              align="end"
+              menuItemClassName="danger"
+              confirmLabel={t("Delete this list?")}
+              onClick={() => void handleDelete()}
+            >
+              <button type="button" class="btn plain danger" disabled={isLoading}>
+                {t("Delete…")}
+              </button>
+            </MenuConfirm>
+          )}
+        </footer>
+      </form>
+    </Sheet>
+  );
+}
