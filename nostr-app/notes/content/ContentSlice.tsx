@@ -2,7 +2,7 @@ import { memo, useContext } from "react";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import type { ImetaInfo } from "../../services/events/imeta.ts";
 import { isValidPubkey, userIdToPubkey } from "../../services/events/userIds.ts";
-import { Emoji } from "../inline/Emoji.tsx";
+import { Emoji } from "../../ui/emoji/Emoji.tsx";
 import { ExternalLink } from "../inline/ExternalLink.tsx";
 import { HashtagLink } from "../inline/HashtagLink.tsx";
 import { InlineMention } from "../inline/InlineMention.tsx";

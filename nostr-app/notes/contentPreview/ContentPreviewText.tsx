@@ -2,7 +2,7 @@ import { useMemo } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import { isValidPubkey, userIdToPubkey } from "../../services/events/userIds.ts";
-import { Emoji } from "../inline/Emoji.tsx";
+import { Emoji } from "../../ui/emoji/Emoji.tsx";
 import { InlineMentionText } from "../inline/InlineMentionText.tsx";
 import { type ContentNode, getNodeCode } from "../tokens/contentNode.ts";
 import { parseContent } from "../tokens/parseContent.ts";

@@ -3,7 +3,7 @@ import { useState } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { recentEmojiStore } from "../../services/emoji/recentEmojiStore.ts";
 import { type EmojiInfo, getEmojiKey } from "../../services/events/emojis.ts";
-import { Emoji } from "../inline/Emoji.tsx";
+import { Emoji } from "../../ui/emoji/Emoji.tsx";
 import "./QuickReactionBar.css";
 
 export const defaultQuickReactions = ["👍", "❤️", "😂", "🥲", "👀", "🫡", "🫂"];

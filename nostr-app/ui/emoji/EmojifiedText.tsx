@@ -1,0 +1,34 @@
+import { EMOJI_SHORT_CODE_REGEX } from "../../services/constants/patterns.ts";
+import type { EmojiInfo } from "../../services/events/emojis.ts";
+import { Emoji } from "./Emoji.tsx";
+
+interface EmojifiedTextProps {
+  text: string;
+  emojis?: readonly EmojiInfo[] | undefined;
+  className?: string | undefined;
+  emojiClassName?: string | undefined;
+}
+
+/** A line of text, such as a name, in which custom emoji are pictures. */
+export function EmojifiedText({ text, emojis = [], className, emojiClassName }: EmojifiedTextProps) {
+  return (
+    <span className={className} dir="auto">
+      {emojis.length > 0 ? replaceCodes(text, emojis, emojiClassName) : text}
+    </span>
+  );
+}
+
+function replaceCodes(text: string, emojis: readonly EmojiInfo[], emojiClassName?: string) {
+  const pieces = [];
+  let end = 0;
+  for (const { 0: code, index } of text.matchAll(EMOJI_SHORT_CODE_REGEX)) {
+    const emoji = emojis.findLast(({ shortcode }) => `:${shortcode}:` === code);
+    if (!emoji) continue;
+    pieces.push(text.slice(end, index));
+    pieces.push(
+      <Emoji key={index} emoji={emoji} classNames={emojiClassName ? { img: emojiClassName } : {}} />,
+    );
+    end = index + code.length;
+  }
+  return [...pieces, text.slice(end)];
+}
