@@ -362,10 +362,7 @@ function BarringItems({
               <span class="menu-grow">
                 <RichText text="Mute <0>@{username}</0>…" values={{ username }} components={[handle]} />
               </span>
-              <span>
-                <Icon icon="time" />
-                <Icon icon="chevron-right" />
-              </span>
+              <Icon icon="time" />
             </>
           }
         >

@@ -109,7 +109,7 @@ function AccountList({
                     instance={instance}
                     showStats
                     excludeRelationshipAttrs={excludeRelationshipAttrs}
-                    {...(isOwnServer && { relationship: relationships[account.id] ?? ({} as Relationship) })}
+                    {...(isOwnServer && { relationship: relationships[account.id] ?? null })}
                   />
                 </li>
               ))}
