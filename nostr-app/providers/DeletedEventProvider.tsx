@@ -5,14 +5,21 @@ import { DeletedEventContext } from "./contexts/DeletedEventContext.ts";
 
 /** Hides what the user has deleted, until the page is loaded anew: relays may take their time. */
 export function DeletedEventProvider({ children }: { children: ReactNode }) {
-  const [deletedKeys, setDeletedKeys] = useState(new Set<string>());
-  const addDeletedEvent = useCallback(
-    (event: NostrEvent) => setDeletedKeys((keys) => new Set(keys).add(getEventKey(event))),
-    [],
-  );
+  // With the date of what was deleted: a newer version of a list or an article shows again.
+  const [deletedDates, setDeletedDates] = useState(new Map<string, number>());
+  const addDeletedEvent = useCallback((event: NostrEvent) => {
+    const key = getEventKey(event);
+    setDeletedDates((dates) =>
+      new Map(dates).set(key, Math.max(event.created_at, dates.get(key) ?? event.created_at)),
+    );
+  }, []);
   const value = useMemo(
-    () => ({ addDeletedEvent, isEventDeleted: (event: NostrEvent) => deletedKeys.has(getEventKey(event)) }),
-    [addDeletedEvent, deletedKeys],
+    () => ({
+      addDeletedEvent,
+      isEventDeleted: (event: NostrEvent) =>
+        event.created_at <= (deletedDates.get(getEventKey(event)) ?? Number.NEGATIVE_INFINITY),
+    }),
+    [addDeletedEvent, deletedDates],
   );
   return <DeletedEventContext value={value}>{children}</DeletedEventContext>;
 }

@@ -1,8 +1,11 @@
 /** A pin list keeps and shows at most this many notes. */
 export const MAX_PINNED_NOTES = 10;
 
-/** Seconds before the last sync at which the next one begins: gift wraps carry dates of up to two days ago. */
-export const DM_SYNC_LOOKBACK = 48 * 60 * 60;
+/**
+ * Seconds before the last sync at which the next one begins: gift wraps carry dates of up to two days ago, and the clock
+ * may have run a day ahead.
+ */
+export const DM_SYNC_LOOKBACK = 72 * 60 * 60;
 
 export const RETIRED_KEY_MAX_AGE = 90 * 24 * 60 * 60 * 1000;
 /** Retired keys for private messages that an account keeps. */

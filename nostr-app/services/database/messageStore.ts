@@ -72,6 +72,25 @@ export function createMessageStore(database: Database) {
       await database.write(StoreName.DM_MESSAGES, (store) => answerTo(store.put(message)));
     },
 
+    /**
+     * Lets `change` see what is stored under each id, and stores what it gives; nothing leaves the record as it is. All
+     * in one step, so that nobody else writes in between.
+     */
+    async changeDmMessages(
+      ids: string[],
+      change: (id: string, stored: DmMessage | undefined) => DmMessage | undefined,
+    ): Promise<void> {
+      if (ids.length === 0) return;
+      await database.write(StoreName.DM_MESSAGES, async (store) => {
+        await Promise.all(
+          ids.map(async (id) => {
+            const changed = change(id, await answerTo(store.get(id)));
+            if (changed) store.put(changed);
+          }),
+        );
+      });
+    },
+
     async getDmMessageById(id: string): Promise<DmMessage | null> {
       return (await readMessages((store) => answerTo(store.get(id)))) ?? null;
     },

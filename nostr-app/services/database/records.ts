@@ -1,4 +1,7 @@
 import type { NostrEvent, UnsignedEvent } from "nostr-tools/core";
+import type { EmojiInfo } from "../events/emojis.ts";
+import type { PollCreateData } from "../events/noteDrafts.ts";
+import type { AccountPointer } from "../settings/account.ts";
 
 /** A looked-up thing; null stands for one that is known to be missing. */
 export interface CachedValueRecord<T> {
@@ -43,6 +46,8 @@ export interface DmConversation {
   unreadCount: number;
   hasReplied: boolean;
   encryptionPubkey?: string;
+  /** Seconds, of the message that told that key. */
+  encryptionPubkeyAt?: number;
   deleted: boolean;
   /** Seconds. What was sent until then stays hidden. */
   deletedAt?: number;
@@ -58,15 +63,66 @@ export interface GifRecord {
   addedAt: number;
 }
 
-/** An entry of the queue of posts, with what every status has. */
-export interface PostDraft {
+/** Where a post is sent: relays that the client picks, one relay, or a set with the relays it had when it was chosen. */
+export type PostTargetItem =
+  | { type: "optimalRelays" }
+  | { type: "relay"; url: string }
+  | { type: "relaySet"; id: string; urls: string[] };
+
+interface PostEntry {
+  /** Stays the same from the first word to the last relay. */
   id: string;
+  /** Of the account in whose box it lies, also when another key signs. */
   pubkey: string;
-  status: "draft" | "pending" | "failed";
   /** Milliseconds, as is `updatedAt`. */
   createdAt: number;
   updatedAt: number;
+  /** What the post answers: an event, or the id of something outside the network. */
+  parentEvent?: NostrEvent | undefined;
+  parentEventCoordinate?: string | undefined;
+  highlightedText?: string | undefined;
 }
+
+/** A post that is still being written, with all that the composer needs to go on. */
+export interface WrittenDraft extends PostEntry {
+  status: "draft";
+  /** The editor's document. */
+  editorJson?: object | undefined;
+  text: string;
+  mentions: string[];
+  isNsfw: boolean;
+  addClientTag: boolean;
+  isProtectedEvent: boolean;
+  isPoll: boolean;
+  pollCreateData: PollCreateData;
+  /** The key that signs is made anew each time, and never stored. */
+  isAnonymous: boolean;
+  /** The account chosen to post as. */
+  postAsAccount?: AccountPointer | undefined;
+  additionalRelayUrls: string[];
+  postTargetItems: PostTargetItem[];
+  minPow: number;
+  defaultContent?: string | undefined;
+  openFrom?: string[] | undefined;
+  /** By the address of the file. */
+  imetaTags: Record<string, string[]>;
+  /** By the id that stands for the emoji in the text. */
+  customEmojis: Record<string, EmojiInfo>;
+  previewEvent?: NostrEvent | undefined;
+}
+
+/** A signed post on its way. However often it is sent, it is this one event. */
+export interface SignedPost extends PostEntry {
+  status: "pending" | "failed";
+  signedEvent: NostrEvent;
+  targetRelays: string[];
+  /** Why it failed, a line for each reason. */
+  error?: string | undefined;
+  failedAt?: number | undefined;
+}
+
+/** An entry of the queue of posts that no relay has yet. */
+export type PostDraft = WrittenDraft | SignedPost;
 
 /** What a relay says about itself; `url` is the address as it was asked for. */
 export interface RelayInfoRecord {

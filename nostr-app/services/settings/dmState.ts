@@ -16,6 +16,13 @@ function readHandledRequests(value: unknown, now: number): HandledAt {
   return Object.fromEntries(entries);
 }
 
+const getRelayKey = (pubkey: string, relayUrl: string) => `${pubkey}:${relayUrl}`;
+
+function withoutAccount(pubkey: string) {
+  return (times: Record<string, number>) =>
+    Object.fromEntries(Object.entries(times).filter(([key]) => !key.startsWith(pubkey)));
+}
+
 /** How far private messages are read and synchronised on this device. */
 export function createDmState({ share, shareMap }: StoredValues, getNow: () => number) {
   const readTimes = shareMap(StorageKey.LAST_READ_DM_TIME_MAP, json(mapOf(mapOf(readAsNumber))));
@@ -43,15 +50,20 @@ export function createDmState({ share, shareMap }: StoredValues, getNow: () => n
         [accountPubkey]: { ...times[accountPubkey], [peerPubkey]: time },
       })),
 
-    /** Seconds. */
-    getDmLastSyncedAt: (pubkey: string) => syncTimes.getEntry(pubkey) ?? 0,
-    setDmLastSyncedAt: (pubkey: string, time: number) => syncTimes.setEntry(pubkey, time),
+    /** Seconds at which the last complete synchronisation with that relay began; 0 when there was none. */
+    getDmLastSyncedAt: (pubkey: string, relayUrl: string) =>
+      syncTimes.getEntry(getRelayKey(pubkey, relayUrl)) ?? 0,
+    setDmLastSyncedAt: (pubkey: string, relayUrl: string, time: number) =>
+      syncTimes.setEntry(getRelayKey(pubkey, relayUrl), time),
     /** Seconds down to which older messages are fetched; 0 once all are, nothing before the first page. */
-    getDmBackwardCursor: (pubkey: string) => cursors.getEntry(pubkey),
-    setDmBackwardCursor: (pubkey: string, cursor: number) => cursors.setEntry(pubkey, cursor),
+    getDmBackwardCursor: (pubkey: string, relayUrl: string) =>
+      cursors.getEntry(getRelayKey(pubkey, relayUrl)),
+    setDmBackwardCursor: (pubkey: string, relayUrl: string, cursor: number) =>
+      cursors.setEntry(getRelayKey(pubkey, relayUrl), cursor),
+    /** The whole history is fetched anew at the next start. */
     clearDmSyncState: (pubkey: string) => {
-      syncTimes.setEntry(pubkey, undefined);
-      cursors.setEntry(pubkey, undefined);
+      syncTimes.change(withoutAccount(pubkey));
+      cursors.change(withoutAccount(pubkey));
     },
 
     getProcessedSyncRequestIds: () => Object.keys(requests.get()),
