@@ -67,6 +67,15 @@ export class Database {
     return result;
   }
 
+  /** Puts one record. It stays also when the page ends right after the call. */
+  async put(storeName: StoreName, record: object): Promise<void> {
+    const transaction = (await this.#whenOpen()).transaction(storeName, "readwrite");
+    const completion = completionOf(transaction);
+    transaction.objectStore(storeName).put(record);
+    transaction.commit();
+    await completion;
+  }
+
   async #whenOpen(): Promise<IDBDatabase> {
     const opening = this.#open();
     const waitMs = Math.max(this.#openedBefore - performance.now(), 0);

@@ -1,6 +1,6 @@
 import { config } from "../../services/config.ts";
+import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
 import { emptySecondaryPage } from "../EmptyPage.tsx";
-import { lazyPage } from "./lazyPage.tsx";
 import { createRoute } from "./routes.tsx";
 
 const practiceRoutes = config.isPractice

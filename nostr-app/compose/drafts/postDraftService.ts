@@ -1,0 +1,387 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
+import type { PublishOptions } from "../../providers/contexts/NostrContext.ts";
+import type { ClientService } from "../../services/client/clientService.ts";
+import { type EventSigner, signEventWith } from "../../services/client/signer.ts";
+import type { IndexedDbService } from "../../services/database/indexedDbService.ts";
+import type { PostDraft, SignedPost, WrittenDraft } from "../../services/database/records.ts";
+import { clearDraftEventCache, type DraftEvent } from "../../services/events/draftEvent.ts";
+import { minePow } from "../../services/events/proofOfWork.ts";
+import { createDeviceStore, type DeviceStore } from "../../services/settings/deviceStore.ts";
+import { clientService, indexedDbService, threadService } from "../../services/singletons.ts";
+import type { ThreadService } from "../../services/threads/threadService.ts";
+import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
+import { runInTurn } from "../../services/util/runInTurn.ts";
+import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
+import { createSentPosts } from "./sentPosts.ts";
+
+/** What the composer hands over once somebody has pressed "Post". */
+export interface PostSendRequest {
+  id: string;
+  /** Who signs. */
+  pubkey: string;
+  /** In whose box the post lies until relays have it. */
+  ownerPubkey?: string | undefined;
+  signer: EventSigner;
+  draftEvent: DraftEvent;
+  minPow: number;
+  publishOptions: PublishOptions;
+  parentEvent?: NostrEvent | undefined;
+  parentEventCoordinate?: string | undefined;
+  highlightedText?: string | undefined;
+}
+
+/** A post on its way to the relays. */
+export interface PublishingRun {
+  id: string;
+  /** Fails when the post does. */
+  promise: Promise<void>;
+}
+
+export interface PostDraftServiceDeps {
+  database: Pick<IndexedDbService, "getAllPostDrafts" | "getPostDraft" | "putPostDraft" | "deletePostDraft">;
+  client: Pick<ClientService, "determineTargetRelays" | "publishEvent" | "pubkey">;
+  threads: Pick<ThreadService, "addRepliesToThread">;
+  device: DeviceStore;
+  /** Carries the ids of changed entries from tab to tab. */
+  channel: Pick<BroadcastChannel, "postMessage" | "addEventListener">;
+}
+
+export type PostDraftService = ReturnType<typeof createPostDraftService>;
+
+/** Who only saves an entry has done so by then; who sends it has not. */
+const TURN_LIMIT_MS = 500;
+
+const isWritten = (entry: PostDraft): entry is WrittenDraft => entry.status === "draft";
+const getRunName = (id: string) => `post ${id}`;
+
+/** For relays that want to know who brings an event whose own key is gone. */
+function createOneOffSigner(): EventSigner {
+  const key = generateSecretKey();
+  return { signEvent: async (draft) => finalizeEvent(draft, key) };
+}
+
+/**
+ * Every post from its first saved word until enough relays have it. It is signed once, and stored before it is first
+ * sent, so that whatever sends it again sends the same event. One tab at a time works on an entry.
+ */
+export function createPostDraftService(deps: PostDraftServiceDeps) {
+  const { database, client, threads, device, channel } = deps;
+  const sentPosts = createSentPosts(device);
+  const entries = new Map<string, PostDraft>();
+  /** Those that the device refused to keep. */
+  const unstoredIds = new Set<string>();
+  /** The posts that this page is sending, each with what settles when it is done and never fails. */
+  const runs = new Map<string, Promise<void>>();
+  /** Other tabs have changed these, or are sending them: how often this tab still has to look. */
+  const awaited = new Map<string, number>();
+  const changeListeners = new Set<() => void>();
+  const runListeners = new Set<(run: PublishingRun) => void>();
+  let idsChangedWhileLoading: Set<string> | undefined;
+  let loading: Promise<void> | undefined;
+
+  function notify(): void {
+    for (const listener of changeListeners) listener();
+  }
+  function announce(id: string): void {
+    idsChangedWhileLoading?.add(id);
+    notify();
+    channel.postMessage(id);
+  }
+
+  async function keep(entry: PostDraft): Promise<void> {
+    await database.putPostDraft(entry);
+    unstoredIds.delete(entry.id);
+    entries.set(entry.id, entry);
+    announce(entry.id);
+  }
+  /** For a post on its way: a device that is full must not keep it from the relays. */
+  async function keepAnyway(entry: SignedPost): Promise<void> {
+    await keep(entry).catch((error: unknown) => {
+      console.warn("The device refused to keep a post:", error);
+      unstoredIds.add(entry.id);
+      entries.set(entry.id, entry);
+      announce(entry.id);
+    });
+  }
+  async function remove(id: string): Promise<void> {
+    await database.deletePostDraft(id);
+    unstoredIds.delete(id);
+    entries.delete(id);
+    announce(id);
+  }
+
+  /** What another tab has made of an entry. */
+  async function refresh(id: string): Promise<void> {
+    if (unstoredIds.has(id)) return;
+    try {
+      const stored = await database.getPostDraft(id);
+      if (stored) entries.set(id, stored);
+      else entries.delete(id);
+    } catch (error) {
+      console.warn("A post that changed in another tab could not be read:", error);
+    }
+    notify();
+  }
+
+  channel.addEventListener("message", async ({ data: id }: MessageEvent<unknown>) => {
+    if (typeof id !== "string" || runs.has(id)) return;
+    awaited.set(id, (awaited.get(id) ?? 0) + 1);
+    notify();
+    // A tab that is sending the post keeps its turn until the end.
+    await runInTurn(getRunName(id), () => refresh(id));
+    const looks = (awaited.get(id) ?? 1) - 1;
+    if (looks > 0) awaited.set(id, looks);
+    else awaited.delete(id);
+    notify();
+  });
+
+  async function handleSent(entry: SignedPost): Promise<void> {
+    sentPosts.add(entry.id);
+    // A copy that stays in the store is found among the sent posts at the next start.
+    await remove(entry.id).catch((error: unknown) => {
+      console.warn("A sent post could not be taken out of the queue:", error);
+      entries.delete(entry.id);
+      announce(entry.id);
+    });
+    threads.addRepliesToThread([entry.signedEvent]);
+  }
+
+  async function markFailed(entry: SignedPost, error: string): Promise<void> {
+    if (!entries.has(entry.id)) return;
+    const now = Date.now();
+    await keepAnyway({ ...entry, status: "failed", error, failedAt: now, updatedAt: now });
+  }
+
+  async function publishPending(entry: SignedPost, signer?: EventSigner): Promise<void> {
+    const { signedEvent, targetRelays } = entry;
+    try {
+      if (targetRelays.length === 0) throw new Error("No relays to publish to");
+      const isOwn = signedEvent.pubkey === client.pubkey;
+      await client.publishEvent(
+        targetRelays,
+        signedEvent,
+        isOwn ? undefined : (signer ?? createOneOffSigner()),
+      );
+    } catch (error) {
+      await markFailed(entry, getErrorMessages(error).join("\n"));
+      throw error;
+    }
+    await handleSent(entry);
+  }
+
+  /** Relays are chosen and the event is signed only here; from then on both stay as they are. */
+  async function sign(request: PostSendRequest): Promise<SignedPost> {
+    const { id, pubkey, ownerPubkey, signer, draftEvent, minPow, publishOptions } = request;
+    const unsigned = { ...structuredClone(draftEvent), pubkey };
+    const targetRelays = await client.determineTargetRelays({ ...unsigned, id: "", sig: "" }, publishOptions);
+    const signedEvent = await signEventWith(signer, minPow > 0 ? await minePow(unsigned, minPow) : unsigned);
+    if (signedEvent.pubkey !== pubkey) throw new Error("The signer works for another account now");
+    clearDraftEventCache(draftEvent);
+    const now = Date.now();
+    return {
+      id,
+      pubkey: ownerPubkey ?? pubkey,
+      status: "pending",
+      createdAt: entries.get(id)?.createdAt ?? now,
+      updatedAt: now,
+      signedEvent,
+      targetRelays,
+      parentEvent: request.parentEvent,
+      parentEventCoordinate: request.parentEventCoordinate,
+      highlightedText: request.highlightedText,
+    };
+  }
+
+  /** The entry as it is now that it is this tab's turn, or "sent". */
+  async function lookAgain(id: string): Promise<PostDraft | "sent" | undefined> {
+    if (!sentPosts.has(id)) {
+      await refresh(id);
+      return entries.get(id);
+    }
+    await remove(id).catch(() => entries.delete(id));
+    return "sent";
+  }
+
+  /** Ends with what another tab has made of the post, when one was faster. */
+  async function finish(
+    id: string,
+    getPending: () => Promise<SignedPost>,
+    signer?: EventSigner,
+  ): Promise<void> {
+    const known = await lookAgain(id);
+    if (known === "sent") return;
+    if (known?.status === "failed") throw new Error(known.error);
+    await publishPending(known?.status === "pending" ? known : await getPending(), signer);
+  }
+
+  function start(id: string, step: () => Promise<void>, { isSilent = false } = {}): Promise<void> {
+    const running = runs.get(id);
+    if (running) return running;
+    const promise = runInTurn(getRunName(id), step);
+    const end = () => {
+      runs.delete(id);
+      announce(id);
+    };
+    const run = promise.then(end, end);
+    runs.set(id, run);
+    announce(id);
+    if (!isSilent) for (const listener of runListeners) listener({ id, promise });
+    return run;
+  }
+
+  /** Sends again what was signed before. */
+  function startPublish(id: string, options?: { isSilent: boolean }): Promise<void> {
+    const isGone = new Error("The post is not in the queue any more");
+    return start(id, () => finish(id, () => Promise.reject(isGone)), options);
+  }
+
+  async function load(): Promise<void> {
+    idsChangedWhileLoading = new Set();
+    try {
+      for (const entry of await database.getAllPostDrafts()) {
+        if (idsChangedWhileLoading.has(entry.id)) continue;
+        if (sentPosts.has(entry.id)) remove(entry.id).catch(() => {});
+        else entries.set(entry.id, entry);
+      }
+      notify();
+    } catch (error) {
+      console.error("postDraftService.init failed", error);
+    } finally {
+      idsChangedWhileLoading = undefined;
+    }
+  }
+  function init(): Promise<void> {
+    loading ??= load();
+    return loading;
+  }
+
+  const isBusy = (id: string) => runs.has(id) || awaited.has(id);
+  const listShown = (pubkey: string) =>
+    [...entries.values()].filter(
+      (entry) => entry.pubkey === pubkey && !(isWritten(entry) && isBusy(entry.id)),
+    );
+
+  /** Whether the id stands for a post on its way, sent or failed: what is written now is a new post. */
+  function isTaken(id: string): boolean {
+    const entry = entries.get(id);
+    return runs.has(id) || sentPosts.has(id) || (entry !== undefined && !isWritten(entry));
+  }
+
+  async function isSentElsewhere(id: string): Promise<boolean> {
+    let isOurTurn = false;
+    const turn = runInTurn(getRunName(id), async () => {
+      isOurTurn = true;
+    });
+    await withTimeLimit(turn, TURN_LIMIT_MS).catch(() => {});
+    return !isOurTurn;
+  }
+
+  return {
+    init,
+    get: (id: string): PostDraft | undefined => entries.get(id),
+
+    /** Newest first. A draft that is being sent is in nobody's way. */
+    list: (pubkey: string, status?: PostDraft["status"]): PostDraft[] =>
+      listShown(pubkey)
+        .filter((entry) => !status || entry.status === status)
+        .toSorted((a, b) => b.updatedAt - a.updatedAt),
+
+    countByStatus(pubkey: string): Record<PostDraft["status"], number> {
+      const counts = { draft: 0, pending: 0, failed: 0 };
+      for (const { status } of listShown(pubkey)) counts[status] += 1;
+      return counts;
+    },
+
+    /** The answer to this that somebody has begun, if any. */
+    findDraftForParent: (pubkey: string, parent: NostrEvent | string): WrittenDraft | undefined =>
+      listShown(pubkey)
+        .filter(isWritten)
+        .find(({ highlightedText, parentEvent, parentEventCoordinate }) => {
+          if (highlightedText) return false;
+          return typeof parent === "string"
+            ? parentEventCoordinate === parent
+            : parentEvent?.id === parent.id;
+        }),
+
+    isTaken,
+
+    /** Like `isTaken`, and also asks the other tabs. A post that has failed can be sent again. */
+    async getState(id: string): Promise<"free" | "taken" | "failed"> {
+      if (runs.has(id) || (await isSentElsewhere(id))) return "taken";
+      await refresh(id);
+      if (entries.get(id)?.status === "failed") return "failed";
+      return isTaken(id) ? "taken" : "free";
+    },
+
+    /** Gives what is stored: a post on its way is never turned back into a draft. */
+    async saveDraft(draft: WrittenDraft): Promise<PostDraft> {
+      const known = entries.get(draft.id);
+      if (known && !isWritten(known)) return known;
+      const now = Date.now();
+      const entry = { ...draft, createdAt: known?.createdAt ?? now, updatedAt: now };
+      await keep(entry);
+      return entry;
+    },
+
+    /** Settles when the post has arrived or failed; `listenRuns` tells which. */
+    send: (request: PostSendRequest): Promise<void> =>
+      start(request.id, () =>
+        finish(
+          request.id,
+          async () => {
+            const pending = await sign(request);
+            await keepAnyway(pending);
+            return pending;
+          },
+          request.signer,
+        ),
+      ),
+
+    /** Sends a failed post once more, to the same relays. Resolves once it is on its way. */
+    async retry(id: string): Promise<void> {
+      const entry = entries.get(id);
+      if (entry?.status !== "failed" || isBusy(id)) return;
+      const { error, failedAt, ...pending } = entry;
+      await keepAnyway({ ...pending, status: "pending", updatedAt: Date.now() });
+      void startPublish(id);
+    },
+
+    /** Puts back what stood under the id before, or nothing, unless the post has been sent meanwhile. */
+    async restore(id: string, former: PostDraft | undefined): Promise<void> {
+      if (isTaken(id)) return;
+      if (former) await keep(former);
+      else await remove(id);
+    },
+
+    async delete(id: string): Promise<void> {
+      if (!isBusy(id)) await remove(id);
+    },
+
+    /** Goes on with what an earlier page has begun to send for this account. */
+    async resumePending(pubkey: string): Promise<void> {
+      await init();
+      for (const { id, status, pubkey: owner } of entries.values()) {
+        if (owner === pubkey && status === "pending" && !runs.has(id)) startPublish(id, { isSilent: true });
+      }
+    },
+
+    /** Both return what ends the listening. */
+    listen(listener: () => void): () => void {
+      changeListeners.add(listener);
+      return () => changeListeners.delete(listener);
+    },
+    listenRuns(listener: (run: PublishingRun) => void): () => void {
+      runListeners.add(listener);
+      return () => runListeners.delete(listener);
+    },
+  };
+}
+
+export const postDraftService = createPostDraftService({
+  database: indexedDbService,
+  client: clientService,
+  threads: threadService,
+  device: createDeviceStore(),
+  channel: new BroadcastChannel("corvane:posts"),
+});
