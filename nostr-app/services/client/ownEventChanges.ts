@@ -12,6 +12,8 @@ import { type ReplaceableKey, toCoordinate } from "./lookups/replaceableKeys.ts"
 const REFRESH_TIME_LIMIT_MS = 3000;
 
 export interface OwnEventChange<T> extends ReplaceableKey {
+  /** Milliseconds in which relays can tell of a newer version than the stored one. */
+  patienceMs?: number;
   /**
    * Gets the newest version, or null when there is none. Gives a draft that keeps all that it does not mean to change,
    * or nothing when nothing is to change.
@@ -21,18 +23,23 @@ export interface OwnEventChange<T> extends ReplaceableKey {
   save: (draft: EventTemplate) => T | Promise<T>;
 }
 
-interface OwnEventChangeDeps extends Pick<AuthorEvents, "askRelaysOfAuthor" | "fetchReplaceableEvent"> {
+interface OwnEventChangeDeps extends Pick<AuthorEvents, "askRelaysOfAuthor"> {
   fetchRelayList: BigRelayEvents["fetchRelayList"];
   database: Pick<IndexedDbService, "getReplaceableEvent">;
 }
 
 export function createOwnEventChanges(deps: OwnEventChangeDeps) {
-  const { askRelaysOfAuthor, fetchReplaceableEvent, fetchRelayList, database } = deps;
+  const { askRelaysOfAuthor, fetchRelayList, database } = deps;
 
-  async function refresh({ pubkey, kind, d }: ReplaceableKey, stored: NostrEvent): Promise<NostrEvent> {
-    const asking = fetchReplaceableEvent(pubkey, kind, d, false, true);
-    const found = await withTimeLimit(asking, REFRESH_TIME_LIMIT_MS).catch(() => null);
-    return found && compareEvents(found, stored) > 0 ? found : stored;
+  async function refresh(key: ReplaceableKey, stored: NostrEvent, patienceMs: number): Promise<NostrEvent> {
+    let newest = stored;
+    const onfound = (event: NostrEvent) => {
+      if (compareEvents(event, newest) > 0) newest = event;
+    };
+    const asking = askRelaysOfAuthor(key.pubkey, [key], { isThorough: true, onfound });
+    const done = asking.then((events) => events.get(toCoordinate(key)));
+    await withTimeLimit(done, patienceMs).catch(() => {});
+    return newest;
   }
 
   /**
@@ -41,7 +48,10 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
    */
   async function find(key: ReplaceableKey): Promise<NostrEvent | null> {
     const answered = new Set<string>();
-    const events = await askRelaysOfAuthor(key.pubkey, [key], (url) => answered.add(url));
+    const events = await askRelaysOfAuthor(key.pubkey, [key], {
+      isThorough: true,
+      onanswer: (url) => answered.add(url),
+    });
     const event = await events.get(toCoordinate(key));
     if (event) return event;
     const { write, originalRelays } = await fetchRelayList(key.pubkey);
@@ -54,10 +64,15 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
      * Changes a list or profile of an own account without undoing what another device has written. One change at a
      * time, across tabs.
      */
-    changeOwnEvent<T>({ change, save, ...key }: OwnEventChange<T>): Promise<T | undefined> {
+    changeOwnEvent<T>({
+      change,
+      save,
+      patienceMs = REFRESH_TIME_LIMIT_MS,
+      ...key
+    }: OwnEventChange<T>): Promise<T | undefined> {
       return runInTurn(`change ${key.pubkey} ${key.kind}`, async () => {
         const stored = await database.getReplaceableEvent(key.pubkey, key.kind, key.d);
-        const draft = await change(stored ? await refresh(key, stored) : await find(key));
+        const draft = await change(stored ? await refresh(key, stored, patienceMs) : await find(key));
         return draft && save(draft);
       });
     },

@@ -8,10 +8,12 @@ import { createLoader } from "../../util/loader.ts";
 import type { Subscriptions } from "../subscriptions.ts";
 import type { BigRelayEvents } from "./bigRelayEvents.ts";
 import { REPLACEABLE_CACHE_SIZE } from "./eventCache.ts";
-import { lookUp, NoAnswerError } from "./lookUp.ts";
+import { lookUp, NoAnswerError, type Question } from "./lookUp.ts";
 import { getReplaceableKey, type ReplaceableKey, toCoordinate } from "./replaceableKeys.ts";
 
 const MAX_RELAYS = 5;
+/** Nearly all that people write to: for who must not miss the newest version. */
+const MAX_RELAYS_WHEN_THOROUGH = 20;
 
 export interface AuthorEventsDeps
   extends Pick<Subscriptions, "subscribe">,
@@ -32,11 +34,15 @@ export function createAuthorEvents({ subscribe, fetchRelayList, database }: Auth
   async function askRelaysOfAuthor(
     pubkey: string,
     keys: ReplaceableKey[],
-    onanswer?: (url: string) => void,
+    { onfound, ...options }: Pick<Question, "onanswer" | "onfound" | "isThorough"> = {},
   ): Promise<Map<string, Promise<NostrEvent | null>>> {
     const { write } = await fetchRelayList(pubkey);
     return lookUp(subscribe, {
-      urls: dedupeRelayUrls(MAX_RELAYS, write, getDefaultRelayUrls()),
+      urls: dedupeRelayUrls(
+        options.isThorough ? MAX_RELAYS_WHEN_THOROUGH : MAX_RELAYS,
+        write,
+        getDefaultRelayUrls(),
+      ),
       filters: Array.from(new Set(keys.map(({ kind }) => kind)), (kind) =>
         createFilter(
           pubkey,
@@ -46,8 +52,9 @@ export function createAuthorEvents({ subscribe, fetchRelayList, database }: Auth
       ),
       keys: keys.map(toCoordinate),
       getKey: (event) => toCoordinate(getReplaceableKey(event)),
-      onanswer,
+      ...options,
       onfound: (event) => {
+        onfound?.(event);
         // The notes that somebody has pinned are always asked for anew.
         if (event.kind !== Pinlist) fireAndForget(() => database.putReplaceableEvent(event));
       },

@@ -24,18 +24,20 @@ export interface Question {
   getKey: (event: NostrEvent) => string | undefined;
   /** An event found by its id has no newer version that one would wait for. */
   isFinal?: boolean;
+  /** Waits for every relay, as who means to replace an event must: only the slowest may have its newest version. */
+  isThorough?: boolean | undefined;
   /** Called for each event that is newer than what was found so far. */
   onfound?: (event: NostrEvent) => void;
   onanswer?: ((url: string) => void) | undefined;
 }
 
 /**
- * Asks the relays for the newest event of each key. One that is found counts once half of the relays have answered;
- * one that isn't, when all are done: null, or a failure when no relay answered.
+ * Asks the relays for the newest event of each key. One that is found counts once half of the relays have answered,
+ * unless all are waited for; one that isn't, when all are done: null, or a failure when no relay answered.
  */
 export function lookUp(
   subscribe: Subscriptions["subscribe"],
-  { urls, filters, keys, getKey, isFinal = false, onfound, onanswer }: Question,
+  { urls, filters, keys, getKey, isFinal = false, isThorough = false, onfound, onanswer }: Question,
 ): Map<string, Promise<NostrEvent | null>> {
   const found = new Map<string, NostrEvent>();
   const settlers = new Map<
@@ -44,7 +46,7 @@ export function lookUp(
   >();
   const relayCount = new Set(urls).size;
   let answerCount = 0;
-  const isEnough = () => isFinal || answerCount >= relayCount / 2;
+  const isEnough = () => isFinal || (!isThorough && answerCount >= relayCount / 2);
 
   const results = new Map(
     keys.map((key) => [

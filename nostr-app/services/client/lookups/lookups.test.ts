@@ -177,28 +177,26 @@ describe("changing an own list", () => {
     }),
   });
 
-  test("keeps what another device has added", async () => {
-    const list = createFakeEvent({ ...key, created_at: 1, tags: [["e", "1"]] });
-    const { last, changeOwnEvent } = setUp(relayList, list);
-    const change = changeOwnEvent(bookmark("3"));
-    await settle();
-    last().send({
-      ...list,
-      id: "newer",
-      created_at: 2,
-      tags: [
-        ["e", "1"],
-        ["e", "2"],
-      ],
-    });
-    last().answer();
-    last().answer();
-    expect(await peek(change)).toEqual([
-      ["e", "1"],
-      ["e", "2"],
-      ["e", "3"],
-    ]);
-  });
+  test.each([
+    ["a stored copy", [["e", "1"]]],
+    ["nothing stored", undefined],
+  ])(
+    "with %s keeps what another device has added, also when only the slowest relay knows of it",
+    async (_case, tags) => {
+      const list = createFakeEvent({ ...key, created_at: 1, tags: [["e", "1"]] });
+      const newer = [...list.tags, ["e", "2"]];
+      const { last, changeOwnEvent } = setUp(relayList, ...(tags ? [{ ...list, tags }] : []));
+      const change = changeOwnEvent(bookmark("3"));
+      await settle();
+      last().send(list);
+      last().answer();
+      last().answer();
+      expect(await peek(change)).toBe("pending");
+      last().send({ ...list, id: "newer", created_at: 2, tags: newer });
+      last().answer();
+      expect(await peek(change)).toEqual([...newer, ["e", "3"]]);
+    },
+  );
 
   test("goes on with the stored copy when no relay answers in time", async () => {
     const { changeOwnEvent } = setUp(relayList, createFakeEvent({ ...key, tags: [["e", "1"]] }));
