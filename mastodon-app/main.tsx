@@ -87,6 +87,12 @@ provideScreens({
 });
 
 provideSheets({
+  QrCodeModal: lazyScreen(async () => (await import("./reading/codes/QrCodeModal.tsx")).QrCodeModal),
+  QrScannerModal: lazyScreen(async () => (await import("./reading/codes/QrScannerModal.tsx")).QrScannerModal),
+  ReportModal: lazyScreen(async () => (await import("./reading/sheets/ReportModal.tsx")).ReportModal),
+  ImportExportAccountsSheet: lazyScreen(
+    async () => (await import("./reading/backup/ImportExportAccountsSheet.tsx")).ImportExportAccountsSheet,
+  ),
   AccountSheet: lazyScreen(async () => (await import("./reading/people/AccountSheet.tsx")).AccountSheet),
   GenericAccountsSheet: lazyScreen(
     async () => (await import("./reading/sheets/GenericAccountsSheet.tsx")).GenericAccountsSheet,

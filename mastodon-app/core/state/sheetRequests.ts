@@ -74,7 +74,7 @@ export interface QrCodeRequest {
   text: string;
   arena?: string;
   backgroundMask?: string;
-  caption?: ComponentChildren;
+  caption?: string;
   onScannerClick?: () => void;
 }
 

@@ -1,5 +1,5 @@
 import { safeHref } from "../../core/content/safeHref.ts";
-import { msg } from "../../core/i18n/t.ts";
+import { t } from "../../core/i18n/t.ts";
 import { hideAllModals, states } from "../../core/state/states.ts";
 
 /** Whether a scanned text is the address of a page; codes also hold networks, mail addresses and words. */
@@ -9,7 +9,7 @@ export const isValidURL = (text: string): boolean => safeHref(text) !== undefine
 export function openProfileQrScanner(): void {
   states.showQrScannerModal = {
     checkValidity: isValidURL,
-    actionableText: msg("View profile"),
+    actionableText: t("View profile"),
     onClose(result) {
       if (!result?.text) return;
       hideAllModals();

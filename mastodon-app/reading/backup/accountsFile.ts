@@ -1,0 +1,55 @@
+import type { AccountRecord } from "../../core/storage/accounts.ts";
+import { isRecord } from "../../core/util/isRecord.ts";
+
+/** An account of a file, and whether this device has it already. */
+export interface ImportCandidate {
+  account: AccountRecord;
+  isKnown: boolean;
+}
+
+/** "1@a.example": ids repeat between servers. */
+export const getCandidateKey = ({ info, instanceURL }: AccountRecord): string => `${info.id}@${instanceURL}`;
+
+/** A record without the right to speak for its account. */
+function withoutToken({ accessToken: _, ...record }: AccountRecord): AccountRecord {
+  return record;
+}
+
+export function writeAccountsFile(accounts: readonly AccountRecord[], now: Date): File {
+  const pad = (value: number) => String(value).padStart(2, "0");
+  const date = [now.getFullYear(), pad(now.getMonth() + 1), pad(now.getDate())].join("-");
+  const time = [pad(now.getHours()), pad(now.getMinutes())].join("-");
+  const content = JSON.stringify({ accounts: accounts.map(withoutToken), createdAt: now.getTime() });
+  return new File([content], `accounts-${date}_${time}.mirelo.json`, { type: "application/json" });
+}
+
+/** One record without its parts in storage would break every later start. */
+function isUsable(value: unknown): value is AccountRecord {
+  return (
+    isRecord(value) &&
+    isRecord(value.info) &&
+    Boolean(value.info.id) &&
+    typeof value.info.id === "string" &&
+    Boolean(value.info.acct) &&
+    typeof value.info.acct === "string" &&
+    typeof value.instanceURL === "string" &&
+    /^[^\s/?#@]+$/.test(value.instanceURL)
+  );
+}
+
+/** The accounts of a file, as they can be stored: a token in a file signs nobody in. Throws for another kind of file. */
+export function readAccountsFile(text: string): AccountRecord[] {
+  const content: unknown = JSON.parse(text);
+  if (!isRecord(content) || !Array.isArray(content.accounts)) throw new TypeError("Not a list of accounts");
+  return content.accounts.filter(isUsable).map(withoutToken);
+}
+
+/** Those that are here already first, each group in the file's order. */
+export function listCandidates(
+  accounts: readonly AccountRecord[],
+  stored: readonly AccountRecord[],
+): ImportCandidate[] {
+  const known = new Set(stored.map(getCandidateKey));
+  const candidates = accounts.map((account) => ({ account, isKnown: known.has(getCandidateKey(account)) }));
+  return [...candidates.filter(({ isKnown }) => isKnown), ...candidates.filter(({ isKnown }) => !isKnown)];
+}

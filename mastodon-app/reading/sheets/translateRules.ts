@@ -1,0 +1,38 @@
+import type { mastodon } from "masto";
+import { localeMatch } from "../../core/i18n/localeMatch.ts";
+
+/** Newer servers send their rules in several languages. */
+export type Rule = Pick<mastodon.v1.Rule, "id" | "text"> & {
+  translations?: Readonly<Record<string, { text: string }>> | null;
+};
+
+export type TranslatedRule = Rule & { _translatedText?: string | null };
+
+/** "pt-br" for "ptBr": the kit takes the keys for names of fields. */
+const hyphenate = (key: string): string =>
+  key
+    .split(/(?=[A-Z])/)
+    .map((piece, index) => (index ? piece.toLowerCase() : piece))
+    .join("-");
+
+/** The key under which a rule stands in the given language, or the nearest one. */
+export function getRuleTranslationKey({ translations }: Rule, locale: string | undefined): string | null {
+  const keys = Object.keys(translations ?? {});
+  if (!locale || keys.length === 0) return null;
+  const direct = localeMatch([locale], keys);
+  if (direct) return direct;
+  const originals = new Map(keys.map((key) => [hyphenate(key), key]));
+  const match = localeMatch([locale], [...originals.keys()]);
+  return (match && originals.get(match)) || null;
+}
+
+export function translateRules(
+  rules: readonly Rule[] | null | undefined,
+  locale: string | undefined,
+): readonly TranslatedRule[] {
+  if (!rules || !locale) return rules ?? [];
+  return rules.map((rule) => {
+    const key = getRuleTranslationKey(rule, locale);
+    return { ...rule, _translatedText: key ? (rule.translations?.[key]?.text ?? null) : null };
+  });
+}
