@@ -1,6 +1,5 @@
 import type { ReactNode } from "react";
 import { type FollowList, FollowListContext } from "../providers/contexts/FollowListContext.ts";
-import { NotificationContext, type Notifications } from "../providers/contexts/NotificationContext.ts";
 import { type Translation, TranslationContext } from "../providers/contexts/TranslationContext.ts";
 import { type UserTrust, UserTrustContext } from "../providers/contexts/UserTrustContext.ts";
 
@@ -22,13 +21,6 @@ const USER_TRUST: UserTrust = {
   isSpammer: async () => false,
   meetsMinTrustScore: async () => true,
   pickRecommendedPubkeys: () => [],
-};
-
-const NOTIFICATIONS: Notifications = {
-  hasNewNotification: false,
-  getNotificationsSeenAt: () => 0,
-  isNotificationRead: () => true,
-  markNotificationAsRead: () => {},
 };
 
 const FOLLOW_LIST: FollowList = {
@@ -68,10 +60,6 @@ export const KeySyncRequestDialog = Widget;
 export const EmojiDetailDialog = (_: { emoji: { shortcode: string; url: string } }) => null;
 
 // Inside the page manager (navigation/PageManager.tsx)
-export const NotificationProvider = ({ children }: { children: ReactNode }) => (
-  <NotificationContext value={NOTIFICATIONS}>{children}</NotificationContext>
-);
-export const BackgroundAudioHost = (_: { className?: string }) => null;
 export const DraftsPanel = Widget;
 export const DraftEditorHost = Widget;
 

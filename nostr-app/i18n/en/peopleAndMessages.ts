@@ -42,6 +42,12 @@ export const PEOPLE_AND_MESSAGES_KEYS: readonly string[] = [
   "Never",
   "Click to load image",
   "Click to load media",
+  "Play",
+  "Pause",
+  "Position",
+  "Keep playing while browsing",
+  "Zoom in",
+  "Zoom out",
   "Click to load YouTube video",
   // Relay reviews and posting targets
   "{{count}} reviews",
@@ -172,6 +178,7 @@ export const PEOPLE_AND_MESSAGES_KEYS: readonly string[] = [
   "Favicon URL",
   "Filter out onion relays",
   "Click to load X post",
+  "X post",
   // Discussions and external content
   "View Nostr comments",
   "Search for notes",

@@ -7,6 +7,10 @@ import { ExternalLink } from "../inline/ExternalLink.tsx";
 import { HashtagLink } from "../inline/HashtagLink.tsx";
 import { InlineMention } from "../inline/InlineMention.tsx";
 import { LightningInvoice } from "../inline/LightningInvoice.tsx";
+import { XPostEmbed } from "../media/embeds/XPostEmbed.tsx";
+import { YoutubeVideoEmbed } from "../media/embeds/YoutubeVideoEmbed.tsx";
+import { MediaPlayer } from "../media/MediaPlayer.tsx";
+import { ImageGallery } from "../media/pictures/ImageGallery.tsx";
 import { type ContentNode, getNodeCode } from "../tokens/contentNode.ts";
 import { EmbeddedNoteContext } from "./EmbeddedNoteContext.ts";
 
@@ -47,13 +51,10 @@ function ContentPiece({ node, details }: { node: ContentNode; details: ContentDe
     case "url":
       return <ExternalLink url={node.data} />;
     case "images":
-      return details.isMediaHidden
-        ? null
-        : node.data.map((url) => <ExternalLink key={url} url={url} className="content-media-link" />);
     case "media":
     case "youtube":
     case "x-post":
-      return details.isMediaHidden ? null : <ExternalLink url={node.data} />;
+      return details.isMediaHidden ? null : <ContentMedium node={node} details={details} />;
     case "invoice":
       return <LightningInvoice invoice={node.data} />;
     case "event":
@@ -69,6 +70,18 @@ function ContentPiece({ node, details }: { node: ContentNode; details: ContentDe
     default:
       return node.data;
   }
+}
+
+function ContentMedium({ node, details }: { node: ContentNode; details: ContentDetails }) {
+  const { images, imagePlaces, imetaInfos, pubkey, mustLoad } = details;
+  if (node.type === "images") {
+    const start = imagePlaces.get(node) ?? 0;
+    return <ImageGallery images={images} start={start} end={start + node.data.length} mustLoad={mustLoad} />;
+  }
+  if (node.type === "youtube") return <YoutubeVideoEmbed url={node.data} mustLoad={mustLoad} />;
+  if (node.type === "x-post") return <XPostEmbed url={node.data} mustLoad={mustLoad} />;
+  const info = imetaInfos.find(({ url }) => url === node.data);
+  return <MediaPlayer src={node.data} pubkey={info?.pubkey ?? pubkey} mustLoad={mustLoad} dim={info?.dim} />;
 }
 
 /** Only the author's own emoji are pictures; times and other texts between colons look the same. */

@@ -1,5 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type ComponentProps, type ReactNode, useMemo } from "react";
+import { X_URL_REGEX, YOUTUBE_URL_REGEX } from "../../services/constants/patterns.ts";
 import { type EmojiInfo, getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
 import { toNote, toProfile } from "../../services/links.ts";
 import { Emoji } from "../../ui/emoji/Emoji.tsx";
@@ -7,6 +8,9 @@ import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
 import { ExternalLink } from "../inline/ExternalLink.tsx";
 import { HashtagLink } from "../inline/HashtagLink.tsx";
 import { LightningInvoice } from "../inline/LightningInvoice.tsx";
+import { XPostEmbed } from "../media/embeds/XPostEmbed.tsx";
+import { YoutubeVideoEmbed } from "../media/embeds/YoutubeVideoEmbed.tsx";
+import { ImageWithLightbox } from "../media/pictures/ImageWithLightbox.tsx";
 import { EmbeddedNostrReference } from "./EmbeddedNostrReference.tsx";
 import { isolateNoteReferenceLines } from "./isolateNoteReferenceLines.ts";
 import { MarkdownDocument } from "./MarkdownDocument.tsx";
@@ -37,10 +41,12 @@ function MarkdownLink({ href, children }: ComponentProps<"a">) {
         {children}
       </SecondaryPageLink>
     );
+  if (YOUTUBE_URL_REGEX.test(href)) return <YoutubeVideoEmbed url={href} />;
+  if (X_URL_REGEX.test(href)) return <XPostEmbed url={href} />;
   return <ExternalLink url={href} justOpenLink />;
 }
 
-function createComponents(emojiInfos: EmojiInfo[]) {
+function createComponents(emojiInfos: EmojiInfo[], pubkey: string | undefined) {
   return {
     nostr: EmbeddedNostrReference,
     hashtag: ({ value }: { value: string }) => <HashtagLink hashtag={value} />,
@@ -50,7 +56,9 @@ function createComponents(emojiInfos: EmojiInfo[]) {
       return emoji ? <Emoji emoji={emoji} clickable /> : value;
     },
     a: MarkdownLink,
-    img: ({ src = "" }: ComponentProps<"img">) => <ExternalLink url={String(src)} justOpenLink />,
+    img: ({ src = "" }: ComponentProps<"img">) => (
+      <ImageWithLightbox image={{ url: String(src), ...(pubkey && { pubkey }) }} />
+    ),
     p: Paragraph,
     h1: Heading,
     h2: Heading,
@@ -70,6 +78,9 @@ interface MarkdownContentProps {
 /** A note that was written in Markdown. */
 export function MarkdownContent({ content, event }: MarkdownContentProps) {
   const text = useMemo(() => isolateNoteReferenceLines(content), [content]);
-  const components = useMemo(() => createComponents(getEmojiInfosFromEmojiTags(event?.tags)), [event]);
+  const components = useMemo(
+    () => createComponents(getEmojiInfosFromEmojiTags(event?.tags), event?.pubkey),
+    [event],
+  );
   return <MarkdownDocument text={text} components={components} hasContentTokens />;
 }

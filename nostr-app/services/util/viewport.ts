@@ -4,8 +4,10 @@ export function isElementInViewport(element: Element): boolean {
   return top < window.innerHeight && bottom > 0 && left < window.innerWidth && right > 0;
 }
 
+/** Not on a hidden page, where nothing has a size. */
 export function isElementFullyInViewport(element: Element): boolean {
-  const { top, bottom, left, right } = element.getBoundingClientRect();
+  const { top, bottom, left, right, width, height } = element.getBoundingClientRect();
+  if (width === 0 || height === 0) return false;
   return top >= 0 && left >= 0 && bottom <= window.innerHeight && right <= window.innerWidth;
 }
 

@@ -4,6 +4,7 @@ import { joinClasses } from "../joinClasses.ts";
 import "./Slider.css";
 
 interface SliderProps extends ComponentProps<typeof Kit.Root> {
+  /** It then shows only while the keyboard moves it. */
   hideThumb?: boolean;
   /** The track gets thicker while a pointer is on it. */
   enableHoverAnimation?: boolean;
@@ -29,16 +30,16 @@ export function Slider({
       <Kit.Track className="slider-track">
         <Kit.Range className="slider-range" />
       </Kit.Track>
-      {!hideThumb &&
-        values.map((_, index) => (
-          <Kit.Thumb
-            // biome-ignore lint/suspicious/noArrayIndexKey: thumbs are told apart by their place only
-            key={index}
-            className="slider-thumb"
-            aria-label={label}
-            aria-labelledby={labelledBy}
-          />
-        ))}
+      {values.map((_, index) => (
+        <Kit.Thumb
+          // biome-ignore lint/suspicious/noArrayIndexKey: thumbs are told apart by their place only
+          key={index}
+          className="slider-thumb"
+          data-hidden={hideThumb || undefined}
+          aria-label={label}
+          aria-labelledby={labelledBy}
+        />
+      ))}
     </Kit.Root>
   );
 }

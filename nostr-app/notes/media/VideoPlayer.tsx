@@ -1,0 +1,122 @@
+import { type SyntheticEvent, useEffect, useRef, useState } from "react";
+import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
+import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
+import type { ImetaInfo } from "../../services/events/imeta.ts";
+import { isElementFullyInViewport } from "../../services/util/viewport.ts";
+import { useImageUrl } from "../../ui/images/useImageUrl.ts";
+import { joinClasses } from "../../ui/joinClasses.ts";
+import { ExternalLink } from "../inline/ExternalLink.tsx";
+import { notifyMediaInteraction } from "./mediaInteraction.ts";
+import { mediaManager, reportPlayback } from "./mediaManager.ts";
+import { useInView } from "./useInView.ts";
+import "./VideoPlayer.css";
+
+/** Who scrolls past doesn't start every film on the way. */
+const AUTOPLAY_AFTER_MS = 200;
+
+interface VideoPlayerProps {
+  src: string;
+  /** The author, on whose servers a copy may lie. */
+  pubkey?: string | undefined;
+  className?: string | undefined;
+  /** Known before the film loads. */
+  dim?: ImetaInfo["dim"];
+}
+
+export function VideoPlayer(props: VideoPlayerProps) {
+  return <Video key={props.src} {...props} />;
+}
+
+function Video({ src, pubkey, className, dim }: VideoPlayerProps) {
+  const { url, error, handleError, markSuccess } = useImageUrl(src, pubkey);
+  const [ownSize, setOwnSize] = useState(dim);
+
+  function handleMetadata({ videoWidth: width, videoHeight: height }: HTMLVideoElement) {
+    if (width > 0 && height > 0) setOwnSize({ width, height });
+    markSuccess();
+  }
+
+  if (error || !url) return <ExternalLink url={src} justOpenLink />;
+  return (
+    <VideoBox
+      url={url}
+      size={ownSize}
+      className={className}
+      onMetadata={handleMetadata}
+      onError={handleError}
+    />
+  );
+}
+
+interface VideoBoxProps {
+  url: string;
+  size: ImetaInfo["dim"];
+  className: string | undefined;
+  onMetadata: (video: HTMLVideoElement) => void;
+  onError: () => void;
+}
+
+function VideoBox({ url, size, className, onMetadata, onError }: VideoBoxProps) {
+  const box = useRef<HTMLDivElement>(null);
+  const video = useRef<HTMLVideoElement>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const { autoplay, videoLoop } = useContentPolicy();
+  const { muteMedia, updateMuteMedia } = useUserPreferences();
+
+  const isWhollyInView = () => box.current !== null && isElementFullyInViewport(box.current);
+
+  useInView(box, (isInView) => {
+    mediaManager.cancelAutoPlay(video.current);
+    if (!isInView) {
+      clearTimeout(timer.current);
+      mediaManager.pause(video.current);
+    } else if (autoplay) {
+      clearTimeout(timer.current);
+      timer.current = setTimeout(() => {
+        if (isWhollyInView()) mediaManager.autoPlay(video.current, isWhollyInView);
+      }, AUTOPLAY_AFTER_MS);
+    }
+  });
+
+  useEffect(() => {
+    const element = video.current;
+    return () => {
+      clearTimeout(timer.current);
+      mediaManager.cancelAutoPlay(element);
+    };
+  }, []);
+
+  const handlePlayback = (event: SyntheticEvent<HTMLVideoElement>) => reportPlayback(event.currentTarget);
+
+  function keepFromCard(event: SyntheticEvent) {
+    notifyMediaInteraction();
+    event.stopPropagation();
+  }
+
+  return (
+    <div ref={box} className={joinClasses("video", className)} style={{ aspectRatio: getRatio(size) }}>
+      {/* biome-ignore lint/a11y/useMediaCaption: strangers' films bring none */}
+      <video
+        ref={video}
+        src={url}
+        controls
+        playsInline
+        preload="metadata"
+        loop={videoLoop}
+        muted={muteMedia}
+        onLoadedMetadata={(event) => onMetadata(event.currentTarget)}
+        onError={onError}
+        onPlay={handlePlayback}
+        onPause={handlePlayback}
+        onEnded={handlePlayback}
+        onVolumeChange={(event) => updateMuteMedia(event.currentTarget.muted)}
+        onPointerDown={keepFromCard}
+        onTouchStart={keepFromCard}
+        onClick={keepFromCard}
+      />
+    </div>
+  );
+}
+
+/** The proportions that a film's place has before more is known. */
+export const getRatio = (size: ImetaInfo["dim"]) => (size ? `${size.width} / ${size.height}` : "16 / 9");

@@ -1,0 +1,47 @@
+import { lazy, Suspense, useEffect, useState } from "react";
+import { type BackgroundAudio, BackgroundAudioEvent, mediaManager } from "../../notes/media/mediaManager.ts";
+
+// Whoever sends a sound here has this code already.
+const AudioPlayer = lazy(() =>
+  import("../../notes/media/AudioPlayer.tsx").then((module) => ({ default: module.AudioPlayer })),
+);
+
+/** The mini player for a sound that goes on while people browse. */
+export function BackgroundAudioHost({ className }: { className?: string }) {
+  const [audio, setAudio] = useState<BackgroundAudio>();
+  const [startCount, setStartCount] = useState(0);
+
+  useEffect(() => {
+    const handlePlay = (event: Event) => {
+      if (!(event instanceof BackgroundAudioEvent)) return;
+      event.preventDefault();
+      setAudio(event.detail);
+      // The same sound from another place starts anew.
+      setStartCount((count) => count + 1);
+    };
+    const handleStop = () => setAudio(undefined);
+    mediaManager.addEventListener("playAudioBackground", handlePlay);
+    mediaManager.addEventListener("stopAudioBackground", handleStop);
+    return () => {
+      mediaManager.removeEventListener("playAudioBackground", handlePlay);
+      mediaManager.removeEventListener("stopAudioBackground", handleStop);
+      // The player goes with its host, and nothing floats above the page any more.
+      mediaManager.stopAudioBackground();
+    };
+  }, []);
+
+  if (!audio) return null;
+  return (
+    <Suspense>
+      <AudioPlayer
+        key={startCount}
+        src={audio.src}
+        pubkey={audio.pubkey}
+        startTime={audio.time}
+        autoPlay
+        isMinimized
+        className={className}
+      />
+    </Suspense>
+  );
+}
