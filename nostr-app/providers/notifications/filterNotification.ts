@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { Reaction } from "nostr-tools/kinds";
 import { SUPPORTED_KINDS } from "../../services/constants/kinds.ts";
+import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { getTagValues, isMentioningMutedUsers } from "../../services/events/tags.ts";
 
 export interface NotificationFilter {
@@ -22,8 +23,9 @@ export async function filterNotification(
   event: NostrEvent,
   { pubkey, mutePubkeySet, hideContentMentioningMutedUsers, meetsMinTrustScore }: NotificationFilter,
 ): Promise<boolean> {
-  if (mutePubkeySet.has(event.pubkey)) return false;
+  const author = getEventAuthor(event);
+  if (mutePubkeySet.has(author)) return false;
   if (hideContentMentioningMutedUsers && isMentioningMutedUsers(event, mutePubkeySet)) return false;
-  if (!(await meetsMinTrustScore(event.pubkey))) return false;
+  if (!(await meetsMinTrustScore(author))) return false;
   return event.kind !== Reaction || isReactionToOwn(event, pubkey);
 }

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { provideViewedPageState } from "../../accounts/session/addressLogin.ts";
+import { NotificationProvider } from "../../feeds/notifications/NotificationProvider.tsx";
 import { CurrentRelaysProvider } from "../../providers/CurrentRelaysProvider.tsx";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
@@ -8,7 +9,6 @@ import { AccountButtonContext } from "../../ui/navigation/AccountButtonContext.t
 import { PrimaryPageContext, type PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { MobileAccountButton } from "../account/MobileAccountButton.tsx";
-import { NotificationProvider } from "../standIns.tsx";
 import { PageLayout } from "./PageLayout.tsx";
 import { createPageHistory, type PageHistory } from "./pageHistory.ts";
 import { createPrimaryPageState, showPrimaryPage } from "./primaryPageState.ts";

@@ -3,6 +3,7 @@ import "../../ui/base.css";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { NotificationContext, type Notifications } from "../../providers/contexts/NotificationContext.ts";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { ThemeProvider } from "../../providers/ThemeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
@@ -12,9 +13,15 @@ import { localStorageService } from "../../services/singletons.ts";
 import { PrimaryPageContext } from "../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { MobileAccountButton } from "../account/MobileAccountButton.tsx";
-import { NotificationProvider } from "../standIns.tsx";
 import { BottomNavigationBar } from "./BottomNavigationBar.tsx";
 import { Sidebar } from "./Sidebar.tsx";
+
+const NOTIFICATIONS: Notifications = {
+  hasNewNotification: false,
+  getNotificationsSeenAt: () => 0,
+  isNotificationRead: () => true,
+  markNotificationAsRead: () => {},
+};
 
 const [JUNO, TEO] = ["a".repeat(64), "b".repeat(64)] as const;
 
@@ -39,7 +46,7 @@ async function draw(width: number) {
         <ThemeProvider>
           <UpdaterProvider>
             <Providers>
-              <NotificationProvider>
+              <NotificationContext value={NOTIFICATIONS}>
                 <PrimaryPageContext value={{ navigate: calls.navigate, current: "home", display: true }}>
                   <SecondaryPageContext value={{ push: calls.push, pop: () => {}, currentIndex: 0 }}>
                     <Sidebar />
@@ -47,7 +54,7 @@ async function draw(width: number) {
                     {width < 800 && <BottomNavigationBar />}
                   </SecondaryPageContext>
                 </PrimaryPageContext>
-              </NotificationProvider>
+              </NotificationContext>
             </Providers>
           </UpdaterProvider>
         </ThemeProvider>

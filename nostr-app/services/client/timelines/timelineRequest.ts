@@ -25,6 +25,8 @@ export interface TimelineHandlers {
   onEvents: (events: NostrEvent[], isDone: boolean) => void;
   /** An event that came after the list was complete. */
   onNew?: (event: NostrEvent) => void;
+  /** A relay has sent all it holds. When the list is complete without it, something of that relay may be missing. */
+  onAnswer?: (url: string) => void;
   onClose?: (url: string, reason: string) => void;
 }
 
@@ -140,8 +142,9 @@ export function subscribeToRequest(
     subscription = subscribe(urls, newest ? { ...filter, since: newest.created_at + 1 } : filter, {
       startLogin,
       onclose: handlers.onClose,
-      onanswer: () => {
+      onanswer: (url) => {
         hasAnswer = true;
+        handlers.onAnswer?.(url);
       },
       onevent: (event) => !isClosed && handleEvent(event),
       oneose: (areAllDone) => !isClosed && handleEose(areAllDone),

@@ -78,7 +78,7 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     /** Tells of the list once half of the requests are complete, and again whenever more is there. */
     async subscribeTimeline(
       requests: SubRequest[],
-      { onEvents, onNew, onClose }: TimelineHandlers,
+      { onEvents, onNew, onAnswer, onClose }: TimelineHandlers,
       options: TimelineOptions = {},
     ): Promise<{ closer: () => void; timelineKey: string }> {
       const timelineKey = generateMultipleTimelinesKey(requests);
@@ -93,6 +93,7 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
           deps,
           request,
           {
+            onAnswer,
             onClose,
             onEvents: (events, isDone) => {
               lists[index] = events;

@@ -1,0 +1,116 @@
+import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { NotificationContext } from "../../providers/contexts/NotificationContext.ts";
+import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
+import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { useDmUnreadCount } from "../../providers/notifications/useDmUnreadCount.ts";
+import { useNotificationFilter } from "../../providers/notifications/useNotificationFilter.ts";
+import { localStorageService } from "../../services/settings/localStorageService.ts";
+import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
+import { countNewNotifications } from "./service/countNewNotifications.ts";
+import { notificationTimelineService } from "./service/notificationTimelineService.ts";
+import { showUnreadCount } from "./service/showUnreadCount.ts";
+import { useIsMuteListKnown } from "./service/useIsMuteListKnown.ts";
+import { useNotificationEvents } from "./service/useNotificationTimeline.ts";
+
+/** Up to when the account has seen its notifications, here, in another tab or on another device. */
+function useSeenAt() {
+  const { pubkey, notificationsSeenAt } = useNostr();
+  const lastReadAt = useSyncExternalStore(localStorageService.listenChanges, () =>
+    pubkey ? localStorageService.getLastReadNotificationTime(pubkey) : 0,
+  );
+  return { seenAt: Math.max(notificationsSeenAt, lastReadAt), isKnown: notificationsSeenAt >= 0 };
+}
+
+/** Marks everything as seen when the user comes to the page of notifications, and when they leave it. */
+function useVisit(isOnPage: boolean) {
+  const { pubkey, updateNotificationsSeenAt } = useNostr();
+  const { seenAt, isKnown } = useSeenAt();
+  const getLatest = useLatest({ pubkey, updateNotificationsSeenAt });
+
+  // For the page, what was new when the visit began stays new until it ends.
+  const visitKey = isOnPage ? `${pubkey} ${isKnown}` : "";
+  const [visit, setVisit] = useState({ key: "", seenAt: 0 });
+  if (visit.key !== visitKey) setVisit({ key: visitKey, seenAt });
+
+  useEffect(() => {
+    if (isOnPage && pubkey && isKnown) void getLatest().updateNotificationsSeenAt();
+  }, [isOnPage, pubkey, isKnown, getLatest]);
+  useEffect(() => {
+    if (!isOnPage) return;
+    return () => {
+      const latest = getLatest();
+      if (pubkey && latest.pubkey === pubkey) void latest.updateNotificationsSeenAt();
+    };
+  }, [isOnPage, pubkey, getLatest]);
+
+  return { seenAt, isKnown, seenBeforeVisit: isOnPage ? visit.seenAt : seenAt };
+}
+
+/** How many notifications have come since `seenAt`, which is in seconds; nothing counts without it. */
+function useNewNotificationCount(seenAt: number | undefined): number {
+  const { pubkey } = useNostr();
+  const { notificationTabs } = useUserPreferences();
+  const events = useNotificationEvents();
+  const isAccepted = useNotificationFilter();
+  const filters = notificationTabs.find(({ hidden }) => !hidden)?.filters;
+  const [found, setFound] = useState({ pubkey, count: 0 });
+
+  useEffect(() => {
+    if (!pubkey || seenAt === undefined || !filters) return;
+    let isWanted = true;
+    countNewNotifications(events, { pubkey, seenAt, filters, isAccepted }).then(
+      (count) => isWanted && setFound({ pubkey, count }),
+      (error: unknown) => console.error("[notifications] could not count the new ones:", error),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [pubkey, seenAt, filters, events, isAccepted]);
+
+  return seenAt !== undefined && found.pubkey === pubkey ? found.count : 0;
+}
+
+/** What was opened on this visit to the page. */
+function useReadMarks(isOnPage: boolean) {
+  const { pubkey } = useNostr();
+  const key = `${pubkey} ${isOnPage}`;
+  const [marks, setMarks] = useState({ key, ids: new Set<string>() });
+  if (marks.key !== key) setMarks({ key, ids: new Set() });
+  return useMemo(
+    () => ({
+      isNotificationRead: (id: string) => marks.ids.has(id),
+      markNotificationAsRead: (id: string) =>
+        setMarks((latest) => ({ ...latest, ids: new Set([...latest.ids, id]) })),
+    }),
+    [marks],
+  );
+}
+
+/** Follows the notifications of the current account, and tells everywhere whether there are new ones. */
+export function NotificationProvider({ children }: { children: ReactNode }) {
+  const { pubkey } = useNostr();
+  const { current } = usePrimaryPage();
+  const isOnPage = current === "notifications";
+  const isMuteListKnown = useIsMuteListKnown();
+  const { unreadCount } = useDmUnreadCount();
+
+  useEffect(() => {
+    if (pubkey) void notificationTimelineService.start(pubkey);
+    else notificationTimelineService.stop();
+  }, [pubkey]);
+
+  const { seenAt, isKnown, seenBeforeVisit } = useVisit(isOnPage);
+  const isCounting = pubkey !== null && !isOnPage && isKnown && isMuteListKnown;
+  const newCount = useNewNotificationCount(isCounting ? seenAt : undefined);
+  const unseenCount = newCount + unreadCount;
+  useEffect(() => showUnreadCount(unseenCount), [unseenCount]);
+
+  const marks = useReadMarks(isOnPage);
+  const hasNewNotification = newCount > 0;
+  const value = useMemo(
+    () => ({ hasNewNotification, getNotificationsSeenAt: () => seenBeforeVisit, ...marks }),
+    [hasNewNotification, seenBeforeVisit, marks],
+  );
+  return <NotificationContext value={value}>{children}</NotificationContext>;
+}
