@@ -1,15 +1,20 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { createClientService } from "./client/clientService.ts";
 import { createIndexedDbService } from "./database/indexedDbService.ts";
+import { createEmojiService } from "./emoji/emojiService.ts";
+import { recentEmojiStore } from "./emoji/recentEmojiStore.ts";
 import { eventServices, provideEventServices } from "./events/eventServices.ts";
 import { createLightningService } from "./lightning/lightningService.ts";
 import { createWallet } from "./lightning/wallet.ts";
 import { createBlossomCacheServerService } from "./media/blossomCacheServerService.ts";
 import { createImageUrlResolver } from "./media/imageUrlResolver.ts";
+import { createMediaUploadService } from "./media/mediaUploadService.ts";
 import { createRelayInfoService } from "./relays/relayInfoService.ts";
 import { createDeviceStore } from "./settings/deviceStore.ts";
 import { localStorageService } from "./settings/localStorageService.ts";
 import { createThreadService } from "./threads/threadService.ts";
+import { createCorvaneTranslateService } from "./translation/corvaneTranslateService.ts";
+import { createDulmereService } from "./trust/dulmereService.ts";
 import { BoundedMap } from "./util/boundedMap.ts";
 import { runWhenIdle } from "./util/runWhenIdle.ts";
 
@@ -51,6 +56,18 @@ export const imageUrlResolver = createImageUrlResolver({
   isInsecureAllowed: localStorageService.getAllowInsecureConnection,
 });
 provideEventServices(imageUrlResolver);
+
+export const mediaUploadService = createMediaUploadService(clientService);
+provideEventServices(mediaUploadService);
+
+export const emojiService = createEmojiService({
+  fetchEmojiSetEvents: clientService.fetchEmojiSetEvents,
+  recent: recentEmojiStore,
+});
+provideEventServices(emojiService);
+
+export const dulmereService = createDulmereService(clientService);
+export const corvaneTranslateService = createCorvaneTranslateService(clientService);
 
 /**
  * The web of trust by public key: how many of the user's followings follow it, 0 for the followings themselves. The

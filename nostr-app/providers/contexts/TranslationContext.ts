@@ -1,14 +1,8 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { createContext } from "react";
 import type { TranslationServiceConfig } from "../../services/settings/serviceConfigs.ts";
+import type { TranslationAccount } from "../../services/translation/corvaneTranslateService.ts";
 import { useProvided } from "./useProvided.ts";
-
-/** The user's account at the makers' translation service. */
-export interface TranslationAccount {
-  pubkey: string;
-  api_key: string;
-  balance: number;
-}
 
 export interface Translation {
   config: TranslationServiceConfig;

@@ -1,15 +1,19 @@
 import type { ComponentType, ReactNode } from "react";
 import { NostrProvider } from "../../accounts/NostrProvider.tsx";
+import { EmbeddedNotesProvider } from "../../notes/cards/EmbeddedNote.tsx";
 import { BookmarksProvider } from "../../providers/BookmarksProvider.tsx";
 import { ContentPolicyProvider } from "../../providers/ContentPolicyProvider.tsx";
 import { DeletedEventProvider } from "../../providers/DeletedEventProvider.tsx";
 import { FavoriteRelaysProvider } from "../../providers/favoriteRelays/FavoriteRelaysProvider.tsx";
 import { FeedProvider } from "../../providers/feed/FeedProvider.tsx";
+import { FollowListProvider } from "../../providers/follow/FollowListProvider.tsx";
 import { I18nDirectionProvider } from "../../providers/I18nDirectionProvider.tsx";
 import { MuteListProvider } from "../../providers/muteList/MuteListProvider.tsx";
 import { PinListProvider } from "../../providers/PinListProvider.tsx";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { ThemeProvider } from "../../providers/ThemeProvider.tsx";
+import { TranslationProvider } from "../../providers/translation/TranslationProvider.tsx";
+import { UserTrustProvider } from "../../providers/trust/UserTrustProvider.tsx";
 import { UpdaterProvider } from "../../providers/UpdaterProvider.tsx";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { ZapProvider } from "../../providers/ZapProvider.tsx";
@@ -20,12 +24,9 @@ import {
   DraftBoxProvider,
   EmojiDetailDialog,
   EmojiPackProvider,
-  FollowListProvider,
   KeySyncRequestDialog,
   MediaUploadServiceProvider,
   PinnedUsersProvider,
-  TranslationProvider,
-  UserTrustProvider,
 } from "../standIns.tsx";
 import { AppToaster } from "./AppToaster.tsx";
 
@@ -52,6 +53,7 @@ const PROVIDERS: ComponentType<{ children: ReactNode }>[] = [
   PinnedUsersProvider,
   FeedProvider,
   MediaUploadServiceProvider,
+  EmbeddedNotesProvider,
 ];
 
 export function Providers({ children }: { children: ReactNode }) {

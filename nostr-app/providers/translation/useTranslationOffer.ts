@@ -1,0 +1,29 @@
+import { useEffect, useMemo, useSyncExternalStore } from "react";
+import { getLanguage, listenLanguage } from "../../i18n/catalogues.ts";
+import { createStore } from "../../services/util/store.ts";
+
+type Detector = typeof import("../../services/language/detectLanguage.ts");
+
+const detector = createStore<{ detectLanguage?: Detector["detectLanguage"] }>({});
+let loading: Promise<void> | undefined;
+
+function loadDetector(): void {
+  loading ??= import("../../services/language/detectLanguage.ts").then(
+    ({ detectLanguage }) => detector.set({ detectLanguage }),
+    () => {
+      // The next text that is drawn tries again.
+      loading = undefined;
+    },
+  );
+}
+
+/** Whether a text seems to be in another language than the interface. */
+export function useTranslationOffer(text?: string): boolean {
+  const language = useSyncExternalStore(listenLanguage, getLanguage);
+  const { detectLanguage } = useSyncExternalStore(detector.listen, detector.get);
+  useEffect(loadDetector, []);
+  return useMemo(() => {
+    const guess = detectLanguage?.(text);
+    return Boolean(guess) && (guess === "und" || !language.startsWith(guess ?? ""));
+  }, [detectLanguage, text, language]);
+}

@@ -1,0 +1,70 @@
+import { franc } from "franc-min";
+import {
+  EMAIL_REGEX,
+  EMBEDDED_EVENT_REGEX,
+  EMBEDDED_MENTION_REGEX,
+  EMOJI_REGEX,
+  HASHTAG_REGEX,
+  URL_REGEX,
+  WS_URL_REGEX,
+} from "../constants/patterns.ts";
+
+/** What a text holds besides words, in the order in which it is taken out. */
+const NO_WORDS = [
+  URL_REGEX,
+  WS_URL_REGEX,
+  EMAIL_REGEX,
+  EMBEDDED_MENTION_REGEX,
+  EMBEDDED_EVENT_REGEX,
+  HASHTAG_REGEX,
+  EMOJI_REGEX,
+];
+
+/** The first one that is found decides: Japanese uses Chinese characters, too. */
+const SCRIPTS: [RegExp, string][] = [
+  [/[\u3040-\u30ff]/, "ja"],
+  [/[\u0e00-\u0e7f]/, "th"],
+  [/[\u4e00-\u9fff]/, "zh"],
+  [/[\u0600-\u06ff]/, "ar"],
+  [/[\u0590-\u05ff]/, "fa"],
+  [/[\u0400-\u04ff]/, "ru"],
+  [/[\u0900-\u097f]/, "hi"],
+];
+
+const LANGUAGES: Readonly<Record<string, string>> = {
+  ara: "ar",
+  deu: "de",
+  eng: "en",
+  spa: "es",
+  fas: "fa",
+  pes: "fa",
+  fra: "fr",
+  hin: "hi",
+  hun: "hu",
+  ita: "it",
+  jpn: "ja",
+  pol: "pl",
+  por: "pt",
+  rus: "ru",
+  tur: "tr",
+  cmn: "zh",
+  zho: "zh",
+};
+
+/**
+ * The two letters of a text's language, "und" when it can't be told, null when there is nothing to read. It brings the
+ * tables of eighty languages with it: screens ask `useTranslationOffer`, which loads it when they are drawn.
+ */
+export function detectLanguage(text?: string): string | null {
+  let words = text ?? "";
+  for (const pattern of NO_WORDS) words = words.replace(pattern, "");
+  words = words.trim();
+  if (!words) return null;
+  const script = SCRIPTS.find(([characters]) => characters.test(words));
+  if (script) return script[1];
+  try {
+    return LANGUAGES[franc(words)] ?? "und";
+  } catch {
+    return "und";
+  }
+}

@@ -1,0 +1,20 @@
+import { readText } from "../util/readText.ts";
+import { requestTranslation } from "./requestTranslation.ts";
+
+const FAILURE = "Failed to translate";
+
+/** A translation server of the user's choice. */
+export const libreTranslateService = {
+  async translate(text: string, target: string, server?: string, apiKey?: string): Promise<string> {
+    if (!text) return text;
+    if (!server) throw new Error("LibreTranslate server address is not configured");
+    if (!URL.canParse("/translate", server)) throw new Error(FAILURE);
+    const body = { q: text, target, source: "auto", ...(apiKey && { api_key: apiKey }) };
+    const url = new URL("/translate", server);
+    const { isOk, error, answer } = await requestTranslation(url, { method: "POST", body }, FAILURE);
+    if (!isOk) throw new Error(error || FAILURE);
+    const translated = readText(answer, "translatedText");
+    if (!translated) throw new Error("Translation failed");
+    return translated;
+  },
+};

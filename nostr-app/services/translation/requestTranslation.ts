@@ -1,0 +1,33 @@
+import { readText } from "../util/readText.ts";
+
+/** Long articles take their time. */
+const TIME_LIMIT_MS = 60_000;
+
+interface TranslationAnswer {
+  isOk: boolean;
+  /** Why the service refused, in its words. */
+  error: string | undefined;
+  code: string | undefined;
+  answer: unknown;
+}
+
+/** Asks a translation service. Fails with `failure` where there is no answer that one could read. */
+export async function requestTranslation(
+  url: URL,
+  options: { method: string; headers?: Record<string, string>; body?: object | undefined },
+  failure: string,
+): Promise<TranslationAnswer> {
+  const { method, headers, body } = options;
+  try {
+    const response = await fetch(url, {
+      method,
+      headers: { "Content-Type": "application/json", ...headers },
+      ...(body && { body: JSON.stringify(body) }),
+      signal: AbortSignal.timeout(TIME_LIMIT_MS),
+    });
+    const answer: unknown = await response.json();
+    return { isOk: response.ok, error: readText(answer, "error"), code: readText(answer, "code"), answer };
+  } catch (error) {
+    throw new Error(failure, { cause: error });
+  }
+}
