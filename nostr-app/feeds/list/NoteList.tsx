@@ -1,74 +1,199 @@
-import { useEffect, useMemo, useSyncExternalStore } from "react";
-import { FilteredNoteCard } from "../../notes/cards/NoteCard.tsx";
+import type { NostrEvent } from "nostr-tools/core";
+import { type Ref, type RefObject, useCallback, useEffect, useRef, useState } from "react";
+import { toast } from "sonner";
 import { NoteCardSkeleton } from "../../notes/cards/NoteCardSkeleton.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
-import { clientService, threadService } from "../../services/singletons.ts";
+import { countItemsSince } from "../../services/events/eventOrder.ts";
+import { isExpectedRelayCloseReason } from "../../services/relays/relayCloseReasons.ts";
 import { Button } from "../../ui/controls/Button.tsx";
-import { ListEntry } from "../../ui/lists/ListEntry.tsx";
+import { LoadingBar } from "../../ui/LoadingBar.tsx";
+import { PullToRefresh } from "../../ui/lists/PullToRefresh.tsx";
 import { useInfiniteScroll } from "../../ui/lists/useInfiniteScroll.ts";
-import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";
-import { createFeedTimeline } from "./feedTimeline.ts";
-import { foldReposts } from "./foldReposts.ts";
+import { chooseDirectArrivals } from "./chooseDirectArrivals.ts";
+import { NewNotesButton } from "./NewNotesButton.tsx";
+import { NoteRow } from "./NoteRow.tsx";
+import { addStoredEvents, createItems, createNewItems, type NoteListItem } from "./noteItems.ts";
+import { PinnedNoteRow } from "./PinnedNoteRow.tsx";
+import { type FeedListHandle, useFeedHandle } from "./useFeedHandle.ts";
+import { useFeedTimeline } from "./useFeedTimeline.ts";
+import { type NoteFilter, useNoteRules } from "./useNoteRules.ts";
+import { useWorkedOut } from "./useWorkedOut.ts";
 import "./NoteList.css";
 
-const PAGE_SIZE = 200;
+/** Events per subscription, and per page of older ones. */
+const NOTE_LIST_LIMIT = 200;
+const ALGO_RELAY_LIMIT = 500;
+/** Notes shown at first, and added at each step of the reader. */
+const NOTE_LIST_SHOW_COUNT = 10;
+const STORED_NOTES = { limit: NOTE_LIST_LIMIT };
 
-interface NoteListProps {
+const NO_ITEMS: NoteListItem[] = [];
+const NO_EVENTS: NostrEvent[] = [];
+const getItemEvent = ({ event }: NoteListItem) => event;
+
+export interface NoteListProps extends NoteFilter {
+  ref?: Ref<FeedListHandle> | undefined;
+  /** Where and what to ask. Without any the list waits for them. */
   subRequests: SubRequest[];
-  showKinds: number[];
+  /** Asked for where a request names no kinds. */
+  showKinds?: number[] | undefined;
+  /** Says so when a relay refuses to answer. */
+  showRelayCloseReason?: boolean;
+  /** What comes while somebody reads joins the list at once. */
+  showNewNotesDirectly?: boolean;
+  /** All authors are known: what the device has of them shows first, and what comes is kept. */
+  isPubkeyFeed?: boolean;
+  onFilteredCountChange?: ((count: number) => void) | undefined;
 }
 
-/** The notes of a feed, newest first. What comes while somebody reads waits above. */
-export function NoteList({ subRequests, showKinds }: NoteListProps) {
-  const t = useMessages();
-  const { pubkey, startLogin } = useNostr();
-  const isActive = usePageActive();
-  const key = JSON.stringify([subRequests, showKinds, pubkey]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key holds what the feed is made of
-  const timeline = useMemo(
-    () =>
-      createFeedTimeline(
-        {
-          client: clientService,
-          addRepliesToThread: (events) => threadService.addRepliesToThread(events),
-        },
-        { subRequests, showKinds, limit: PAGE_SIZE },
-        { startLogin, chooseDirect: () => [] },
-      ),
-    [key],
+/** The notes of a feed, newest first. What comes while somebody reads further down waits until it is asked for. */
+export function NoteList({ ref, ...props }: NoteListProps) {
+  const { pubkey } = useNostr();
+  const anchor = useRef<HTMLDivElement>(null);
+  const { refreshCount, scrollToTop, reload, pull } = useFeedHandle(ref, anchor);
+  const { subRequests, showKinds, areAlgoRelays } = props;
+  const feedKey = JSON.stringify([subRequests, showKinds, areAlgoRelays, refreshCount, pubkey]);
+  return (
+    <div className="note-list">
+      <div ref={anchor} className="feed-anchor" />
+      <PullToRefresh onRefresh={pull}>
+        <Feed key={feedKey} {...props} anchor={anchor} scrollToTop={scrollToTop} reload={reload} />
+      </PullToRefresh>
+    </div>
   );
-  const { events, newEvents, loading, gapCount } = useSyncExternalStore(timeline.listen, timeline.get);
-  useEffect(() => (isActive ? timeline.open() : undefined), [timeline, isActive]);
+}
 
-  const items = useMemo(() => foldReposts(events), [events]);
-  const list = useInfiniteScroll({ items, initialLoading: loading, onLoadMore: timeline.loadMore });
+interface FeedProps extends Omit<NoteListProps, "ref"> {
+  anchor: RefObject<Element | null>;
+  scrollToTop: FeedListHandle["scrollToTop"];
+  reload: () => void;
+}
+
+/** One feed from its first question on. Another feed, and the same one loaded anew, is another component. */
+function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
+  const {
+    subRequests,
+    showKinds,
+    pinnedEventIds = [],
+    filterMutedNotes = true,
+    areAlgoRelays = false,
+  } = props;
+  const { showRelayCloseReason = false, showNewNotesDirectly = false, isPubkeyFeed = false } = props;
+  const t = useMessages();
+  const rules = useNoteRules(props);
+
+  const { timeline, state } = useFeedTimeline(
+    {
+      subRequests,
+      showKinds,
+      limit: areAlgoRelays ? ALGO_RELAY_LIMIT : NOTE_LIST_LIMIT,
+      areAlgoRelays,
+      storedFilter: isPubkeyFeed ? STORED_NOTES : undefined,
+    },
+    {
+      chooseDirect: (arrivals, events) =>
+        showNewNotesDirectly || isTopInView(anchor.current)
+          ? arrivals
+          : chooseDirectArrivals(arrivals, { events, items, areAlgoRelays }),
+      onRelayClose(url, reason) {
+        if (showRelayCloseReason && !isExpectedRelayCloseReason(reason)) toast.error(`${url}: ${reason}`);
+      },
+    },
+  );
+  const { events, storedEvents, newEvents, loading, reachedEnd, gapCount } = state;
+
+  const workOutItems = useCallback(
+    () => createItems(addStoredEvents(events, storedEvents), rules),
+    [events, storedEvents, rules],
+  );
+  const { value: items, isWorking: filtering } = useWorkedOut(workOutItems, NO_ITEMS);
+  const workOutNewItems = useCallback(() => createNewItems(newEvents, rules), [newEvents, rules]);
+  const { value: newItems } = useWorkedOut(workOutNewItems, NO_EVENTS);
+
+  const { onFilteredCountChange } = props;
+  useEffect(() => onFilteredCountChange?.(items.length), [items.length, onFilteredCountChange]);
+
+  // What is older than the oldest loaded note waits for the pages between.
+  const itemCount =
+    areAlgoRelays || reachedEnd
+      ? items.length
+      : countItemsSince(items, events.at(-1)?.created_at, getItemEvent);
+  const list = useInfiniteScroll({
+    items,
+    itemCount,
+    showCount: NOTE_LIST_SHOW_COUNT,
+    initialLoading: loading || filtering,
+    onLoadMore: timeline.loadMore,
+  });
+  useKeepShown(anchor, items, list);
   const { setHasMore } = list;
   useEffect(() => {
     if (gapCount > 0) setHasMore(true);
   }, [gapCount, setHasMore]);
 
+  function handleShowNew() {
+    timeline.showNewEvents();
+    scrollToTop("smooth");
+  }
+  const isBusy = loading || filtering || list.shouldShowLoadingIndicator;
   return (
-    <div className="note-list">
-      {newEvents.length > 0 && (
-        <div className="new-notes">
-          <Button onClick={timeline.showNewEvents}>
-            {t("show new notes")} ({newEvents.length > 99 ? "99+" : newEvents.length})
-          </Button>
-        </div>
-      )}
-      {list.visibleItems.map(({ event, reposters }) => (
-        <ListEntry key={event.id}>
-          <FilteredNoteCard event={event} reposters={reposters} />
-        </ListEntry>
+    <>
+      {loading && list.shouldShowLoadingIndicator && <LoadingBar className="note-list-bar" />}
+      {pinnedEventIds.map((id) => (
+        <PinnedNoteRow key={id} eventId={id} />
+      ))}
+      {list.visibleItems.map(({ key, event, reposters }) => (
+        <NoteRow key={key} event={event} reposters={reposters} filterMutedNotes={filterMutedNotes} />
       ))}
       <div ref={list.bottomRef} />
-      {loading || list.shouldShowLoadingIndicator ? (
+      {isBusy ? (
         <NoteCardSkeleton />
       ) : (
-        <p className="note-list-end">{t("no more notes")}</p>
+        <div className="note-list-end">
+          {list.failed ? (
+            <p role="alert">{t("Try again later or check your connection")}</p>
+          ) : events.length > 0 ? (
+            <p>{t("no more notes")}</p>
+          ) : (
+            <>
+              <h2>{t("No notes found")}</h2>
+              <p>{t("Try again later or check your connection")}</p>
+              <Button onClick={reload}>{t("Reload")}</Button>
+            </>
+          )}
+          {(list.failed || events.length > 0) && !areAlgoRelays && (
+            <Button variant="outline" onClick={list.retryLoadMore}>
+              {t("Try loading more")}
+            </Button>
+          )}
+        </div>
       )}
-    </div>
+      <div className="note-list-spacer" />
+      <NewNotesButton newEvents={newItems} onClick={handleShowNew} />
+    </>
   );
+}
+
+/** Title bar and tabs stand above it then, and nothing of the list. */
+const MIN_TOP_PX = 50;
+
+function isTopInView(anchor: Element | null): boolean {
+  return !anchor || anchor.getBoundingClientRect().top >= MIN_TOP_PX;
+}
+
+/** For a reader further down the last note on the screen stays when others join above it. */
+function useKeepShown(
+  anchor: RefObject<Element | null>,
+  items: NoteListItem[],
+  list: Pick<ReturnType<typeof useInfiniteScroll<NoteListItem>>, "visibleItems" | "setShowCount">,
+) {
+  const lastKey = list.visibleItems.at(-1)?.key;
+  const [shown, setShown] = useState({ items, lastKey });
+  if (shown.items === items && shown.lastKey === lastKey) return;
+  const place = shown.items === items ? -1 : items.findIndex(({ key }) => key === shown.lastKey);
+  const isKept = place >= list.visibleItems.length && !isTopInView(anchor.current);
+  if (isKept) list.setShowCount((count) => Math.max(count, place + 1));
+  setShown({ items, lastKey: isKept ? shown.lastKey : lastKey });
 }

@@ -1,0 +1,29 @@
+import { useEffect, useState, useSyncExternalStore } from "react";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { clientService, threadService } from "../../services/singletons.ts";
+import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";
+import { createFeedTimeline, type FeedHandlers, type FeedRequest } from "./feedTimeline.ts";
+
+const DEPS = {
+  client: clientService,
+  addRepliesToThread: (events: Parameters<typeof threadService.addRepliesToThread>[0]) =>
+    threadService.addRepliesToThread(events),
+};
+
+/** Follows the relays of one feed while its page is on view. For another feed the component needs another key. */
+export function useFeedTimeline(request: FeedRequest, handlers: Omit<FeedHandlers, "startLogin">) {
+  const { startLogin } = useNostr();
+  const isActive = usePageActive();
+  const getHandlers = useLatest({ ...handlers, startLogin });
+  const [timeline] = useState(() =>
+    createFeedTimeline(DEPS, request, {
+      startLogin: () => getHandlers().startLogin(),
+      chooseDirect: (...arrivals) => getHandlers().chooseDirect(...arrivals),
+      onRelayClose: (...reason) => getHandlers().onRelayClose?.(...reason),
+    }),
+  );
+  const state = useSyncExternalStore(timeline.listen, timeline.get);
+  useEffect(() => (isActive ? timeline.open() : undefined), [timeline, isActive]);
+  return { timeline, state };
+}
