@@ -1,9 +1,7 @@
-import { Repeat2 } from "lucide-react";
 import type { NostrEvent } from "nostr-tools/core";
-import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
+import type { ReactNode } from "react";
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
-import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { useRepostTarget } from "../../providers/hooks/useRepostTarget.ts";
 import { useZapReceiptValidity } from "../../providers/hooks/useZapReceiptValidity.ts";
 import { NsfwDisplayPolicy } from "../../services/constants/policies.ts";
@@ -11,73 +9,106 @@ import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { isRepostEvent } from "../../services/events/references.ts";
 import { isMentioningMutedUsers, isNsfwEvent } from "../../services/events/tags.ts";
 import { toNote } from "../../services/links.ts";
+import { joinClasses } from "../../ui/joinClasses.ts";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
+import { EventErrorBoundary } from "../contentPreview/EventErrorBoundary.tsx";
 import { ClickableCard } from "../inline/ClickableCard.tsx";
 import { Collapsible } from "../inline/Collapsible.tsx";
+import { EMBEDDED_TEXT_LIMIT, TextLimitContext } from "../inline/TextLimitContext.ts";
 import { NoteView } from "../note/NoteView.tsx";
 import { NoteStats } from "../statsBar/NoteStats.tsx";
+import { PinnedLabel } from "./PinnedLabel.tsx";
+import { Reposters } from "./Reposters.tsx";
+import "./EmbeddedNote.css";
 import "./NoteCard.css";
+
+const NOBODY: readonly string[] = [];
 
 interface NoteCardProps {
   event: NostrEvent;
+  className?: string | undefined;
   /** Who has passed it on, the most interesting first. */
-  reposters?: readonly string[];
+  reposters?: readonly string[] | undefined;
+  /** Within another note. */
+  embedded?: boolean;
+  /** The code by which the note was reached. */
+  originalNoteId?: string | undefined;
+  /** To its author's profile. */
+  pinned?: boolean;
 }
 
-const NOBODY: readonly string[] = [];
-/** Names that are told; of the others only how many they are. */
-const MAX_NAMES = 2;
-
-function Reposters({ reposters }: { reposters: readonly string[] }) {
-  const t = useMessages();
-  const others = reposters.length - MAX_NAMES;
-  return (
-    <p className="note-reposter">
-      <Repeat2 aria-hidden />
-      {reposters.slice(0, MAX_NAMES).map((pubkey) => (
-        <SimpleUsername key={pubkey} userId={pubkey} />
-      ))}
-      {others > 0 && <span>+{others}</span>} {t("reposted")}
-    </p>
-  );
-}
-
-/** One note of a list. A press on it opens its page. */
-export function NoteCard({ event, reposters = NOBODY }: NoteCardProps) {
+/** One note of a list, or within another one. A press on it opens its page. */
+export function NoteCard({
+  event,
+  className,
+  reposters = NOBODY,
+  embedded = false,
+  originalNoteId,
+  pinned = false,
+}: NoteCardProps) {
   const { push } = useSecondaryPage();
+  const Frame = embedded ? EmbeddedText : Collapsible;
   return (
-    <ClickableCard className="note-card" onClick={() => push(toNote(event))}>
-      <Collapsible>
-        {reposters.length > 0 && <Reposters reposters={reposters} />}
-        <NoteView event={event} />
-      </Collapsible>
-      <NoteStats stuff={event} fetchIfNotExisting />
-    </ClickableCard>
+    <EventErrorBoundary event={event}>
+      <ClickableCard
+        className={joinClasses(embedded ? "embedded-note" : "note-card", className)}
+        onClick={() => push(toNote(originalNoteId ?? event))}
+      >
+        <Frame>
+          {pinned && <PinnedLabel event={event} />}
+          <Reposters reposters={reposters} />
+          <NoteView event={event} originalNoteId={originalNoteId} size={embedded ? "small" : "normal"} />
+        </Frame>
+        {!embedded && <NoteStats stuff={event} fetchIfNotExisting />}
+      </ClickableCard>
+    </EventErrorBoundary>
   );
 }
 
-function RepostNoteCard({ event, reposters = NOBODY }: NoteCardProps) {
-  const { targetEvent: target } = useRepostTarget(event);
-  const isWanted = useIsWanted();
-  const all = reposters.includes(event.pubkey) ? reposters : [event.pubkey, ...reposters];
-  return target && isWanted(target) ? <NoteCard event={target} reposters={all} /> : null;
+const EmbeddedText = ({ children }: { children: ReactNode }) => (
+  <TextLimitContext value={EMBEDDED_TEXT_LIMIT}>{children}</TextLimitContext>
+);
+
+/** A note within another one. */
+export const EmbeddedNoteCard = (props: Omit<NoteCardProps, "embedded" | "pinned">) => (
+  <NoteCard {...props} embedded />
+);
+
+interface ListedNoteCardProps extends Omit<NoteCardProps, "embedded" | "originalNoteId"> {
+  /** Leaves out what muted people have written or passed on. */
+  filterMutedNotes?: boolean;
 }
 
 /** Tells what the user's mutes and policies leave of a list. */
-function useIsWanted() {
+function useIsWanted(filterMutedNotes: boolean) {
   const { mutePubkeySet } = useMuteList();
   const { hideContentMentioningMutedUsers, nsfwDisplayPolicy } = useContentPolicy();
-  return (event: NostrEvent) =>
-    !mutePubkeySet.has(getEventAuthor(event)) &&
-    !(hideContentMentioningMutedUsers && isMentioningMutedUsers(event, mutePubkeySet)) &&
-    !(nsfwDisplayPolicy === NsfwDisplayPolicy.HIDE && isNsfwEvent(event));
+  const isHeard = (event: NostrEvent) =>
+    !(filterMutedNotes && mutePubkeySet.has(getEventAuthor(event))) &&
+    !(hideContentMentioningMutedUsers && isMentioningMutedUsers(event, mutePubkeySet));
+  const isWanted = (event: NostrEvent) =>
+    isHeard(event) && !(nsfwDisplayPolicy === NsfwDisplayPolicy.HIDE && isNsfwEvent(event));
+  return { isHeard, isWanted };
+}
+
+function RepostNoteCard({
+  event,
+  filterMutedNotes = true,
+  reposters = NOBODY,
+  ...props
+}: ListedNoteCardProps) {
+  const { targetEvent: target } = useRepostTarget(event);
+  const { isHeard } = useIsWanted(filterMutedNotes);
+  if (!target || !isHeard(target)) return null;
+  const all = reposters.includes(event.pubkey) ? reposters : [event.pubkey, ...reposters];
+  return <NoteCard {...props} event={target} reposters={all} />;
 }
 
 /** A note for a list: nothing for what the reader doesn't want to see, and a repost as the note itself. */
-export function FilteredNoteCard({ event, ...props }: NoteCardProps) {
-  const isWanted = useIsWanted();
+export function FilteredNoteCard(props: ListedNoteCardProps) {
+  const { event, filterMutedNotes = true, ...cardProps } = props;
+  const { isWanted } = useIsWanted(filterMutedNotes);
   const isValid = useZapReceiptValidity(event);
   if (!isWanted(event) || !isValid) return null;
-  const Card = isRepostEvent(event) ? RepostNoteCard : NoteCard;
-  return <Card event={event} {...props} />;
+  return isRepostEvent(event) ? <RepostNoteCard {...props} /> : <NoteCard event={event} {...cardProps} />;
 }

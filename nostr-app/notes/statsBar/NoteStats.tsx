@@ -5,6 +5,8 @@ import type { Stuff } from "../../services/threads/stuff.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { stuffStatsService } from "../stats/stuffStatsService.ts";
 import { useStuff } from "../stats/useStuffStats.ts";
+import { TopZaps } from "../zaps/TopZaps.tsx";
+import { ZapButton } from "../zaps/ZapButton.tsx";
 import { BookmarkButton } from "./BookmarkButton.tsx";
 import { LikeButton } from "./LikeButton.tsx";
 import { ReplyButton } from "./ReplyButton.tsx";
@@ -54,7 +56,12 @@ export function NoteStats({
   };
   return (
     <div className={joinClasses("note-stats", className)}>
-      {displayTopZapsAndLikes && <TopReactions stuff={stuff} {...topListClasses} />}
+      {displayTopZapsAndLikes && (
+        <>
+          <TopZaps stuff={stuff} {...topListClasses} />
+          <TopReactions stuff={stuff} {...topListClasses} />
+        </>
+      )}
       <div
         className={joinClasses("note-stats-bar", classNames.buttonBar)}
         data-loading={isFetching || undefined}
@@ -62,6 +69,7 @@ export function NoteStats({
         <ReplyButton stuff={stuff} />
         <RepostButton stuff={stuff} />
         <LikeButton stuff={stuff} />
+        <ZapButton stuff={stuff} />
         {!isSmallScreen && <span className="note-stats-gap" />}
         {!isSmallScreen && <BookmarkButton stuff={stuff} />}
         <SeenOnButton stuff={stuff} />

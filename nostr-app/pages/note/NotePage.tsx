@@ -29,7 +29,7 @@ export function NotePage({ id, ...props }: NotePageProps) {
       {event ? (
         <>
           <div className="note-page-note">
-            <NoteView event={event} />
+            <NoteView event={event} originalNoteId={id} showFull />
             <NoteStats stuff={event} fetchIfNotExisting displayTopZapsAndLikes />
           </div>
           <Replies key={event.id} event={event} />

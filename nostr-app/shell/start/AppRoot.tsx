@@ -8,6 +8,7 @@ import { FavoriteRelaysProvider } from "../../providers/favoriteRelays/FavoriteR
 import { FeedProvider } from "../../providers/feed/FeedProvider.tsx";
 import { FollowListProvider } from "../../providers/follow/FollowListProvider.tsx";
 import { I18nDirectionProvider } from "../../providers/I18nDirectionProvider.tsx";
+import { MediaUploadServiceProvider } from "../../providers/MediaUploadServiceProvider.tsx";
 import { MuteListProvider } from "../../providers/muteList/MuteListProvider.tsx";
 import { PinListProvider } from "../../providers/PinListProvider.tsx";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";

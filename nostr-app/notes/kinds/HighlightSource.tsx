@@ -1,0 +1,59 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
+import { useFetchEvent } from "../../providers/hooks/useFetchEvent.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { generateBech32IdFromATag, generateBech32IdFromETag } from "../../services/events/bech32Ids.ts";
+import { parseCoordinate } from "../../services/events/coordinates.ts";
+import { getEventAuthor } from "../../services/events/eventAuthor.ts";
+import { isValidPubkey } from "../../services/events/userIds.ts";
+import { toNote } from "../../services/links.ts";
+import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
+import { ContentPreview } from "../contentPreview/ContentPreview.tsx";
+import { ExternalLink } from "../inline/ExternalLink.tsx";
+
+/** The tag that names where a passage stands: the one marked as such, else the last of the most exact kind. */
+export function findSourceTag({ tags }: Pick<NostrEvent, "tags">): string[] | undefined {
+  const marked = tags.find((tag) => tag[2] === "source");
+  if (marked) return marked;
+  for (const name of ["e", "a", "r"]) {
+    const last = tags.findLast((tag) => tag[0] === name);
+    if (last) return last;
+  }
+  return undefined;
+}
+
+/** Where a highlighted passage comes from. */
+export function HighlightSource({ event }: { event: NostrEvent }) {
+  const t = useMessages();
+  const tag = findSourceTag(event);
+  const [name, value] = tag ?? [];
+  if (!tag || !value) return null;
+  if (name === "e" || name === "a") return <EventSource tag={tag} value={value} />;
+  if (name !== "r") return null;
+  return (
+    <div className="highlight-source">
+      {t("From")}
+      <ExternalLink url={value} />
+    </div>
+  );
+}
+
+function EventSource({ tag, value }: { tag: string[]; value: string }) {
+  const t = useMessages();
+  const isAddress = tag[0] === "a";
+  const code = isAddress ? generateBech32IdFromATag(tag) : generateBech32IdFromETag(tag);
+  const { event } = useFetchEvent(code);
+  const namedAuthor = isAddress ? parseCoordinate(value).pubkey : "";
+  const author = event ? getEventAuthor(event) : namedAuthor;
+  return (
+    <div className="highlight-source">
+      {t("From")}
+      {isValidPubkey(author) && <UserAvatar userId={author} size="xSmall" />}
+      {code && (
+        <SecondaryPageLink to={toNote(event ?? code)} className="highlight-link">
+          {event ? <ContentPreview event={event} /> : isAddress ? code : value}
+        </SecondaryPageLink>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,92 @@
+import { ExternalLink as LinkIcon } from "lucide-react";
+import type { NostrEvent } from "nostr-tools/core";
+import { type ComponentProps, type ReactNode, useMemo, useRef } from "react";
+import { useComposer } from "../../providers/contexts/ComposerContext.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { useTranslatedEvent } from "../../providers/hooks/useTranslatedEvent.ts";
+import { parseLongFormArticle } from "../../services/events/metadataReaders.ts";
+import { toNote, toProfile } from "../../services/links.ts";
+import { toHttpUrl } from "../../services/util/urlTests.ts";
+import { joinClasses } from "../../ui/joinClasses.ts";
+import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
+import { ExternalLink } from "../inline/ExternalLink.tsx";
+import { SelectionHighlightPopover } from "../inline/SelectionHighlightPopover.tsx";
+import { Timestamp } from "../inline/Timestamp.tsx";
+import { EmbeddedNostrReference } from "../markdown/EmbeddedNostrReference.tsx";
+import { estimateReadingMinutes } from "../markdown/estimateReadingMinutes.ts";
+import { MarkdownDocument } from "../markdown/MarkdownDocument.tsx";
+import { TopicLinks } from "./TopicLinks.tsx";
+import "./LongFormArticle.css";
+
+/** Blocks may hold cards of notes, which can't stand in a paragraph of the page's own. */
+const Paragraph = ({ children }: { children?: ReactNode }) => (
+  <div className="article-paragraph">{children}</div>
+);
+
+function ArticleLink({ href, children }: ComponentProps<"a">) {
+  if (!href) return children;
+  if (/^(note1|nevent1|naddr1|npub1|nprofile1)/.test(href))
+    return (
+      <SecondaryPageLink
+        to={/^n(pub|profile)1/.test(href) ? toProfile(href) : toNote(href)}
+        className="inline-link"
+      >
+        {children}
+      </SecondaryPageLink>
+    );
+  const url = toHttpUrl(href);
+  if (!url) return children;
+  return (
+    <a href={url} target="_blank" rel="noreferrer noopener" className="inline-link article-link">
+      {children}
+      <LinkIcon aria-hidden />
+    </a>
+  );
+}
+
+const ArticleImage = ({ src = "" }: ComponentProps<"img">) => <ExternalLink url={String(src)} />;
+
+const COMPONENTS = {
+  nostr: EmbeddedNostrReference,
+  a: ArticleLink,
+  p: Paragraph,
+  img: ArticleImage,
+};
+
+interface LongFormArticleProps {
+  event: NostrEvent;
+  className?: string;
+}
+
+/** An article from its title to its end. */
+export function LongFormArticle({ event, className }: LongFormArticleProps) {
+  const t = useMessages();
+  const container = useRef<HTMLDivElement>(null);
+  const { openPostEditor } = useComposer();
+  const shown = useTranslatedEvent(event.id) ?? event;
+  const { title, summary, image, tags } = useMemo(() => parseLongFormArticle(shown), [shown]);
+  const minutes = useMemo(() => estimateReadingMinutes(shown.content), [shown]);
+  return (
+    <div ref={container} className={joinClasses("long-article", className)}>
+      <h1 dir="auto">{title}</h1>
+      <p className="article-facts">
+        {t("{{count}} min read", { count: minutes })} · {t("Last edited")}:{" "}
+        <Timestamp timestamp={event.created_at} />
+      </p>
+      {summary && (
+        <blockquote className="article-summary" dir="auto">
+          {summary}
+        </blockquote>
+      )}
+      {image && <ExternalLink url={image} />}
+      <MarkdownDocument text={shown.content} components={COMPONENTS} />
+      <TopicLinks topics={tags} />
+      {openPostEditor && (
+        <SelectionHighlightPopover
+          containerRef={container}
+          onHighlight={(highlightedText) => openPostEditor({ highlightedText, parentStuff: event })}
+        />
+      )}
+    </div>
+  );
+}

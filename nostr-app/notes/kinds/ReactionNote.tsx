@@ -1,0 +1,23 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
+import { Emoji } from "../../ui/emoji/Emoji.tsx";
+import "./ReactionNote.css";
+
+/** UTF-16 units. Anything longer is no emoji. */
+const MAX_EMOJI_LENGTH = 4;
+
+function getReaction({ content, tags }: NostrEvent) {
+  const custom = getEmojiInfosFromEmojiTags(tags).find(({ shortcode }) => `:${shortcode}:` === content);
+  return custom ?? (content && content.length <= MAX_EMOJI_LENGTH ? content : "+");
+}
+
+/** One emoji, large. */
+export const ReactionNote = ({ event, className }: { event: NostrEvent; className?: string }) => (
+  <div className={className}>
+    <Emoji
+      emoji={getReaction(event)}
+      clickable
+      classNames={{ img: "reaction-note-image", text: "reaction-note-text" }}
+    />
+  </div>
+);

@@ -1,0 +1,42 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { useMemo } from "react";
+import { AdditionalKind } from "../../services/constants/kinds.ts";
+import { getImetaInfosFromEvent } from "../../services/events/imeta.ts";
+import { parseVideoEventMetadata } from "../../services/events/metadataReaders.ts";
+import { Content } from "../content/Content.tsx";
+import { ExternalLink } from "../inline/ExternalLink.tsx";
+import { HashtagLink } from "../inline/HashtagLink.tsx";
+import "./VideoNote.css";
+
+const ADDRESSABLE_KINDS: number[] = [
+  AdditionalKind.ADDRESSABLE_NORMAL_VIDEO,
+  AdditionalKind.ADDRESSABLE_SHORT_VIDEO,
+];
+
+/** A film, with what its author says about it. */
+export function VideoNote({ event, className }: { event: NostrEvent; className?: string }) {
+  const films = useMemo(() => getImetaInfosFromEvent(event), [event]);
+  const { title, tags } = ADDRESSABLE_KINDS.includes(event.kind)
+    ? parseVideoEventMetadata(event)
+    : { title: undefined, tags: [] };
+  return (
+    <div className={className}>
+      {title && (
+        <h3 className="video-note-title" dir="auto">
+          {title}
+        </h3>
+      )}
+      <Content event={event} />
+      {tags.length > 0 && (
+        <div className="video-note-tags">
+          {tags.map((tag) => (
+            <HashtagLink key={tag} hashtag={tag} />
+          ))}
+        </div>
+      )}
+      {films.map(({ url }) => (
+        <ExternalLink key={url} url={url} />
+      ))}
+    </div>
+  );
+}
