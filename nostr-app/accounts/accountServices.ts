@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { EncryptionKeypair } from "../providers/contexts/NostrContext.ts";
 import type { Signer } from "../services/client/signer.ts";
+import { emojiService } from "../services/singletons.ts";
 
 /** What the account provider asks of services that are made above it. */
 export interface AccountServices {
@@ -14,10 +15,10 @@ export interface AccountServices {
   initializeEncryption: (signer: Signer, pubkey: string) => Promise<EncryptionKeypair>;
 }
 
-/** Until a service is there, nothing happens. */
+/** Until a service of the layers above is there, nothing happens. */
 export const accountServices: AccountServices = {
   updateStuffStatsByEvents: () => {},
-  initEmojis: () => {},
+  initEmojis: emojiService.init,
   startDirectMessages: async () => {},
   stopDirectMessages: () => {},
   initializeEncryption: () => Promise.reject(new Error("Private messages are not available")),

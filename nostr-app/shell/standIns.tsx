@@ -12,7 +12,6 @@ const Widget = () => null;
 export const DraftBoxProvider = Provider;
 export const EmojiPackProvider = Provider;
 export const PinnedUsersProvider = Provider;
-export const MediaUploadServiceProvider = Provider;
 export const KeySyncRequestDialog = Widget;
 export const EmojiDetailDialog = (_: { emoji: { shortcode: string; url: string } }) => null;
 

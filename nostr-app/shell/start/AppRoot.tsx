@@ -26,7 +26,6 @@ import {
   EmojiDetailDialog,
   EmojiPackProvider,
   KeySyncRequestDialog,
-  MediaUploadServiceProvider,
   PinnedUsersProvider,
 } from "../standIns.tsx";
 import { AppToaster } from "./AppToaster.tsx";

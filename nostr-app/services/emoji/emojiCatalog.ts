@@ -1,0 +1,135 @@
+import dataUrl from "emoji-picker-element-data/en/emojibase/data.json?url";
+import { isObject, listOf, readTexts } from "../settings/formats.ts";
+import { readText } from "../util/readText.ts";
+
+export interface CatalogEmoji {
+  /** The code points of the character, in hex digits. */
+  hexcode: string;
+  char: string;
+  label: string;
+  tags: string[];
+  /** From the lightest to the darkest. */
+  skins?: string[];
+}
+
+export interface EmojiCategory {
+  id: string;
+  /** A message key. */
+  labelKey: string;
+  emojis: CatalogEmoji[];
+}
+
+export interface EmojiCatalog {
+  categories: EmojiCategory[];
+  flat: CatalogEmoji[];
+  /** The words by which each of `flat` is found: its name first. */
+  searchIndex: { label: string[]; tags: string[] }[];
+}
+
+/** By the group's number in the data. The parts that others are made of (2) are no emoji. */
+const CATEGORIES = [
+  { group: 0, id: "smileys", labelKey: "Smileys & Emotion" },
+  { group: 1, id: "people", labelKey: "People & Body" },
+  { group: 3, id: "nature", labelKey: "Animals & Nature" },
+  { group: 4, id: "food", labelKey: "Food & Drink" },
+  { group: 5, id: "travel", labelKey: "Travel & Places" },
+  { group: 6, id: "activities", labelKey: "Activities" },
+  { group: 7, id: "objects", labelKey: "Objects" },
+  { group: 8, id: "symbols", labelKey: "Symbols" },
+  { group: 9, id: "flags", labelKey: "Flags" },
+];
+const SKIN_TONE_COUNT = 5;
+
+/** Keyboards leave the mark out where the character is a picture by itself; others must find the same emoji. */
+const normalizeChar = (char: string) => char.replace(/^(\p{Emoji_Presentation})\uFE0F$/u, "$1");
+const splitWords = (text: string) =>
+  text
+    .toLowerCase()
+    .split(/[^\p{L}\p{N}]+/u)
+    .filter(Boolean);
+
+interface CatalogEntry extends CatalogEmoji {
+  group: number;
+  order: number;
+}
+
+function readEntry(value: unknown): CatalogEntry | undefined {
+  const [char, label] = [readText(value, "emoji"), readText(value, "annotation")];
+  if (!isObject(value) || !char || !label || typeof value.group !== "number") return undefined;
+  const skins = (listOf((skin) => readText(skin, "emoji"))(value.skins) ?? []).slice(0, SKIN_TONE_COUNT);
+  return {
+    hexcode: Array.from(char, (letter) => letter.codePointAt(0)?.toString(16).toUpperCase()).join("-"),
+    char: normalizeChar(char),
+    label,
+    tags: readTexts(value.tags) ?? [],
+    ...(skins.length > 0 && { skins }),
+    group: value.group,
+    order: typeof value.order === "number" ? value.order : Number.POSITIVE_INFINITY,
+  };
+}
+
+export function createEmojiCatalog(data: unknown): EmojiCatalog {
+  const entries = (listOf(readEntry)(data) ?? []).toSorted((a, b) => (a.order < b.order ? -1 : 1));
+  const categories = CATEGORIES.map(({ group, id, labelKey }) => ({
+    id,
+    labelKey,
+    emojis: entries
+      .filter((entry) => entry.group === group)
+      .map(({ group: _, order: __, ...emoji }) => emoji),
+  })).filter(({ emojis }) => emojis.length > 0);
+  const flat = categories.flatMap(({ emojis }) => emojis);
+  const searchIndex = flat.map(({ label, tags }) => ({
+    label: splitWords(label),
+    tags: tags.flatMap(splitWords),
+  }));
+  return { categories, flat, searchIndex };
+}
+
+async function fetchData(): Promise<unknown> {
+  const response = await fetch(dataUrl);
+  if (!response.ok) throw new Error(`The emoji could not be loaded (${response.status})`);
+  return response.json();
+}
+
+let loading: Promise<EmojiCatalog> | undefined;
+let loaded: EmojiCatalog | undefined;
+
+/** The catalogue when it is there already. */
+export const peekEmojiCatalog = () => loaded;
+
+/** The emoji that are characters. Loaded once; after a failure the next call tries again. */
+export function loadEmojiCatalog(): Promise<EmojiCatalog> {
+  loading ??= fetchData().then((data) => {
+    loaded = createEmojiCatalog(data);
+    return loaded;
+  });
+  loading.catch(() => {
+    loading = undefined;
+  });
+  return loading;
+}
+
+/** Every word must begin a word of the emoji. Names come before what is only said of it. */
+export function searchCatalog(
+  { flat, searchIndex }: EmojiCatalog,
+  query: string,
+  limit: number,
+): CatalogEmoji[] {
+  const words = splitWords(query);
+  if (words.length === 0) return flat.filter(({ char }) => char === query.trim());
+  const begins = (names: string[]) => (word: string) => names.some((name) => name.startsWith(word));
+  const ranked = searchIndex.flatMap(({ label, tags }, index) => {
+    const emoji = flat[index];
+    if (!emoji || !words.every(begins([...label, ...tags]))) return [];
+    const rank = words.join(" ") === label.join(" ") ? 0 : words.every(begins(label)) ? 1 : 2;
+    return [{ emoji, rank }];
+  });
+  return ranked
+    .toSorted((a, b) => a.rank - b.rank)
+    .slice(0, limit)
+    .map(({ emoji }) => emoji);
+}
+
+export async function searchNativeEmojis(query: string, limit: number): Promise<CatalogEmoji[]> {
+  return searchCatalog(await loadEmojiCatalog(), query, limit);
+}

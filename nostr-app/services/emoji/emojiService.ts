@@ -1,0 +1,117 @@
+import { sha256 } from "@noble/hashes/sha2.js";
+import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
+import { getDefaultStore } from "jotai";
+import type { NostrEvent } from "nostr-tools/core";
+import type { ClientService } from "../client/clientService.ts";
+import { getReplaceableCoordinateFromEvent } from "../events/coordinates.ts";
+import { type EmojiInfo, parseEmojiSet, parseUserEmojiList } from "../events/emojis.ts";
+import { BoundedMap } from "../util/boundedMap.ts";
+import { LatestRun } from "../util/latestRun.ts";
+import { untilOnline } from "../util/untilOnline.ts";
+import { type EmojiPack, emojiCollectionsAtom } from "./emojiCollectionsAtom.ts";
+import type { recentEmojiStore } from "./recentEmojiStore.ts";
+
+const MAX_EMOJIS = 10_000;
+/** After this, sets for which no relay answered are asked for again. */
+const RETRY_DELAY_MS = 30_000;
+
+export interface EmojiServiceDeps {
+  fetchEmojiSetEvents: ClientService["fetchEmojiSetEvents"];
+  recent: Pick<typeof recentEmojiStore, "getRecent">;
+}
+
+export type EmojiService = ReturnType<typeof createEmojiService>;
+
+/** One name for the same emoji, in text that an editor holds. */
+function getEmojiId({ shortcode, url }: EmojiInfo): string {
+  return bytesToHex(sha256(utf8ToBytes(`${shortcode}:${url}`.toLowerCase())));
+}
+
+function readPack(event: NostrEvent): EmojiPack | undefined {
+  const { title, emojis } = parseEmojiSet(event);
+  if (emojis.length === 0) return undefined;
+  const id = getReplaceableCoordinateFromEvent(event);
+  return { id, title, author: event.pubkey, emojis: emojis.map((emoji) => ({ ...emoji, setAddress: id })) };
+}
+
+/** Knows the user's custom emoji: those of the list itself, and those of the sets that it names. */
+export function createEmojiService({ fetchEmojiSetEvents, recent }: EmojiServiceDeps) {
+  const inits = new LatestRun();
+  /** By id, from the one that was not used for the longest time to the one used last. */
+  let emojiMap = new BoundedMap<string, EmojiInfo>({ maxSize: MAX_EMOJIS });
+  /** What drafts and open editors hold stays known, whoever is logged in. */
+  const externalEmojis = new BoundedMap<string, EmojiInfo>({ maxSize: MAX_EMOJIS });
+
+  function publish(standalone: EmojiInfo[], packs: EmojiPack[]): void {
+    emojiMap = new BoundedMap({ maxSize: MAX_EMOJIS });
+    for (const emoji of [standalone, ...packs.map(({ emojis }) => emojis)].flat()) {
+      emojiMap.set(getEmojiId(emoji), emoji);
+    }
+    const store = getDefaultStore();
+    const { version } = store.get(emojiCollectionsAtom);
+    store.set(emojiCollectionsAtom, { standalone, packs, version: version + 1 });
+  }
+
+  async function loadPacks(coordinates: string[]): Promise<{ packs: EmojiPack[]; isComplete: boolean }> {
+    // One by one, so that a set that can't be asked for takes no other with it.
+    const answers = await Promise.allSettled(
+      coordinates.map(async (coordinate) => (await fetchEmojiSetEvents([coordinate], false))[0]),
+    );
+    return {
+      packs: answers.flatMap((answer) =>
+        answer.status === "fulfilled" && answer.value ? (readPack(answer.value) ?? []) : [],
+      ),
+      isComplete: answers.every(({ status }) => status === "fulfilled"),
+    };
+  }
+
+  /** Takes the user's list; what was known before holds until everything is there. */
+  async function init(event: NostrEvent | null): Promise<void> {
+    const { emojis, emojiSetPointers } = event
+      ? parseUserEmojiList(event)
+      : { emojis: [], emojiSetPointers: [] };
+    const loaded = await inits.run(() => loadPacks([...new Set(emojiSetPointers)]));
+    if (!loaded) return;
+    publish(emojis, loaded.packs);
+    if (loaded.isComplete) return;
+    // Without a result when another list has come meanwhile.
+    const isStillWanted = await inits.run(() => untilOnline(RETRY_DELAY_MS).then(() => true));
+    if (isStillWanted) await init(event);
+  }
+
+  return {
+    init,
+    getEmojiId,
+
+    getEmojiById: (id: string): EmojiInfo | undefined => emojiMap.get(id) ?? externalEmojis.get(id),
+
+    /** Whether the emoji belongs to the user's list or to one of its sets. */
+    isOwnEmoji: (emoji: EmojiInfo): boolean => emojiMap.has(getEmojiId(emoji)),
+
+    /** By any part of their shortcode. Without a query all, those used most first. */
+    async searchEmojis(query: string): Promise<EmojiInfo[]> {
+      const words = query.trim().toLowerCase().split(/\s+/).filter(Boolean);
+      if (words.length === 0) {
+        const recentIds = recent
+          .getRecent()
+          .flatMap((emoji) => (typeof emoji === "string" ? [] : getEmojiId(emoji)));
+        const ids = new Set([...recentIds, ...emojiMap.keys()]);
+        const emojis = new Map(emojiMap);
+        return [...ids].flatMap((id) => emojis.get(id) ?? []);
+      }
+      const found = [...emojiMap.values()].filter(({ shortcode }) =>
+        words.every((word) => shortcode.toLowerCase().includes(word)),
+      );
+      const beginsSo = ({ shortcode }: EmojiInfo) => shortcode.toLowerCase().startsWith(words[0] ?? "");
+      return found.toSorted((a, b) => Number(beginsSo(b)) - Number(beginsSo(a)));
+    },
+
+    registerExternalEmoji(emoji: EmojiInfo): void {
+      const id = getEmojiId(emoji);
+      if (!externalEmojis.has(id)) externalEmojis.set(id, emoji);
+    },
+
+    getStandaloneEmojis: (): EmojiInfo[] => getDefaultStore().get(emojiCollectionsAtom).standalone,
+    getEmojiPacks: (): EmojiPack[] => getDefaultStore().get(emojiCollectionsAtom).packs,
+  };
+}

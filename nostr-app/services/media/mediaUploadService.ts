@@ -1,0 +1,131 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { ClientService } from "../client/clientService.ts";
+import { type EventSigner, signEventWith } from "../client/signer.ts";
+import { AdditionalKind } from "../constants/kinds.ts";
+import { DEFAULT_BLOSSOM_SERVERS } from "../constants/urls.ts";
+import { createBlossomServerListDraftEvent } from "../events/listDrafts.ts";
+import type { MediaUploadServiceConfig } from "../settings/serviceConfigs.ts";
+import { BoundedMap } from "../util/boundedMap.ts";
+import type { UploadedFile } from "./uploads/uploadRequests.ts";
+
+export interface MediaUploadOptions {
+  /** Gets whole percents. */
+  onProgress?: (percent: number) => void;
+  signal?: AbortSignal;
+  /** One more media server, for when the user's own don't take the file. */
+  fallbackBlossomServer?: string;
+}
+
+export interface MediaUploadResult {
+  url: string;
+  /** What is known of the file (NIP-94). */
+  tags: string[][];
+}
+
+export type MediaUploadServiceDeps = Pick<
+  ClientService,
+  | "pubkey"
+  | "signer"
+  | "fetchBlossomServerList"
+  | "changeOwnEvent"
+  | "determineTargetRelays"
+  | "publishEvent"
+  | "signHttpAuth"
+  | "updateBlossomServerListEventCache"
+>;
+
+export type MediaUploadService = ReturnType<typeof createMediaUploadService>;
+
+/** Puts the user's files on media servers, and remembers what is known of them until a post speaks of them. */
+export function createMediaUploadService(client: MediaUploadServiceDeps) {
+  const imetaTagMap = new BoundedMap<string, string[]>({ maxSize: 500 });
+  let serviceConfig: MediaUploadServiceConfig = { type: "blossom" };
+  let creatingBlossomServerList = false;
+
+  /** For who is logged in now: what is signed later must not bear another name. */
+  function getAuthor(): { pubkey: string; signer: EventSigner } {
+    const { pubkey, signer } = client;
+    if (!pubkey || !signer) throw new Error("You need to be logged in to upload media");
+    return { pubkey, signer };
+  }
+
+  async function publishServerList(
+    pubkey: string,
+    draft: Parameters<EventSigner["signEvent"]>[0],
+  ): Promise<void> {
+    const { signer } = client;
+    if (!signer || client.pubkey !== pubkey) return;
+    const event: NostrEvent = await signEventWith(signer, draft);
+    if (event.pubkey !== pubkey || client.pubkey !== pubkey) return;
+    await client.publishEvent(await client.determineTargetRelays(event), event);
+    await client.updateBlossomServerListEventCache(event);
+  }
+
+  /** Gives an account that has never had a list of media servers the default ones. */
+  async function ensureBlossomServerList(pubkey: string): Promise<void> {
+    if (creatingBlossomServerList) return;
+    creatingBlossomServerList = true;
+    try {
+      await client.changeOwnEvent({
+        pubkey,
+        kind: AdditionalKind.BLOSSOM_SERVER_LIST,
+        change: (event) =>
+          event ? undefined : createBlossomServerListDraftEvent([...DEFAULT_BLOSSOM_SERVERS]),
+        save: (draft) => publishServerList(pubkey, draft),
+      });
+    } catch (error) {
+      console.error("Failed to create default Blossom server list", error);
+    } finally {
+      creatingBlossomServerList = false;
+    }
+  }
+
+  async function findServers(pubkey: string): Promise<string[]> {
+    const servers = await client.fetchBlossomServerList(pubkey);
+    if (servers.length === 0) ensureBlossomServerList(pubkey);
+    return servers;
+  }
+
+  return {
+    /** Fails with "Upload aborted" whenever the user stops it. */
+    async upload(file: File, options: MediaUploadOptions = {}): Promise<MediaUploadResult> {
+      const { signal, fallbackBlossomServer } = options;
+      const config = serviceConfig;
+      const { uploadFile, untilAborted } = await import("./uploads/uploadFile.ts").catch(() => {
+        throw new Error("Network error");
+      });
+      let hasEnded = false;
+      const onProgress = (percent: number) => {
+        if (!hasEnded) options.onProgress?.(percent);
+      };
+      const uploading: Promise<UploadedFile> = uploadFile(file, {
+        config,
+        fallbackBlossomServer,
+        getAuthor,
+        findServers,
+        signHttpAuth: client.signHttpAuth,
+        onProgress,
+        signal,
+      });
+      const { url, tags } = await untilAborted(uploading, signal).finally(() => {
+        hasEnded = true;
+      });
+      imetaTagMap.set(url, ["imeta", ...tags.map(([name, value]) => `${name} ${value}`)]);
+      return { url, tags };
+    },
+
+    /** What a post says of a file that was uploaded here. */
+    getImetaTagByUrl: (url: string): string[] | undefined => imetaTagMap.get(url),
+
+    /** For files of drafts that were stored. */
+    registerImetaTag(url: string, tag: string[]): void {
+      if (url && tag[0] === "imeta") imetaTagMap.set(url, tag);
+    },
+
+    setServiceConfig(config: MediaUploadServiceConfig): void {
+      serviceConfig = config;
+    },
+
+    ensureBlossomServerList,
+  };
+}

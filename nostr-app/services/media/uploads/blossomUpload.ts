@@ -1,0 +1,161 @@
+import { base64 } from "@scure/base";
+import type { NostrEvent } from "nostr-tools/core";
+import { BlobsAuth } from "nostr-tools/kinds";
+import { DEFAULT_BLOSSOM_SERVERS } from "../../constants/urls.ts";
+import { createDraftEvent, type DraftEvent } from "../../events/draftEvent.ts";
+import { isObject, parseJson, readTexts } from "../../settings/formats.ts";
+import { readText } from "../../util/readText.ts";
+import { describeRejectedUpload, NO_PREFLIGHT_STATUSES } from "../../util/uploadErrors.ts";
+import { withTimeLimit } from "../../util/withTimeLimit.ts";
+import {
+  ask,
+  checkAborted,
+  checkFileUrl,
+  createAbortError,
+  hashFile,
+  isAbort,
+  type UploadedFile,
+  type UploadWatcher,
+} from "./uploadRequests.ts";
+
+const AUTHORIZATION_SECONDS = 3600;
+/** A server that doesn't answer must not keep the next one from being tried. */
+const PREFLIGHT_TIME_LIMIT_MS = 10_000;
+/** Copies that take longer go on behind the scenes. */
+const MIRRORING_TIME_LIMIT_MS = 10_000;
+
+export const UPLOAD_DESCRIPTION = "Uploading media file";
+
+/** The file, and what every request about it carries. */
+interface Blossom {
+  file: File;
+  sha256: string;
+  headers: Record<string, string>;
+}
+
+async function authorize(file: File, sign: (draft: DraftEvent) => Promise<NostrEvent>): Promise<Blossom> {
+  const sha256 = await hashFile(file);
+  const draft = createDraftEvent(BlobsAuth, [], UPLOAD_DESCRIPTION);
+  const expiration = String(draft.created_at + AUTHORIZATION_SECONDS);
+  const tags = [
+    ["t", "upload"],
+    ["expiration", expiration],
+    ["x", sha256],
+  ];
+  const event = await sign({ ...draft, tags });
+  const authorization = `Nostr ${base64.encode(new TextEncoder().encode(JSON.stringify(event)))}`;
+  return { file, sha256, headers: { Authorization: authorization, "X-SHA-256": sha256 } };
+}
+
+async function readReason(response: Response): Promise<string> {
+  const reason = response.headers.get("x-reason");
+  if (reason) return reason;
+  const body = await response.text().catch(() => "");
+  return readText(parseJson(body), "message") ?? body;
+}
+
+const describeFile = ({ size, type }: File): Record<string, string> => ({
+  "X-Content-Length": String(size),
+  ...(type && { "X-Content-Type": type }),
+});
+
+async function uploadBlobToBlossomServer(
+  server: string,
+  { file, headers }: Blossom,
+  signal?: AbortSignal,
+): Promise<UploadedFile> {
+  const url = new URL("/upload", server);
+  const preflight = await ask(
+    url,
+    { method: "HEAD", headers: { ...headers, ...describeFile(file) } },
+    { signal, timeLimitMs: PREFLIGHT_TIME_LIMIT_MS },
+  );
+  if (!preflight.ok && !NO_PREFLIGHT_STATUSES.includes(preflight.status)) {
+    throw new Error(
+      describeRejectedUpload(server, preflight.status, preflight.headers.get("x-reason") ?? ""),
+    );
+  }
+  const response = await ask(url, { method: "PUT", headers, body: file }, { signal });
+  if (!response.ok) {
+    throw new Error(describeRejectedUpload(server, response.status, await readReason(response)));
+  }
+  const descriptor: unknown = await response.json().catch(() => undefined);
+  const nip94 = isObject(descriptor) ? descriptor.nip94 : undefined;
+  return {
+    url: checkFileUrl(readText(descriptor, "url")),
+    tags: readTags(nip94) ?? [],
+    sha256: readText(descriptor, "sha256"),
+  };
+}
+
+/** A list of lists of texts, and nothing else. */
+export function readTags(value: unknown): string[][] | undefined {
+  if (!Array.isArray(value)) return undefined;
+  const tags = value.map(readTexts).filter((tag) => tag !== undefined);
+  return tags.length === value.length ? tags : undefined;
+}
+
+async function mirror(server: string, url: string, { file, headers }: Blossom): Promise<void> {
+  await fetch(new URL("/mirror", server), {
+    method: "PUT",
+    headers: { ...headers, ...describeFile(file), "Content-Type": "application/json" },
+    body: JSON.stringify({ url }),
+  });
+}
+
+/** The server tells nothing of how far it is. Returns what ends the pretending. */
+function pretendProgress(onProgress: (percent: number) => void): () => void {
+  let percent = 1;
+  onProgress(0);
+  const timer = setInterval(() => {
+    percent = Math.min(percent + 3, 90);
+    onProgress(percent);
+    if (percent === 90) clearInterval(timer);
+  }, 300);
+  return () => clearInterval(timer);
+}
+
+export interface BlossomUpload extends UploadWatcher {
+  /** The user's own servers, the preferred one first. Without any the default ones serve. */
+  findServers: () => Promise<string[]>;
+  /** Tried last; gets no copy of what another server has taken. */
+  fallbackServer?: string | undefined;
+  sign: (draft: DraftEvent) => Promise<NostrEvent>;
+}
+
+/** The first server that takes the file has it; the others of the list are asked for a copy. */
+export async function uploadByBlossom(
+  file: File,
+  { findServers, fallbackServer, sign, onProgress, signal }: BlossomUpload,
+): Promise<UploadedFile> {
+  checkAborted(signal);
+  const endProgress = pretendProgress(onProgress);
+  const failed = new Set<string>();
+  let lastError: unknown = new Error("All Blossom servers failed");
+  try {
+    const listed = await findServers();
+    const servers = listed.length > 0 ? listed : DEFAULT_BLOSSOM_SERVERS;
+    const candidates = new Set([...servers, ...(fallbackServer ? [fallbackServer] : [])]);
+    const blossom = await authorize(file, sign);
+    for (const server of candidates) {
+      checkAborted(signal);
+      try {
+        const uploaded = await uploadBlobToBlossomServer(server, blossom, signal);
+        endProgress();
+        onProgress(80);
+        const others = servers.filter((other) => other !== server && !failed.has(other));
+        const mirroring = Promise.allSettled(others.map((other) => mirror(other, uploaded.url, blossom)));
+        await withTimeLimit(mirroring, MIRRORING_TIME_LIMIT_MS).catch(() => {});
+        onProgress(100);
+        return uploaded;
+      } catch (error) {
+        if (isAbort(error, signal)) throw createAbortError();
+        failed.add(server);
+        lastError = error;
+      }
+    }
+    throw lastError;
+  } finally {
+    endProgress();
+  }
+}

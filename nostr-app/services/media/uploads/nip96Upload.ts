@@ -1,0 +1,94 @@
+import { isObject, parseJson } from "../../settings/formats.ts";
+import { BoundedMap } from "../../util/boundedMap.ts";
+import { readText } from "../../util/readText.ts";
+import { simplifyUrl, toHttpUrl } from "../../util/urlTests.ts";
+import { readTags, UPLOAD_DESCRIPTION } from "./blossomUpload.ts";
+import {
+  ask,
+  checkAborted,
+  checkFileUrl,
+  createAbortError,
+  type UploadedFile,
+  type UploadWatcher,
+} from "./uploadRequests.ts";
+
+const DISCOVERY_TIME_LIMIT_MS = 10_000;
+
+/** Where each service takes files, by the service's own address. */
+const nip96ServiceUploadUrlMap = new BoundedMap<string, string>({ maxSize: 50 });
+
+async function findUploadUrl(service: string, signal?: AbortSignal): Promise<string> {
+  const known = nip96ServiceUploadUrlMap.get(service);
+  if (known) return known;
+  const address = `${service}/.well-known/nostr/nip96.json`;
+  const response = await ask(address, {}, { signal, timeLimitMs: DISCOVERY_TIME_LIMIT_MS });
+  const description: unknown = response.ok ? await response.json().catch(() => undefined) : undefined;
+  const uploadUrl = readText(description, "api_url");
+  if (!uploadUrl || !toHttpUrl(uploadUrl)) {
+    throw new Error(`${simplifyUrl(service)} does not work, please try another service in your settings`);
+  }
+  nip96ServiceUploadUrlMap.set(service, uploadUrl);
+  return uploadUrl;
+}
+
+interface FormAnswer {
+  status: number;
+  statusText: string;
+  body: unknown;
+}
+
+/** `fetch` doesn't tell how much is sent. */
+function sendForm(
+  url: string,
+  form: FormData,
+  authorization: string,
+  { onProgress, signal }: UploadWatcher,
+): Promise<FormAnswer> {
+  return new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest();
+    const abort = () => request.abort();
+    request.open("POST", url);
+    request.setRequestHeader("Authorization", authorization);
+    request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
+      if (lengthComputable) onProgress(Math.round((loaded / total) * 100));
+    };
+    request.onload = () => {
+      const { status, statusText, responseText } = request;
+      resolve({ status, statusText, body: parseJson(responseText) });
+    };
+    request.onerror = () => reject(new Error("Network error"));
+    request.onabort = () => reject(createAbortError());
+    request.onloadend = () => signal?.removeEventListener("abort", abort);
+    signal?.addEventListener("abort", abort);
+    request.send(form);
+  });
+}
+
+interface Nip96Upload extends UploadWatcher {
+  service: string;
+  signHttpAuth: (url: string, method: string, content: string) => Promise<string>;
+}
+
+export async function uploadByNip96(
+  file: File,
+  { service, signHttpAuth, ...watcher }: Nip96Upload,
+): Promise<UploadedFile> {
+  const { signal } = watcher;
+  checkAborted(signal);
+  const url = await findUploadUrl(service, signal);
+  checkAborted(signal);
+  const form = new FormData();
+  form.append("file", file);
+  const authorization = await signHttpAuth(url, "POST", UPLOAD_DESCRIPTION);
+  checkAborted(signal);
+  const { status, statusText, body } = await sendForm(url, form, authorization, watcher);
+
+  if (status < 200 || status > 299) {
+    const message = readText(body, "message");
+    throw new Error([[status, statusText].filter(Boolean).join(" "), message].filter(Boolean).join(": "));
+  }
+  const description = isObject(body) && isObject(body.nip94_event) ? body.nip94_event : {};
+  const tags = readTags(description.tags ?? []);
+  if (!tags) throw new Error("The answer of the media server can't be read");
+  return { url: checkFileUrl(tags.find(([name]) => name === "url")?.[1]), tags };
+}
