@@ -11,7 +11,6 @@ const Widget = () => null;
 // Of the whole client (AppRoot.tsx)
 export const DraftBoxProvider = Provider;
 export const EmojiPackProvider = Provider;
-export const PinnedUsersProvider = Provider;
 export const KeySyncRequestDialog = Widget;
 export const EmojiDetailDialog = (_: { emoji: { shortcode: string; url: string } }) => null;
 
@@ -21,4 +20,3 @@ export const DraftEditorHost = Widget;
 
 // In sidebar, bottom bar and account panel
 export const PostEditor = (_: { open: boolean; setOpen: (isOpen: boolean) => void }) => null;
-export const Nip05 = (_: { pubkey: string }) => null;

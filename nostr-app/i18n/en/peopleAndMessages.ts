@@ -223,6 +223,8 @@ export const PEOPLE_AND_MESSAGES_KEYS: readonly string[] = [
   // Special follows, feeds, highlights and replies
   "Special Follow",
   "Unfollow Special",
+  "Failed to pin user",
+  "Failed to unpin user",
   "Personal Feeds",
   "Relay Feeds",
   "Create Highlight",

@@ -1,73 +1,33 @@
-import type { NostrEvent } from "nostr-tools/core";
-import { type ReactNode, useEffect, useEffectEvent, useMemo, useState } from "react";
+import { Mutelist } from "nostr-tools/kinds";
+import { type ReactNode, useMemo, useState } from "react";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
-import { getPubkeysFromPTags } from "../../services/events/tags.ts";
+import { createMuteListDraftEvent } from "../../services/events/listDrafts.ts";
 import { type MuteList, MuteListContext } from "../contexts/MuteListContext.ts";
 import { type NostrValue, useNostr } from "../contexts/NostrContext.ts";
-import { guardAccount } from "../guardAccount.ts";
 import { useLatest } from "../hooks/useLatest.ts";
-import { showFailure } from "../showFailure.ts";
-import { changeMuteList, type MuteListOwner, moveToNip44, readPrivateTags } from "./muteListChanges.ts";
+import { changePeopleList, createListOwner, type PeopleList } from "../peopleLists/changePeopleList.ts";
 import {
   addToPrivate,
   addToPublic,
-  type MuteChange,
+  type ListChange,
   moveToPrivate,
   moveToPublic,
   removeFromBoth,
-} from "./muteTags.ts";
+} from "../peopleLists/listParts.ts";
+import { useListedPeople } from "../peopleLists/useListedPeople.ts";
+import { showFailure } from "../showFailure.ts";
 
-interface Mutes {
-  publicPubkeys: string[];
-  privatePubkeys: string[];
-  /** Whose list this is, once the private part was read, too. */
-  listPubkey: string | null;
-}
-
-const NOBODY: Mutes = { publicPubkeys: [], privatePubkeys: [], listPubkey: null };
-
-function createOwner(nostr: NostrValue, pubkey: string): MuteListOwner {
-  return { ...nostr, pubkey, checkAccount: guardAccount(nostr.followAccount) };
-}
-
-/** Shows the public part at once, and the private one as soon as it can be read. */
-async function readMutes(
-  event: NostrEvent,
-  owner: MuteListOwner,
-  show: (change: Partial<Mutes>) => void,
-): Promise<void> {
-  show({ publicPubkeys: getPubkeysFromPTags(event.tags) });
-  let privateTags: string[][] = [];
-  try {
-    privateTags = await readPrivateTags(event, owner);
-  } catch (error) {
-    console.error("Failed to decrypt mute list content", error);
-  }
-  show({ privatePubkeys: getPubkeysFromPTags(privateTags), listPubkey: owner.pubkey });
-  if (privateTags.length > 0) await moveToNip44(event, owner);
-}
-
-/** Whom the current account has muted. */
-function useMutes(nostr: NostrValue): Mutes {
-  const { pubkey, muteListEvent, notificationsSeenAt } = nostr;
-  const [found, setFound] = useState<Mutes & { owner: string | null }>({ ...NOBODY, owner: null });
-  const createCurrentOwner = useEffectEvent((owner: string) => createOwner(nostr, owner));
-
-  useEffect(() => {
-    if (!pubkey || !muteListEvent) return;
-    const wanted = new AbortController();
-    readMutes(muteListEvent, createCurrentOwner(pubkey), (change) => {
-      if (wanted.signal.aborted) return;
-      setFound((known) => ({ ...(known.owner === pubkey ? known : NOBODY), ...change, owner: pubkey }));
-    });
-    return () => wanted.abort();
-  }, [pubkey, muteListEvent]);
-
-  // By then all lists of the account have been looked for.
-  const withoutList = notificationsSeenAt >= 0 ? pubkey : null;
-  const nobody = useMemo(() => ({ ...NOBODY, listPubkey: withoutList }), [withoutList]);
-  if (!muteListEvent) return nobody;
-  return found.owner === pubkey ? found : NOBODY;
+function createMuteList({ updateMuteListEvent }: NostrValue): PeopleList {
+  return {
+    kind: Mutelist,
+    name: "mute list",
+    createDraft: createMuteListDraftEvent,
+    update: (event, privateTags = []) => updateMuteListEvent(event, privateTags),
+    confirmFirst() {
+      if (window.confirm(lookupMessage("MuteListNotFoundConfirmation"))) return;
+      throw new Error(lookupMessage("Mute list not found"));
+    },
+  };
 }
 
 type MuteActions = Pick<
@@ -76,7 +36,7 @@ type MuteActions = Pick<
 >;
 
 /** `change` tells of its failure under the name given. */
-function createActions(change: (whatFailed: string, change: MuteChange) => Promise<void>): MuteActions {
+function createActions(change: (whatFailed: string, change: ListChange) => Promise<void>): MuteActions {
   return {
     mutePubkeyPublicly: (pubkey) => change("Failed to mute user publicly", addToPublic(pubkey)),
     mutePubkeyPrivately: (pubkey) => change("Failed to mute user privately", addToPrivate(pubkey)),
@@ -90,18 +50,18 @@ function createActions(change: (whatFailed: string, change: MuteChange) => Promi
 export function MuteListProvider({ children }: { children: ReactNode }) {
   const nostr = useNostr();
   const getNostr = useLatest(nostr);
-  const mutes = useMutes(nostr);
+  const mutes = useListedPeople(nostr.muteListEvent, createMuteList);
   const [runningCount, setRunningCount] = useState(0);
   const changing = runningCount > 0;
 
   const actions = useMemo(
     () =>
       createActions(async (whatFailed, change) => {
-        const { pubkey } = getNostr();
-        if (!pubkey) return;
+        const nostr = getNostr();
+        if (!nostr.pubkey) return;
         setRunningCount((count) => count + 1);
         try {
-          await changeMuteList(createOwner(getNostr(), pubkey), change);
+          await changePeopleList(createListOwner(nostr, nostr.pubkey), createMuteList(nostr), change);
         } catch (error) {
           showFailure(lookupMessage(whatFailed), error);
         } finally {

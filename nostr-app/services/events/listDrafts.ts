@@ -25,6 +25,8 @@ const createListBuilder =
 export const createFollowListDraftEvent = createListBuilder(kinds.Contacts);
 /** The content holds the private part, encrypted. */
 export const createMuteListDraftEvent = createListBuilder(kinds.Mutelist);
+/** The same. */
+export const createPinnedUsersDraftEvent = createListBuilder(AdditionalKind.PINNED_USERS);
 export const createBookmarkDraftEvent = createListBuilder(kinds.BookmarkList);
 export const createPinListDraftEvent = createListBuilder(kinds.Pinlist);
 export const createUserEmojiListDraftEvent = createListBuilder(kinds.UserEmojiList);

@@ -11,6 +11,7 @@ import { I18nDirectionProvider } from "../../providers/I18nDirectionProvider.tsx
 import { MediaUploadServiceProvider } from "../../providers/MediaUploadServiceProvider.tsx";
 import { MuteListProvider } from "../../providers/muteList/MuteListProvider.tsx";
 import { PinListProvider } from "../../providers/PinListProvider.tsx";
+import { PinnedUsersProvider } from "../../providers/PinnedUsersProvider.tsx";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { ThemeProvider } from "../../providers/ThemeProvider.tsx";
 import { TranslationProvider } from "../../providers/translation/TranslationProvider.tsx";
@@ -26,7 +27,6 @@ import {
   EmojiDetailDialog,
   EmojiPackProvider,
   KeySyncRequestDialog,
-  PinnedUsersProvider,
 } from "../standIns.tsx";
 import { AppToaster } from "./AppToaster.tsx";
 

@@ -1,19 +1,19 @@
 import { parseJson, readTexts } from "../../services/settings/formats.ts";
 
-/** Both parts of a mute list; only its owner can read the private one. */
-export interface MuteTags {
+/** Both parts of a list of people; only its owner can read the private one. */
+export interface ListParts {
   publicTags: string[][];
   privateTags: string[][];
 }
 
 /** What a change begins with. */
-export interface StoredMuteTags extends MuteTags {
+export interface StoredListParts extends ListParts {
   /** The private part is encrypted in the old way. */
   isNip04: boolean;
 }
 
 /** Gives the new parts, or nothing when there is nothing to change. An unchanged part stays the same list. */
-export type MuteChange = (tags: StoredMuteTags) => MuteTags | undefined;
+export type ListChange = (tags: StoredListParts) => ListParts | undefined;
 
 /** Other clients add a relay or a name behind the key. */
 const has = (tags: string[][], pubkey: string) =>
@@ -22,24 +22,30 @@ const without = (tags: string[][], pubkey: string) =>
   has(tags, pubkey) ? tags.filter(([name, value]) => !(name === "p" && value === pubkey)) : tags;
 
 export const addToPublic =
-  (pubkey: string): MuteChange =>
+  (pubkey: string): ListChange =>
   ({ publicTags, privateTags }) =>
     has(publicTags, pubkey) ? undefined : { publicTags: [...publicTags, ["p", pubkey]], privateTags };
 
+/** For lists in which one place is enough. */
+export const addUnlessListed =
+  (pubkey: string): ListChange =>
+  (parts) =>
+    has(parts.privateTags, pubkey) ? undefined : addToPublic(pubkey)(parts);
+
 export const addToPrivate =
-  (pubkey: string): MuteChange =>
+  (pubkey: string): ListChange =>
   ({ publicTags, privateTags }) =>
     has(privateTags, pubkey) ? undefined : { publicTags, privateTags: [...privateTags, ["p", pubkey]] };
 
 export const removeFromBoth =
-  (pubkey: string): MuteChange =>
+  (pubkey: string): ListChange =>
   ({ publicTags, privateTags }) =>
     has([...publicTags, ...privateTags], pubkey)
       ? { publicTags: without(publicTags, pubkey), privateTags: without(privateTags, pubkey) }
       : undefined;
 
 export const moveToPublic =
-  (pubkey: string): MuteChange =>
+  (pubkey: string): ListChange =>
   ({ publicTags, privateTags }) =>
     has(privateTags, pubkey)
       ? {
@@ -49,7 +55,7 @@ export const moveToPublic =
       : undefined;
 
 export const moveToPrivate =
-  (pubkey: string): MuteChange =>
+  (pubkey: string): ListChange =>
   ({ publicTags, privateTags }) =>
     has(publicTags, pubkey)
       ? {
@@ -59,7 +65,7 @@ export const moveToPrivate =
       : undefined;
 
 /** Has the private part encrypted anew. */
-export const renewEncryption: MuteChange = ({ publicTags, privateTags, isNip04 }) =>
+export const renewEncryption: ListChange = ({ publicTags, privateTags, isNip04 }) =>
   isNip04 && privateTags.length > 0 ? { publicTags, privateTags: [...privateTags] } : undefined;
 
 /** The list of tags that a decrypted text holds, if it does. */
