@@ -1,0 +1,30 @@
+import { recentEmojiStore } from "../../services/emoji/recentEmojiStore.ts";
+import { type EmojiInfo, getEmojiKey } from "../../services/events/emojis.ts";
+import { emojiService } from "../../services/singletons.ts";
+import { Emoji } from "../../ui/emoji/Emoji.tsx";
+import { SuggestionList } from "./SuggestionList.tsx";
+import type { SuggestedItems } from "./suggestionPopup.ts";
+
+export interface EmojiNodeAttributes {
+  /** The emoji's id. */
+  name: string;
+}
+
+export function EmojiSuggestionList({ ref, items, command }: SuggestedItems<EmojiInfo, EmojiNodeAttributes>) {
+  function handlePick(emoji: EmojiInfo) {
+    recentEmojiStore.add(emoji);
+    command({ name: emojiService.getEmojiId(emoji) });
+  }
+  return (
+    <SuggestionList ref={ref} items={items} getKey={getEmojiKey} onPick={handlePick}>
+      {(emoji) => (
+        <>
+          <Emoji emoji={emoji} classNames={{ img: "suggestion-emoji" }} />
+          <span className="suggestion-shortcode" dir="auto">
+            :{emoji.shortcode}:
+          </span>
+        </>
+      )}
+    </SuggestionList>
+  );
+}

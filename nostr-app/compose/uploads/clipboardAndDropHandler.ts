@@ -1,0 +1,96 @@
+import { Extension } from "@tiptap/core";
+import { Fragment, type Node, type Schema, Slice } from "@tiptap/pm/model";
+import { Plugin, PluginKey, TextSelection } from "@tiptap/pm/state";
+import type { EditorView } from "@tiptap/pm/view";
+import { insertUploads, type UploadOptions } from "./insertUploads.ts";
+
+export interface ClipboardAndDropOptions extends UploadOptions {
+  /** Whether files are held over the editor. */
+  onDragStateChange?: (isDragging: boolean) => void;
+}
+
+const isMediaFile = ({ type }: File) => /image|video|audio/.test(type);
+const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes("Files") ?? false;
+
+/** Lines of text, without any formatting. */
+function createLines(schema: Schema, text: string): Slice {
+  const pieces = text.split(/\r\n|[\r\n]/).flatMap((line, index): Node[] => {
+    const hardBreak = index > 0 ? schema.nodes.hardBreak?.create() : undefined;
+    return [...(hardBreak ? [hardBreak] : []), ...(line ? [schema.text(line)] : [])];
+  });
+  return new Slice(Fragment.from(pieces), 0, 0);
+}
+
+/** What the clipboard offers first, of all that the editor can take. */
+function findPasted({ items }: DataTransfer): File | "text" | undefined {
+  for (const item of items) {
+    const file = item.kind === "file" ? item.getAsFile() : null;
+    if (file && isMediaFile(file)) return file;
+    if (item.kind === "string" && item.type === "text/plain") return "text";
+  }
+  return undefined;
+}
+
+/** Puts dropped and pasted files on a media server, and their addresses into the text. */
+export const clipboardAndDropHandler = Extension.create<ClipboardAndDropOptions, { ended: AbortController }>({
+  name: "clipboardAndDropHandler",
+  addOptions: () => ({}),
+  addStorage: () => ({ ended: new AbortController() }),
+  onDestroy() {
+    this.storage.ended.abort();
+  },
+
+  addProseMirrorPlugins() {
+    const { options, storage } = this;
+    const changeDragging = (isDragging: boolean) => options.onDragStateChange?.(isDragging);
+    const upload = (view: EditorView, files: File[]) =>
+      insertUploads(view, files, { ...options, signal: storage.ended.signal });
+
+    const handleDragOver = (_: EditorView, event: DragEvent) => {
+      if (!hasFiles(event)) return false;
+      event.preventDefault();
+      changeDragging(true);
+      return true;
+    };
+    return [
+      new Plugin({
+        key: new PluginKey("clipboardAndDropHandler"),
+        props: {
+          handleDOMEvents: {
+            dragenter: handleDragOver,
+            dragover: handleDragOver,
+            dragleave(view, { relatedTarget }) {
+              if (relatedTarget instanceof globalThis.Node && view.dom.contains(relatedTarget)) return false;
+              changeDragging(false);
+              return true;
+            },
+            drop(view, event) {
+              if (!hasFiles(event)) return false;
+              event.preventDefault();
+              event.stopPropagation();
+              changeDragging(false);
+              const files = Array.from(event.dataTransfer?.files ?? []).filter(isMediaFile);
+              if (files.length === 0 || !view.editable) return true;
+              // What is selected isn't meant to be replaced.
+              const { doc, selection, tr } = view.state;
+              view.dispatch(tr.setSelection(TextSelection.near(doc.resolve(selection.to), -1)));
+              upload(view, files);
+              return true;
+            },
+          },
+          handlePaste(view, { clipboardData }) {
+            const pasted = clipboardData ? findPasted(clipboardData) : undefined;
+            if (!clipboardData || !pasted) return false;
+            if (pasted === "text") {
+              const lines = createLines(view.state.schema, clipboardData.getData("text/plain"));
+              view.dispatch(view.state.tr.replaceSelection(lines).scrollIntoView());
+            } else {
+              upload(view, [pasted]);
+            }
+            return true;
+          },
+        },
+      }),
+    ];
+  },
+});

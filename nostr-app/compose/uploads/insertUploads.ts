@@ -1,0 +1,86 @@
+import { type EditorState, TextSelection, type Transaction } from "@tiptap/pm/state";
+import type { EditorView } from "@tiptap/pm/view";
+import { mediaUploadService } from "../../services/singletons.ts";
+import { getErrorText, getPlaceholder } from "./uploadPlaceholders.ts";
+
+export interface UploadOptions {
+  onUploadStart?: (file: File, cancel: () => void) => void;
+  /** Gets whole percents. */
+  onUploadProgress?: (file: File, percent: number) => void;
+  onUploadEnd?: (file: File) => void;
+}
+
+interface UploadingEditor extends UploadOptions {
+  /** Ends with the editor. */
+  signal: AbortSignal;
+}
+
+function insertPlaceholder({ state, dispatch }: EditorView, text: string): void {
+  const { schema, tr } = state;
+  const hardBreak = schema.nodes.hardBreak?.create();
+  tr.replaceSelectionWith(schema.text(text), false);
+  if (hardBreak) tr.insert(tr.selection.to, hardBreak);
+  dispatch(tr.scrollIntoView());
+}
+
+/** The first place where the text stands, if any. */
+function findText({ doc }: EditorState, text: string): { from: number; to: number } | undefined {
+  let from: number | undefined;
+  doc.descendants((node, position) => {
+    const index = from === undefined ? (node.text?.indexOf(text) ?? -1) : -1;
+    if (index >= 0) from = position + index;
+    return from === undefined;
+  });
+  return from === undefined ? undefined : { from, to: from + text.length };
+}
+
+/** Undo leads past it: the placeholder must not come back. */
+function replaceText(view: EditorView, placeholder: string, text: string): boolean {
+  const place = findText(view.state, placeholder);
+  if (!place) return false;
+  view.dispatch(view.state.tr.insertText(text, place.from, place.to).setMeta("addToHistory", false));
+  return true;
+}
+
+/** For a file whose placeholder the user has deleted. */
+function appendParagraph({ state, dispatch }: EditorView, text: string): void {
+  const { schema, tr } = state;
+  const paragraph = schema.nodes.paragraph?.create(null, schema.text(text));
+  if (!paragraph) return;
+  tr.insert(tr.doc.content.size, paragraph);
+  moveToEnd(tr);
+  dispatch(tr.scrollIntoView());
+}
+
+function moveToEnd(tr: Transaction): void {
+  tr.setSelection(TextSelection.atEnd(tr.doc));
+}
+
+/** Each file gets a line of its own, which holds its address as soon as a media server has taken it. */
+export function insertUploads(view: EditorView, files: File[], options: UploadingEditor): void {
+  const { onUploadStart, onUploadProgress, onUploadEnd, signal: editorSignal } = options;
+  const uploads = files.map((file) => {
+    const controller = new AbortController();
+    onUploadStart?.(file, () => controller.abort());
+    return { file, signal: AbortSignal.any([controller.signal, editorSignal]) };
+  });
+
+  async function upload(file: File, signal: AbortSignal): Promise<void> {
+    const placeholder = getPlaceholder(file.name);
+    const onProgress = (percent: number) => onUploadProgress?.(file, percent);
+    const result = await mediaUploadService.upload(file, { onProgress, signal }).catch((error: unknown) => {
+      console.error("Upload failed:", error);
+      return undefined;
+    });
+    // Nobody is left to write for.
+    if (editorSignal.aborted) return;
+    onUploadEnd?.(file);
+    if (!result) replaceText(view, placeholder, getErrorText(file.name));
+    else if (!replaceText(view, placeholder, result.url)) appendParagraph(view, result.url);
+  }
+
+  for (const { file, signal } of uploads) {
+    insertPlaceholder(view, getPlaceholder(file.name));
+    upload(file, signal);
+  }
+}
