@@ -150,6 +150,53 @@ describe("muted people", () => {
   });
 });
 
+describe("pinned people", () => {
+  const getPinned = (pinnedUsers: { pinnedPubkeySet: Set<string> }) => [...pinnedUsers.pinnedPubkeySet];
+
+  test("of other devices stay, also when the first pin comes before the list", async () => {
+    const relay = getTestRelay("pins");
+    const { key, sign, encryptTags, decryptTags } = createOwner();
+    await relay.publish(sign(10010, [["t", "x"]], encryptTags([["p", BEN]])));
+    const { get, logIn } = await startProviders([relay]);
+    await logIn(key);
+    const { pinUser } = get().pinnedUsers;
+    await Promise.all([pinUser(ADA), pinUser(BEN), pinUser(CLEO)]);
+    await eventually(() => expect(getPinned(get().pinnedUsers)).toEqual([BEN, CLEO, ADA]));
+    const [event] = await relay.stored({ kinds: [10010] });
+    const tags = [
+      ["t", "x"],
+      ["p", ADA],
+      ["p", CLEO],
+    ];
+    expect([event?.tags, event && decryptTags(event)]).toEqual([tags, [["p", BEN]]]);
+
+    await get().pinnedUsers.togglePin(BEN);
+    await eventually(() => expect(getPinned(get().pinnedUsers)).toEqual([CLEO, ADA]));
+    const [unpinned] = await relay.stored({ kinds: [10010] });
+    expect([unpinned?.tags, unpinned && decryptTags(unpinned)]).toEqual([tags, []]);
+    expect(listErrors()).toEqual([]);
+  });
+
+  test("in a private part that can't be read stay there while others are pinned", async () => {
+    const relay = getTestRelay("pins-unreadable");
+    const { key, sign } = createOwner();
+    const list = sign(10010, [["p", ADA]], createOwner().encryptTags([["p", BEN]]));
+    await relay.publish(list);
+    const { get, logIn } = await startProviders([relay]);
+    await logIn(key);
+    await eventually(() => expect(getPinned(get().pinnedUsers)).toEqual([ADA]));
+    await get().pinnedUsers.pinUser(CLEO);
+    const [event] = await relay.stored({ kinds: [10010] });
+    expect(event).toMatchObject({
+      tags: [
+        ["p", ADA],
+        ["p", CLEO],
+      ],
+      content: list.content,
+    });
+  });
+});
+
 describe("favourite relays", () => {
   const [ONE, TWO, THREE] = ["wss://one.example/", "wss://two.example/", "wss://three.example/"];
 

@@ -8,10 +8,12 @@ import { useFavoriteRelays } from "../providers/contexts/FavoriteRelaysContext.t
 import { useFeed } from "../providers/contexts/FeedContext.ts";
 import { useMuteList } from "../providers/contexts/MuteListContext.ts";
 import { useNostr } from "../providers/contexts/NostrContext.ts";
+import { usePinnedUsers } from "../providers/contexts/PinnedUsersContext.ts";
 import { DeletedEventProvider } from "../providers/DeletedEventProvider.tsx";
 import { FavoriteRelaysProvider } from "../providers/favoriteRelays/FavoriteRelaysProvider.tsx";
 import { FeedProvider } from "../providers/feed/FeedProvider.tsx";
 import { MuteListProvider } from "../providers/muteList/MuteListProvider.tsx";
+import { PinnedUsersProvider } from "../providers/PinnedUsersProvider.tsx";
 import { ScreenSizeProvider } from "../providers/ScreenSizeProvider.tsx";
 import { UserPreferencesProvider } from "../providers/UserPreferencesProvider.tsx";
 import { clientService, localStorageService } from "../services/singletons.ts";
@@ -26,7 +28,9 @@ function Chain({ children }: { children: ReactNode }) {
             <NostrProvider>
               <FavoriteRelaysProvider>
                 <MuteListProvider>
-                  <FeedProvider>{children}</FeedProvider>
+                  <PinnedUsersProvider>
+                    <FeedProvider>{children}</FeedProvider>
+                  </PinnedUsersProvider>
                 </MuteListProvider>
               </FavoriteRelaysProvider>
             </NostrProvider>
@@ -41,6 +45,7 @@ const useAll = () => ({
   nostr: useNostr(),
   favorites: useFavoriteRelays(),
   muteList: useMuteList(),
+  pinnedUsers: usePinnedUsers(),
   feed: useFeed(),
 });
 
