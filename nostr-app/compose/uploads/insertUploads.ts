@@ -1,3 +1,4 @@
+import { Fragment, Slice } from "@tiptap/pm/model";
 import { type EditorState, TextSelection, type Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import { mediaUploadService } from "../../services/singletons.ts";
@@ -15,12 +16,18 @@ interface UploadingEditor extends UploadOptions {
   signal: AbortSignal;
 }
 
+/** On a line of its own: an address that touches a word is none. */
 function insertPlaceholder({ state, dispatch }: EditorView, text: string): void {
-  const { schema, tr } = state;
+  const { schema, selection, tr } = state;
   const hardBreak = schema.nodes.hardBreak?.create();
-  tr.replaceSelectionWith(schema.text(text), false);
-  if (hardBreak) tr.insert(tr.selection.to, hardBreak);
-  dispatch(tr.scrollIntoView());
+  const previous = selection.$from.nodeBefore;
+  const isInLine = previous !== null && previous.type !== hardBreak?.type;
+  const line = [
+    ...(hardBreak && isInLine ? [hardBreak] : []),
+    schema.text(text),
+    ...(hardBreak ? [hardBreak] : []),
+  ];
+  dispatch(tr.replaceSelection(new Slice(Fragment.from(line), 0, 0)).scrollIntoView());
 }
 
 /** The first place where the text stands, if any. */
