@@ -1,0 +1,91 @@
+import { ListFilter } from "lucide-react";
+import { useId, useState } from "react";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { Button } from "../../ui/controls/Button.tsx";
+import { Checkbox } from "../../ui/controls/Checkbox.tsx";
+import { FilterPanel } from "./FilterPanel.tsx";
+import { KindGroupToggles } from "./KindGroupToggles.tsx";
+import { hasSameKinds, listAllKinds } from "./kindFilterGroups.ts";
+import { useKindFilter } from "./useKindFilter.ts";
+import "./KindFilter.css";
+
+interface KindFilterProps {
+  feedId: string;
+  /** What the feed shows now. */
+  showKinds: number[];
+  onShowKindsChange: (kinds: number[]) => void;
+}
+
+/** Chooses which kinds of notes a feed shows, or all feeds that have no choice of their own. */
+export function KindFilter({ feedId, showKinds, onShowKindsChange }: KindFilterProps) {
+  const t = useMessages();
+  const { showKinds: defaultKinds } = useKindFilter();
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <FilterPanel
+      open={isOpen}
+      onOpenChange={setIsOpen}
+      title={t("Filter")}
+      icon={<ListFilter aria-hidden />}
+      mark={hasSameKinds(showKinds, defaultKinds) ? undefined : "dot"}
+    >
+      {/* Made anew with each opening: what was not applied is forgotten. */}
+      <Choice
+        feedId={feedId}
+        showKinds={showKinds}
+        onShowKindsChange={onShowKindsChange}
+        onEnd={() => setIsOpen(false)}
+      />
+    </FilterPanel>
+  );
+}
+
+function Choice({ feedId, showKinds, onShowKindsChange, onEnd }: KindFilterProps & { onEnd: () => void }) {
+  const t = useMessages();
+  const filter = useKindFilter();
+  const [kinds, setKinds] = useState(showKinds);
+  const [isDefault, setIsDefault] = useState(false);
+  const checkboxId = useId();
+
+  function handleApply() {
+    // In the order of their decimal texts, as they are stored.
+    const chosen = kinds.map(String).sort().map(Number);
+    if (isDefault) {
+      filter.updateShowKinds(chosen);
+      filter.clearShowKindsForFeed(feedId);
+    } else filter.updateShowKindsForFeed(feedId, chosen);
+    if (!hasSameKinds(chosen, showKinds)) onShowKindsChange(chosen);
+    onEnd();
+  }
+  return (
+    <>
+      <KindGroupToggles kinds={kinds} onChange={setKinds} />
+      <div className="filter-panel-row">
+        <Button variant="secondary" onClick={() => setKinds(listAllKinds())}>
+          {t("Select All")}
+        </Button>
+        <Button variant="secondary" onClick={() => setKinds([])}>
+          {t("Clear All")}
+        </Button>
+        <Button
+          variant="secondary"
+          disabled={hasSameKinds(kinds, filter.showKinds)}
+          onClick={() => setKinds(filter.showKinds)}
+        >
+          {t("Reset")}
+        </Button>
+      </div>
+      <div className="kind-filter-default">
+        <Checkbox
+          id={checkboxId}
+          checked={isDefault}
+          onCheckedChange={(isChecked) => setIsDefault(isChecked === true)}
+        />
+        <label htmlFor={checkboxId}>{t("Set as default filter")}</label>
+      </div>
+      <Button size="lg" disabled={kinds.length === 0} onClick={handleApply}>
+        {t("Apply")}
+      </Button>
+    </>
+  );
+}
