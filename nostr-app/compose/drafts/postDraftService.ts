@@ -71,6 +71,8 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
   const entries = new Map<string, PostDraft>();
   /** Those that the device refused to keep. */
   const unstoredIds = new Set<string>();
+  /** Kept for the case that the page ends: the user has not asked for these, and doesn't see them before that. */
+  const unaskedIds = new Set<string>();
   /** The posts that this page is sending, each with what settles when it is done and never fails. */
   const runs = new Map<string, Promise<void>>();
   /** Other tabs have changed these, or are sending them: how often this tab still has to look. */
@@ -96,7 +98,7 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
     announce(entry.id);
   }
   /** For a post on its way: a device that is full must not keep it from the relays. */
-  async function keepAnyway(entry: SignedPost): Promise<void> {
+  async function keepAnyway(entry: PostDraft): Promise<void> {
     await keep(entry).catch((error: unknown) => {
       console.warn("The device refused to keep a post:", error);
       unstoredIds.add(entry.id);
@@ -258,9 +260,10 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
 
   const isBusy = (id: string) => runs.has(id) || awaited.has(id);
   const listShown = (pubkey: string) =>
-    [...entries.values()].filter(
-      (entry) => entry.pubkey === pubkey && !(isWritten(entry) && isBusy(entry.id)),
-    );
+    [...entries.values()].filter((entry) => {
+      const isHidden = isWritten(entry) && (isBusy(entry.id) || unaskedIds.has(entry.id));
+      return entry.pubkey === pubkey && !isHidden;
+    });
 
   /** Whether the id stands for a post on its way, sent or failed: what is written now is a new post. */
   function isTaken(id: string): boolean {
@@ -314,13 +317,17 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
       return isTaken(id) ? "taken" : "free";
     },
 
-    /** Gives what is stored: a post on its way is never turned back into a draft. */
-    async saveDraft(draft: WrittenDraft): Promise<PostDraft> {
+    /**
+     * Gives what is stored: a post on its way is never turned back into a draft. Fails when the device refuses it,
+     * unless the draft may stay in this page's memory.
+     */
+    async saveDraft(draft: WrittenDraft, { canStayInMemory = false } = {}): Promise<PostDraft> {
       const known = entries.get(draft.id);
       if (known && !isWritten(known)) return known;
+      unaskedIds.delete(draft.id);
       const now = Date.now();
       const entry = { ...draft, createdAt: known?.createdAt ?? now, updatedAt: now };
-      await keep(entry);
+      await (canStayInMemory ? keepAnyway(entry) : keep(entry));
       return entry;
     },
 
@@ -347,9 +354,19 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
       void startPublish(id);
     },
 
+    /** Keeps a text that is still being written, for the case that the page ends. `restore` takes that back. */
+    async keepUnasked(draft: WrittenDraft): Promise<void> {
+      const known = entries.get(draft.id);
+      if (isTaken(draft.id)) return;
+      if (!known) unaskedIds.add(draft.id);
+      const now = Date.now();
+      await keep({ ...draft, createdAt: known?.createdAt ?? now, updatedAt: now });
+    },
+
     /** Puts back what stood under the id before, or nothing, unless the post has been sent meanwhile. */
     async restore(id: string, former: PostDraft | undefined): Promise<void> {
       if (isTaken(id)) return;
+      unaskedIds.delete(id);
       if (former) await keep(former);
       else await remove(id);
     },

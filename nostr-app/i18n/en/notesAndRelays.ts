@@ -35,6 +35,9 @@ export const NOTES_AND_RELAYS_KEYS: readonly string[] = [
   "load more older replies",
   // Composer and note actions
   "Write something...",
+  "Uploading...",
+  "Create Poll",
+  "NSFW",
   "Cancel",
   "Mentions",
   "Failed to post",

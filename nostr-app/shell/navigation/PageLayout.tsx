@@ -8,6 +8,8 @@ import {
   useMemo,
   useState,
 } from "react";
+import { DraftEditorHost } from "../../compose/drafts/DraftEditorHost.tsx";
+import { DraftsPanel } from "../../compose/drafts/DraftsPanel.tsx";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { type PrimaryPageName, usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
@@ -16,7 +18,6 @@ import { PageUrlContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { OptimizeRelaySettingsPrompt } from "../account/OptimizeRelaySettingsPrompt.tsx";
 import { BottomNavigationBar } from "../sidebar/BottomNavigationBar.tsx";
 import { Sidebar } from "../sidebar/Sidebar.tsx";
-import { DraftEditorHost, DraftsPanel } from "../standIns.tsx";
 import { BackgroundAudioHost } from "./BackgroundAudioHost.tsx";
 import { PageSkeleton } from "./PageSkeleton.tsx";
 import type { StackItem } from "./pageRules.ts";

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { provideViewedPageState } from "../../accounts/session/addressLogin.ts";
+import { ComposerProvider } from "../../compose/editor/ComposerProvider.tsx";
 import { NotificationProvider } from "../../feeds/notifications/NotificationProvider.tsx";
 import { CurrentRelaysProvider } from "../../providers/CurrentRelaysProvider.tsx";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
@@ -87,7 +88,9 @@ export function PageManager({ maxStackSize = 5 }: PageManagerProps) {
         <CurrentRelaysProvider>
           <NotificationProvider>
             <AccountButtonContext value={ACCOUNT_BUTTON}>
-              <PageLayout primaryPages={mounted} stack={stack} />
+              <ComposerProvider>
+                <PageLayout primaryPages={mounted} stack={stack} />
+              </ComposerProvider>
             </AccountButtonContext>
           </NotificationProvider>
         </CurrentRelaysProvider>

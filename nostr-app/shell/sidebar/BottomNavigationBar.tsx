@@ -1,9 +1,9 @@
 import { CirclePlus } from "lucide-react";
 import { type ComponentProps, useState } from "react";
+import { PostEditor } from "../../compose/editor/PostEditor.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { BackgroundAudioHost } from "../navigation/BackgroundAudioHost.tsx";
-import { PostEditor } from "../standIns.tsx";
 import { UnreadDot } from "./UnreadDot.tsx";
 import { type NavigationEntry, useNavigationEntries } from "./useNavigationEntries.ts";
 import "./BottomNavigationBar.css";

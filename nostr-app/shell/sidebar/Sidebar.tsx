@@ -1,5 +1,6 @@
 import { ChevronsLeft, ChevronsRight, LogIn, PencilLine } from "lucide-react";
 import { type MouseEvent, useState } from "react";
+import { PostEditor } from "../../compose/editor/PostEditor.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useTheme } from "../../providers/contexts/ThemeContext.ts";
@@ -10,7 +11,6 @@ import { LogoWordmark } from "../../ui/drawings/LogoWordmark.tsx";
 import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
 import { AccountButton } from "../account/AccountButton.tsx";
 import { SidebarSignerApprovalStatus } from "../account/SignerApprovalStatus.tsx";
-import { PostEditor } from "../standIns.tsx";
 import { DesktopAppTip } from "./DesktopAppTip.tsx";
 import { SidebarItem } from "./SidebarItem.tsx";
 import { SingleColumnToggle } from "./SingleColumnToggle.tsx";

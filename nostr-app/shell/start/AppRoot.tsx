@@ -1,6 +1,9 @@
 import type { ComponentType, ReactNode } from "react";
 import { NostrProvider } from "../../accounts/NostrProvider.tsx";
+import { ProfileCardContext } from "../../accounts/people/ProfileHoverCard.tsx";
+import { DraftBoxProvider } from "../../compose/drafts/DraftBoxProvider.tsx";
 import { EmbeddedNotesProvider } from "../../notes/cards/EmbeddedNote.tsx";
+import { ProfileCard } from "../../notes/people/ProfileCard.tsx";
 import { BookmarksProvider } from "../../providers/BookmarksProvider.tsx";
 import { ContentPolicyProvider } from "../../providers/ContentPolicyProvider.tsx";
 import { DeletedEventProvider } from "../../providers/DeletedEventProvider.tsx";
@@ -22,12 +25,7 @@ import { ZapProvider } from "../../providers/ZapProvider.tsx";
 import { EmojiDetailDialogHost } from "../../ui/overlays/EmojiDetailDialogHost.tsx";
 import { SignerApprovalStatus } from "../account/SignerApprovalStatus.tsx";
 import { PageManager } from "../navigation/PageManager.tsx";
-import {
-  DraftBoxProvider,
-  EmojiDetailDialog,
-  EmojiPackProvider,
-  KeySyncRequestDialog,
-} from "../standIns.tsx";
+import { EmojiDetailDialog, EmojiPackProvider, KeySyncRequestDialog } from "../standIns.tsx";
 import { AppToaster } from "./AppToaster.tsx";
 
 /** Outermost first: each may use those above it and none below. */
@@ -66,7 +64,9 @@ export function Providers({ children }: { children: ReactNode }) {
 export function AppRoot() {
   return (
     <Providers>
-      <PageManager />
+      <ProfileCardContext value={ProfileCard}>
+        <PageManager />
+      </ProfileCardContext>
       <KeySyncRequestDialog />
       <EmojiDetailDialogHost>{(emoji) => <EmojiDetailDialog emoji={emoji} />}</EmojiDetailDialogHost>
       <SignerApprovalStatus />

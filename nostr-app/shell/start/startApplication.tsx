@@ -1,5 +1,6 @@
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
+import { postDraftService } from "../../compose/drafts/postDraftService.ts";
 import { i18nReady } from "../../i18n/interfaceLanguage.ts";
 import { blossomCacheServerService, localStorageService } from "../../services/singletons.ts";
 import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
@@ -8,6 +9,9 @@ import { ErrorBoundary } from "./ErrorBoundary.tsx";
 
 /** What the first screen doesn't need. */
 function startInBackground(): void {
+  postDraftService.init().catch((error: unknown) => {
+    console.error("[main] post draft init failed:", error);
+  });
   blossomCacheServerService.init().catch((error: unknown) => {
     console.error("[main] blossom cache init failed:", error);
   });

@@ -1,0 +1,91 @@
+import { type ReactNode, useEffect, useMemo, useState } from "react";
+import { toast } from "sonner";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
+import { type DraftBox, DraftBoxContext } from "./DraftBoxContext.ts";
+import { type PublishingRun, postDraftService } from "./postDraftService.ts";
+
+/** The box has gone from the screen by then. */
+const FOLLOW_UP_DELAY_MS = 200;
+
+type Shown = Pick<DraftBox, "open" | "activeTab" | "editingDraft" | "canGoBack">;
+
+/** What the box does. A step that follows its closing is dropped when the box opens again before. */
+function createActions(
+  change: (changes: Partial<Shown>) => void,
+): Omit<DraftBox, keyof Shown> & { dispose: () => void } {
+  let backAction: (() => void) | undefined;
+  let followUp: ReturnType<typeof setTimeout> | undefined;
+
+  function closeDraftBox(): void {
+    backAction = undefined;
+    change({ open: false, canGoBack: false });
+  }
+  function closeAndThen(step: () => void): void {
+    closeDraftBox();
+    clearTimeout(followUp);
+    followUp = setTimeout(step, FOLLOW_UP_DELAY_MS);
+  }
+  return {
+    openDraftBox(tab = "draft", goBack) {
+      clearTimeout(followUp);
+      backAction = goBack;
+      change({ open: true, activeTab: tab, canGoBack: goBack !== undefined });
+    },
+    closeDraftBox,
+    goBack() {
+      const step = backAction;
+      closeAndThen(() => step?.());
+    },
+    startEditingDraft: (draft) => closeAndThen(() => change({ editingDraft: draft })),
+    finishEditingDraft: () => change({ editingDraft: null }),
+    dispose: () => clearTimeout(followUp),
+  };
+}
+
+/** Goes with a post from the press of the button to the relays. */
+async function showRun(
+  { id, promise }: PublishingRun,
+  openDraftBox: DraftBox["openDraftBox"],
+): Promise<void> {
+  const toastId = toast.loading(lookupMessage("Sending..."));
+  try {
+    await promise;
+    toast.success(lookupMessage("Post successful"), { id: toastId });
+  } catch (error) {
+    // A post that could not even be signed is still a draft, and says nowhere else what was wrong.
+    const isUnsigned = postDraftService.get(id)?.status !== "failed";
+    toast.error(lookupMessage("Failed to post"), {
+      id: toastId,
+      description: isUnsigned ? getErrorMessages(error).join("\n") : undefined,
+      duration: Number.POSITIVE_INFINITY,
+      closeButton: true,
+      action: {
+        label: lookupMessage("Open drafts"),
+        onClick: () => openDraftBox(postDraftService.get(id)?.status === "draft" ? "draft" : "failed"),
+      },
+    });
+  }
+}
+
+/** The box of drafts and failed posts, and what tells how each post fares. */
+export function DraftBoxProvider({ children }: { children: ReactNode }) {
+  const { pubkey } = useNostr();
+  const [shown, setShown] = useState<Shown>({
+    open: false,
+    activeTab: "draft",
+    editingDraft: null,
+    canGoBack: false,
+  });
+  const [actions] = useState(() => createActions((changes) => setShown((all) => ({ ...all, ...changes }))));
+
+  useEffect(() => actions.dispose, [actions]);
+  useEffect(() => postDraftService.listenRuns((run) => showRun(run, actions.openDraftBox)), [actions]);
+  useEffect(() => {
+    if (pubkey) void postDraftService.resumePending(pubkey);
+  }, [pubkey]);
+
+  const box = useMemo(() => ({ ...shown, ...actions }), [shown, actions]);
+  return <DraftBoxContext value={box}>{children}</DraftBoxContext>;
+}

@@ -1,0 +1,126 @@
+import { ChevronDown, RefreshCw, Trash2 } from "lucide-react";
+import { useState } from "react";
+import { toast } from "sonner";
+import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
+import { ContentPreview } from "../../notes/contentPreview/ContentPreview.tsx";
+import { FormattedTimestamp } from "../../notes/inline/FormattedTimestamp.tsx";
+import { Note } from "../../notes/note/Note.tsx";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import type { PostDraft, SignedPost, WrittenDraft } from "../../services/database/records.ts";
+import { getEventAuthor } from "../../services/events/eventAuthor.ts";
+import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
+import { Button } from "../../ui/controls/Button.tsx";
+import { getDraftDisplayEvent, getDraftParentEvent } from "./draftPreview.ts";
+import { postDraftService } from "./postDraftService.ts";
+import "./DraftItem.css";
+
+interface DraftItemProps {
+  entry: PostDraft;
+  /** Goes on with a draft. */
+  onEdit: () => void;
+}
+
+export function DraftItem({ entry, onEdit }: DraftItemProps) {
+  return entry.status === "draft" ? (
+    <WrittenItem draft={entry} onEdit={onEdit} />
+  ) : (
+    <FailedItem post={entry} />
+  );
+}
+
+function showReason(error: unknown): void {
+  toast.error(getErrorMessages(error).join("\n"));
+}
+
+const deleteEntry = (id: string) => void postDraftService.delete(id).catch(showReason);
+
+function Updated({ entry }: { entry: PostDraft }) {
+  return (
+    <span className="draft-time">
+      <FormattedTimestamp timestamp={Math.floor(entry.updatedAt / 1000)} />
+    </span>
+  );
+}
+
+function DraftTypeLabel({ draft }: { draft: WrittenDraft }) {
+  const t = useMessages();
+  if (draft.highlightedText) return t("Highlight");
+  return t(draft.parentEventCoordinate ? "Reply" : "Note");
+}
+
+function WrittenItem({ draft, onEdit }: { draft: WrittenDraft; onEdit: () => void }) {
+  const t = useMessages();
+  const parent = getDraftParentEvent(draft);
+  const event = getDraftDisplayEvent(draft);
+  return (
+    <li className="draft-item">
+      <button type="button" className="draft-open" onClick={onEdit}>
+        <span className="draft-head">
+          <Updated entry={draft} />
+          <span aria-hidden>·</span>
+          {parent ? (
+            <span className="draft-parent">
+              {t("Reply to")} @<SimpleUsername userId={getEventAuthor(parent)} /> ·{" "}
+              <ContentPreview event={parent} />
+            </span>
+          ) : (
+            <DraftTypeLabel draft={draft} />
+          )}
+        </span>
+        {event ? (
+          <ContentPreview event={event} className="draft-text" />
+        ) : (
+          <i className="draft-text">{t("Empty")}</i>
+        )}
+      </button>
+      <Button
+        variant="ghost-destructive"
+        size="icon"
+        title={t("Delete")}
+        aria-label={t("Delete")}
+        onClick={() => deleteEntry(draft.id)}
+      >
+        <Trash2 aria-hidden />
+      </Button>
+    </li>
+  );
+}
+
+function FailedItem({ post }: { post: SignedPost }) {
+  const t = useMessages();
+  const [isReasonShown, setIsReasonShown] = useState(false);
+  const [isRetrying, setIsRetrying] = useState(false);
+
+  async function handleRetry() {
+    setIsRetrying(true);
+    await postDraftService.retry(post.id).catch(showReason);
+    setIsRetrying(false);
+  }
+  return (
+    <li className="draft-item" data-failed>
+      <Updated entry={post} />
+      <Note event={post.signedEvent} />
+      {post.error && (
+        <button
+          type="button"
+          className="draft-reason-toggle"
+          aria-expanded={isReasonShown}
+          onClick={() => setIsReasonShown(!isReasonShown)}
+        >
+          {t("Failure reason")}
+          <ChevronDown aria-hidden />
+        </button>
+      )}
+      {isReasonShown && <p className="draft-reason">{post.error}</p>}
+      <div className="draft-actions">
+        <Button variant="ghost-destructive" onClick={() => deleteEntry(post.id)}>
+          {t("Delete")}
+        </Button>
+        <Button variant="secondary" disabled={isRetrying} aria-busy={isRetrying} onClick={handleRetry}>
+          <RefreshCw aria-hidden />
+          {t("Retry")}
+        </Button>
+      </div>
+    </li>
+  );
+}

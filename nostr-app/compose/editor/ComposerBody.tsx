@@ -1,0 +1,281 @@
+import { CircleHelp, ListTodo, Settings2 } from "lucide-react";
+import type { NostrEvent } from "nostr-tools/core";
+import { type Ref, useId, useImperativeHandle, useRef, useState } from "react";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import type { PostDraft, PostTargetItem, WrittenDraft } from "../../services/database/records.ts";
+import type { PollCreateData } from "../../services/events/noteDrafts.ts";
+import { type AccountPointer, isSameAccount } from "../../services/settings/account.ts";
+import { localStorageService } from "../../services/singletons.ts";
+import type { Stuff } from "../../services/threads/stuff.ts";
+import { Button } from "../../ui/controls/Button.tsx";
+import { Switch } from "../../ui/controls/Switch.tsx";
+import { Label } from "../../ui/controls/TextFields.tsx";
+import { Popover, PopoverPanel, PopoverTrigger } from "../../ui/menus/Popover.tsx";
+import { Spinner } from "../../ui/Spinner.tsx";
+import { DraftsButton } from "../drafts/DraftsButton.tsx";
+import { MentionsSelector } from "../options/MentionsSelector.tsx";
+import { PollCreateForm } from "../options/PollCreateForm.tsx";
+import { PostOptions } from "../options/PostOptions.tsx";
+import { getParentRelayUrls, PostRelaySelector } from "../options/PostRelaySelector.tsx";
+import { getFirstTargets, suggestsProtection } from "../options/postTargets.ts";
+import { registerDraftAssets } from "./draftAssets.ts";
+import { ParentPreview } from "./ParentPreview.tsx";
+import { PostTextarea, type PostTextareaHandle } from "./PostTextarea.tsx";
+import { getPreviewPubkey, initialPostAsAccount } from "./postAccounts.ts";
+import type { PostInput } from "./postInput.ts";
+import { UploadRows } from "./UploadRows.tsx";
+import { useDraftSaving } from "./useDraftSaving.ts";
+import { useMentions } from "./useMentions.ts";
+import { usePostUploads } from "./usePostUploads.ts";
+import { useSubmit } from "./useSubmit.ts";
+import "./ComposerBody.css";
+
+export interface ComposerHandle {
+  /** Whether something would be lost if the editor closed. */
+  isDirty: () => boolean;
+  saveDraft: () => Promise<PostDraft | undefined>;
+  hasPersistedDraft: () => boolean;
+  /** The user lets go of what isn't saved. */
+  discard: () => void;
+}
+
+export interface ComposerBodyProps {
+  ref?: Ref<ComposerHandle>;
+  isOpen: boolean;
+  defaultContent: string;
+  parentStuff?: Stuff | undefined;
+  /** After the post has been handed over. */
+  close: () => void;
+  /** Without asking whether to save. */
+  requestClose: () => void;
+  onOpenDrafts: () => void;
+  onParentClick: (parent: NostrEvent) => void;
+  /** Relays of the page on which the editor was opened. */
+  openFrom: string[];
+  highlightedText?: string | undefined;
+  initialDraft?: WrittenDraft | undefined;
+}
+
+interface Settings {
+  isNsfw: boolean;
+  isPoll: boolean;
+  addClientTag: boolean;
+  pollCreateData: PollCreateData;
+  minPow: number;
+  targets: PostTargetItem[];
+  /** What the user has switched by hand. Otherwise the choice of relays decides. */
+  protection: boolean | undefined;
+}
+
+function createSettings(draft: WrittenDraft | undefined, firstTargets: PostTargetItem[]): Settings {
+  if (!draft) {
+    return {
+      isNsfw: false,
+      isPoll: false,
+      addClientTag: localStorageService.getAddClientTag() ?? false,
+      pollCreateData: { isMultipleChoice: false, options: ["", ""], relays: [] },
+      minPow: localStorageService.getDefaultMinPow() ?? 0,
+      targets: firstTargets,
+      protection: undefined,
+    };
+  }
+  const { isNsfw, isPoll, addClientTag, pollCreateData, minPow, postTargetItems, isProtectedEvent } = draft;
+  const targets = postTargetItems.length > 0 ? postTargetItems : firstTargets;
+  const isAsSuggested = isProtectedEvent === suggestsProtection(targets);
+  const protection = isAsSuggested ? undefined : isProtectedEvent;
+  return { isNsfw, isPoll, addClientTag, pollCreateData, minPow, targets, protection };
+}
+
+/** The account to post as. It follows the current one when that changes. */
+function usePostAsAccount(draft: WrittenDraft | undefined) {
+  const { account, accounts } = useNostr();
+  const [followed, setFollowed] = useState(account);
+  const [postAsAccount, setPostAsAccount] = useState(() =>
+    initialPostAsAccount(draft, { current: account, stored: accounts }),
+  );
+  if (!isSameAccount(followed, account)) {
+    setFollowed(account);
+    setPostAsAccount(account);
+  }
+  return [postAsAccount, setPostAsAccount] as const satisfies readonly [AccountPointer | null, unknown];
+}
+
+/** Everything about one post, from its text to the button that sends it. */
+export function ComposerBody(props: ComposerBodyProps) {
+  const { ref, isOpen, defaultContent, close, requestClose, openFrom, initialDraft } = props;
+  const t = useMessages();
+  const { isSmallScreen } = useScreenSize();
+  const parentStuff = initialDraft?.parentEvent ?? initialDraft?.parentEventCoordinate ?? props.parentStuff;
+  const parentEvent = typeof parentStuff === "string" ? undefined : parentStuff;
+  const highlightedText = initialDraft?.highlightedText ?? props.highlightedText;
+
+  const [settings, setSettings] = useState(() => {
+    if (initialDraft) registerDraftAssets(initialDraft);
+    return createSettings(initialDraft, getFirstTargets(openFrom, getParentRelayUrls(parentEvent)));
+  });
+  const change = (changes: Partial<Settings>) => setSettings((all) => ({ ...all, ...changes }));
+  const [text, setText] = useState<string>();
+  const [areOptionsShown, setAreOptionsShown] = useState(false);
+  const [postAsAccount, setPostAsAccount] = usePostAsAccount(initialDraft);
+  const { uploads } = usePostUploads();
+  const people = useMentions(text ?? initialDraft?.text ?? defaultContent, parentEvent);
+  const textarea = useRef<PostTextareaHandle>(null);
+
+  const { protection, ...post } = settings;
+  const isProtectedEvent = protection ?? suggestsProtection(settings.targets);
+  const input: PostInput | undefined =
+    text === undefined
+      ? undefined
+      : {
+          ...post,
+          text,
+          mentions: people.mentions,
+          parentStuff,
+          highlightedText,
+          isProtectedEvent,
+          postAsAccount,
+          defaultContent,
+          openFrom,
+          getEditorJson: () => textarea.current?.getJSON(),
+        };
+  const saving = useDraftSaving(input, initialDraft);
+  const isUploading = uploads.length > 0;
+  const { canSubmit, isPosting, submit } = useSubmit({ input, isUploading, isOpen, saving, close });
+  useImperativeHandle(ref, () => saving, [saving]);
+
+  const submitLabel = highlightedText ? t("Publish Highlight") : t(parentStuff ? "Reply" : "Post");
+  const submitButton = (
+    <Button
+      disabled={!canSubmit || isPosting}
+      aria-busy={isPosting}
+      onClick={(event) => {
+        event.stopPropagation();
+        void submit();
+      }}
+    >
+      {isPosting && <Spinner />}
+      {submitLabel}
+    </Button>
+  );
+  return (
+    <div className="composer">
+      {parentEvent && (
+        <ParentPreview
+          parentEvent={parentEvent}
+          highlightedText={highlightedText}
+          onClick={() => props.onParentClick(parentEvent)}
+        />
+      )}
+      <PostTextarea
+        ref={textarea}
+        text={text ?? ""}
+        setText={setText}
+        initialContent={{ json: initialDraft?.editorJson, text: initialDraft?.text ?? defaultContent }}
+        onSubmit={submit}
+        isLocked={isPosting}
+        placeholder={highlightedText && t("Write your thoughts about this highlight...")}
+        postAsAccount={postAsAccount}
+        onPostAsAccountChange={setPostAsAccount}
+        allowAnonymous={parentStuff !== undefined && !highlightedText}
+        previewPubkey={getPreviewPubkey(postAsAccount)}
+        topRightActions={
+          isSmallScreen && (
+            <>
+              <DraftsButton onClick={props.onOpenDrafts} />
+              {submitButton}
+            </>
+          )
+        }
+      />
+      {settings.isPoll ? (
+        <PollCreateForm
+          pollCreateData={settings.pollCreateData}
+          setPollCreateData={(pollCreateData) => change({ pollCreateData })}
+          setIsPoll={(isPoll) => change({ isPoll })}
+        />
+      ) : (
+        <div className="composer-targets">
+          <PostRelaySelector
+            parentEvent={parentEvent}
+            items={settings.targets}
+            onItemsChange={(targets) => change({ targets })}
+          />
+          <ProtectionSwitch isOn={isProtectedEvent} onChange={(isOn) => change({ protection: isOn })} />
+        </div>
+      )}
+      <UploadRows uploads={uploads} />
+      <div className="composer-tools">
+        {!parentStuff && (
+          <Button
+            variant="ghost"
+            size="icon"
+            title={t("Create Poll")}
+            aria-label={t("Create Poll")}
+            aria-pressed={settings.isPoll}
+            onClick={() => change({ isPoll: !settings.isPoll })}
+          >
+            <ListTodo aria-hidden />
+          </Button>
+        )}
+        <Button
+          variant="ghost"
+          size="icon"
+          title={t("Post settings")}
+          aria-label={t("Post settings")}
+          aria-pressed={areOptionsShown}
+          onClick={() => setAreOptionsShown(!areOptionsShown)}
+        >
+          <Settings2 aria-hidden />
+        </Button>
+        <div className="composer-end">
+          <MentionsSelector {...people} />
+          {!isSmallScreen && (
+            <>
+              <Button
+                variant="secondary"
+                onClick={() => {
+                  saving.discard();
+                  requestClose();
+                }}
+              >
+                {t("Cancel")}
+              </Button>
+              {submitButton}
+            </>
+          )}
+        </div>
+      </div>
+      <PostOptions
+        posting={isPosting}
+        show={areOptionsShown}
+        addClientTag={settings.addClientTag}
+        setAddClientTag={(addClientTag) => change({ addClientTag })}
+        isNsfw={settings.isNsfw}
+        setIsNsfw={(isNsfw) => change({ isNsfw })}
+        minPow={settings.minPow}
+        setMinPow={(minPow) => change({ minPow })}
+      />
+    </div>
+  );
+}
+
+function ProtectionSwitch({ isOn, onChange }: { isOn: boolean; onChange: (isOn: boolean) => void }) {
+  const t = useMessages();
+  const id = useId();
+  return (
+    <div className="composer-protection">
+      <Label htmlFor={id}>{t("Protected")}</Label>
+      <Popover>
+        <PopoverTrigger asChild>
+          <Button variant="ghost" size="icon" aria-label={t("Protected event hint")}>
+            <CircleHelp aria-hidden />
+          </Button>
+        </PopoverTrigger>
+        <PopoverPanel className="composer-hint">{t("Protected event hint")}</PopoverPanel>
+      </Popover>
+      <Switch id={id} checked={isOn} onCheckedChange={onChange} />
+    </div>
+  );
+}

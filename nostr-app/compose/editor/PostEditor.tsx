@@ -1,0 +1,211 @@
+import { type ReactNode, Suspense, useRef, useState } from "react";
+import { toast } from "sonner";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import type { WrittenDraft } from "../../services/database/records.ts";
+import { toNote } from "../../services/links.ts";
+import type { Stuff } from "../../services/threads/stuff.ts";
+import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
+import { ScrollArea } from "../../ui/controls/ScrollArea.tsx";
+import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
+import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
+import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
+import { Drawer, DrawerContent, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
+import { Skeleton } from "../../ui/Skeleton.tsx";
+import { useDraftBox } from "../drafts/DraftBoxContext.ts";
+import { DraftsButton } from "../drafts/DraftsButton.tsx";
+import { postDraftService } from "../drafts/postDraftService.ts";
+import type { ComposerBodyProps, ComposerHandle } from "./ComposerBody.tsx";
+import { SaveDraftPrompt } from "./SaveDraftPrompt.tsx";
+import { suggestionPopupController } from "./suggestionPopupController.ts";
+import "./PostEditor.css";
+
+/** What opens the editor can still send a press beside it. */
+const SETTLING_MS = 500;
+
+/** The rich-text kit is large, and few visits need it. */
+export const loadComposerBody = async () => (await import("./ComposerBody.tsx")).ComposerBody;
+const ComposerBody = lazyPage<ComposerBodyProps>(loadComposerBody);
+
+export interface PostEditorProps {
+  open: boolean;
+  setOpen: (isOpen: boolean) => void;
+  defaultContent?: string | undefined;
+  /** What the post answers. */
+  parentStuff?: Stuff | undefined;
+  /** Relays of the page that opens the editor. */
+  openFrom?: string[] | undefined;
+  /** Makes the post a highlight of this text of the parent. */
+  highlightedText?: string | undefined;
+  /** The draft to go on with. */
+  initialDraft?: WrittenDraft | undefined;
+}
+
+/** The window in which every post is written. Each opening begins anew. */
+export function PostEditor(props: PostEditorProps) {
+  const { open } = props;
+  const [createdAt] = useState(() => performance.now());
+  const [openings, setOpenings] = useState({ count: 0, wasOpen: false });
+  if (open !== openings.wasOpen) {
+    setOpenings({ count: openings.count + (open ? 1 : 0), wasOpen: open });
+  }
+  if (openings.count === 0) return null;
+  return <EditorWindow key={openings.count} createdAt={createdAt} {...props} />;
+}
+
+/** What the user wants to do next; it gets the id of the draft that was saved, if any. */
+type NextAction = (savedId?: string) => void;
+
+/** Lets nobody leave with a text that isn't kept, unless they want to. */
+function useLeaveGuard() {
+  const composer = useRef<ComposerHandle>(null);
+  const [nextAction, setNextAction] = useState<{ run: NextAction } | null>(null);
+
+  async function saveAndRun(run: NextAction): Promise<void> {
+    try {
+      const saved = await composer.current?.saveDraft();
+      setNextAction(null);
+      run(saved?.id);
+    } catch (error) {
+      setNextAction(null);
+      toast.error(getErrorMessages(error).join("\n"));
+    }
+  }
+  function discardAndRun(run: NextAction): void {
+    composer.current?.discard();
+    setNextAction(null);
+    run();
+  }
+  return {
+    composer,
+    guard(run: NextAction): void {
+      if (composer.current?.hasPersistedDraft()) void saveAndRun(run);
+      else if (composer.current?.isDirty()) setNextAction({ run });
+      else discardAndRun(run);
+    },
+    prompt: (
+      <SaveDraftPrompt
+        open={nextAction !== null}
+        onSave={() => nextAction && saveAndRun(nextAction.run)}
+        onDiscard={() => nextAction && discardAndRun(nextAction.run)}
+        onKeepEditing={() => setNextAction(null)}
+      />
+    ),
+  };
+}
+
+function EditorWindow(props: PostEditorProps & { createdAt: number }) {
+  const { open, setOpen, createdAt, defaultContent = "", openFrom = [], highlightedText } = props;
+  const t = useMessages();
+  const { isSmallScreen } = useScreenSize();
+  const { pubkey } = useNostr();
+  const { push } = useSecondaryPage();
+  const { openDraftBox, startEditingDraft } = useDraftBox();
+  const { composer, guard, prompt } = useLeaveGuard();
+  // Looked up once: what is saved or loaded meanwhile must not replace what somebody is writing.
+  const [initialDraft] = useState(() => {
+    if (props.initialDraft || highlightedText || !pubkey || !props.parentStuff) return props.initialDraft;
+    return postDraftService.findDraftForParent(pubkey, props.parentStuff);
+  });
+  const parentStuff = initialDraft?.parentEvent ?? initialDraft?.parentEventCoordinate ?? props.parentStuff;
+  const close = () => setOpen(false);
+
+  function handleOpenChange(isOpen: boolean) {
+    // An overlay reports its closing once more afterwards.
+    if (isOpen || !open || performance.now() - createdAt < SETTLING_MS) return;
+    guard(close);
+  }
+  const handleOpenDrafts = () =>
+    guard((savedId) => {
+      close();
+      openDraftBox("draft", () => {
+        const saved = savedId === undefined ? undefined : postDraftService.get(savedId);
+        if (saved?.status === "draft") startEditingDraft(saved);
+        else setOpen(true);
+      });
+    });
+  function handleEscape(event: KeyboardEvent) {
+    if (!suggestionPopupController.isSuggestionPopupOpen) return;
+    event.preventDefault();
+    suggestionPopupController.closeSuggestionPopup();
+  }
+
+  const isHighlight = Boolean(initialDraft?.highlightedText ?? highlightedText);
+  const body = (
+    <Suspense fallback={<BodySkeleton />}>
+      <ComposerBody
+        ref={composer}
+        isOpen={open}
+        defaultContent={defaultContent}
+        parentStuff={parentStuff}
+        openFrom={openFrom}
+        highlightedText={highlightedText}
+        initialDraft={initialDraft}
+        close={close}
+        requestClose={close}
+        onOpenDrafts={handleOpenDrafts}
+        onParentClick={(parent) =>
+          guard(() => {
+            close();
+            push(toNote(parent));
+          })
+        }
+      />
+    </Suspense>
+  );
+  if (isSmallScreen) {
+    const title = t(isHighlight ? "Create Highlight" : "New Note");
+    return (
+      <Drawer open={open} onOpenChange={handleOpenChange}>
+        <DrawerContent title={title} className="post-editor-drawer" onEscapeKeyDown={handleEscape}>
+          <DrawerTitle className="post-editor-hidden-title">{title}</DrawerTitle>
+          <ScrollArea className="post-editor-scroll">{body}</ScrollArea>
+        </DrawerContent>
+        {prompt}
+      </Drawer>
+    );
+  }
+  return (
+    <Dialog open={open} onOpenChange={handleOpenChange}>
+      <DialogContent
+        withoutClose
+        className="post-editor-dialog"
+        onEscapeKeyDown={handleEscape}
+        onOpenAutoFocus={(event) => event.preventDefault()}
+      >
+        <ScrollArea className="post-editor-scroll">
+          <header className="post-editor-head">
+            <DialogTitle className="post-editor-title">
+              {isHighlight ? t("Create Highlight") : <PostEditorTitle parentStuff={parentStuff} />}
+            </DialogTitle>
+            <DraftsButton onClick={handleOpenDrafts} />
+          </header>
+          {body}
+        </ScrollArea>
+      </DialogContent>
+      {prompt}
+    </Dialog>
+  );
+}
+
+function PostEditorTitle({ parentStuff }: { parentStuff: Stuff | undefined }): ReactNode {
+  const t = useMessages();
+  if (!parentStuff) return t("New Note");
+  return (
+    <>
+      {t("Reply to")}{" "}
+      {typeof parentStuff === "string" && <span className="post-editor-target">{parentStuff}</span>}
+    </>
+  );
+}
+
+function BodySkeleton() {
+  return (
+    <div className="post-editor-skeleton" aria-busy="true">
+      <Skeleton />
+      <Skeleton />
+      <Skeleton />
+    </div>
+  );
+}

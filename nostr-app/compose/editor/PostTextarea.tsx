@@ -1,0 +1,163 @@
+import { type Editor, type Extensions, getSchema, type JSONContent } from "@tiptap/core";
+import { EditorContent, useEditor } from "@tiptap/react";
+import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import type { EmojiInfo } from "../../services/events/emojis.ts";
+import type { AccountPointer } from "../../services/settings/account.ts";
+import { emojiService } from "../../services/singletons.ts";
+import { Tabs, TabsContent, TabsList, TabsTrigger } from "../../ui/controls/Tabs.tsx";
+import { appendText } from "./appendText.ts";
+import { createEditorExtensions } from "./editorExtensions.ts";
+import { PostAsSelector } from "./PostAsSelector.tsx";
+import { PostPreview } from "./PostPreview.tsx";
+import { createDocument, serializeEditor } from "./serializeEditor.ts";
+import "./PostTextarea.css";
+
+export interface PostTextareaHandle {
+  /** Adds a line at the end. */
+  appendText: (text: string, hasTrailingBreak?: boolean) => void;
+  insertText: (text: string) => void;
+  insertEmoji: (emoji: string | EmojiInfo) => void;
+  getJSON: () => JSONContent | undefined;
+  focus: () => void;
+}
+
+interface PostTextareaProps {
+  ref?: Ref<PostTextareaHandle>;
+  /** As the editor has last told. */
+  text: string;
+  setText: (text: string) => void;
+  /** What the editor begins with: a document of its own, or text where there is none that it can read. */
+  initialContent: { json?: object | undefined; text: string };
+  onSubmit: () => void;
+  /** Nothing can be written for now. */
+  isLocked?: boolean;
+  placeholder?: string | undefined;
+  topRightActions?: ReactNode;
+  postAsAccount?: AccountPointer | null;
+  onPostAsAccountChange?: (account: AccountPointer) => void;
+  allowAnonymous?: boolean;
+  previewPubkey?: string | undefined;
+}
+
+type Tab = "edit" | "preview";
+
+/** A document that an earlier version of the client has stored may hold what this one doesn't know. */
+function readDocument(extensions: Extensions, json: object | undefined): JSONContent | undefined {
+  if (!json) return undefined;
+  try {
+    const document = getSchema(extensions).nodeFromJSON(json);
+    document.check();
+    return document.toJSON();
+  } catch (error) {
+    console.warn("A stored text could not be read with its mentions and emoji:", error);
+    return undefined;
+  }
+}
+
+function insertEmoji(editor: Editor, emoji: string | EmojiInfo): void {
+  const content =
+    typeof emoji === "string" || !editor.schema.nodes.emoji
+      ? { type: "text", text: typeof emoji === "string" ? emoji : `:${emojiService.getEmojiId(emoji)}:` }
+      : { type: "emoji", attrs: { name: emojiService.getEmojiId(emoji) } };
+  editor.chain().focus().insertContent(content).run();
+}
+
+function usePostEditor(props: PostTextareaProps): Editor {
+  const { setText, initialContent, onSubmit, placeholder, isLocked = false } = props;
+  const t = useMessages();
+  const getLatest = useLatest({ setText, onSubmit });
+  const label = t("Write something...");
+  const [setUp] = useState(() => {
+    const extensions = createEditorExtensions({
+      placeholder: placeholder ?? `${label} (${t("Paste or drop media files to upload")})`,
+    });
+    const document = readDocument(extensions, initialContent.json);
+    return { extensions, content: document ?? createDocument(initialContent.text) };
+  });
+  const tellText = ({ editor }: { editor: Editor }) => getLatest().setText(serializeEditor(editor.getJSON()));
+
+  const editor = useEditor({
+    ...setUp,
+    autofocus: initialContent.json ? "end" : "start",
+    editorProps: {
+      attributes: { class: "post-text", role: "textbox", "aria-multiline": "true", "aria-label": label },
+      handleKeyDown(_, event) {
+        if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey)) return false;
+        getLatest().onSubmit();
+        return true;
+      },
+      clipboardTextSerializer: (slice) =>
+        serializeEditor({ type: "doc", content: slice.content.toJSON() ?? [] }, { isTrimmed: false }).replace(
+          /\n$/,
+          "",
+        ),
+    },
+    onCreate: tellText,
+    onUpdate: tellText,
+  });
+  useEffect(() => editor.setEditable(!isLocked, false), [editor, isLocked]);
+  return editor;
+}
+
+/** Where a post is written, and shown as it will look. */
+export function PostTextarea(props: PostTextareaProps) {
+  const { ref, text, topRightActions, postAsAccount, onPostAsAccountChange, allowAnonymous } = props;
+  const t = useMessages();
+  const editor = usePostEditor(props);
+  const [tab, setTab] = useState<Tab>("edit");
+  const [previewHeight, setPreviewHeight] = useState(0);
+  const editPanel = useRef<HTMLDivElement>(null);
+
+  useImperativeHandle(
+    ref,
+    () => ({
+      appendText: (added, hasTrailingBreak) => appendText(editor, added, hasTrailingBreak),
+      insertText: (added) => void editor.chain().focus().insertContent({ type: "text", text: added }).run(),
+      insertEmoji: (emoji) => insertEmoji(editor, emoji),
+      getJSON: () => editor.getJSON(),
+      focus: () => void editor.commands.focus(),
+    }),
+    [editor],
+  );
+
+  function handleTab(next: string) {
+    if (next === "preview") setPreviewHeight(editPanel.current?.offsetHeight ?? 0);
+    setTab(next === "preview" ? "preview" : "edit");
+  }
+  function handleBackToText() {
+    setTab("edit");
+    requestAnimationFrame(() => editor.commands.focus());
+  }
+  return (
+    <Tabs value={tab} onValueChange={handleTab} className="post-textarea">
+      <div className="post-textarea-head">
+        <TabsList>
+          <TabsTrigger value="edit">{t("Edit")}</TabsTrigger>
+          <TabsTrigger value="preview">{t("Preview")}</TabsTrigger>
+        </TabsList>
+        {topRightActions && <div className="post-textarea-actions">{topRightActions}</div>}
+      </div>
+      {/* Stays behind the preview: an upload may still put its address into the text. */}
+      <TabsContent ref={editPanel} value="edit" forceMount hidden={tab !== "edit"}>
+        {postAsAccount && onPostAsAccountChange && (
+          <PostAsSelector
+            value={postAsAccount}
+            onChange={onPostAsAccountChange}
+            allowAnonymous={allowAnonymous}
+          />
+        )}
+        <EditorContent editor={editor} className="post-editor" />
+      </TabsContent>
+      <TabsContent value="preview" className="post-preview-panel" style={{ height: previewHeight }}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the tab does the same for keys */}
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: the tab does the same for keys */}
+        <div className="post-preview-frame" onClick={handleBackToText}>
+          <PostPreview content={text} pubkey={props.previewPubkey} />
+        </div>
+      </TabsContent>
+    </Tabs>
+  );
+}
+PostTextarea.displayName = "PostTextarea";

@@ -1,0 +1,65 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { Zap } from "nostr-tools/kinds";
+import { decode } from "nostr-tools/nip19";
+import { getEventAuthor } from "../../services/events/eventAuthor.ts";
+import { isValidPubkey } from "../../services/events/userIds.ts";
+import { clientService, lightningService } from "../../services/singletons.ts";
+
+const REFERENCE = /nostr:(npub1[a-z0-9]{58}|nprofile1[a-z0-9]+|note1[a-z0-9]{58}|nevent1[a-z0-9]+)/g;
+
+export interface CollectedMentions {
+  /** Whom the text names or quotes, in its order. */
+  pubkeys: string[];
+  /** Who else is named by the note that is answered. */
+  relatedPubkeys: string[];
+  parentEventPubkey: string | undefined;
+  /** Codes of quoted notes whose authors are not known yet. */
+  unknownCodes: string[];
+}
+
+/** Whom a post is about to notify. `quotedAuthors` has the authors of quoted notes by code; null is nobody to notify. */
+export function collectMentions(
+  text: string,
+  parent: NostrEvent | undefined,
+  quotedAuthors: ReadonlyMap<string, string | null>,
+): CollectedMentions {
+  const parentEventPubkey = parent && getEventAuthor(parent);
+  const pubkeys = new Set<string>();
+  const unknownCodes = new Set<string>();
+  for (const [, code = ""] of text.matchAll(REFERENCE)) {
+    const author = readPubkey(code) ?? quotedAuthors.get(code);
+    if (author === undefined) unknownCodes.add(code);
+    else if (author && author !== parentEventPubkey) pubkeys.add(author);
+  }
+  const related = (parent?.tags ?? [])
+    .filter(([name]) => name === "p" || name === "P")
+    .map(([, pubkey = ""]) => pubkey)
+    // Relays refuse a note that names somebody who can't exist.
+    .filter((pubkey) => isValidPubkey(pubkey) && pubkey !== parentEventPubkey && !pubkeys.has(pubkey));
+  return {
+    pubkeys: [...pubkeys],
+    relatedPubkeys: [...new Set(related)],
+    parentEventPubkey,
+    unknownCodes: [...unknownCodes],
+  };
+}
+
+/** Null for a code that can't be read; nothing for one that stands for a note. */
+function readPubkey(code: string): string | null | undefined {
+  try {
+    const { type, data } = decode(code);
+    if (type === "npub") return data;
+    return type === "nprofile" ? data.pubkey : undefined;
+  } catch (error) {
+    console.warn("A mention has an unreadable code:", code, error);
+    return null;
+  }
+}
+
+/** Who wrote a quoted note, or null when nobody is to be notified of it. */
+export async function fetchQuotedAuthor(code: string): Promise<string | null> {
+  const event = await clientService.fetchEvent(code);
+  if (!event) return null;
+  const isFalse = event.kind === Zap && !(await lightningService.validateZapReceipt(event));
+  return isFalse ? null : getEventAuthor(event);
+}

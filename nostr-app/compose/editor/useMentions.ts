@@ -1,0 +1,68 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { useEffect, useMemo, useRef, useState } from "react";
+import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { collectMentions, fetchQuotedAuthor } from "./collectMentions.ts";
+
+export interface Mentions {
+  /** Whom the post can notify. The author of the note that is answered comes last, and always is notified. */
+  candidates: string[];
+  parentAuthor: string | undefined;
+  /** Whom it will notify. */
+  mentions: string[];
+  toggle: (pubkey: string) => void;
+}
+
+const NOBODY = { text: "", pubkeys: [] as string[] };
+
+/** The people whom a text names, quotes and answers, without those that the user has left out. */
+export function useMentions(text: string, parentEvent: NostrEvent | undefined): Mentions {
+  const { pubkey: ownPubkey } = useNostr();
+  const { mutePubkeySet } = useMuteList();
+  const [quotedAuthors, setQuotedAuthors] = useState<ReadonlyMap<string, string | null>>(new Map());
+  const [removed, setRemoved] = useState<string[]>([]);
+  // Muted people are left out anew with every change of the text.
+  const [heard, setHeard] = useState(NOBODY);
+  const askedCodes = useRef(new Set<string>());
+
+  const collected = useMemo(
+    () => collectMentions(text, parentEvent, quotedAuthors),
+    [text, parentEvent, quotedAuthors],
+  );
+  const unknownCodes = collected.unknownCodes.join(" ");
+  useEffect(() => {
+    for (const code of unknownCodes.split(" ")) {
+      if (!code || askedCodes.current.has(code)) continue;
+      askedCodes.current.add(code);
+      fetchQuotedAuthor(code)
+        .then((author) => setQuotedAuthors((known) => new Map(known).set(code, author)))
+        .catch((error: unknown) => {
+          console.warn("A quoted note could not be fetched:", code, error);
+          askedCodes.current.delete(code);
+        });
+    }
+  }, [unknownCodes]);
+
+  return useMemo(() => {
+    const { pubkeys, relatedPubkeys, parentEventPubkey } = collected;
+    const parentAuthor = parentEventPubkey === ownPubkey ? undefined : parentEventPubkey;
+    const others = [...pubkeys, ...relatedPubkeys].filter((pubkey) => pubkey !== ownPubkey);
+    const isHeard = (pubkey: string) =>
+      !mutePubkeySet.has(pubkey) || (heard.text === text && heard.pubkeys.includes(pubkey));
+    const chosen = others.filter((pubkey) => !removed.includes(pubkey) && isHeard(pubkey));
+    const last = parentAuthor ? [parentAuthor] : [];
+    return {
+      candidates: [...others, ...last],
+      parentAuthor,
+      mentions: [...chosen, ...last],
+      toggle(pubkey) {
+        if (chosen.includes(pubkey)) {
+          setRemoved([...removed, pubkey]);
+          return;
+        }
+        setRemoved(removed.filter((other) => other !== pubkey));
+        setHeard({ text, pubkeys: [...(heard.text === text ? heard.pubkeys : []), pubkey] });
+      },
+    };
+  }, [collected, ownPubkey, mutePubkeySet, removed, heard, text]);
+}

@@ -1,0 +1,108 @@
+import { useEffect, useRef, useState } from "react";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { showFailure } from "../../providers/showFailure.ts";
+import { getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
+import { postDraftService } from "../drafts/postDraftService.ts";
+import { getTargetUrls } from "../options/postTargets.ts";
+import { buildPostEvent } from "./buildPostEvent.ts";
+import { canPostWithAccount, resolvePostSigner } from "./postAccounts.ts";
+import { getParent, isComplete, type PostInput } from "./postInput.ts";
+import type { DraftSaving } from "./useDraftSaving.ts";
+
+interface SubmitOptions {
+  input: PostInput | undefined;
+  isUploading: boolean;
+  isOpen: boolean;
+  saving: DraftSaving;
+  /** Closes the editor. */
+  close: () => void;
+}
+
+function chooseRelays({ isPoll, pollCreateData, isProtectedEvent, parentStuff, targets }: PostInput) {
+  const chosen = getTargetUrls(targets);
+  const others = typeof parentStuff === "string" ? getDefaultRelayUrls() : [];
+  return {
+    specifiedRelayUrls: isProtectedEvent ? chosen : [],
+    additionalRelayUrls: isPoll ? pollCreateData.relays : [...chosen, ...others],
+  };
+}
+
+/** Hands the post to the queue, once. Until then every wait can end with the editor closed, and nothing goes out. */
+export function useSubmit({ input, isUploading, isOpen, saving, close }: SubmitOptions) {
+  const t = useMessages();
+  const { pubkey, account, checkLogin, getSignerForAccount, followAccount } = useNostr();
+  const [isPosting, setIsPosting] = useState(false);
+  const isRunning = useRef(false);
+  const isMounted = useRef(false);
+  const canSubmit = pubkey !== null && input !== undefined && !isUploading && isComplete(input);
+  const getLatest = useLatest({ input, isOpen, canSubmit, pubkey });
+
+  useEffect(() => {
+    isMounted.current = true;
+    return () => {
+      isMounted.current = false;
+    };
+  }, []);
+
+  /** Whether the editor's work is done. */
+  async function hand(post: PostInput, ownerPubkey: string): Promise<boolean> {
+    const isSameUser = followAccount();
+    const isWanted = () => isMounted.current && getLatest().isOpen && isSameUser();
+    const postAsAccount = post.postAsAccount ?? account;
+    if (!postAsAccount || !canPostWithAccount(postAsAccount)) return false;
+
+    const state = await postDraftService.getState(saving.getId());
+    if (!isWanted()) return false;
+    if (state !== "free") {
+      if (!saving.isDirty()) {
+        if (state === "failed") await postDraftService.retry(saving.getId());
+        return true;
+      }
+      saving.takeNewId();
+    }
+    await saving.saveDraft({ canStayInMemory: true });
+    if (!isWanted()) return false;
+    const postSigner = await resolvePostSigner(postAsAccount, getSignerForAccount);
+    if (!isWanted()) return false;
+    if (!postSigner) throw new Error(t("Failed to get the signer for the selected account"));
+    const draftEvent = await buildPostEvent({ ...post, pubkey: postAsAccount.pubkey });
+    if (!isWanted()) return false;
+
+    const { signer, skipAuthorRelayLookup } = postSigner;
+    saving.handOver();
+    void postDraftService.send({
+      id: saving.getId(),
+      pubkey: postAsAccount.pubkey,
+      ownerPubkey,
+      signer,
+      draftEvent,
+      minPow: post.minPow,
+      publishOptions: { ...chooseRelays(post), skipAuthorRelayLookup },
+      ...getParent(post.parentStuff),
+      highlightedText: post.highlightedText,
+    });
+    return true;
+  }
+
+  async function submit(): Promise<void> {
+    const { input: post, canSubmit: isReady, pubkey: ownerPubkey } = getLatest();
+    if (isRunning.current || !isReady || !post || !ownerPubkey) return;
+    isRunning.current = true;
+    setIsPosting(true);
+    let isDone = false;
+    try {
+      isDone = await hand(post, ownerPubkey);
+    } catch (error) {
+      showFailure(t("Failed to post"), error);
+    }
+    if (isDone) close();
+    else {
+      isRunning.current = false;
+      setIsPosting(false);
+    }
+  }
+
+  return { canSubmit, isPosting, submit: () => checkLogin(submit) };
+}
