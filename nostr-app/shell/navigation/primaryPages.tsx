@@ -1,10 +1,13 @@
 import { createRef, type ReactElement, type RefObject } from "react";
 import { HomePage } from "../../feeds/home/HomePage.tsx";
+import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
 import type { PageHandle, PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
 import { emptyPrimaryPage } from "../EmptyPage.tsx";
 
 const FollowingPage = emptyPrimaryPage("following", "Following");
-const NotificationListPage = emptyPrimaryPage("notifications", "Notifications");
+const NotificationListPage = lazyPage(
+  async () => (await import("../../feeds/notifications/NotificationListPage.tsx")).NotificationListPage,
+);
 const DmPage = emptyPrimaryPage("dms", "Messages");
 const MePage = emptyPrimaryPage("me", "Account");
 const ProfilePage = emptyPrimaryPage("profile", "Profile");

@@ -15,8 +15,9 @@ import "./Tabs.css";
 
 export interface TabDescriptor<Value extends string = string> {
   value: Value;
-  /** A message key. */
+  /** A message key, unless the user has named the tab. */
   label: string;
+  isOwnName?: boolean;
   count?: number;
   /** There is something new behind it. */
   dot?: boolean;
@@ -63,7 +64,7 @@ export function Tabs<Value extends string>({
       <div ref={marker} />
       <div className="page-tabs" data-away={(isStuck && deepBrowsing && !active) || undefined}>
         <div ref={list} className="page-tabs-list" role="tablist">
-          {tabs.map(({ value: tab, label, count = 0, dot = false }) => (
+          {tabs.map(({ value: tab, label, isOwnName = false, count = 0, dot = false }) => (
             <button
               key={tab}
               type="button"
@@ -73,7 +74,7 @@ export function Tabs<Value extends string>({
               data-dot={dot || undefined}
               onClick={() => onTabChange(tab)}
             >
-              {t(label)}
+              {isOwnName ? label : t(label)}
               {count > 0 && <small>{count > MAX_COUNT ? `${MAX_COUNT}+` : count}</small>}
             </button>
           ))}

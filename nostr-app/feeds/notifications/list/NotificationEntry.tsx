@@ -1,0 +1,45 @@
+import { GenericRepost, Highlights, Reaction, Repost, ShortTextNote, Zap } from "nostr-tools/kinds";
+import type { ComponentType } from "react";
+import { EventErrorBoundary } from "../../../notes/contentPreview/EventErrorBoundary.tsx";
+import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
+import { useMuteList } from "../../../providers/contexts/MuteListContext.ts";
+import { AdditionalKind } from "../../../services/constants/kinds.ts";
+import { getEventAuthor } from "../../../services/events/eventAuthor.ts";
+import { isMentioningMutedUsers } from "../../../services/events/tags.ts";
+import { HighlightNotification } from "../rows/HighlightNotification.tsx";
+import { MentionNotification } from "../rows/MentionNotification.tsx";
+import type { NotificationProps } from "../rows/NotificationRow.tsx";
+import { PollResponseNotification } from "../rows/PollResponseNotification.tsx";
+import { ReactionNotification } from "../rows/ReactionNotification.tsx";
+import { RepostNotification } from "../rows/RepostNotification.tsx";
+import { ZapNotification } from "../rows/ZapNotification.tsx";
+
+const ROWS: Record<number, ComponentType<NotificationProps>> = {
+  [Reaction]: ReactionNotification,
+  [ShortTextNote]: MentionNotification,
+  [AdditionalKind.COMMENT]: MentionNotification,
+  [AdditionalKind.VOICE_COMMENT]: MentionNotification,
+  [AdditionalKind.POLL]: MentionNotification,
+  [Repost]: RepostNotification,
+  [GenericRepost]: RepostNotification,
+  [Zap]: ZapNotification,
+  [AdditionalKind.POLL_RESPONSE]: PollResponseNotification,
+  [Highlights]: HighlightNotification,
+};
+
+/** The row for something that the user was told; nothing where there is nothing to show. */
+export function NotificationEntry({ notification, ...props }: NotificationProps) {
+  const { mutePubkeySet } = useMuteList();
+  const { hideContentMentioningMutedUsers } = useContentPolicy();
+  const Row = ROWS[notification.kind];
+  // The list has tested it before; somebody muted just now goes at once.
+  const isUnwanted =
+    mutePubkeySet.has(getEventAuthor(notification)) ||
+    (hideContentMentioningMutedUsers && isMentioningMutedUsers(notification, mutePubkeySet));
+  if (!Row || isUnwanted) return null;
+  return (
+    <EventErrorBoundary event={notification}>
+      <Row notification={notification} {...props} />
+    </EventErrorBoundary>
+  );
+}

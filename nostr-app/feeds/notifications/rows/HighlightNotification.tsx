@@ -1,0 +1,18 @@
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { NOTIFICATION_ICONS } from "../notificationIcons.ts";
+import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
+
+export function HighlightNotification({ notification, isNew }: NotificationProps) {
+  const t = useMessages();
+  return (
+    <NotificationRow
+      icon={<NOTIFICATION_ICONS.highlights aria-hidden />}
+      notificationId={notification.id}
+      sender={notification.pubkey}
+      sentAt={notification.created_at}
+      description={t("highlighted your note")}
+      targetEvent={notification}
+      isNew={isNew}
+    />
+  );
+}

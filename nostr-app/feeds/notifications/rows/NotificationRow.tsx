@@ -1,0 +1,119 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { ReactNode } from "react";
+import { SimpleUsername } from "../../../accounts/people/SimpleUsername.tsx";
+import { UserAvatar } from "../../../accounts/people/UserAvatar.tsx";
+import { ContentPreview } from "../../../notes/contentPreview/ContentPreview.tsx";
+import { ClickableCard } from "../../../notes/inline/ClickableCard.tsx";
+import { Timestamp } from "../../../notes/inline/Timestamp.tsx";
+import { NoteStats } from "../../../notes/statsBar/NoteStats.tsx";
+import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
+import { useNostr } from "../../../providers/contexts/NostrContext.ts";
+import { useNotification } from "../../../providers/contexts/NotificationContext.ts";
+import { useUserPreferences } from "../../../providers/contexts/UserPreferencesContext.ts";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { NotificationListStyle } from "../../../services/constants/policies.ts";
+import { toNote, toProfile } from "../../../services/links.ts";
+import { useSecondaryPage } from "../../../ui/navigation/SecondaryPageContext.ts";
+import "./NotificationRow.css";
+
+/** What every row is made of. */
+export interface NotificationProps {
+  notification: NostrEvent;
+  /** It came after the user's last visit. */
+  isNew?: boolean;
+}
+
+interface NotificationRowProps {
+  icon: ReactNode;
+  notificationId: string;
+  sender: string;
+  /** Seconds. */
+  sentAt: number;
+  description: string;
+  middle?: ReactNode;
+  /** What it is about. */
+  targetEvent?: NostrEvent | undefined;
+  /** The page to open in place of the target's. */
+  targetPath?: string;
+  isNew?: boolean | undefined;
+  showStats?: boolean;
+}
+
+/** Somebody did something: who, what and when. A press opens what it is about. */
+export function NotificationRow(props: NotificationRowProps) {
+  const { notificationId, targetEvent, targetPath, isNew = false } = props;
+  const { pubkey } = useNostr();
+  const { push } = useSecondaryPage();
+  const { isNotificationRead, markNotificationAsRead } = useNotification();
+  const { notificationListStyle } = useUserPreferences();
+  const isUnread = isNew && !isNotificationRead(notificationId);
+  const isCompact = notificationListStyle === NotificationListStyle.COMPACT;
+  const Content = isCompact ? CompactContent : DetailedContent;
+
+  function handleClick() {
+    markNotificationAsRead(notificationId);
+    if (targetPath) push(targetPath);
+    else if (targetEvent) push(toNote(targetEvent));
+    else if (pubkey) push(toProfile(pubkey));
+  }
+  return (
+    <ClickableCard
+      className="notification-row"
+      data-compact={isCompact || undefined}
+      data-unread={isUnread || undefined}
+      onClick={handleClick}
+    >
+      <Content {...props} isUnread={isUnread} />
+    </ClickableCard>
+  );
+}
+
+interface ContentProps extends NotificationRowProps {
+  isUnread: boolean;
+}
+
+function CompactContent({ icon, sender, sentAt, middle, targetEvent }: ContentProps) {
+  const { autoLoadProfilePicture } = useContentPolicy();
+  return (
+    <>
+      {autoLoadProfilePicture && <UserAvatar userId={sender} size="small" />}
+      <span className="notification-icon">{icon}</span>
+      {!autoLoadProfilePicture && <SimpleUsername userId={sender} className="notification-name" />}
+      {middle}
+      {targetEvent && <ContentPreview event={targetEvent} className="preview-line notification-preview" />}
+      <Timestamp timestamp={sentAt} short className="notification-time" />
+    </>
+  );
+}
+
+function DetailedContent(props: ContentProps) {
+  const { icon, notificationId, sender, sentAt, description, middle, targetEvent } = props;
+  const { isUnread, showStats = false } = props;
+  const t = useMessages();
+  const { markNotificationAsRead } = useNotification();
+  return (
+    <>
+      <span className="notification-icon">{icon}</span>
+      <UserAvatar userId={sender} size="medium" />
+      <div className="notification-body">
+        <div className="notification-head">
+          <SimpleUsername userId={sender} className="notification-name" />{" "}
+          {description && <span className="notification-description">{description}</span>}
+        </div>
+        {middle}
+        {targetEvent && <ContentPreview event={targetEvent} className="notification-preview" />}
+        <Timestamp timestamp={sentAt} className="notification-time" />
+        {showStats && targetEvent && <NoteStats stuff={targetEvent} className="notification-stats" />}
+      </div>
+      {isUnread && (
+        <button
+          type="button"
+          className="notification-unread"
+          title={t("Mark as read")}
+          aria-label={t("Mark as read")}
+          onClick={() => markNotificationAsRead(notificationId)}
+        />
+      )}
+    </>
+  );
+}

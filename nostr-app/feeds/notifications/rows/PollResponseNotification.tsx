@@ -1,0 +1,24 @@
+import { useFetchEvent } from "../../../providers/hooks/useFetchEvent.ts";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { generateBech32IdFromETag } from "../../../services/events/bech32Ids.ts";
+import { tagNameEquals } from "../../../services/events/tags.ts";
+import { NOTIFICATION_ICONS } from "../notificationIcons.ts";
+import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
+
+export function PollResponseNotification({ notification, isNew }: NotificationProps) {
+  const t = useMessages();
+  const pollTag = notification.tags.find(tagNameEquals("e"));
+  const { event: poll } = useFetchEvent(pollTag && generateBech32IdFromETag(pollTag));
+  if (!poll) return null;
+  return (
+    <NotificationRow
+      icon={<NOTIFICATION_ICONS.pollResponses aria-hidden />}
+      notificationId={notification.id}
+      sender={notification.pubkey}
+      sentAt={notification.created_at}
+      description={t("voted in your poll")}
+      targetEvent={poll}
+      isNew={isNew}
+    />
+  );
+}

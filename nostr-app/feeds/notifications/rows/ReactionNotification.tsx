@@ -1,0 +1,57 @@
+import { Heart } from "lucide-react";
+import type { NostrEvent } from "nostr-tools/core";
+import type { ReactNode } from "react";
+import { useNostr } from "../../../providers/contexts/NostrContext.ts";
+import { useFetchEvent } from "../../../providers/hooks/useFetchEvent.ts";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { generateBech32IdFromATag, generateBech32IdFromETag } from "../../../services/events/bech32Ids.ts";
+import { getEmojiInfosFromEmojiTags } from "../../../services/events/emojis.ts";
+import { tagNameEquals } from "../../../services/events/tags.ts";
+import { Image } from "../../../ui/images/Image.tsx";
+import { useHideIndirectNotifications } from "../HideIndirectNotificationsContext.ts";
+import { isShortReaction } from "./isShortReaction.ts";
+import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
+
+function getReactedId({ tags }: NostrEvent): string | undefined {
+  const aTag = tags.findLast(tagNameEquals("a"));
+  const eTag = tags.findLast(tagNameEquals("e"));
+  return (aTag && generateBech32IdFromATag(aTag)) ?? (eTag && generateBech32IdFromETag(eTag));
+}
+
+/** The reaction itself; null for what is none. */
+function drawReaction({ content, tags, pubkey }: NostrEvent): ReactNode {
+  const heart = <Heart className="notification-emoji-heart" aria-label="+" />;
+  if (!content || content === "+") return heart;
+  const emoji = getEmojiInfosFromEmojiTags(tags).find(({ shortcode }) => `:${shortcode}:` === content);
+  if (emoji)
+    return (
+      <Image
+        image={{ url: emoji.url, pubkey }}
+        alt={content}
+        className="notification-emoji"
+        classNames={{ wrapper: "notification-emoji" }}
+        errorPlaceholder={heart}
+      />
+    );
+  return isShortReaction(content) ? content : null;
+}
+
+export function ReactionNotification({ notification, isNew }: NotificationProps) {
+  const t = useMessages();
+  const { pubkey } = useNostr();
+  const { hideIndirect } = useHideIndirectNotifications();
+  const { event: target } = useFetchEvent(getReactedId(notification));
+  const reaction = drawReaction(notification);
+  if (!target || !reaction || (hideIndirect && target.pubkey !== pubkey)) return null;
+  return (
+    <NotificationRow
+      icon={reaction}
+      notificationId={notification.id}
+      sender={notification.pubkey}
+      sentAt={notification.created_at}
+      description={t("reacted to your note")}
+      targetEvent={target}
+      isNew={isNew}
+    />
+  );
+}

@@ -1,0 +1,34 @@
+import { useFetchEvent } from "../../../providers/hooks/useFetchEvent.ts";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { useZapReceiptValidity } from "../../../providers/hooks/useZapReceiptValidity.ts";
+import { parseZapReceipt } from "../../../services/events/zapReceipt.ts";
+import { formatAmount } from "../../../services/lightning/formatAmount.ts";
+import { toNote } from "../../../services/links.ts";
+import { NOTIFICATION_ICONS } from "../notificationIcons.ts";
+import { type NotificationProps, NotificationRow } from "./NotificationRow.tsx";
+
+/** Somebody sent money. The row waits until that is proven. */
+export function ZapNotification({ notification, isNew }: NotificationProps) {
+  const t = useMessages();
+  const isValid = useZapReceiptValidity(notification);
+  const zap = parseZapReceipt(notification);
+  const { event: target } = useFetchEvent(zap?.eventId);
+  if (!isValid || !zap?.senderPubkey || !(zap.amount > 0)) return null;
+  return (
+    <NotificationRow
+      icon={<NOTIFICATION_ICONS.zaps data-kind="zap" data-filled aria-hidden />}
+      notificationId={notification.id}
+      sender={zap.senderPubkey}
+      sentAt={notification.created_at}
+      description={t(target ? "zapped your note" : "zapped you")}
+      middle={
+        <div className="notification-amount">
+          {formatAmount(zap.amount)} {t("sats")} {zap.comment && <span dir="auto">{zap.comment}</span>}
+        </div>
+      }
+      targetEvent={target}
+      targetPath={toNote(notification)}
+      isNew={isNew}
+    />
+  );
+}
