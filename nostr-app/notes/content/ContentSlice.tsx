@@ -7,6 +7,7 @@ import { ExternalLink } from "../inline/ExternalLink.tsx";
 import { HashtagLink } from "../inline/HashtagLink.tsx";
 import { InlineMention } from "../inline/InlineMention.tsx";
 import { LightningInvoice } from "../inline/LightningInvoice.tsx";
+import { RelayUrlLink } from "../inline/RelayUrlLink.tsx";
 import { XPostEmbed } from "../media/embeds/XPostEmbed.tsx";
 import { YoutubeVideoEmbed } from "../media/embeds/YoutubeVideoEmbed.tsx";
 import { MediaPlayer } from "../media/MediaPlayer.tsx";
@@ -63,12 +64,12 @@ function ContentPiece({ node, details }: { node: ContentNode; details: ContentDe
       const code = getNodeCode(node.data);
       return isValidPubkey(userIdToPubkey(code)) ? <InlineMention userId={code} /> : node.data;
     }
+    case "websocket-url":
+      return <RelayUrlLink url={node.data} />;
     case "hashtag":
       return <HashtagLink hashtag={node.data} />;
     case "emoji":
       return <ContentEmoji name={node.data} details={details} />;
-    default:
-      return node.data;
   }
 }
 

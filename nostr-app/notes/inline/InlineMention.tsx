@@ -1,7 +1,5 @@
-import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
-import { toProfile } from "../../services/links.ts";
+import { Username } from "../../accounts/people/Username.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
-import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
 import "./inlineLink.css";
 
 interface InlineMentionProps {
@@ -11,16 +9,6 @@ interface InlineMentionProps {
 }
 
 /** A person's name within a text. It leads to the profile. */
-export function InlineMention({ userId, className }: InlineMentionProps) {
-  const { profile } = useFetchProfile(userId);
-  if (!profile) return null;
-  return (
-    <SecondaryPageLink
-      to={toProfile(userId)}
-      className={joinClasses("inline-link", className)}
-      onClick={(event) => event.stopPropagation()}
-    >
-      @{profile.username}
-    </SecondaryPageLink>
-  );
-}
+export const InlineMention = ({ userId, className }: InlineMentionProps) => (
+  <Username userId={userId} showAt withoutSkeleton className={joinClasses("inline-link", className)} />
+);

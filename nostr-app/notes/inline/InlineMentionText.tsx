@@ -1,7 +1,6 @@
-import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
+import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 
 /** A person's name within a text that can't be pressed. */
-export function InlineMentionText({ userId, className }: { userId: string; className?: string }) {
-  const { profile } = useFetchProfile(userId);
-  return profile && <span className={className}>@{profile.username}</span>;
-}
+export const InlineMentionText = ({ userId, className }: { userId: string; className?: string }) => (
+  <SimpleUsername userId={userId} showAt withoutSkeleton className={className} />
+);

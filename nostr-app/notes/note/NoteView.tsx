@@ -1,8 +1,8 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { Reaction } from "nostr-tools/kinds";
 import { useContext, useMemo } from "react";
-import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
+import { Username } from "../../accounts/people/Username.tsx";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
@@ -12,16 +12,18 @@ import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { getEventTimestamp } from "../../services/events/eventOrder.ts";
 import { getParentStuff } from "../../services/events/references.ts";
 import { tagNameEquals } from "../../services/events/tags.ts";
-import { toExternalContent, toNote, toProfile } from "../../services/links.ts";
+import { toExternalContent, toNote } from "../../services/links.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
-import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
 import { EventErrorBoundary } from "../contentPreview/EventErrorBoundary.tsx";
 import { NoteReferencePill } from "../contentPreview/NoteReferencePill.tsx";
 import { ClientTag } from "../inline/ClientTag.tsx";
 import { FollowingBadge } from "../inline/FollowingBadge.tsx";
 import { Timestamp } from "../inline/Timestamp.tsx";
 import { NoteOptions } from "../options/NoteOptions.tsx";
+import { Nip05 } from "../people/Nip05.tsx";
+import { TrustScoreBadge } from "../people/TrustScoreBadge.tsx";
+import { TranslateButton } from "../translation/TranslateButton.tsx";
 import { createEnclosingNotes, EnclosingNotesContext } from "./EnclosingNotesContext.ts";
 import { Note } from "./Note.tsx";
 import { OriginalPosterBadge, ProofOfWorkBadge, ProtectedBadge } from "./NoteBadges.tsx";
@@ -113,7 +115,7 @@ interface NoteHeaderProps {
   opPubkey: string | undefined;
 }
 
-function NoteHeader({ event, size, opPubkey }: NoteHeaderProps) {
+function NoteHeader({ event, size, showFull, opPubkey }: NoteHeaderProps) {
   const { isSmallScreen } = useScreenSize();
   const author = getEventAuthor(event);
   return (
@@ -121,19 +123,20 @@ function NoteHeader({ event, size, opPubkey }: NoteHeaderProps) {
       <UserAvatar userId={author} size={size === "small" ? "medium" : "normal"} />
       <div className="note-author">
         <div className="note-author-line">
-          <SecondaryPageLink to={toProfile(author)} className="note-author-name">
-            <SimpleUsername userId={author} />
-          </SecondaryPageLink>
+          <Username userId={author} className="note-author-name" />
           <FollowingBadge pubkey={author} />
           {opPubkey === author && <OriginalPosterBadge />}
+          <TrustScoreBadge pubkey={author} />
           <ProtectedBadge event={event} />
           <ClientTag event={event} />
         </div>
         <div className="note-meta">
+          <Nip05 pubkey={author} append="·" />
           <Timestamp timestamp={getEventTimestamp(event)} short={isSmallScreen} />
           <ProofOfWorkBadge event={event} />
         </div>
       </div>
+      <TranslateButton event={event} showFull={showFull} />
       {size === "normal" && <NoteOptions event={event} />}
     </header>
   );

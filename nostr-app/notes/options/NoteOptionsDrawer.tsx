@@ -22,7 +22,11 @@ export function NoteOptionsDrawer({ children, ...props }: NoteOptionsListProps &
 }
 
 function NoteOptionsPages({ event, openDialog, onClose }: NoteOptionsListProps & { onClose: () => void }) {
-  const actions = useNoteMenuActions(event, openDialog);
+  return <ActionDrawerRows actions={useNoteMenuActions(event, openDialog)} onClose={onClose} />;
+}
+
+/** What there is to choose from behind an entry takes the place of the list. */
+export function ActionDrawerRows({ actions, onClose }: { actions: NoteAction[]; onClose: () => void }) {
   const [openLabel, setOpenLabel] = useState("");
   const opened = actions.find(({ label, subActions }) => subActions && label === openLabel);
 

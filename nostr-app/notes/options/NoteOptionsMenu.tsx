@@ -34,7 +34,10 @@ export function NoteOptionsMenu({ children, ...props }: NoteOptionsListProps & {
 
 /** Only an open menu works out what can be done. */
 function NoteMenuItems({ event, openDialog }: NoteOptionsListProps) {
-  const actions = useNoteMenuActions(event, openDialog);
+  return <ActionMenuItems actions={useNoteMenuActions(event, openDialog)} />;
+}
+
+export function ActionMenuItems({ actions }: { actions: NoteAction[] }) {
   return actions.map((action) => (
     <Fragment key={action.label}>
       {action.isFirst && <DropdownMenuSeparator />}

@@ -119,7 +119,8 @@ function getPinAction(event: NostrEvent, { pinnedEventHexIdSet, pin, unpin }: Pi
   };
 }
 
-function getMuteActions(author: string, muteList: MuteList): NoteAction[] {
+/** What the user can do about somebody whom he doesn't want to read, or didn't. */
+export function getMuteActions(author: string, muteList: MuteList): NoteAction[] {
   const { mutePubkeySet, unmutePubkey, mutePubkeyPrivately, mutePubkeyPublicly } = muteList;
   const look = { isDestructive: true, icon: BellOff };
   if (mutePubkeySet.has(author)) {

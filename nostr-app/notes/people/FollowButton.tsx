@@ -1,0 +1,77 @@
+import { useState } from "react";
+import { useFollowList } from "../../providers/contexts/FollowListContext.ts";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { Button } from "../../ui/controls/Button.tsx";
+import {
+  AlertDialog,
+  AlertDialogAction,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+} from "../../ui/overlays/AlertDialog.tsx";
+import { Spinner } from "../../ui/Spinner.tsx";
+import "./FollowButton.css";
+
+/** Follows somebody, or ends that after a question. */
+export function FollowButton({ pubkey }: { pubkey: string }) {
+  const t = useMessages();
+  const { pubkey: ownPubkey, checkLogin } = useNostr();
+  const { followingSet, follow, unfollow } = useFollowList();
+  const [isUpdating, setIsUpdating] = useState(false);
+  const [isHovered, setIsHovered] = useState(false);
+  const [isAsking, setIsAsking] = useState(false);
+  if (!ownPubkey || pubkey === ownPubkey) return null;
+
+  const isFollowed = followingSet.has(pubkey);
+  const isLeaving = isFollowed && isHovered;
+
+  async function update(change: (pubkey: string) => Promise<void>) {
+    setIsUpdating(true);
+    try {
+      await checkLogin(() => change(pubkey));
+    } finally {
+      setIsUpdating(false);
+    }
+  }
+  function getLabel() {
+    if (isUpdating) return <Spinner />;
+    if (!isFollowed) return t("Follow");
+    return isLeaving ? t("Unfollow") : t("buttonFollowing");
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: it only keeps presses, also those in the dialog, from the card around it
+    <span className="follow-button" onClick={(event) => event.stopPropagation()}>
+      <Button
+        variant={isFollowed ? (isLeaving ? "destructive" : "secondary") : "default"}
+        disabled={isUpdating}
+        aria-busy={isUpdating}
+        onPointerEnter={({ pointerType }) => setIsHovered(pointerType === "mouse")}
+        onPointerLeave={() => setIsHovered(false)}
+        onClick={() => (isFollowed ? setIsAsking(true) : update(follow))}
+      >
+        {getLabel()}
+      </Button>
+      <AlertDialog open={isAsking} onOpenChange={setIsAsking}>
+        <AlertDialogContent>
+          <AlertDialogHeader>
+            <AlertDialogTitle>{t("Unfollow")}?</AlertDialogTitle>
+            <AlertDialogDescription>
+              {t("Are you sure you want to unfollow this user?")}
+            </AlertDialogDescription>
+          </AlertDialogHeader>
+          <AlertDialogFooter>
+            <AlertDialogCancel>{t("Cancel")}</AlertDialogCancel>
+            <AlertDialogAction variant="destructive" onClick={() => update(unfollow)}>
+              {t("Unfollow")}
+            </AlertDialogAction>
+          </AlertDialogFooter>
+        </AlertDialogContent>
+      </AlertDialog>
+    </span>
+  );
+}

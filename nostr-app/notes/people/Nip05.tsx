@@ -1,0 +1,51 @@
+import { BadgeAlert, BadgeCheck } from "lucide-react";
+import { useFetchNip05 } from "../../providers/hooks/useFetchNip05.ts";
+import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
+import { toNoteList } from "../../services/links.ts";
+import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
+import { Skeleton } from "../../ui/Skeleton.tsx";
+import { Favicon } from "./Favicon.tsx";
+import "./Nip05.css";
+
+/** The name under which a domain is known as a whole. */
+const ROOT_NAME = "_";
+
+interface Nip05Props {
+  pubkey: string;
+  /** Follows the domain. */
+  append?: string;
+  /** For places from which no page can be opened. */
+  isPlain?: boolean;
+}
+
+/** The address that somebody gives himself, and whether its domain agrees. */
+export function Nip05({ pubkey, append, isPlain = false }: Nip05Props) {
+  const { profile } = useFetchProfile(pubkey);
+  const { nip05IsVerified, nip05Name, nip05Domain, isFetching } = useFetchNip05(profile?.nip05, pubkey);
+  if (isFetching) return <Skeleton className="nip05-skeleton" />;
+  if (!profile?.nip05 || !nip05Name || !nip05Domain) return null;
+
+  const link = { className: "nip05-domain", "data-verified": nip05IsVerified || undefined };
+  return (
+    <span className="nip05" dir="ltr">
+      {nip05Name !== ROOT_NAME && <span className="nip05-name">@{nip05Name}</span>}
+      {nip05IsVerified ? (
+        <Favicon domain={nip05Domain} fallback={<BadgeCheck className="nip05-verified" aria-hidden />} />
+      ) : (
+        <BadgeAlert className="nip05-unverified" aria-hidden />
+      )}
+      {isPlain ? (
+        <span {...link}>{nip05Domain}</span>
+      ) : (
+        <SecondaryPageLink
+          {...link}
+          to={toNoteList({ domain: nip05Domain })}
+          onClick={(event) => event.stopPropagation()}
+        >
+          {nip05Domain}
+        </SecondaryPageLink>
+      )}
+      {append && <span>{append}</span>}
+    </span>
+  );
+}
