@@ -1,0 +1,70 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { DmMessage } from "../../services/database/records.ts";
+
+/** Whether this device has the key that the account has announced, or must get it from another one. */
+export type KeyAgreement = "adopted" | "needs_sync";
+
+interface DmNotices {
+  /** Written on this device or received live. */
+  newMessage: [message: DmMessage];
+  newReaction: [reaction: DmMessage];
+  /** What is stored has changed: show it anew. */
+  dataChanged: [];
+  loadingChanged: [isLoading: boolean];
+  sendingStatusChanged: [];
+  /** Another device asks for the key. */
+  syncRequest: [request: NostrEvent];
+  syncRequestProcessed: [requestId: string];
+  encryptionKeyChanged: [agreement: KeyAgreement];
+}
+
+type NoticeName = keyof DmNotices;
+
+export type DmListeners = ReturnType<typeof createDmListeners>;
+
+/** Whom the engine tells what. Listeners are called at once, in the order in which they came. */
+export function createDmListeners() {
+  const sets: { [Name in NoticeName]: Set<(...notice: DmNotices[Name]) => void> } = {
+    newMessage: new Set(),
+    newReaction: new Set(),
+    dataChanged: new Set(),
+    loadingChanged: new Set(),
+    sendingStatusChanged: new Set(),
+    syncRequest: new Set(),
+    syncRequestProcessed: new Set(),
+    encryptionKeyChanged: new Set(),
+  };
+  const on =
+    <Name extends NoticeName>(name: Name) =>
+    (listener: (...notice: DmNotices[Name]) => void) => {
+      sets[name].add(listener);
+      return () => void sets[name].delete(listener);
+    };
+
+  return {
+    tell<Name extends NoticeName>(name: Name, ...notice: DmNotices[Name]): void {
+      for (const listener of [...sets[name]]) {
+        try {
+          listener(...notice);
+        } catch (error) {
+          // A screen's fault must not cost a message.
+          console.error("[DM] a listener has failed:", error);
+        }
+      }
+    },
+    forgetAll(): void {
+      for (const set of Object.values(sets)) set.clear();
+    },
+    /** Each returns what ends the listening. */
+    registrations: {
+      onNewMessage: on("newMessage"),
+      onNewReaction: on("newReaction"),
+      onDataChanged: on("dataChanged"),
+      onLoadingChanged: on("loadingChanged"),
+      onSendingStatusChanged: on("sendingStatusChanged"),
+      onSyncRequest: on("syncRequest"),
+      onSyncRequestProcessed: on("syncRequestProcessed"),
+      onEncryptionKeyChanged: on("encryptionKeyChanged"),
+    },
+  };
+}

@@ -1,0 +1,238 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { afterEach, describe, expect, test, vi } from "vitest";
+import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
+import { createPerson } from "../../services/client/testClient.ts";
+import {
+  type DmDevice,
+  publishDmRelays,
+  startDmDevice,
+  startReadyDevice,
+  startSecondDevice,
+} from "../testDevices.ts";
+import { giftWrapService } from "../wraps/giftWrapService.ts";
+
+afterEach(() => void vi.restoreAllMocks());
+
+const getUnread = async (device: DmDevice, peer: DmDevice) =>
+  (await device.dms.getConversation(device.pubkey, peer.pubkey))?.unreadCount;
+
+describe("two devices of one account and a peer", () => {
+  test("a message reaches everybody once, and its answer too", async () => {
+    const relays = [getTestRelay("dm-three")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    const tablet = await startSecondDevice(ada);
+    await tablet.start();
+    const heard = vi.fn();
+    bo.dms.onNewMessage(heard);
+
+    const sent = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "Are you the roof?");
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["Are you the roof?"]);
+    await expect.poll(() => tablet.readTexts(bo)).toEqual(["Are you the roof?"]);
+    await expect.poll(() => ada.dms.getSendingStatus(sent.id)).toBe("sent");
+    const answer = { id: sent.id, content: "", senderPubkey: "", tags: [] };
+    await bo.dms.sendMessage(bo.pubkey, ada.pubkey, "Most days.", answer);
+    await bo.dms.sendReaction(bo.pubkey, ada.pubkey, sent.id, "❤️");
+
+    for (const device of [ada, tablet]) {
+      await expect.poll(() => device.readTexts(bo)).toEqual(["Are you the roof?", "Most days.", "❤️"]);
+      await expect.poll(() => getUnread(device, bo)).toBe(1);
+      const messages = await device.dms.getMessages(device.pubkey, bo.pubkey);
+      expect(messages[1]?.replyTo?.content).toBe("Are you the roof?");
+      expect(messages.map(({ verified }) => verified ?? true)).toEqual([true, true, true]);
+    }
+    expect(heard).toHaveBeenCalledTimes(2);
+  });
+
+  test("five messages at once count as five, and reading them on one device leaves nothing unread", async () => {
+    const relays = [getTestRelay("dm-five")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    await Promise.all(
+      [1, 2, 3, 4, 5].map((number) => ada.dms.sendMessage(ada.pubkey, bo.pubkey, String(number))),
+    );
+    await expect.poll(() => getUnread(bo, ada)).toBe(5);
+    await bo.dms.markConversationAsRead(bo.pubkey, ada.pubkey);
+    const later = await bo.restart();
+    await later.start();
+    expect(await getUnread(later, ada)).toBe(0);
+  });
+
+  test("a message that did not arrive is still unsent after a restart, and goes out once", async () => {
+    const home = [getTestRelay("dm-unsent-home")];
+    const away = [getTestRelay("dm-unsent-away")];
+    const ada = await startReadyDevice(home);
+    const bo = await startReadyDevice(away, home);
+    await away[0]?.behave({ refusesEvents: "blocked: not now" });
+    const sent = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "hello?");
+    await expect.poll(() => ada.dms.getSendingStatus(sent.id)).toBe("failed");
+    const later = await ada.restart();
+    await later.start();
+    await later.dms.getMessages(ada.pubkey, bo.pubkey);
+    expect(later.dms.getSendingStatus(sent.id)).toBe("failed");
+
+    await away[0]?.behave({ refusesEvents: null });
+    await later.dms.resendMessage(sent.id);
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["hello?"]);
+  });
+
+  test("a deleted conversation stays deleted through sync and restart, until somebody writes again", async () => {
+    const relays = [getTestRelay("dm-deleted")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "secret");
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["secret"]);
+    await bo.dms.deleteConversation(bo.pubkey, ada.pubkey);
+    const later = await bo.restart();
+    await later.start();
+    expect(await later.database.getAllDmMessagesForAccount(bo.pubkey)).toEqual([]);
+    expect(await later.dms.getConversations(bo.pubkey)).toEqual([]);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "again");
+    await expect.poll(() => later.readTexts(ada)).toEqual(["again"]);
+  });
+});
+
+/** Gift wraps for a device, as somebody else would have sent them. */
+async function writeWraps(from: DmDevice, to: DmDevice, texts: string[], secondsAgo: number) {
+  const [mine, theirs] = [from, to].map(({ encryptionKeys, pubkey }) =>
+    encryptionKeys.getEncryptionKeypair(pubkey),
+  );
+  if (!mine || !theirs) throw new Error("A device has no key");
+  const at = Math.floor(Date.now() / 1000) - secondsAgo;
+  return texts.map((text): NostrEvent => {
+    const rumor = giftWrapService.buildRumor(text, from.pubkey, to.pubkey, at);
+    const seal = giftWrapService.createLegacySeal(rumor, mine.privkey, theirs.pubkey);
+    return giftWrapService.createGiftWrap(seal, theirs.pubkey, [
+      ["p", theirs.pubkey],
+      ["p", to.pubkey],
+    ]);
+  });
+}
+
+describe("history", () => {
+  test("comes whole from a relay that sends small pages, and from one that was down at first", async () => {
+    const [steady, late] = [getTestRelay("dm-steady"), getTestRelay("dm-late")];
+    const ada = await startReadyDevice([steady]);
+    const bo = await startReadyDevice([steady, late]);
+    bo.dms.resetEncryption();
+    const texts = Array.from({ length: 60 }, (_, number) => `message ${number}`);
+    const wraps = await writeWraps(ada, bo, texts, 60);
+    await steady.publish(...wraps.slice(0, 40));
+    await late.publish(...wraps.slice(20));
+    await Promise.all([steady, late].map((relay) => relay.behave({ maxLimit: 7 })));
+    await late.behave({ refusesConnections: true });
+    await late.drop();
+
+    const device = await startSecondDevice(bo);
+    await device.start();
+    expect(await device.readTexts(ada, 100)).toHaveLength(40);
+    await late.behave({ refusesConnections: false });
+    await expect
+      .poll(async () => (await device.readTexts(ada, 100)).toSorted(), { timeout: 20_000 })
+      .toEqual(texts.toSorted());
+    // The next start asks for the last days only.
+    await steady.seen();
+    const next = await device.restart();
+    await next.start();
+    const asked = (await steady.seen()).flatMap(({ message }) => message.slice(2));
+    const pages = asked.filter((filter) => JSON.stringify(filter).includes('"kinds":[1059]'));
+    expect(pages.length).toBeGreaterThan(1);
+    const isRecent = (filter: unknown) => /"since"|"limit":0/.test(JSON.stringify(filter));
+    expect(pages.filter((page) => !isRecent(page))).toEqual([]);
+  });
+
+  test("a stranger's odd messages cost nothing but themselves", async () => {
+    const relays = [getTestRelay("dm-odd")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    const keys = ada.encryptionKeys.getEncryptionKeypair(ada.pubkey);
+    const target = bo.encryptionKeys.getEncryptionKeypair(bo.pubkey);
+    if (!keys || !target) throw new Error("A device has no key");
+    const first = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "true words");
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["true words"]);
+    const proper = giftWrapService.buildRumor("odd", ada.pubkey, bo.pubkey, Math.floor(Date.now() / 1000));
+    const odd = [
+      { ...proper, id: first.id, content: "claims the id of another" },
+      { ...proper, tags: undefined },
+      { ...proper, created_at: 3_000_000_000_000 },
+      { ...proper, tags: [["p", bo.pubkey], ["e"]], content: "an empty answer" },
+      { ...proper, tags: [["p", createPerson().pubkey]], content: "for a third person" },
+      { ...proper, pubkey: bo.pubkey, tags: [["p", ada.pubkey]], content: "in the reader's own name" },
+    ];
+    for (const rumor of odd) {
+      const seal = giftWrapService.createLegacySeal(rumor as typeof proper, keys.privkey, target.pubkey);
+      const tags = [
+        ["p", target.pubkey],
+        ["p", bo.pubkey],
+      ];
+      await relays[0]?.publish(giftWrapService.createGiftWrap(seal, target.pubkey, tags));
+    }
+    const expected = ["an empty answer", "claims the id of another", "true words"];
+    await expect.poll(async () => (await bo.readTexts(ada)).toSorted()).toEqual(expected);
+    const device = await startSecondDevice(bo);
+    await device.start();
+    expect((await device.readTexts(ada)).toSorted()).toEqual(expected);
+  });
+});
+
+describe("the key", () => {
+  test("is not made anew while nobody can be asked, nor announced by another account's signer", async () => {
+    const relays = [getTestRelay("dm-silent")];
+    const person = createPerson();
+    await publishDmRelays(person, relays);
+    const device = await startDmDevice({ person, relays });
+    await device.client.fetchDmRelays(person.pubkey);
+    await relays[0]?.behave({ refusesConnections: true });
+    await relays[0]?.drop();
+    const { signer, pubkey } = person;
+    await expect(device.encryptionKeys.initializeEncryption(signer, pubkey)).rejects.toThrow(
+      "No relay answered",
+    );
+    expect(device.encryptionKeys.hasEncryptionKey(pubkey)).toBe(false);
+
+    await relays[0]?.behave({ refusesConnections: false });
+    const stranger = createPerson();
+    await expect(device.encryptionKeys.initializeEncryption(stranger.signer, pubkey)).rejects.toThrow(
+      "another account",
+    );
+    expect(await relays[0]?.stored({ kinds: [10044] })).toEqual([]);
+  });
+
+  test("comes from another device, with all that was written to it meanwhile", async () => {
+    const relays = [getTestRelay("dm-transfer")];
+    const ada = await startReadyDevice(relays);
+    const tablet = await startSecondDevice(ada);
+    const bo = await startReadyDevice(relays);
+    const { person, pubkey } = ada;
+    // Ada makes a new key; the tablet goes on with the old one and can't read what comes.
+    ada.dms.resetEncryption();
+    ada.encryptionKeys.generateEncryptionKey(pubkey);
+    await ada.encryptionKeys.publishEncryptionKeyAnnouncement(person.signer, pubkey);
+    await ada.start();
+    bo.storage.clearDmSyncState(bo.pubkey);
+    await bo.client.fetchEncryptionKeyAnnouncementEvent(pubkey, true, true);
+    await bo.dms.sendMessage(bo.pubkey, pubkey, "for the new key");
+    await expect.poll(() => ada.readTexts(bo)).toEqual(["for the new key"]);
+    const changed = vi.fn();
+    tablet.dms.onEncryptionKeyChanged(changed);
+    await tablet.start();
+    await expect.poll(() => changed.mock.calls).toEqual([["needs_sync"]]);
+    expect(tablet.encryptionKeys.hasEncryptionKey(pubkey)).toBe(false);
+
+    const offered = vi.fn((request: NostrEvent) => {
+      const client = ada.encryptionKeys.getClientPubkeyFromEvent(request);
+      if (client) void ada.encryptionKeys.exportKeyForTransfer(person.signer, pubkey, client);
+    });
+    ada.dms.onSyncRequest(offered);
+    const clientKeypair = tablet.encryptionKeys.generateClientKeypair();
+    const isImported = new Promise<void>((resolve) => {
+      void tablet.encryptionKeys.subscribeToKeyTransfer(pubkey, clientKeypair, resolve);
+    });
+    await tablet.encryptionKeys.publishClientKeyAnnouncement(person.signer, pubkey, clientKeypair);
+    await isImported;
+    await tablet.start();
+    expect(await tablet.readTexts(bo)).toEqual(["for the new key"]);
+    expect(tablet.encryptionKeys.getValidRetiredKeypairs(pubkey)).toHaveLength(1);
+    expect(offered).toHaveBeenCalledTimes(1);
+  });
+});

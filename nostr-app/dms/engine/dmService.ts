@@ -1,0 +1,185 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { EncryptionKeypair } from "../../providers/contexts/NostrContext.ts";
+import { AdditionalKind } from "../../services/constants/kinds.ts";
+import type { DmMessage } from "../../services/database/records.ts";
+import { createAnnouncedKeys } from "./announcedKeys.ts";
+import { createConversations } from "./conversations.ts";
+import { createDmListeners } from "./dmListeners.ts";
+import { createDmSupport } from "./dmSupport.ts";
+import type { DmServiceDeps, Engine, EngineRun } from "./engineState.ts";
+import { createHistorySync } from "./historySync.ts";
+import { createKeyAgreement } from "./keyAgreement.ts";
+import { createLiveMessages } from "./liveMessages.ts";
+import { getConversationKey, getFilePreviewContent, getParticipantsKey, isFromMe } from "./messageRecords.ts";
+import { createSavedMessages } from "./messages.ts";
+import { createMessageFromUnwrapped, createReceiving } from "./receiving.ts";
+import { createSending } from "./sending.ts";
+
+const RETRY_AFTER_MS = 60_000;
+
+export type DmService = ReturnType<typeof createDmService>;
+
+/** The private messages of the current account: fetches, opens, stores and sends them. */
+export function createDmService({ retryAfterMs = RETRY_AFTER_MS, ...deps }: DmServiceDeps) {
+  const listeners = createDmListeners();
+  const state: Engine["state"] = { account: null, run: null };
+  const engine: Engine = { ...deps, retryAfterMs, listeners, state };
+  const { database, storage, encryptionKeys } = deps;
+
+  const saved = createSavedMessages(engine);
+  const announcedKeys = createAnnouncedKeys(engine);
+  const conversations = createConversations(engine, saved);
+  const receiving = createReceiving(engine, announcedKeys, saved, conversations);
+  const support = createDmSupport(engine, announcedKeys, conversations, receiving);
+  const { showUnsentAsFailed, forgetSending, ...sending } = createSending({
+    engine,
+    saved,
+    conversations,
+    ...support,
+  });
+  const {
+    forgetActiveConversation,
+    storeHistory: _,
+    receiveMessage: __,
+    ...conversationActions
+  } = conversations;
+  const keyAgreement = createKeyAgreement({ engine, reinitWith, resetEncryption });
+  const live = createLiveMessages({
+    engine,
+    historySync: createHistorySync(engine, receiving),
+    handleEvent: (run, event, startedAt) => {
+      handleEvent(run, event, startedAt).catch((error: unknown) =>
+        console.error("[DM] an event could not be handled:", error),
+      );
+    },
+  });
+
+  async function handleEvent(run: EngineRun, event: NostrEvent, startedAt: number): Promise<void> {
+    if (event.kind === AdditionalKind.CLIENT_KEY_ANNOUNCEMENT) keyAgreement.handleSyncRequest(run, event);
+    else if (event.kind === AdditionalKind.KEY_TRANSFER) keyAgreement.handleTransfer(event);
+    else if (event.kind === AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT) {
+      await keyAgreement.handleAnnouncement(run, event, startedAt);
+    } else await receiving.receiveGiftWrap(run, event);
+  }
+
+  const getIsLoading = () => state.run !== null && !state.run.isStarted;
+
+  function endRun(): void {
+    const wasLoading = getIsLoading();
+    state.run?.end();
+    state.run = null;
+    if (wasLoading) listeners.tell("loadingChanged", false);
+  }
+
+  /** Stops. The account stays, and so do the listeners. */
+  function resetEncryption(): void {
+    endRun();
+    keyAgreement.forgetConfirmation();
+  }
+
+  /** Stops and forgets whom it has worked for. Screens of the next account register after this. */
+  function destroy(): void {
+    resetEncryption();
+    listeners.forgetAll();
+    forgetSending();
+    keyAgreement.forgetRequests();
+    forgetActiveConversation();
+    state.account = null;
+  }
+
+  /** A history that is gone from this device is fetched anew. Who has deleted it all has no wish for that. */
+  async function checkSyncState(account: string): Promise<void> {
+    if (await database.hasDmMessages()) return;
+    const known = await database.getAllDmConversations(account);
+    if (known.length === 0) storage.clearDmSyncState(account);
+  }
+
+  async function init(account: string, keypair: EncryptionKeypair): Promise<void> {
+    if (state.run?.account === account) return;
+    if (state.account && state.account !== account) destroy();
+    const abort = new AbortController();
+    const { signal } = abort;
+    const retiredKeypairs = encryptionKeys.getValidRetiredKeypairs(account);
+    const run: EngineRun = {
+      account,
+      keypair,
+      retiredKeypairs,
+      signal,
+      end: () => abort.abort(),
+      isStarted: false,
+    };
+    state.account = account;
+    state.run = run;
+    keyAgreement.forgetConfirmation();
+    listeners.tell("loadingChanged", true);
+    try {
+      await checkSyncState(account);
+      signal.throwIfAborted();
+      await live.start(run);
+      run.isStarted = true;
+      listeners.tell("dataChanged");
+      listeners.tell("loadingChanged", false);
+    } catch (error) {
+      // Whoever ended the start knows.
+      if (signal.aborted) return;
+      endRun();
+      throw error;
+    }
+    keyAgreement
+      .verifyEncryptionKeyFreshness(run)
+      .catch((error: unknown) => console.warn("[DM] failed to verify encryption key freshness", error));
+  }
+
+  async function reinitWith(account: string, keypair: EncryptionKeypair): Promise<void> {
+    resetEncryption();
+    await init(account, keypair);
+  }
+
+  return {
+    ...listeners.registrations,
+    ...conversationActions,
+    ...sending,
+    ...support,
+    getConversationKey,
+    getParticipantsKey,
+    isFromMe,
+    getFilePreviewContent,
+    createMessageFromUnwrapped,
+    saveMessage: saved.saveMessage,
+    resolveReplyTo: saved.resolveReplyTo,
+    tryUnwrap: receiving.tryUnwrap,
+    importMessages: receiving.importMessages,
+    determineVerification: announcedKeys.determineVerification,
+    getCanonicalEncryptionPubkey: announcedKeys.getCanonicalEncryptionPubkey,
+    reconcileEncryptionKey: keyAgreement.reconcileEncryptionKey,
+    markSyncRequestProcessed: keyAgreement.markSyncRequestProcessed,
+    init,
+    reinitWith,
+    resetEncryption,
+    destroy,
+    getIsLoading,
+
+    /** Starts anew for the same account and key, with its relays of now. */
+    async reinit(): Promise<void> {
+      const { run } = state;
+      if (run) await reinitWith(run.account, run.keypair);
+    },
+
+    /** A page of the talk, the oldest first. */
+    async getMessages(
+      account: string,
+      peer: string,
+      { limit, before }: { limit?: number; before?: number } = {},
+    ): Promise<DmMessage[]> {
+      const conversation = await conversations.getConversation(account, peer);
+      const messages = await database.getDmMessages(getParticipantsKey(account, peer), {
+        ...(limit !== undefined && { limit }),
+        ...(before !== undefined && { before }),
+        ...(conversation?.deletedAt !== undefined && { after: conversation.deletedAt }),
+      });
+      const own = messages.filter(({ senderPubkey }) => senderPubkey === account);
+      showUnsentAsFailed(own);
+      return Promise.all(messages.map(saved.resolveReplyTo));
+    },
+  };
+}

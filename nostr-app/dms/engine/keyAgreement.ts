@@ -1,0 +1,119 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { EncryptionKeypair } from "../../providers/contexts/NostrContext.ts";
+import { BoundedMap } from "../../services/util/boundedMap.ts";
+import {
+  getClientPubkeyFromEvent,
+  getTransferRecipientClientPubkeyFromEvent,
+  getUsableEncryptionPubkey,
+} from "../keys/keyEvents.ts";
+import type { KeyAgreement } from "./dmListeners.ts";
+import type { Engine, EngineRun } from "./engineState.ts";
+
+const MAX_REQUESTS = 100;
+
+export interface KeyAgreementDeps {
+  engine: Engine;
+  reinitWith: (account: string, keypair: EncryptionKeypair) => Promise<void>;
+  resetEncryption: () => void;
+}
+
+/** Keeps this device's key the one that the account has announced, and hears when other devices ask for it. */
+export function createKeyAgreement({ engine, reinitWith, resetEncryption }: KeyAgreementDeps) {
+  const { storage, listeners, encryptionKeys, state } = engine;
+  const syncRequestsByClientPubkey = new BoundedMap<string, NostrEvent>({ maxSize: MAX_REQUESTS });
+  const respondedSyncRequestClientPubkeys = new BoundedMap<string, true>({ maxSize: MAX_REQUESTS });
+  /** The run whose key is known to be the announced one: only that key may be handed on. */
+  let confirmedRun: EngineRun | null = null;
+  let pendingSyncRequestEvent: NostrEvent | null = null;
+
+  function restart(account: string, keypair: EncryptionKeypair): void {
+    reinitWith(account, keypair).catch((error: unknown) =>
+      console.error("Failed to initialize DM service:", error),
+    );
+  }
+
+  /** Takes what this device has when the announced key is among it. Otherwise its key opens only what is old. */
+  async function reconcileEncryptionKey(account: string, announcedPubkey: string): Promise<KeyAgreement> {
+    const stored = encryptionKeys.getEncryptionKeypair(account);
+    const isStored = stored?.pubkey === announcedPubkey;
+    const adopted = isStored ? stored : encryptionKeys.restoreRetiredKey(account, announcedPubkey);
+    if (adopted) {
+      const isCurrentAccount = state.account === account;
+      if (isCurrentAccount && state.run?.keypair.pubkey !== announcedPubkey) restart(account, adopted);
+      return "adopted";
+    }
+    encryptionKeys.removeEncryptionKey(account);
+    if (state.account === account) resetEncryption();
+    return "needs_sync";
+  }
+
+  async function reconcileAndTell(account: string, announcedPubkey: string): Promise<void> {
+    listeners.tell("encryptionKeyChanged", await reconcileEncryptionKey(account, announcedPubkey));
+  }
+
+  function markSyncRequestProcessed(requestId: string): void {
+    storage.addProcessedSyncRequestId(requestId);
+    if (pendingSyncRequestEvent?.id === requestId) pendingSyncRequestEvent = null;
+    for (const [clientPubkey, { id }] of syncRequestsByClientPubkey) {
+      if (id !== requestId) continue;
+      syncRequestsByClientPubkey.delete(clientPubkey);
+      break;
+    }
+    listeners.tell("syncRequestProcessed", requestId);
+  }
+
+  function confirmEncryptionKeyCurrent(run: EngineRun): void {
+    if (run.signal.aborted) return;
+    confirmedRun = run;
+    const held = pendingSyncRequestEvent;
+    pendingSyncRequestEvent = null;
+    if (held && !storage.hasProcessedSyncRequestId(held.id)) listeners.tell("syncRequest", held);
+  }
+
+  return {
+    reconcileEncryptionKey,
+    markSyncRequestProcessed,
+
+    /** After each start. Without an answer the key stays unconfirmed. */
+    async verifyEncryptionKeyFreshness(run: EngineRun): Promise<void> {
+      const announcement = await encryptionKeys.queryEncryptionKeyAnnouncement(run.account);
+      if (run.signal.aborted) return;
+      const announcedPubkey = getUsableEncryptionPubkey(announcement);
+      if (!announcedPubkey || announcedPubkey === run.keypair.pubkey) confirmEncryptionKeyCurrent(run);
+      else await reconcileAndTell(run.account, announcedPubkey);
+    },
+
+    async handleAnnouncement(run: EngineRun, event: NostrEvent, startedAt: number): Promise<void> {
+      const announcedPubkey = getUsableEncryptionPubkey(event);
+      const isNews = announcedPubkey !== run.keypair.pubkey && event.created_at >= startedAt;
+      if (announcedPubkey && isNews) await reconcileAndTell(run.account, announcedPubkey);
+    },
+
+    handleSyncRequest(run: EngineRun, request: NostrEvent): void {
+      const clientPubkey = getClientPubkeyFromEvent(request);
+      if (!clientPubkey || storage.hasProcessedSyncRequestId(request.id)) return;
+      syncRequestsByClientPubkey.set(clientPubkey, request);
+      if (respondedSyncRequestClientPubkeys.has(clientPubkey)) markSyncRequestProcessed(request.id);
+      else if (confirmedRun !== run) pendingSyncRequestEvent = request;
+      else listeners.tell("syncRequest", request);
+    },
+
+    /** Another device, or this one, has answered. */
+    handleTransfer(transfer: NostrEvent): void {
+      const clientPubkey = getTransferRecipientClientPubkeyFromEvent(transfer);
+      if (!clientPubkey) return;
+      respondedSyncRequestClientPubkeys.set(clientPubkey, true);
+      const request = syncRequestsByClientPubkey.get(clientPubkey);
+      if (request) markSyncRequestProcessed(request.id);
+    },
+
+    forgetConfirmation(): void {
+      confirmedRun = null;
+      pendingSyncRequestEvent = null;
+    },
+    forgetRequests(): void {
+      syncRequestsByClientPubkey.clear();
+      respondedSyncRequestClientPubkeys.clear();
+    },
+  };
+}

@@ -1,0 +1,139 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { AdditionalKind } from "../../services/constants/kinds.ts";
+import { BoundedMap } from "../../services/util/boundedMap.ts";
+import { untilOnline } from "../../services/util/untilOnline.ts";
+import type { Engine, EngineRun } from "./engineState.ts";
+import type { HistorySync } from "./historySync.ts";
+
+/** Requests between devices count for so many seconds. */
+const REQUEST_AGE = 300;
+/** What ends a subscription when the relay itself has no objection. */
+const LOST_CONNECTION = "relay connection";
+
+function wait(milliseconds: number, signal: AbortSignal): Promise<void> {
+  if (milliseconds <= 0) return Promise.resolve();
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, milliseconds);
+    signal.addEventListener("abort", () => {
+      clearTimeout(timer);
+      resolve();
+    });
+  });
+}
+
+export interface LiveMessagesDeps {
+  engine: Engine;
+  historySync: HistorySync;
+  handleEvent: (run: EngineRun, event: NostrEvent, startedAt: number) => void;
+}
+
+export type LiveMessages = ReturnType<typeof createLiveMessages>;
+
+/** Listens on the account's relays, and fetches what came while one of them could not be heard. */
+export function createLiveMessages({ engine, historySync, handleEvent }: LiveMessagesDeps) {
+  const { client, listeners, retryAfterMs } = engine;
+
+  /** One subscription a relay, so that each can be opened anew. Resolves once it listens, or can't. */
+  function listen(run: EngineRun, relayUrl: string, requestSync: () => void, seen: BoundedMap<string, true>) {
+    const { account, signal } = run;
+    const startedAt = Math.floor(Date.now() / 1000);
+    const authors = [account];
+    const since = startedAt - REQUEST_AGE;
+    return new Promise<void>((resolve) => {
+      const subscription = client.subscribe(
+        [relayUrl],
+        [
+          { kinds: [AdditionalKind.GIFT_WRAP], "#p": authors, limit: 0 },
+          { kinds: [AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT], authors, limit: 0 },
+          { kinds: [AdditionalKind.CLIENT_KEY_ANNOUNCEMENT], authors, since, limit: 1 },
+          { kinds: [AdditionalKind.KEY_TRANSFER], authors, since, limit: 100 },
+        ],
+        {
+          onevent: (event) => {
+            if (signal.aborted || seen.has(event.id)) return;
+            seen.set(event.id, true);
+            handleEvent(run, event, startedAt);
+          },
+          oneose: () => resolve(),
+          onresume: requestSync,
+          onclose: async (_, reason) => {
+            resolve();
+            if (signal.aborted || !reason.startsWith(LOST_CONNECTION)) return;
+            subscription.close();
+            await untilOnline(retryAfterMs, signal);
+            if (signal.aborted) return;
+            await listen(run, relayUrl, requestSync, seen);
+            requestSync();
+          },
+        },
+      );
+      signal.addEventListener("abort", () => {
+        subscription.close();
+        resolve();
+      });
+    });
+  }
+
+  return {
+    /** Resolves once every relay listens and has been asked for its history, or could not be. */
+    start: async function start(run: EngineRun): Promise<void> {
+      const { signal } = run;
+      const processPage = historySync.createPageProcessor(run);
+      const seen = new BoundedMap<string, true>({ maxSize: 5000 });
+      const requested = new Set<string>();
+      let isSyncing = false;
+      let lastSyncAt = Number.NEGATIVE_INFINITY;
+
+      async function sync(relayUrl: string): Promise<void> {
+        try {
+          if (await historySync.syncRelay(run, relayUrl, processPage)) return;
+        } catch (error) {
+          if (signal.aborted) return;
+          console.error("[DM] failed to fetch messages:", error);
+        }
+        untilOnline(retryAfterMs, signal).then(() => requestSync(relayUrl));
+      }
+
+      /** One synchronisation at a time; who asks meanwhile has a turn of his own. */
+      async function requestSync(relayUrl: string): Promise<void> {
+        requested.add(relayUrl);
+        if (isSyncing || signal.aborted) return;
+        isSyncing = true;
+        while (requested.size > 0 && !signal.aborted) {
+          await wait(lastSyncAt + retryAfterMs - performance.now(), signal);
+          if (signal.aborted) return;
+          const relayUrls = [...requested];
+          requested.clear();
+          lastSyncAt = performance.now();
+          await Promise.all(relayUrls.map(sync));
+          if (!signal.aborted) listeners.tell("dataChanged");
+        }
+        isSyncing = false;
+      }
+
+      const relayUrls = await client.fetchDmRelays(run.account);
+      signal.throwIfAborted();
+      if (relayUrls.length === 0) {
+        // The list may only not have been found yet.
+        untilOnline(retryAfterMs, signal).then(() => (signal.aborted ? undefined : start(run)), undefined);
+        return;
+      }
+      const requestAll = () => {
+        for (const relayUrl of relayUrls) requestSync(relayUrl);
+      };
+      globalThis.window?.addEventListener("online", requestAll, { signal });
+      isSyncing = true;
+      lastSyncAt = performance.now();
+      await Promise.all(
+        relayUrls.map(async (relayUrl) => {
+          // A message that comes between the two would be missed the other way round.
+          await listen(run, relayUrl, () => requestSync(relayUrl), seen);
+          if (!signal.aborted) await sync(relayUrl);
+        }),
+      );
+      isSyncing = false;
+      signal.throwIfAborted();
+      for (const relayUrl of requested) requestSync(relayUrl);
+    },
+  };
+}

@@ -1,0 +1,62 @@
+import type { DmMessage } from "../../services/database/records.ts";
+import type { Engine } from "./engineState.ts";
+import { getMessagePreview } from "./messageRecords.ts";
+
+export type SavedMessages = ReturnType<typeof createSavedMessages>;
+
+/** A copy from the relays must take nothing from what is known here: that the sender is proven, how the sending went. */
+function mergeMessage(message: DmMessage, stored: DmMessage | undefined): DmMessage {
+  if (!stored) return message;
+  const { verified, sendState, ...merged } = message;
+  const known = stored.verified === false ? verified : stored.verified;
+  return {
+    ...merged,
+    ...(known !== undefined && { verified: known }),
+    ...(stored.sendState && { sendState: stored.sendState }),
+  };
+}
+
+/** The messages that this device holds. */
+export function createSavedMessages({ database }: Pick<Engine, "database">) {
+  function saveMessages(messages: DmMessage[]): Promise<void> {
+    const byId = new Map(messages.map((message) => [message.id, message]));
+    return database.changeDmMessages([...byId.keys()], (id, stored) => {
+      const message = byId.get(id);
+      return message && mergeMessage(message, stored);
+    });
+  }
+
+  return {
+    saveMessages,
+    saveMessage: (message: DmMessage) => saveMessages([message]),
+
+    /** What is stored already stays as it is. */
+    async addMessages(messages: DmMessage[]): Promise<void> {
+      const byId = new Map(messages.map((message) => [message.id, message]));
+      await database.changeDmMessages([...byId.keys()], (id, stored) => (stored ? undefined : byId.get(id)));
+    },
+
+    /** Without a state the message has arrived. */
+    persistSendState(id: string, sendState?: DmMessage["sendState"]): Promise<void> {
+      return database.changeDmMessages([id], (_, stored) => {
+        if (!stored || stored.sendState === sendState) return undefined;
+        const { sendState: _old, ...message } = stored;
+        return { ...message, ...(sendState && { sendState }) };
+      });
+    },
+
+    /** Fills in what the message answers, once that is known here. */
+    async resolveReplyTo(message: DmMessage): Promise<DmMessage> {
+      const { replyTo } = message;
+      if (!replyTo || (replyTo.content && replyTo.senderPubkey)) return message;
+      const answered = await database.getDmMessageById(replyTo.id);
+      // An id says nothing about who may read: a quote never brings in another talk.
+      if (answered?.participantsKey !== message.participantsKey) return message;
+      const { id, senderPubkey, decryptedRumor } = answered;
+      return {
+        ...message,
+        replyTo: { id, content: getMessagePreview(answered), senderPubkey, tags: decryptedRumor.tags },
+      };
+    },
+  };
+}

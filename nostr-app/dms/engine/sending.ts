@@ -1,0 +1,271 @@
+import { bytesToHex } from "@noble/hashes/utils.js";
+import type { NostrEvent } from "nostr-tools/core";
+import type { EventSigner } from "../../services/client/signer.ts";
+import { AdditionalKind } from "../../services/constants/kinds.ts";
+import type { DmMessage } from "../../services/database/records.ts";
+import { getTagValues } from "../../services/events/tags.ts";
+import { BoundedMap } from "../../services/util/boundedMap.ts";
+import { type GiftWraps, giftWrapService } from "../wraps/giftWrapService.ts";
+import type { Conversations } from "./conversations.ts";
+import type { Engine } from "./engineState.ts";
+import { buildMillisecondTag, createMessageRecord } from "./messageRecords.ts";
+import type { SavedMessages } from "./messages.ts";
+
+export type SendingStatus = "sending" | "sent" | "failed";
+export type ReplyTo = NonNullable<DmMessage["replyTo"]>;
+
+/** How long a mark says that a message has gone out. */
+const SENT_SHOWN_MS = 3000;
+/** A clock that ran this far ahead was wrong; its times are not kept up. */
+const MAX_MS_AHEAD = 60_000;
+
+let lastTimeMs = 0;
+
+/** Each message of this device has a later time than the one before, also within one millisecond. */
+export function allocateRumorTimestamp(): { createdAt: number; millisecond: number } {
+  const now = Date.now();
+  lastTimeMs = lastTimeMs - now > MAX_MS_AHEAD ? now : Math.max(now, lastTimeMs + 1);
+  return { createdAt: Math.floor(lastTimeMs / 1000), millisecond: lastTimeMs % 1000 };
+}
+
+export interface SendingDeps {
+  engine: Engine;
+  saved: SavedMessages;
+  conversations: Conversations;
+  getRecipientEncryptionPubkey: (peer: string) => Promise<string | null>;
+}
+
+/** Messages, files and reactions that the account sends. */
+export function createSending(deps: SendingDeps) {
+  const { engine, saved, conversations, getRecipientEncryptionPubkey } = deps;
+  const { client, database, listeners, encryptionKeys, state } = engine;
+  const sendingStatuses = new BoundedMap<string, SendingStatus>({ maxSize: 1000 });
+  /** The same wraps go out again after a failure, so that no relay has a message twice. */
+  const pendingPublishData = new BoundedMap<string, GiftWraps>({ maxSize: 100 });
+
+  const delivering = new Set<string>();
+
+  function setStatus(id: string, status: SendingStatus | undefined): void {
+    if (status) sendingStatuses.set(id, status);
+    else sendingStatuses.delete(id);
+    listeners.tell("sendingStatusChanged");
+  }
+
+  function getKeypair(account: string) {
+    const running = state.account === account ? state.run?.keypair : undefined;
+    const keypair = running ?? encryptionKeys.getEncryptionKeypair(account);
+    if (!keypair) throw new Error("Encryption keypair not available");
+    return keypair;
+  }
+
+  function getSigner() {
+    if (!client.signer) throw new Error("Signer not available");
+    return client.signer;
+  }
+
+  async function getRecipientKey(peer: string): Promise<string> {
+    const encryptionPubkey = await getRecipientEncryptionPubkey(peer);
+    if (!encryptionPubkey) throw new Error("Recipient does not have encryption key published");
+    return encryptionPubkey;
+  }
+
+  function getRecipient({ decryptedRumor }: DmMessage): string {
+    const [recipient] = getTagValues(decryptedRumor, "p");
+    if (!recipient) throw new Error("Recipient pubkey not found in rumor");
+    return recipient;
+  }
+
+  async function buildPublishData(message: DmMessage, recipient: string): Promise<GiftWraps> {
+    const keypair = getKeypair(message.senderPubkey);
+    const signer = getSigner();
+    const recipientKey = await getRecipientKey(recipient);
+    return giftWrapService.wrapRumor(
+      message.decryptedRumor,
+      signer,
+      keypair.privkey,
+      recipient,
+      recipientKey,
+    );
+  }
+
+  /** Only the current form must arrive, and only when it is for the recipient. */
+  async function publishGiftWraps(
+    relayUrls: string[],
+    giftWraps: NostrEvent[],
+    signer: EventSigner | undefined,
+    isStrict: boolean,
+  ) {
+    // After a switch they go over connections of their own: relays must not learn that two accounts are one.
+    const apart = client.signer === signer ? undefined : signer;
+    const results = await Promise.allSettled(
+      giftWraps.map((wrap) => client.publishEvent(relayUrls, wrap, apart)),
+    );
+    for (const [position, result] of results.entries()) {
+      if (result.status === "fulfilled") continue;
+      if (position === 0 && isStrict) throw result.reason;
+      const form = position === 0 ? "current" : "legacy";
+      console.warn(`[DM] gift wrap publish failed (${form}):`, result.reason);
+    }
+  }
+
+  async function publishToBoth(
+    sender: string,
+    recipient: string,
+    wraps: GiftWraps,
+    signer: EventSigner | undefined,
+    isStrict: boolean,
+  ) {
+    const [senderRelays, recipientRelays] = await Promise.all([
+      client.fetchDmRelays(sender),
+      client.fetchDmRelays(recipient),
+    ]);
+    await Promise.all([
+      publishGiftWraps(recipientRelays, wraps.recipientGiftWraps, signer, isStrict),
+      senderRelays.length > 0 && publishGiftWraps(senderRelays, wraps.selfGiftWraps, signer, false),
+    ]);
+  }
+
+  async function deliverMessage(message: DmMessage): Promise<void> {
+    const { id, senderPubkey } = message;
+    if (delivering.has(id)) return;
+    delivering.add(id);
+    const { signer } = client;
+    setStatus(id, "sending");
+    try {
+      await saved.persistSendState(id, "sending");
+      const recipient = getRecipient(message);
+      const wraps = pendingPublishData.get(id) ?? (await buildPublishData(message, recipient));
+      pendingPublishData.set(id, wraps);
+      await publishToBoth(senderPubkey, recipient, wraps, signer, true);
+      pendingPublishData.delete(id);
+      await saved.persistSendState(id);
+      setStatus(id, "sent");
+      setTimeout(() => sendingStatuses.get(id) === "sent" && setStatus(id, undefined), SENT_SHOWN_MS);
+    } catch (error) {
+      console.error("[DM] failed to deliver message:", error);
+      setStatus(id, "failed");
+      await saved.persistSendState(id, "failed").catch((storingError: unknown) =>
+        // It still says "sending", which a start takes for a failure.
+        console.error("[DM] the failure could not be stored:", storingError),
+      );
+    } finally {
+      delivering.delete(id);
+    }
+  }
+
+  async function sendRumor(
+    sender: string,
+    recipient: string,
+    content: string,
+    tags: string[][],
+    kind: number = AdditionalKind.RUMOR_CHAT,
+    replyTo?: ReplyTo,
+  ): Promise<DmMessage> {
+    const { createdAt, millisecond } = allocateRumorTimestamp();
+    const allTags = [...tags, buildMillisecondTag(millisecond)];
+    const rumor = giftWrapService.buildRumor(content, sender, recipient, createdAt, allTags, kind);
+    const { replyTo: _, ...record } = createMessageRecord(rumor, sender, recipient);
+    const message: DmMessage = { ...record, sendState: "sending", ...(replyTo && { replyTo }) };
+    await saved.saveMessage(message);
+    await conversations.updateConversation(sender, recipient, message);
+    sendingStatuses.set(message.id, "sending");
+    listeners.tell("newMessage", message);
+    listeners.tell("dataChanged");
+    void deliverMessage(message);
+    return message;
+  }
+
+  return {
+    sendRumor,
+    getSendingStatus: (id: string): SendingStatus | undefined => sendingStatuses.get(id),
+
+    sendMessage(
+      sender: string,
+      recipient: string,
+      text: string,
+      replyTo?: ReplyTo,
+      extraTags: string[][] = [],
+    ): Promise<DmMessage> {
+      const tags = replyTo ? [["e", replyTo.id], ...extraTags] : extraTags;
+      return sendRumor(sender, recipient, text, tags, AdditionalKind.RUMOR_CHAT, replyTo);
+    },
+
+    sendFileMessage(
+      sender: string,
+      recipient: string,
+      url: string,
+      mimeType: string,
+      key: Uint8Array,
+      nonce: Uint8Array,
+      originalHash: string,
+      dim?: string,
+      size?: number,
+      thumbHash?: string,
+    ): Promise<DmMessage> {
+      const tags = [
+        ["file-type", mimeType],
+        ["encryption-algorithm", "aes-gcm"],
+        ["decryption-key", bytesToHex(key)],
+        ["decryption-nonce", bytesToHex(nonce)],
+        ["ox", originalHash],
+        ...(dim ? [["dim", dim]] : []),
+        ...(size === undefined ? [] : [["size", String(size)]]),
+        ...(thumbHash ? [["thumbhash", thumbHash]] : []),
+      ];
+      return sendRumor(sender, recipient, url, tags, AdditionalKind.RUMOR_FILE);
+    },
+
+    /** Fails when nothing could be stored; who takes the reaction on the way doesn't matter. */
+    async sendReaction(
+      sender: string,
+      recipient: string,
+      messageId: string,
+      content: string,
+      emojiTag?: string[],
+    ): Promise<DmMessage> {
+      const { createdAt, millisecond } = allocateRumorTimestamp();
+      const keypair = getKeypair(sender);
+      const signer = getSigner();
+      const recipientKey = await getRecipientKey(recipient);
+      const [relayHint = ""] = await client.fetchDmRelays(recipient);
+      const tags = [
+        ["e", messageId, relayHint],
+        ...(emojiTag ? [emojiTag] : []),
+        buildMillisecondTag(millisecond),
+      ];
+      const { rumor, ...wraps } = await giftWrapService.createDualGiftWraps(
+        content,
+        sender,
+        signer,
+        keypair.privkey,
+        recipient,
+        recipientKey,
+        createdAt,
+        tags,
+        7,
+      );
+      const reaction = createMessageRecord(rumor, sender, recipient, wraps.selfGiftWraps[0]);
+      await saved.saveMessage(reaction);
+      listeners.tell("newReaction", reaction);
+      await publishToBoth(sender, recipient, wraps, signer, false);
+      return reaction;
+    },
+
+    async resendMessage(id: string): Promise<void> {
+      const message = await database.getDmMessageById(id);
+      if (message) await deliverMessage(message);
+    },
+
+    /** What was on its way when the page closed has not arrived, as far as anybody knows. */
+    showUnsentAsFailed(messages: DmMessage[]): void {
+      for (const { id, sendState } of messages) {
+        if (sendState && !sendingStatuses.has(id)) sendingStatuses.set(id, "failed");
+      }
+    },
+
+    forgetSending(): void {
+      sendingStatuses.clear();
+      pendingPublishData.clear();
+    },
+  };
+}

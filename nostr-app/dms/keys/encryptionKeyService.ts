@@ -1,0 +1,298 @@
+import { bytesToHex, hexToBytes } from "@noble/hashes/utils.js";
+import type { EventTemplate, NostrEvent } from "nostr-tools/core";
+import { decrypt, encrypt } from "nostr-tools/nip44";
+import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
+import { readEncryptionKeypair } from "../../accounts/encryptionKeypair.ts";
+import { getCachedConversationKey } from "../../accounts/signers/conversationKeys.ts";
+import type { EncryptionKeypair } from "../../providers/contexts/NostrContext.ts";
+import type { ClientService } from "../../services/client/clientService.ts";
+import { NoAnswerError } from "../../services/client/lookups/lookUp.ts";
+import { type EventSigner, signEventWith } from "../../services/client/signer.ts";
+import { AdditionalKind } from "../../services/constants/kinds.ts";
+import { RETIRED_KEY_MAX_AGE, RETIRED_KEY_MAX_COUNT } from "../../services/constants/limits.ts";
+import { getFirstTagValue } from "../../services/events/tags.ts";
+import { getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
+import type { LocalStorageService } from "../../services/settings/localStorageService.ts";
+import {
+  getClientPubkeyFromEvent,
+  getEncryptionPubkeyFromEvent,
+  getTransferRecipientClientPubkeyFromEvent,
+  getUsableEncryptionPubkey,
+  getVerificationCode,
+} from "./keyEvents.ts";
+
+const MAX_WRITE_RELAYS = 5;
+
+export interface EncryptionKeyDeps {
+  client: Pick<
+    ClientService,
+    | "fetchDmRelays"
+    | "fetchRelayList"
+    | "fetchEncryptionKeyAnnouncementEvent"
+    | "updateEncryptionKeyAnnouncementCache"
+    | "query"
+    | "subscribe"
+    | "publishEvent"
+  >;
+  storage: LocalStorageService;
+}
+
+export type EncryptionKeyService = ReturnType<typeof createEncryptionKeyService>;
+
+function hexToKeypair(hexKey: string): EncryptionKeypair {
+  const privkey = hexToBytes(hexKey);
+  return { privkey, pubkey: getPublicKey(privkey) };
+}
+
+function generateClientKeypair(): EncryptionKeypair {
+  const privkey = generateSecretKey();
+  return { privkey, pubkey: getPublicKey(privkey) };
+}
+
+const encryptWithNip44 = (privkey: Uint8Array, pubkey: string, text: string) =>
+  encrypt(text, getCachedConversationKey(privkey, pubkey));
+const decryptWithNip44 = (privkey: Uint8Array, pubkey: string, text: string) =>
+  decrypt(text, getCachedConversationKey(privkey, pubkey));
+
+/**
+ * The key of an account's private messages: made here, announced to everybody, and handed from one device of the account
+ * to the next. A key that opens past messages is never dropped before its time.
+ */
+export function createEncryptionKeyService({ client, storage }: EncryptionKeyDeps) {
+  const getEncryptionKeypair = (pubkey: string) => readEncryptionKeypair(storage, pubkey);
+
+  async function getRelays(pubkey: string) {
+    const [dmRelays, relayList] = await Promise.all([
+      client.fetchDmRelays(pubkey),
+      client.fetchRelayList(pubkey),
+    ]);
+    const writeRelays = relayList.write.slice(0, MAX_WRITE_RELAYS);
+    return {
+      dmRelays,
+      writeRelays,
+      relays: [...new Set([...dmRelays, ...writeRelays, ...getDefaultRelayUrls()])],
+    };
+  }
+
+  /** Fails, before anything goes out, when the signer works for somebody else by now. */
+  async function sign(signer: EventSigner, pubkey: string, draft: Omit<EventTemplate, "created_at">) {
+    const createdAt = Math.floor(Date.now() / 1000);
+    const event = await signEventWith(signer, { ...draft, created_at: createdAt });
+    if (event.pubkey !== pubkey) throw new Error("Signed by another account");
+    return event;
+  }
+
+  function pruneRetired(pubkey: string): void {
+    const keys = storage.getRetiredEncryptionKeyPrivkeys(pubkey);
+    const valid = keys
+      .filter(({ retiredAt }) => Date.now() - retiredAt < RETIRED_KEY_MAX_AGE)
+      .slice(0, RETIRED_KEY_MAX_COUNT);
+    if (valid.length < keys.length) storage.setRetiredEncryptionKeyPrivkeys(pubkey, valid);
+  }
+
+  /** Makes this the current key. The one before still opens what was written to it. */
+  function replaceKey(pubkey: string, privkey: string): void {
+    const current = storage.getEncryptionKeyPrivkey(pubkey);
+    if (current && current !== privkey) storage.addRetiredEncryptionKeyPrivkey(pubkey, current, Date.now());
+    storage.setEncryptionKeyPrivkey(pubkey, privkey);
+    // Once it is retired again, its time begins anew.
+    const retired = storage.getRetiredEncryptionKeyPrivkeys(pubkey);
+    const others = retired.filter((key) => key.privkey !== privkey);
+    if (others.length < retired.length) storage.setRetiredEncryptionKeyPrivkeys(pubkey, others);
+  }
+
+  function generateEncryptionKey(pubkey: string): EncryptionKeypair {
+    const keypair = generateClientKeypair();
+    replaceKey(pubkey, bytesToHex(keypair.privkey));
+    return keypair;
+  }
+
+  /** Fails when nothing is found and nobody could be asked: that doesn't mean that there is none. */
+  async function queryEncryptionKeyAnnouncement(pubkey: string): Promise<NostrEvent | null> {
+    const { relays } = await getRelays(pubkey);
+    let hasAnswer = false;
+    const filter = { kinds: [AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT], authors: [pubkey], limit: 1 };
+    const onanswer = () => {
+      hasAnswer = true;
+    };
+    const [found, stored] = await Promise.all([
+      client.query(relays, filter, { onanswer }),
+      client.fetchEncryptionKeyAnnouncementEvent(pubkey, false).catch(() => null),
+    ]);
+    const candidates = stored ? [...found, stored] : found;
+    // The sort keeps the order of equals: what relays have goes first.
+    const [newest] = candidates.sort((one, other) => other.created_at - one.created_at);
+    if (!newest && !hasAnswer) throw new NoAnswerError();
+    return newest ?? null;
+  }
+
+  /** Gives null without a key. Nobody hears of a key that this device could lose. */
+  async function publishEncryptionKeyAnnouncement(
+    signer: EventSigner,
+    pubkey: string,
+  ): Promise<NostrEvent | null> {
+    const { dmRelays, relays } = await getRelays(pubkey);
+    if (dmRelays.length === 0) {
+      throw new Error("You should set up at least one DM relay before announcing encryption key");
+    }
+    const keypair = getEncryptionKeypair(pubkey);
+    if (!keypair) return null;
+    await storage.secretsSaved();
+    const event = await sign(signer, pubkey, {
+      kind: AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT,
+      content: "",
+      tags: [["n", keypair.pubkey]],
+    });
+    await client.publishEvent(relays, event);
+    await client.updateEncryptionKeyAnnouncementCache(event);
+    return event;
+  }
+
+  /** True when the key was accepted and stored. */
+  async function importKeyFromTransfer(
+    pubkey: string,
+    event: NostrEvent,
+    client: EncryptionKeypair,
+    expectedPubkey?: string | null,
+  ): Promise<boolean> {
+    const senderPubkey = getFirstTagValue(event, "P");
+    if (event.pubkey !== pubkey || !senderPubkey) return false;
+    try {
+      const privkey = decryptWithNip44(client.privkey, senderPubkey, event.content);
+      if (!/^[0-9a-f]{64}$/i.test(privkey)) return false;
+      if (expectedPubkey && hexToKeypair(privkey).pubkey !== expectedPubkey) return false;
+      replaceKey(pubkey, privkey);
+    } catch {
+      return false;
+    }
+    // What was written to this key before it came is on the relays still.
+    storage.clearDmSyncState(pubkey);
+    return true;
+  }
+
+  return {
+    hasEncryptionKey: (pubkey: string) => storage.getEncryptionKeyPrivkey(pubkey) !== null,
+    getEncryptionKeypair,
+    hexToKeypair,
+    generateEncryptionKey,
+    generateClientKeypair,
+    getRelays,
+    queryEncryptionKeyAnnouncement,
+    publishEncryptionKeyAnnouncement,
+    importKeyFromTransfer,
+    encryptWithNip44,
+    decryptWithNip44,
+    getEncryptionPubkeyFromEvent,
+    getClientPubkeyFromEvent,
+    getTransferRecipientClientPubkeyFromEvent,
+    getVerificationCode,
+
+    /** The current key joins the retired ones, which still open older messages. */
+    removeEncryptionKey(pubkey: string): void {
+      const current = storage.getEncryptionKeyPrivkey(pubkey);
+      if (current) {
+        storage.addRetiredEncryptionKeyPrivkey(pubkey, current, Date.now());
+        storage.removeEncryptionKeyPrivkey(pubkey);
+      }
+      pruneRetired(pubkey);
+    },
+
+    /** Makes a retired key the current one again, when it is the one with this public key. */
+    restoreRetiredKey(pubkey: string, encryptionPubkey: string): EncryptionKeypair | null {
+      const retired = storage.getRetiredEncryptionKeyPrivkeys(pubkey);
+      const wanted = retired.find(({ privkey }) => hexToKeypair(privkey).pubkey === encryptionPubkey);
+      if (!wanted) return null;
+      replaceKey(pubkey, wanted.privkey);
+      return hexToKeypair(wanted.privkey);
+    },
+
+    /** The newest first. */
+    getValidRetiredKeypairs(pubkey: string): EncryptionKeypair[] {
+      pruneRetired(pubkey);
+      return storage.getRetiredEncryptionKeyPrivkeys(pubkey).map(({ privkey }) => hexToKeypair(privkey));
+    },
+
+    /** The stored key, or a new one that everybody is told of. */
+    async initializeEncryption(signer: EventSigner, pubkey: string): Promise<EncryptionKeypair> {
+      const stored = getEncryptionKeypair(pubkey);
+      if (stored) return stored;
+      if (await queryEncryptionKeyAnnouncement(pubkey)) throw new Error("EXISTING_KEY_ANNOUNCEMENT");
+      const keypair = generateEncryptionKey(pubkey);
+      await publishEncryptionKeyAnnouncement(signer, pubkey);
+      return keypair;
+    },
+
+    /** Asks the account's other devices for the key. */
+    async publishClientKeyAnnouncement(
+      signer: EventSigner,
+      pubkey: string,
+      clientKeypair: EncryptionKeypair,
+    ): Promise<NostrEvent> {
+      const { relays } = await getRelays(pubkey);
+      const event = await sign(signer, pubkey, {
+        kind: AdditionalKind.CLIENT_KEY_ANNOUNCEMENT,
+        content: "",
+        tags: [
+          ["pubkey", clientKeypair.pubkey],
+          ["P", clientKeypair.pubkey],
+        ],
+      });
+      // This device must not offer its own request to itself.
+      storage.addProcessedSyncRequestId(event.id);
+      await client.publishEvent(relays, event);
+      return event;
+    },
+
+    /** Waits for the key. Returns what ends the waiting. */
+    async subscribeToKeyTransfer(
+      pubkey: string,
+      clientKeypair: EncryptionKeypair,
+      onImported: () => void,
+    ): Promise<() => void> {
+      const announcement = await queryEncryptionKeyAnnouncement(pubkey);
+      const expectedPubkey = announcement && getUsableEncryptionPubkey(announcement);
+      const { relays } = await getRelays(pubkey);
+      let isOver = false;
+      const end = () => {
+        isOver = true;
+        subscription.close();
+      };
+      const subscription = client.subscribe(
+        relays,
+        { kinds: [AdditionalKind.KEY_TRANSFER], authors: [pubkey], "#p": [clientKeypair.pubkey] },
+        {
+          onevent: async (event) => {
+            if (isOver) return;
+            const isAccepted = await importKeyFromTransfer(pubkey, event, clientKeypair, expectedPubkey);
+            if (!isAccepted || isOver) return;
+            end();
+            onImported();
+          },
+        },
+      );
+      return end;
+    },
+
+    /** Sends the key to a device that has asked for it. Gives null when there is none to send. */
+    async exportKeyForTransfer(
+      signer: EventSigner,
+      pubkey: string,
+      clientPubkey: string,
+    ): Promise<NostrEvent | null> {
+      const keypair = getEncryptionKeypair(pubkey);
+      if (!keypair) return null;
+      const { relays } = await getRelays(pubkey);
+      const sender = generateClientKeypair();
+      const event = await sign(signer, pubkey, {
+        kind: AdditionalKind.KEY_TRANSFER,
+        content: encryptWithNip44(sender.privkey, clientPubkey, bytesToHex(keypair.privkey)),
+        tags: [
+          ["P", sender.pubkey],
+          ["p", clientPubkey],
+        ],
+      });
+      await client.publishEvent(relays, event);
+      return event;
+    },
+  };
+}

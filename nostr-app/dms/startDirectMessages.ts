@@ -1,0 +1,62 @@
+import { provideAccountServices } from "../accounts/accountServices.ts";
+import { provideConversations } from "../providers/notifications/useDmUnreadCount.ts";
+import { runWhenIdle } from "../services/util/runWhenIdle.ts";
+
+type Services = typeof import("./services.ts");
+
+let loaded: Services | undefined;
+let loading: Promise<Services> | undefined;
+
+async function load(): Promise<Services> {
+  // The first notes go before.
+  await new Promise<void>((resolve) => runWhenIdle(resolve));
+  loaded = await import("./services.ts");
+  return loaded;
+}
+
+/** The services for private messages. They load once the page has time. */
+export function loadDmServices(): Promise<Services> {
+  loading ??= load().catch((error: unknown) => {
+    loading = undefined;
+    throw error;
+  });
+  return loading;
+}
+
+let currentStart = 0;
+
+provideAccountServices({
+  startDirectMessages: async (pubkey, keypair) => {
+    const start = ++currentStart;
+    const { dmService } = loaded ?? (await loadDmServices());
+    // Somebody else may have logged in meanwhile.
+    if (start === currentStart) await dmService.init(pubkey, keypair);
+  },
+  stopDirectMessages: () => {
+    currentStart += 1;
+    loaded?.dmService.destroy();
+  },
+  initializeEncryption: async (signer, pubkey) =>
+    (await loadDmServices()).encryptionKeyService.initializeEncryption(signer, pubkey),
+});
+
+provideConversations({
+  getConversations: async (pubkey) => (await loadDmServices()).dmService.getConversations(pubkey),
+  onDataChanged: (listener) => {
+    let isOver = false;
+    let stop = loaded?.dmService.onDataChanged(listener);
+    if (!stop) {
+      loadDmServices().then(
+        ({ dmService }) => {
+          if (!isOver) stop = dmService.onDataChanged(listener);
+        },
+        // Who asks for the conversations tells of it.
+        () => {},
+      );
+    }
+    return () => {
+      isOver = true;
+      stop?.();
+    };
+  },
+});

@@ -1,0 +1,10 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { UnwrappedGiftWrap } from "./unwrapGiftWrap.ts";
+
+/** Gift wraps for a worker, with the keys to try. It answers with what is in each. */
+export interface WrapWork {
+  giftWraps: NostrEvent[];
+  privkeys: Uint8Array[];
+}
+
+export type WrapAnswer = (UnwrappedGiftWrap | null)[];
