@@ -4,6 +4,7 @@ import {
   ComposerContext,
   type PostEditorRequest,
 } from "../../providers/contexts/ComposerContext.ts";
+import { LazyExpressionPicker } from "../emoji/LazyExpressionPicker.tsx";
 import { PostEditor } from "./PostEditor.tsx";
 
 /** Lets notes, which lie below the composer, open it. */
@@ -16,6 +17,7 @@ export function ComposerProvider({ children }: { children: ReactNode }) {
         setRequest(next);
         setIsOpen(true);
       },
+      ExpressionPicker: LazyExpressionPicker,
     }),
     [],
   );

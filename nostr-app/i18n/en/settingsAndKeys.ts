@@ -174,6 +174,9 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   "Powered by KLIPY",
   GIF_NOTICE_KEY,
   "Emoji",
+  "Clear",
+  "Ad",
+  "Expression picker",
   "Ad",
   // Direct messages: sender verification
   "Sender could not be verified",

@@ -1,0 +1,143 @@
+import { type FocusEvent, type KeyboardEvent, memo, useDeferredValue, useRef } from "react";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import type { CatalogEmoji } from "../../services/emoji/emojiCatalog.ts";
+import { type EmojiInfo, getEmojiKey } from "../../services/events/emojis.ts";
+import { Emoji } from "../../ui/emoji/Emoji.tsx";
+import { allowOwnScrolling } from "../../ui/menus/menuScrolling.ts";
+import "./EmojiGrid.css";
+
+const COLUMNS = 8;
+
+/** Characters of the catalogue, custom emoji, or both as they were used. */
+export type EmojiSection = { id: string; label: string } & (
+  | { type: "native"; items: CatalogEmoji[] }
+  | { type: "custom"; items: EmojiInfo[] }
+  | { type: "mixed"; items: (string | EmojiInfo)[] }
+);
+
+type EmojiPick = (emoji: string | EmojiInfo) => void;
+
+interface EmojiGridProps {
+  sections: EmojiSection[];
+  /** From 0, which is none, to 5. */
+  skinTone: number;
+  onPick: EmojiPick;
+  emptyText?: string;
+}
+
+const STEPS: Record<string, number> = {
+  ArrowLeft: -1,
+  ArrowRight: 1,
+  ArrowUp: -COLUMNS,
+  ArrowDown: COLUMNS,
+};
+
+const getCells = (grid: Element) => Array.from(grid.querySelectorAll<HTMLElement>(".emoji-cell"));
+
+/** All cells are one stop for the Tab key; arrows lead from cell to cell. */
+function useArrowKeys() {
+  const stop = useRef<HTMLElement>(null);
+  return {
+    onFocus({ target }: FocusEvent<HTMLElement>) {
+      if (!target.classList.contains("emoji-cell")) return;
+      stop.current?.setAttribute("tabindex", "-1");
+      target.setAttribute("tabindex", "0");
+      stop.current = target;
+    },
+    onKeyDown(event: KeyboardEvent<HTMLElement>) {
+      const step = STEPS[event.key];
+      if (!step || !(event.target instanceof HTMLElement)) return;
+      const isMirrored = Math.abs(step) === 1 && getComputedStyle(event.currentTarget).direction === "rtl";
+      const cells = getCells(event.currentTarget);
+      const next = cells[cells.indexOf(event.target) + (isMirrored ? -step : step)];
+      event.preventDefault();
+      next?.focus();
+    },
+  };
+}
+
+export function EmojiGrid({ sections, skinTone, onPick, emptyText }: EmojiGridProps) {
+  const t = useMessages();
+  const keys = useArrowKeys();
+  // The first sections fill the view; the many others come when there is time.
+  const shownCount = useDeferredValue(sections.length, 2);
+  const shown = sections.slice(0, Math.max(shownCount, 2));
+  if (sections.every(({ items }) => items.length === 0)) {
+    return <p className="emoji-grid-empty">{emptyText ?? t("No emojis found")}</p>;
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the buttons within
+    <div ref={allowOwnScrolling} className="emoji-grid" {...keys}>
+      {shown.map((section, index) => (
+        <EmojiGridSection
+          key={section.id}
+          section={section}
+          skinTone={skinTone}
+          onPick={onPick}
+          hasStop={index === 0}
+        />
+      ))}
+    </div>
+  );
+}
+
+interface EmojiGridSectionProps extends Pick<EmojiGridProps, "skinTone" | "onPick"> {
+  section: EmojiSection;
+  hasStop: boolean;
+}
+
+const EmojiGridSection = memo(function EmojiGridSection(props: EmojiGridSectionProps) {
+  const { section, skinTone, onPick, hasStop } = props;
+  const getTabIndex = (index: number) => (hasStop && index === 0 ? 0 : -1);
+  return (
+    <section
+      aria-label={section.label || undefined}
+      style={{ containIntrinsicHeight: `auto ${32 + Math.ceil(section.items.length / COLUMNS) * 44}px` }}
+    >
+      {section.label && <h3>{section.label}</h3>}
+      <div className="emoji-cells">
+        {section.type === "native"
+          ? section.items.map((native, index) => (
+              <EmojiButton
+                key={native.hexcode}
+                emoji={native.skins?.[skinTone - 1] ?? native.char}
+                label={native.label}
+                tabIndex={getTabIndex(index)}
+                onClick={onPick}
+              />
+            ))
+          : section.items.map((emoji, index) => (
+              <EmojiButton
+                key={getEmojiKey(emoji)}
+                emoji={emoji}
+                tabIndex={getTabIndex(index)}
+                onClick={onPick}
+              />
+            ))}
+      </div>
+    </section>
+  );
+});
+
+interface EmojiButtonProps {
+  emoji: string | EmojiInfo;
+  label?: string;
+  tabIndex: number;
+  onClick: EmojiPick;
+}
+
+function EmojiButton({ emoji, label, tabIndex, onClick }: EmojiButtonProps) {
+  const isNative = typeof emoji === "string";
+  return (
+    <button
+      type="button"
+      className="emoji-cell"
+      tabIndex={tabIndex}
+      title={isNative ? label : `:${emoji.shortcode}:`}
+      aria-label={isNative ? label : emoji.shortcode}
+      onClick={() => onClick(emoji)}
+    >
+      {isNative ? emoji : <Emoji emoji={emoji} classNames={{ img: "emoji-cell-picture" }} />}
+    </button>
+  );
+}

@@ -1,0 +1,15 @@
+import { Suspense } from "react";
+import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
+import type { ExpressionPickerProps } from "./ExpressionPicker.tsx";
+import "./ExpressionPicker.css";
+
+const ExpressionPicker = lazyPage<ExpressionPickerProps>(
+  async () => (await import("./ExpressionPicker.tsx")).ExpressionPicker,
+);
+
+/** For places from which the first notes must not wait for its code. */
+export const LazyExpressionPicker = (props: ExpressionPickerProps) => (
+  <Suspense fallback={<div className="expression-picker" aria-busy />}>
+    <ExpressionPicker {...props} />
+  </Suspense>
+);

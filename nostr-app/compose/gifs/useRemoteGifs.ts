@@ -1,0 +1,68 @@
+import { useEffect, useState, useSyncExternalStore } from "react";
+import { getLanguage, listenLanguage } from "../../i18n/catalogues.ts";
+import { type GifItem, type GifSearchResult, klipyService } from "../../services/gifs/klipyService.ts";
+import { LatestRun } from "../../services/util/latestRun.ts";
+
+const PAGE_SIZE = 24;
+const TYPING_PAUSE_MS = 300;
+
+interface RemoteGifs {
+  items: GifItem[];
+  nextPage: number | undefined;
+  isLoading: boolean;
+  hasFailed: boolean;
+}
+const NOTHING: RemoteGifs = { items: [], nextPage: undefined, isLoading: false, hasFailed: false };
+
+/** GIFs of the search service: those for a query, the popular ones for null, and none without either. */
+export function useRemoteGifs(query: string | null | undefined) {
+  const locale = useSyncExternalStore(listenLanguage, getLanguage);
+  const [runs] = useState(() => new LatestRun());
+  const [gifs, setGifs] = useState(NOTHING);
+
+  function fetchPage(page?: number): Promise<GifSearchResult> {
+    const options = { limit: PAGE_SIZE, locale, page };
+    return query ? klipyService.search(query, options) : klipyService.trending(options);
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a page is asked for with the same two
+  useEffect(() => {
+    // A page of another list that is still on its way isn't wanted any more.
+    const forget = () => void runs.run(async () => {});
+    if (query === undefined || query === "") {
+      setGifs(NOTHING);
+      return;
+    }
+    setGifs((current) => ({ ...current, nextPage: undefined, isLoading: true, hasFailed: false }));
+    const load = async () => {
+      try {
+        const result = await runs.run(() => fetchPage());
+        if (result) setGifs({ ...NOTHING, items: result.items, nextPage: result.nextPage });
+      } catch {
+        setGifs({ ...NOTHING, hasFailed: true });
+      }
+    };
+    const timer = setTimeout(load, query === null ? 0 : TYPING_PAUSE_MS);
+    return () => {
+      clearTimeout(timer);
+      forget();
+    };
+  }, [query, locale, runs]);
+
+  async function loadMore(): Promise<void> {
+    const { nextPage } = gifs;
+    if (gifs.isLoading || nextPage === undefined) return;
+    setGifs({ ...gifs, isLoading: true });
+    try {
+      const result = await runs.run(() => fetchPage(nextPage));
+      if (!result) return;
+      const known = new Set(gifs.items.map(({ id }) => id));
+      const items = [...gifs.items, ...result.items.filter(({ id }) => !known.has(id))];
+      setGifs({ ...NOTHING, items, nextPage: result.nextPage });
+    } catch {
+      // The next scroll tries again.
+      setGifs({ ...gifs, isLoading: false });
+    }
+  }
+  return { ...gifs, loadMore: gifs.nextPage === undefined ? undefined : loadMore };
+}
