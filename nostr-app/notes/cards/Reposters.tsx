@@ -1,12 +1,10 @@
 import { Repeat2 } from "lucide-react";
 import { useState } from "react";
-import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
+import { Username } from "../../accounts/people/Username.tsx";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
-import { toProfile } from "../../services/links.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { Popover, PopoverPanel, PopoverTrigger } from "../../ui/menus/Popover.tsx";
-import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
 import "./Reposters.css";
 
 interface RepostersProps {
@@ -29,9 +27,7 @@ export function Reposters({ reposters, className }: RepostersProps) {
       <Repeat2 aria-hidden />
       {named.map((pubkey, index) => (
         <span key={pubkey} className="reposter">
-          <SecondaryPageLink to={toProfile(pubkey)} className="reposter-name">
-            <SimpleUsername userId={pubkey} />
-          </SecondaryPageLink>
+          <Username userId={pubkey} className="reposter-name" />
           {index < named.length - 1 && ","}
         </span>
       ))}

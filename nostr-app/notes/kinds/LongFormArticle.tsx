@@ -5,16 +5,16 @@ import { useComposer } from "../../providers/contexts/ComposerContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { useTranslatedEvent } from "../../providers/hooks/useTranslatedEvent.ts";
 import { parseLongFormArticle } from "../../services/events/metadataReaders.ts";
-import { toNote, toProfile } from "../../services/links.ts";
 import { toHttpUrl } from "../../services/util/urlTests.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
-import { ExternalLink } from "../inline/ExternalLink.tsx";
 import { SelectionHighlightPopover } from "../inline/SelectionHighlightPopover.tsx";
 import { Timestamp } from "../inline/Timestamp.tsx";
 import { EmbeddedNostrReference } from "../markdown/EmbeddedNostrReference.tsx";
 import { estimateReadingMinutes } from "../markdown/estimateReadingMinutes.ts";
+import { getCodePath } from "../markdown/getCodePath.ts";
 import { MarkdownDocument } from "../markdown/MarkdownDocument.tsx";
+import { ImageWithLightbox } from "../media/pictures/ImageWithLightbox.tsx";
 import { TopicLinks } from "./TopicLinks.tsx";
 import "./LongFormArticle.css";
 
@@ -25,12 +25,10 @@ const Paragraph = ({ children }: { children?: ReactNode }) => (
 
 function ArticleLink({ href, children }: ComponentProps<"a">) {
   if (!href) return children;
-  if (/^(note1|nevent1|naddr1|npub1|nprofile1)/.test(href))
+  const path = getCodePath(href);
+  if (path)
     return (
-      <SecondaryPageLink
-        to={/^n(pub|profile)1/.test(href) ? toProfile(href) : toNote(href)}
-        className="inline-link"
-      >
+      <SecondaryPageLink to={path} className="inline-link">
         {children}
       </SecondaryPageLink>
     );
@@ -44,14 +42,12 @@ function ArticleLink({ href, children }: ComponentProps<"a">) {
   );
 }
 
-const ArticleImage = ({ src = "" }: ComponentProps<"img">) => <ExternalLink url={String(src)} />;
-
-const COMPONENTS = {
+const createComponents = (pubkey: string) => ({
   nostr: EmbeddedNostrReference,
   a: ArticleLink,
   p: Paragraph,
-  img: ArticleImage,
-};
+  img: ({ src = "" }: ComponentProps<"img">) => <ImageWithLightbox image={{ url: String(src), pubkey }} />,
+});
 
 interface LongFormArticleProps {
   event: NostrEvent;
@@ -66,6 +62,7 @@ export function LongFormArticle({ event, className }: LongFormArticleProps) {
   const shown = useTranslatedEvent(event.id) ?? event;
   const { title, summary, image, tags } = useMemo(() => parseLongFormArticle(shown), [shown]);
   const minutes = useMemo(() => estimateReadingMinutes(shown.content), [shown]);
+  const components = useMemo(() => createComponents(event.pubkey), [event.pubkey]);
   return (
     <div ref={container} className={joinClasses("long-article", className)}>
       <h1 dir="auto">{title}</h1>
@@ -78,8 +75,8 @@ export function LongFormArticle({ event, className }: LongFormArticleProps) {
           {summary}
         </blockquote>
       )}
-      {image && <ExternalLink url={image} />}
-      <MarkdownDocument text={shown.content} components={COMPONENTS} />
+      {image && <ImageWithLightbox image={{ url: image, pubkey: event.pubkey }} className="article-cover" />}
+      <MarkdownDocument text={shown.content} components={components} />
       <TopicLinks topics={tags} />
       {openPostEditor && (
         <SelectionHighlightPopover

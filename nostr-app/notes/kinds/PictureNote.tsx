@@ -2,7 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { useMemo } from "react";
 import { getImetaInfosFromEvent } from "../../services/events/imeta.ts";
 import { Content } from "../content/Content.tsx";
-import { ExternalLink } from "../inline/ExternalLink.tsx";
+import { ImageGallery } from "../media/pictures/ImageGallery.tsx";
 
 /** A note that is pictures above all. */
 export function PictureNote({ event, className }: { event: NostrEvent; className?: string }) {
@@ -10,9 +10,7 @@ export function PictureNote({ event, className }: { event: NostrEvent; className
   return (
     <div className={className}>
       <Content event={event} />
-      {images.map(({ url }) => (
-        <ExternalLink key={url} url={url} />
-      ))}
+      {images.length > 0 && <ImageGallery images={images} />}
     </div>
   );
 }

@@ -4,8 +4,8 @@ import { AdditionalKind } from "../../services/constants/kinds.ts";
 import { getImetaInfosFromEvent } from "../../services/events/imeta.ts";
 import { parseVideoEventMetadata } from "../../services/events/metadataReaders.ts";
 import { Content } from "../content/Content.tsx";
-import { ExternalLink } from "../inline/ExternalLink.tsx";
 import { HashtagLink } from "../inline/HashtagLink.tsx";
+import { MediaPlayer } from "../media/MediaPlayer.tsx";
 import "./VideoNote.css";
 
 const ADDRESSABLE_KINDS: number[] = [
@@ -34,8 +34,9 @@ export function VideoNote({ event, className }: { event: NostrEvent; className?:
           ))}
         </div>
       )}
-      {films.map(({ url }) => (
-        <ExternalLink key={url} url={url} />
+      {films.map(({ url, pubkey, dim }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a note may name one film twice
+        <MediaPlayer key={index} src={url} pubkey={pubkey} dim={dim} />
       ))}
     </div>
   );

@@ -2,7 +2,6 @@ import type { NostrEvent } from "nostr-tools/core";
 import { type ComponentProps, type ReactNode, useMemo } from "react";
 import { X_URL_REGEX, YOUTUBE_URL_REGEX } from "../../services/constants/patterns.ts";
 import { type EmojiInfo, getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
-import { toNote, toProfile } from "../../services/links.ts";
 import { Emoji } from "../../ui/emoji/Emoji.tsx";
 import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
 import { ExternalLink } from "../inline/ExternalLink.tsx";
@@ -12,6 +11,7 @@ import { XPostEmbed } from "../media/embeds/XPostEmbed.tsx";
 import { YoutubeVideoEmbed } from "../media/embeds/YoutubeVideoEmbed.tsx";
 import { ImageWithLightbox } from "../media/pictures/ImageWithLightbox.tsx";
 import { EmbeddedNostrReference } from "./EmbeddedNostrReference.tsx";
+import { getCodePath } from "./getCodePath.ts";
 import { isolateNoteReferenceLines } from "./isolateNoteReferenceLines.ts";
 import { MarkdownDocument } from "./MarkdownDocument.tsx";
 
@@ -31,13 +31,10 @@ const Table = ({ children }: { children?: ReactNode }) => (
 
 function MarkdownLink({ href, children }: ComponentProps<"a">) {
   if (!href) return children;
-  if (/^(note1|nevent1|naddr1|npub1|nprofile1)/.test(href))
+  const path = getCodePath(href);
+  if (path)
     return (
-      <SecondaryPageLink
-        to={/^n(pub|profile)1/.test(href) ? toProfile(href) : toNote(href)}
-        className="inline-link"
-        onClick={(event) => event.stopPropagation()}
-      >
+      <SecondaryPageLink to={path} className="inline-link" onClick={(event) => event.stopPropagation()}>
         {children}
       </SecondaryPageLink>
     );

@@ -1,11 +1,9 @@
 import { Zap } from "lucide-react";
-import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
+import { Username } from "../../accounts/people/Username.tsx";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { formatAmount } from "../../services/lightning/formatAmount.ts";
-import { toProfile } from "../../services/links.ts";
-import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
 import { Drawer, DrawerContent, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
 import { Content } from "../content/Content.tsx";
@@ -46,9 +44,7 @@ const ZapDetails = ({ zap: { pubkey, amount, comment, created_at } }: { zap: Stu
     <div className="zap-details-head">
       <UserAvatar userId={pubkey} />
       <div className="zap-details-sender">
-        <SecondaryPageLink to={toProfile(pubkey)}>
-          <SimpleUsername userId={pubkey} />
-        </SecondaryPageLink>
+        <Username userId={pubkey} />
         <Timestamp timestamp={created_at} />
       </div>
       <div className="zap-details-amount">

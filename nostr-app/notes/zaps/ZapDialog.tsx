@@ -1,5 +1,5 @@
-import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
+import { Username } from "../../accounts/people/Username.tsx";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
@@ -22,7 +22,7 @@ export function ZapDialog({ open, setOpen, pubkey, ...props }: ZapDialogProps) {
     <span className="zap-title">
       {t("Zap to")}
       <UserAvatar userId={pubkey} size="small" />
-      <SimpleUsername userId={pubkey} className="zap-title-name" />
+      <Username userId={pubkey} className="zap-title-name" />
     </span>
   );
   return isSmallScreen ? (
