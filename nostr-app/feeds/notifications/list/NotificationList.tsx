@@ -4,6 +4,7 @@ import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useNotification } from "../../../providers/contexts/NotificationContext.ts";
 import { useUserPreferences } from "../../../providers/contexts/UserPreferencesContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { TrustScoreFilterId } from "../../../services/constants/policies.ts";
 import { isMobileDevice } from "../../../services/util/device.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { LoadingBar } from "../../../ui/LoadingBar.tsx";
@@ -11,6 +12,7 @@ import { PullToRefresh } from "../../../ui/lists/PullToRefresh.tsx";
 import { useInfiniteScroll } from "../../../ui/lists/useInfiniteScroll.ts";
 import { RefreshButton } from "../../../ui/navigation/RefreshButton.tsx";
 import { Tabs } from "../../../ui/navigation/Tabs.tsx";
+import { TrustScoreFilter } from "../../tabs/TrustScoreFilter.tsx";
 import { NotificationRowSkeleton } from "../rows/NotificationRowSkeleton.tsx";
 import { getNotificationType } from "../service/getNotificationType.ts";
 import { notificationTimelineService } from "../service/notificationTimelineService.ts";
@@ -101,7 +103,12 @@ export function NotificationList() {
         value={tab?.id ?? ""}
         onTabChange={handleTabChange}
         onCustomize={() => setIsCustomizing(true)}
-        options={!isMobileDevice() && <RefreshButton onClick={handleRefresh} loading={isLoading} />}
+        options={
+          <>
+            {!isMobileDevice() && <RefreshButton onClick={handleRefresh} loading={isLoading} />}
+            <TrustScoreFilter filterId={TrustScoreFilterId.NOTIFICATIONS} />
+          </>
+        }
       />
       <CustomizeNotificationTabsDialog open={isCustomizing} onOpenChange={setIsCustomizing} />
       <PullToRefresh onRefresh={handlePull}>

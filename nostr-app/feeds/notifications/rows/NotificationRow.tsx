@@ -1,10 +1,12 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { ReactNode } from "react";
-import { SimpleUsername } from "../../../accounts/people/SimpleUsername.tsx";
 import { UserAvatar } from "../../../accounts/people/UserAvatar.tsx";
+import { Username } from "../../../accounts/people/Username.tsx";
 import { ContentPreview } from "../../../notes/contentPreview/ContentPreview.tsx";
 import { ClickableCard } from "../../../notes/inline/ClickableCard.tsx";
 import { Timestamp } from "../../../notes/inline/Timestamp.tsx";
+import { ProfileOptions } from "../../../notes/people/ProfileOptions.tsx";
+import { TrustScoreBadge } from "../../../notes/people/TrustScoreBadge.tsx";
 import { NoteStats } from "../../../notes/statsBar/NoteStats.tsx";
 import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
@@ -76,9 +78,14 @@ function CompactContent({ icon, sender, sentAt, middle, targetEvent }: ContentPr
   const { autoLoadProfilePicture } = useContentPolicy();
   return (
     <>
-      {autoLoadProfilePicture && <UserAvatar userId={sender} size="small" />}
+      {autoLoadProfilePicture && (
+        <span className="notification-avatar">
+          <UserAvatar userId={sender} size="small" />
+          <TrustScoreBadge pubkey={sender} classNames={{ container: "notification-avatar-badge" }} />
+        </span>
+      )}
       <span className="notification-icon">{icon}</span>
-      {!autoLoadProfilePicture && <SimpleUsername userId={sender} className="notification-name" />}
+      {!autoLoadProfilePicture && <Username userId={sender} className="notification-name" />}
       {middle}
       {targetEvent && <ContentPreview event={targetEvent} className="preview-line notification-preview" />}
       <Timestamp timestamp={sentAt} short className="notification-time" />
@@ -97,7 +104,7 @@ function DetailedContent(props: ContentProps) {
       <UserAvatar userId={sender} size="medium" />
       <div className="notification-body">
         <div className="notification-head">
-          <SimpleUsername userId={sender} className="notification-name" />{" "}
+          <Username userId={sender} className="notification-name" /> <TrustScoreBadge pubkey={sender} />{" "}
           {description && <span className="notification-description">{description}</span>}
         </div>
         {middle}
@@ -105,15 +112,18 @@ function DetailedContent(props: ContentProps) {
         <Timestamp timestamp={sentAt} className="notification-time" />
         {showStats && targetEvent && <NoteStats stuff={targetEvent} className="notification-stats" />}
       </div>
-      {isUnread && (
-        <button
-          type="button"
-          className="notification-unread"
-          title={t("Mark as read")}
-          aria-label={t("Mark as read")}
-          onClick={() => markNotificationAsRead(notificationId)}
-        />
-      )}
+      <div className="notification-end">
+        {isUnread && (
+          <button
+            type="button"
+            className="notification-unread"
+            title={t("Mark as read")}
+            aria-label={t("Mark as read")}
+            onClick={() => markNotificationAsRead(notificationId)}
+          />
+        )}
+        <ProfileOptions pubkey={sender} triggerStyle="note-options" />
+      </div>
     </>
   );
 }

@@ -8,8 +8,10 @@ import {
 import { Button } from "../../../ui/controls/Button.tsx";
 import { FormItem } from "../../../ui/controls/FormItem.tsx";
 import { Input, Label } from "../../../ui/controls/TextFields.tsx";
-import { toggleFilter } from "./changeNotificationTabs.ts";
+import { DialogFooter } from "../../../ui/overlays/Dialog.tsx";
 import { NotificationFilterToggles } from "./NotificationFilterToggles.tsx";
+import { toggleFilter } from "./toggleFilter.ts";
+import "./NotificationTabEditor.css";
 
 const FIELD_ID = "notification-tab-name";
 const MAX_LENGTH = 40;
@@ -56,14 +58,14 @@ export function NotificationTabEditor(props: NotificationTabEditorProps) {
           showLabels
         />
       </FormItem>
-      <div className="notification-tab-editor-actions">
+      <DialogFooter>
         <Button variant="secondary" onClick={onCancel}>
           {t("Cancel")}
         </Button>
         <Button type="submit" disabled={!canSave}>
           {t("Save")}
         </Button>
-      </div>
+      </DialogFooter>
     </form>
   );
 }
