@@ -1,11 +1,12 @@
 import type { mastodon } from "masto";
+import { getReason } from "../../core/api/getReason.ts";
 import { t } from "../../core/i18n/t.ts";
 import type { ComposeResult } from "../../core/start/sheets.ts";
 import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import type { DraftKeeper } from "../drafts/DraftKeeper.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
-import { describeFailure, getReason } from "./describeFailure.ts";
+import { describeFailure } from "./describeFailure.ts";
 import { getEditParams } from "./postParams.ts";
 import {
   AbandonedError,

@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
 import { useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
+import { getReason } from "../../core/api/getReason.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { CollectionCard } from "../../core/kit/collections/CollectionCard.tsx";
@@ -40,7 +41,7 @@ export function ReportCollectionSheet({ collection, domain, onClose }: ReportCol
       onClose();
     } catch (error) {
       setLoading(false);
-      showToastNotice((error instanceof Error && error.message) || t("Unable to report collection"));
+      showToastNotice(getReason(error) ?? t("Unable to report collection"));
     }
   }
 

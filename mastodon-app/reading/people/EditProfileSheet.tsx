@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
 import { useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
+import { getReason } from "../../core/api/getReason.ts";
 import { getAPIVersions, getCurrentInstanceConfiguration } from "../../core/api/instance.ts";
 import { t } from "../../core/i18n/t.ts";
 import "../../core/kit/graphemeInput.ts";
@@ -120,7 +121,7 @@ function ProfileForm({ profile: loaded, onClose }: EditProfileSheetProps & { pro
         onClose({ state: "success", account });
       }
     } catch (error) {
-      alert((error instanceof Error && error.message) || t("Unable to update profile."));
+      alert(getReason(error) ?? t("Unable to update profile."));
     } finally {
       setLoading(false);
     }

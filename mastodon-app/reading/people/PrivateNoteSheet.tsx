@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
+import { getReason } from "../../core/api/getReason.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
 import type { Relationship } from "../../core/kit/people/relationships.ts";
@@ -41,7 +42,7 @@ export function PrivateNoteSheet({
       onRelationshipChange(await clientApi().masto.v1.accounts.$select(account.id).note.create({ comment }));
       onClose();
     } catch (error) {
-      alert((error instanceof Error && error.message) || t("Unable to update private note."));
+      alert(getReason(error) ?? t("Unable to update private note."));
     } finally {
       setBusy(false);
     }

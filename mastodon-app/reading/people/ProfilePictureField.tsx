@@ -34,7 +34,7 @@ export function ProfilePictureField(props: ProfilePictureFieldProps) {
   useEffect(() => () => (chosen ? URL.revokeObjectURL(chosen) : undefined), [chosen]);
 
   return (
-    <fieldset class={`profile-picture ${name}`}>
+    <fieldset class={`profile-picture for-${name}`}>
       <legend>{label}</legend>
       <input
         type="file"

@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
 import { useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
+import { getReason } from "../../core/api/getReason.ts";
 import { getCurrentInstance } from "../../core/api/instance.ts";
 import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
@@ -82,7 +83,7 @@ export function ReportModal({ account, post, onClose }: ReportModalProps) {
       onClose();
     } catch (error) {
       const failed = post ? t("Unable to report post") : t("Unable to report profile");
-      showToastNotice((error instanceof Error && error.message) || failed);
+      showToastNotice(getReason(error) ?? failed);
     } finally {
       setLoading(false);
     }

@@ -1,0 +1,154 @@
+import type { Page } from "playwright-core";
+import { encodeQR } from "qr";
+import { expect, onTestFinished, test } from "vitest";
+import { PracticeControl } from "../../practice/control.ts";
+import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
+import { getClient, openClient } from "../../tools/flow.ts";
+
+/** An origin of its own: the other flows notice nothing of what the server does to these. */
+const HOST = "people.localhost";
+
+/** Opens the sheet of somebody who is found by name. */
+async function openPerson(page: Page, name: string): Promise<void> {
+  await page.goto(`/#/search?q=${name}&type=accounts`);
+  await page.locator(`.account-block[title*="${name}"]`).first().click();
+  await page.locator(".account-sheet .related-buttons").waitFor();
+}
+
+const button = (page: Page, name: string | RegExp) =>
+  page.locator(".account-sheet").getByRole("button", { name });
+
+async function choose(page: Page, ...items: RegExp[]): Promise<void> {
+  await button(page, "More").click();
+  for (const name of items) await page.getByRole("menuitem", { name }).last().click();
+}
+
+test("somebody who looks over their followers is asked, and the wish can be taken back", async () => {
+  const page = await openClient({ account: "juno", hostName: HOST });
+  await openPerson(page, "priya");
+  await button(page, /Follow$/).click();
+  await button(page, /Requested/).click();
+  await page.getByRole("menuitem", { name: "Withdraw follow request?" }).click();
+  await button(page, /Follow$/).waitFor();
+});
+
+test("somebody is muted for a day and blocked, and both are taken back", async () => {
+  const page = await openClient({ account: "juno", hostName: HOST });
+  await openPerson(page, "kenji");
+  const muting = page.waitForRequest(/\/mute$/);
+  await choose(page, /^Mute @kenji/, /^1 day$/);
+  expect((await muting).postDataJSON()).toEqual({ duration: 86_400 });
+  await page.getByText("Muted @kenji for 1 day").waitFor();
+  await page.locator(".relation-tags").getByText("Muted").waitFor();
+  await choose(page, /^Unmute/);
+  await choose(page, /^Block @kenji…/, /^Block @kenji\?/);
+  await page.locator(".relation-tags").getByText("Blocked").waitFor();
+  await choose(page, /^Unblock/);
+  await page.getByText("Unblocked @kenji").waitFor();
+});
+
+test("a profile is reported with the rule that it breaks", async () => {
+  const page = await openClient({ account: "juno", hostName: HOST });
+  await openPerson(page, "hal");
+  await choose(page, /^Report/);
+  const form = page.locator("#report-modal-container");
+  await form.getByLabel("Server rule violation").check();
+  await form.getByLabel("No advertising").check();
+  await form.getByLabel("Additional info").fill("Sells boats in every answer.");
+  const reporting = page.waitForRequest(/\/reports$/);
+  await form.getByRole("button", { name: "Send Report", exact: true }).click();
+  expect((await reporting).postDataJSON()).toMatchObject({
+    category: "violation",
+    rule_ids: [expect.any(String)],
+  });
+  await page.getByText("Profile reported").waitFor();
+  await form.waitFor({ state: "detached" });
+});
+
+test("a profile keeps what was typed when the first try to save it fails", async () => {
+  const { urls, clientUrl } = getClient<MastodonNetwork>();
+  const control = new PracticeControl(urls.first);
+  onTestFinished(() => control.clear());
+  const page = await openClient({ account: "juno", hostName: HOST });
+  page.on("dialog", (dialog) => dialog.accept());
+  await page.getByRole("button", { name: "Menu" }).first().click();
+  await page.getByRole("menuitem", { name: "Profile" }).click();
+  await page.locator(".account-info").getByRole("button", { name: "Edit profile" }).click();
+  const form = page.locator("#edit-profile-container");
+  const words = `Counts gulls since ${Date.now()}`;
+  await form.getByLabel("Bio").fill(words);
+  await form.getByRole("button", { name: "Add field" }).click();
+  await form.getByRole("textbox", { name: "Label" }).last().fill("Boots");
+  await form.getByRole("textbox", { name: "Content" }).last().fill("Two");
+  const origin = clientUrl.replace("localhost", HOST);
+  await control.add({ match: "/api/v1/profile", origin, times: 1, answer: { status: 500 } });
+  await form.getByRole("button", { name: "Save" }).click();
+  await page.locator(".toastify.alert").first().waitFor();
+  await form.getByRole("button", { name: "Save" }).click();
+  await form.waitFor({ state: "detached" });
+  await page.locator(".account-info .note").getByText(words).waitFor();
+  await page.locator(".profile-fields").getByText("Boots").first().waitFor();
+});
+
+test("of a file with 500 accounts those join that are new and whole, without their tokens", async () => {
+  const page = await openClient({ account: "juno", hostName: HOST });
+  await page.locator("#home-page .timeline-item").first().waitFor();
+  const own = await page.evaluate(() => JSON.parse(localStorage.getItem("accounts") ?? "[]"));
+  const createRecord = (number: number) => ({
+    info: { id: `${number}`, acct: `person${number}`, username: `person${number}`, displayName: "", url: "" },
+    instanceURL: "elsewhere.example",
+    accessToken: "stolen",
+    createdAt: 1,
+  });
+  const accounts = [
+    ...own,
+    ...Array.from({ length: 496 }, (_, number) => createRecord(number)),
+    null,
+    { info: {}, instanceURL: "x.example" },
+    { info: { id: "7", acct: "no server" } },
+  ];
+  await page.getByRole("button", { name: "Menu" }).first().click();
+  await page.getByRole("menuitem", { name: /^Accounts/ }).click();
+  await page.getByRole("button", { name: "Import/export" }).click();
+  const file = {
+    name: "accounts.json",
+    mimeType: "application/json",
+    buffer: Buffer.from(JSON.stringify({ accounts })),
+  };
+  await page.locator("#import-export-accounts-container input[type=file]").setInputFiles(file);
+  await page.getByText("Existing").waitFor();
+  await page.getByRole("button", { name: "Import 496 accounts" }).click();
+  await expect
+    .poll(() => page.evaluate(() => JSON.parse(localStorage.getItem("accounts") ?? "[]").length))
+    .toBe(own.length + 496);
+  expect(await page.evaluate(() => localStorage.getItem("accounts"))).not.toContain("stolen");
+});
+
+test("a code before the camera opens the profile that it names", async () => {
+  const page = await openClient({ account: "juno", hostName: HOST });
+  const address = `${getClient<MastodonNetwork>().urls.first}/@oda`;
+  const rows = encodeQR(address, "raw", { border: 4 });
+  await page.evaluate((rows) => {
+    const canvas = document.createElement("canvas");
+    canvas.width = canvas.height = 480;
+    const context = canvas.getContext("2d");
+    const size = 480 / rows.length;
+    setInterval(() => {
+      if (!context) return;
+      context.fillStyle = "#fff";
+      context.fillRect(0, 0, 480, 480);
+      context.fillStyle = "#000";
+      for (const [y, row] of rows.entries()) {
+        for (const [x, isDark] of row.entries())
+          if (isDark) context.fillRect(x * size, y * size, size + 1, size + 1);
+      }
+    }, 50);
+    navigator.mediaDevices.getUserMedia = async () => canvas.captureStream(20);
+  }, rows);
+  await openPerson(page, "ilse");
+  await choose(page, /^QR code/);
+  await page.getByRole("button", { name: "Scan QR code" }).click();
+  await page.getByText(address).waitFor();
+  await page.getByRole("button", { name: "View profile" }).click();
+  await expect.poll(() => page.url()).toMatch(/\/a\/\w+$/);
+});
