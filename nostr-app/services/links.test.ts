@@ -27,3 +27,10 @@ test.each([
 ])("%s", (link, address) => {
   expect(link).toBe(address);
 });
+
+test.each(["wss://relay.example/?a=1&b=2", "wss://relay.example/100%/#a+b"])(
+  "a shared link holds %s whole, however it is written",
+  (url) => {
+    expect(new URL(links.toRelayShareUrl(url)).searchParams.get("r")).toBe(url);
+  },
+);

@@ -4,7 +4,7 @@ import { copyText } from "../../services/util/copyText.ts";
 const SHOWN_FOR_MS = 2000;
 
 /** Copies texts, and says for a moment that it worked: only once the clipboard has taken the text. */
-export function useCopied(): { isCopied: boolean; copy: (text: string) => Promise<void> } {
+export function useCopied(): { isCopied: boolean; copy: (text: string) => Promise<boolean> } {
   const [copiedAt, setCopiedAt] = useState(0);
 
   useEffect(() => {
@@ -16,7 +16,9 @@ export function useCopied(): { isCopied: boolean; copy: (text: string) => Promis
   return {
     isCopied: copiedAt > 0,
     copy: async (text) => {
-      if (await copyText(text)) setCopiedAt(performance.now());
+      const hasWorked = await copyText(text);
+      if (hasWorked) setCopiedAt(performance.now());
+      return hasWorked;
     },
   };
 }

@@ -6,6 +6,8 @@ export interface PostEditorRequest {
   /** What the post answers. */
   parentStuff?: Stuff;
   defaultContent?: string;
+  /** Relays that the post is for. */
+  openFrom?: string[];
   /** Makes the post a highlight of this text of `parentStuff`. */
   highlightedText?: string;
 }

@@ -1,17 +1,19 @@
 import { createRef, type ReactElement, type RefObject } from "react";
-import { HomePage } from "../../feeds/home/HomePage.tsx";
+import { NoteListPage } from "../../feeds/home/NoteListPage.tsx";
 import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
 import type { PageHandle, PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
 import { emptyPrimaryPage } from "../EmptyPage.tsx";
 
-const FollowingPage = emptyPrimaryPage("following", "Following");
+const FollowingPage = lazyPage(
+  async () => (await import("../../feeds/home/FollowingPage.tsx")).FollowingPage,
+);
 const NotificationListPage = lazyPage(
   async () => (await import("../../feeds/notifications/NotificationListPage.tsx")).NotificationListPage,
 );
-const DmPage = emptyPrimaryPage("dms", "Messages");
-const MePage = emptyPrimaryPage("me", "Account");
+const DmPage = lazyPage(async () => (await import("../../dms/setup/DmPage.tsx")).DmPage);
+const MePage = lazyPage(async () => (await import("../account/MePage.tsx")).MePage);
 const ProfilePage = emptyPrimaryPage("profile", "Profile");
-const RelayPage = emptyPrimaryPage("relay", "SidebarRelays");
+const RelayPage = lazyPage(async () => (await import("../../pages/relay/RelayPage.tsx")).PrimaryRelayPage);
 const SearchPage = emptyPrimaryPage("search", "Search");
 const BookmarkPage = emptyPrimaryPage("bookmark", "Bookmarks");
 const SettingsPage = emptyPrimaryPage("settings", "Settings");
@@ -33,7 +35,7 @@ export const primaryPageRefs: Record<PrimaryPageName, RefObject<PageHandle | nul
 
 /** The pages that sidebar and bottom bar lead to. Each component may be a `lazyPage`. */
 export const primaryPageElements: Record<PrimaryPageName, ReactElement> = {
-  home: <HomePage ref={primaryPageRefs.home} />,
+  home: <NoteListPage ref={primaryPageRefs.home} />,
   following: <FollowingPage ref={primaryPageRefs.following} />,
   notifications: <NotificationListPage ref={primaryPageRefs.notifications} />,
   dms: <DmPage ref={primaryPageRefs.dms} />,

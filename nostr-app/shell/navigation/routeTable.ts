@@ -26,8 +26,14 @@ export const routeTable = [
   createRoute("/users/:id", emptySecondaryPage("Profile")),
   createRoute("/users/:id/following", emptySecondaryPage("Following")),
   createRoute("/users/:id/relays", emptySecondaryPage("Relays")),
-  createRoute("/relays/:url", emptySecondaryPage("SidebarRelays")),
-  createRoute("/relays/:url/reviews", emptySecondaryPage("Reviews")),
+  createRoute(
+    "/relays/:url",
+    lazyPage(async () => (await import("../../pages/relay/RelayPage.tsx")).RelayPage),
+  ),
+  createRoute(
+    "/relays/:url/reviews",
+    lazyPage(async () => (await import("../../pages/relay/RelayReviewsPage.tsx")).RelayReviewsPage),
+  ),
   createRoute("/search", emptySecondaryPage("Search")),
   createRoute("/external-content", emptySecondaryPage("External Content")),
   createRoute("/settings", emptySecondaryPage("Settings")),

@@ -1,0 +1,129 @@
+import { Mail, PencilLine } from "lucide-react";
+import type { ReactNode } from "react";
+import { UserAvatar } from "../../../accounts/people/UserAvatar.tsx";
+import { Username } from "../../../accounts/people/Username.tsx";
+import { Content } from "../../../notes/content/Content.tsx";
+import { useComposer } from "../../../providers/contexts/ComposerContext.ts";
+import { useNostr } from "../../../providers/contexts/NostrContext.ts";
+import { useFetchRelayInfo } from "../../../providers/hooks/useFetchRelayInfo.ts";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import type { RelayInfoRecord } from "../../../services/database/records.ts";
+import { normalizeHttpUrl } from "../../../services/util/url.ts";
+import { Button } from "../../../ui/controls/Button.tsx";
+import { RelayIcon } from "../../../ui/images/RelayIcon.tsx";
+import { joinClasses } from "../../../ui/joinClasses.ts";
+import { RelayMembershipControls } from "../membership/RelayMembershipControls.tsx";
+import { useRelayMembership } from "../membership/useRelayMembership.ts";
+import { RelayReviewsSection } from "../reviews/RelayReviewsSection.tsx";
+import { RelayShareButtons } from "./RelayShareButtons.tsx";
+import "./RelayInfo.css";
+
+interface RelayInfoProps {
+  url: string;
+  className?: string;
+}
+
+/** What a relay says about itself, what one can do there, and what others think of it. */
+export function RelayInfo({ url, className }: RelayInfoProps) {
+  const { relayInfo, isFetching } = useFetchRelayInfo(url);
+  if (isFetching || !relayInfo) return null;
+  return (
+    <div className={joinClasses("relay-info", className)}>
+      <RelayDescription relayInfo={relayInfo} />
+      <RelayActions key={relayInfo.url} relayInfo={relayInfo} />
+      <RelayReviewsSection key={url} relayUrl={url} />
+    </div>
+  );
+}
+
+function RelayDescription({ relayInfo }: { relayInfo: RelayInfoRecord }) {
+  const t = useMessages();
+  const { url, shortUrl, name, description, tags = [] } = relayInfo;
+  const homepage = normalizeHttpUrl(url);
+  return (
+    <>
+      <header className="relay-info-head">
+        <RelayIcon url={url} className="relay-info-icon" />
+        <h2 className="relay-info-name" dir="auto">
+          {name || shortUrl}
+        </h2>
+        <RelayShareButtons url={url} />
+      </header>
+      {tags.length > 0 && (
+        <ul className="relay-info-tags">
+          {[...new Set(tags)].map((tag) => (
+            <li key={tag}>{tag}</li>
+          ))}
+        </ul>
+      )}
+      {description && <Content content={description} className="relay-info-description" />}
+      {homepage && (
+        <dl>
+          <Fact label={t("Homepage")}>
+            <a href={homepage} target="_blank" rel="noreferrer" className="relay-info-link" dir="ltr">
+              {homepage}
+            </a>
+          </Fact>
+        </dl>
+      )}
+      <RelayFacts relayInfo={relayInfo} />
+    </>
+  );
+}
+
+function Fact({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div className="relay-fact">
+      <dt>{label}</dt>
+      <dd>{children}</dd>
+    </div>
+  );
+}
+
+function RelayFacts({ relayInfo }: { relayInfo: RelayInfoRecord }) {
+  const t = useMessages();
+  const { pubkey, contact, software, version } = relayInfo;
+  if (!pubkey && !contact && !software && !version) return null;
+  return (
+    <dl className="relay-facts">
+      {pubkey && (
+        <Fact label={t("Operator")}>
+          <UserAvatar userId={pubkey} size="small" />
+          <Username userId={pubkey} />
+        </Fact>
+      )}
+      {typeof contact === "string" && contact && (
+        <Fact label={t("Contact")}>
+          <Mail aria-hidden />
+          {contact}
+        </Fact>
+      )}
+      {software && <Fact label={t("Software")}>{software.split("/").at(-1)}</Fact>}
+      {version && <Fact label={t("Version")}>{version}</Fact>}
+    </dl>
+  );
+}
+
+/** Joining, and writing something there. */
+function RelayActions({ relayInfo }: { relayInfo: RelayInfoRecord }) {
+  const t = useMessages();
+  const { checkLogin } = useNostr();
+  const { openPostEditor } = useComposer();
+  const membership = useRelayMembership(relayInfo);
+  const mayWrite = !membership.isSupported || membership.isMember;
+  return (
+    <>
+      <RelayMembershipControls relayInfo={relayInfo} membership={membership} />
+      {mayWrite && openPostEditor && (
+        <Button
+          size="lg"
+          className="relay-wide-button"
+          onClick={() => checkLogin(() => openPostEditor({ openFrom: [relayInfo.url] }))}
+        >
+          <PencilLine aria-hidden />
+          {t("Share something on this Relay")}
+        </Button>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,93 @@
+import { Star } from "lucide-react";
+import type { NostrEvent } from "nostr-tools/core";
+import { type FormEvent, useId, useState } from "react";
+import { useNostr } from "../../../providers/contexts/NostrContext.ts";
+import { useIsRunning } from "../../../providers/hooks/useIsRunning.ts";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { showFailure } from "../../../providers/showFailure.ts";
+import { createRelayReviewDraftEvent } from "../../../services/events/actionDrafts.ts";
+import { runOnce } from "../../../services/util/singleRuns.ts";
+import { Button } from "../../../ui/controls/Button.tsx";
+import { Textarea } from "../../../ui/controls/TextFields.tsx";
+import { Spinner } from "../../../ui/Spinner.tsx";
+import "./RelayReviewEditor.css";
+
+interface RelayReviewEditorProps {
+  relayUrl: string;
+  onPublished: (review: NostrEvent) => void;
+}
+
+/** A text and one to five stars. Both stay until they are published. */
+export function RelayReviewEditor({ relayUrl, onPublished }: RelayReviewEditorProps) {
+  const t = useMessages();
+  const { publish } = useNostr();
+  const [text, setText] = useState("");
+  const [stars, setStars] = useState(0);
+  const name = `review ${relayUrl}`;
+  const isSending = useIsRunning(name);
+  const canSubmit = stars > 0 && text.trim() !== "";
+  const placeholder = t("Write a review and pick a star rating");
+
+  function handleSubmit(event: FormEvent) {
+    event.preventDefault();
+    if (!canSubmit) return;
+    void runOnce(name, async () => {
+      try {
+        onPublished(await publish(createRelayReviewDraftEvent(relayUrl, text, stars)));
+      } catch (error) {
+        showFailure(t("Failed to review"), error);
+      }
+    });
+  }
+  return (
+    <form className="relay-review-editor" onSubmit={handleSubmit}>
+      <Textarea
+        value={text}
+        rows={4}
+        dir="auto"
+        placeholder={placeholder}
+        aria-label={placeholder}
+        onChange={({ target }) => setText(target.value)}
+      />
+      <div className="relay-review-editor-actions">
+        <StarChoice label={placeholder} stars={stars} onChange={setStars} />
+        <Button
+          type="submit"
+          variant={canSubmit ? "default" : "secondary"}
+          disabled={!canSubmit || isSending}
+          aria-busy={isSending}
+        >
+          {isSending && <Spinner />}
+          {t("Submit")}
+        </Button>
+      </div>
+    </form>
+  );
+}
+
+interface StarChoiceProps {
+  label: string;
+  stars: number;
+  onChange: (stars: number) => void;
+}
+
+function StarChoice({ label, stars, onChange }: StarChoiceProps) {
+  const name = useId();
+  const [pointedAt, setPointedAt] = useState(0);
+  return (
+    <div className="star-choice" role="radiogroup" aria-label={label} onPointerLeave={() => setPointedAt(0)}>
+      {[1, 2, 3, 4, 5].map((place) => (
+        <label key={place} onPointerEnter={() => setPointedAt(place)}>
+          <input
+            type="radio"
+            name={name}
+            aria-label={`${place} / 5`}
+            checked={place === stars}
+            onChange={() => onChange(place)}
+          />
+          <Star data-full={place <= (pointedAt || stars) || undefined} aria-hidden />
+        </label>
+      ))}
+    </div>
+  );
+}

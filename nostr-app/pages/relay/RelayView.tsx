@@ -1,0 +1,47 @@
+import { useEffect, useMemo, useState } from "react";
+import { RelayInfo } from "../../feeds/relays/info/RelayInfo.tsx";
+import { NormalFeed } from "../../feeds/tabs/NormalFeed.tsx";
+import { useCurrentRelays } from "../../providers/contexts/CurrentRelaysContext.ts";
+import { useFetchRelayInfo } from "../../providers/hooks/useFetchRelayInfo.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { normalizeUrl } from "../../services/util/url.ts";
+import { SearchInput } from "../../ui/controls/SearchInput.tsx";
+import { NotFound } from "../../ui/NotFound.tsx";
+import "./RelayView.css";
+
+const SEARCH_DELAY_MS = 1000;
+const SEARCH_NIP = 50;
+
+/** One relay: what it is, what people think of it, and its notes. */
+export function RelayView({ url = "" }: { url?: string | undefined }) {
+  const relayUrl = url && normalizeUrl(url);
+  return relayUrl ? <Relay key={relayUrl} url={relayUrl} /> : <NotFound />;
+}
+
+function Relay({ url }: { url: string }) {
+  const t = useMessages();
+  const { addRelayUrls, removeRelayUrls } = useCurrentRelays();
+  const { relayInfo } = useFetchRelayInfo(url);
+  const [text, setText] = useState("");
+  const [search, setSearch] = useState("");
+
+  useEffect(() => {
+    addRelayUrls([url]);
+    return () => removeRelayUrls([url]);
+  }, [url, addRelayUrls, removeRelayUrls]);
+  useEffect(() => {
+    const timer = setTimeout(() => setSearch(text), SEARCH_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [text]);
+
+  const subRequests = useMemo(() => [{ urls: [url], filter: search ? { search } : {} }], [url, search]);
+  return (
+    <>
+      <RelayInfo url={url} />
+      {relayInfo?.supported_nips.includes(SEARCH_NIP) && (
+        <SearchInput className="relay-search" value={text} onChange={setText} placeholder={t("Search")} />
+      )}
+      <NormalFeed feedId={`relay-${url}`} subRequests={subRequests} showRelayCloseReason />
+    </>
+  );
+}
