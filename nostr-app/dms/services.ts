@@ -1,6 +1,7 @@
 import { clientService, indexedDbService, localStorageService } from "../services/singletons.ts";
 import { createDmService } from "./engine/dmService.ts";
 import { createEncryptionKeyService } from "./keys/encryptionKeyService.ts";
+import { registerDmServices } from "./startDirectMessages.ts";
 
 // The services for private messages, of which a page has one each.
 
@@ -15,3 +16,5 @@ export const dmService = createDmService({
   storage: localStorageService,
   encryptionKeys: encryptionKeyService,
 });
+
+registerDmServices({ dmService, encryptionKeyService });

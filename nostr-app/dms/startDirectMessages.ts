@@ -1,17 +1,26 @@
 import { provideAccountServices } from "../accounts/accountServices.ts";
 import { provideConversations } from "../providers/notifications/useDmUnreadCount.ts";
 import { runWhenIdle } from "../services/util/runWhenIdle.ts";
+import type { DmService } from "./engine/dmService.ts";
+import type { EncryptionKeyService } from "./keys/encryptionKeyService.ts";
 
-type Services = typeof import("./services.ts");
+interface Services {
+  dmService: DmService;
+  encryptionKeyService: EncryptionKeyService;
+}
 
 let loaded: Services | undefined;
 let loading: Promise<Services> | undefined;
 
+/** The services are made when a page of theirs opens, or when they load by themselves. */
+export function registerDmServices(services: Services): void {
+  loaded = services;
+}
+
 async function load(): Promise<Services> {
   // The first notes go before.
   await new Promise<void>((resolve) => runWhenIdle(resolve));
-  loaded = await import("./services.ts");
-  return loaded;
+  return import("./services.ts");
 }
 
 /** The services for private messages. They load once the page has time. */

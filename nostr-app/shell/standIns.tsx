@@ -6,9 +6,7 @@ import type { ReactNode } from "react";
  */
 
 const Provider = ({ children }: { children: ReactNode }) => children;
-const Widget = () => null;
 
 // Of the whole client (AppRoot.tsx)
 export const EmojiPackProvider = Provider;
-export const KeySyncRequestDialog = Widget;
 export const EmojiDetailDialog = (_: { emoji: { shortcode: string; url: string } }) => null;

@@ -1,7 +1,13 @@
 import type { DmConversation, DmMessage } from "../../services/database/records.ts";
 import { runInTurn } from "../../services/util/runInTurn.ts";
 import type { Engine } from "./engineState.ts";
-import { getConversationKey, getParticipantsKey, getPeerPubkey, isReaction } from "./messageRecords.ts";
+import {
+  getConversationKey,
+  getParticipantsKey,
+  getPeerPubkey,
+  isReaction,
+  REACTION_KIND,
+} from "./messageRecords.ts";
 import type { SavedMessages } from "./messages.ts";
 
 /** Clocks differ: what came a moment ago may be dated later than now, but not by more than this. */
@@ -173,7 +179,7 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
   /** The first message that isn't a reaction is what the list shows. */
   async function fillPreview(account: string, conversation: DmConversation): Promise<DmConversation> {
     const { pubkey: peer, lastMessageRumor } = conversation;
-    if (lastMessageRumor && lastMessageRumor.kind !== 7) return conversation;
+    if (lastMessageRumor && lastMessageRumor.kind !== REACTION_KIND) return conversation;
     let filled = conversation;
     await changeConversation(account, peer, async (stored) => {
       if (!stored || stored.deleted) return undefined;

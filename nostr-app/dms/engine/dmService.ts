@@ -153,6 +153,7 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, ...deps }: DmSe
     getCanonicalEncryptionPubkey: announcedKeys.getCanonicalEncryptionPubkey,
     reconcileEncryptionKey: keyAgreement.reconcileEncryptionKey,
     markSyncRequestProcessed: keyAgreement.markSyncRequestProcessed,
+    getOfferedSyncRequest: keyAgreement.getOfferedSyncRequest,
     init,
     reinitWith,
     resetEncryption,

@@ -25,6 +25,13 @@ export function createKeyAgreement({ engine, reinitWith, resetEncryption }: KeyA
   /** The run whose key is known to be the announced one: only that key may be handed on. */
   let confirmedRun: EngineRun | null = null;
   let pendingSyncRequestEvent: NostrEvent | null = null;
+  /** For who registers after it was told. */
+  let offeredSyncRequest: NostrEvent | null = null;
+
+  function offer(request: NostrEvent): void {
+    offeredSyncRequest = request;
+    listeners.tell("syncRequest", request);
+  }
 
   function restart(account: string, keypair: EncryptionKeypair): void {
     reinitWith(account, keypair).catch((error: unknown) =>
@@ -54,6 +61,7 @@ export function createKeyAgreement({ engine, reinitWith, resetEncryption }: KeyA
   function markSyncRequestProcessed(requestId: string): void {
     storage.addProcessedSyncRequestId(requestId);
     if (pendingSyncRequestEvent?.id === requestId) pendingSyncRequestEvent = null;
+    if (offeredSyncRequest?.id === requestId) offeredSyncRequest = null;
     for (const [clientPubkey, { id }] of syncRequestsByClientPubkey) {
       if (id !== requestId) continue;
       syncRequestsByClientPubkey.delete(clientPubkey);
@@ -67,12 +75,13 @@ export function createKeyAgreement({ engine, reinitWith, resetEncryption }: KeyA
     confirmedRun = run;
     const held = pendingSyncRequestEvent;
     pendingSyncRequestEvent = null;
-    if (held && !storage.hasProcessedSyncRequestId(held.id)) listeners.tell("syncRequest", held);
+    if (held && !storage.hasProcessedSyncRequestId(held.id)) offer(held);
   }
 
   return {
     reconcileEncryptionKey,
     markSyncRequestProcessed,
+    getOfferedSyncRequest: () => offeredSyncRequest,
 
     /** After each start. Without an answer the key stays unconfirmed. */
     async verifyEncryptionKeyFreshness(run: EngineRun): Promise<void> {
@@ -95,7 +104,7 @@ export function createKeyAgreement({ engine, reinitWith, resetEncryption }: KeyA
       syncRequestsByClientPubkey.set(clientPubkey, request);
       if (respondedSyncRequestClientPubkeys.has(clientPubkey)) markSyncRequestProcessed(request.id);
       else if (confirmedRun !== run) pendingSyncRequestEvent = request;
-      else listeners.tell("syncRequest", request);
+      else offer(request);
     },
 
     /** Another device, or this one, has answered. */
@@ -110,6 +119,7 @@ export function createKeyAgreement({ engine, reinitWith, resetEncryption }: KeyA
     forgetConfirmation(): void {
       confirmedRun = null;
       pendingSyncRequestEvent = null;
+      offeredSyncRequest = null;
     },
     forgetRequests(): void {
       syncRequestsByClientPubkey.clear();

@@ -2,6 +2,8 @@ import { AdditionalKind } from "../../services/constants/kinds.ts";
 import type { DmMessage, Rumor } from "../../services/database/records.ts";
 import { getFirstTagValue, getTagValues } from "../../services/events/tags.ts";
 
+export const REACTION_KIND = 7;
+
 /** Messages carry the part of their time that `created_at` has no room for: whole milliseconds. */
 const MILLISECOND_TAG = "ms";
 
@@ -32,7 +34,7 @@ export function getFilePreviewContent(tags: string[][]): string {
 }
 
 export const isReaction = ({ decryptedRumor }: Pick<DmMessage, "decryptedRumor">) =>
-  decryptedRumor.kind === 7;
+  decryptedRumor.kind === REACTION_KIND;
 
 /** What a message says in one line. */
 export function getMessagePreview({ content, decryptedRumor }: DmMessage): string {

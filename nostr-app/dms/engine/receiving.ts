@@ -8,11 +8,14 @@ import { type UnwrappedGiftWrap, unwrapGiftWrapWithKeys } from "../wraps/unwrapG
 import type { AnnouncedKeys } from "./announcedKeys.ts";
 import type { Conversations, SenderKey } from "./conversations.ts";
 import type { Engine, EngineRun } from "./engineState.ts";
-import { createMessageRecord, getPeerPubkey, isFromMe, isReaction } from "./messageRecords.ts";
+import { createMessageRecord, getPeerPubkey, isFromMe, isReaction, REACTION_KIND } from "./messageRecords.ts";
 import type { SavedMessages } from "./messages.ts";
 
-const REACTION = 7;
-const MESSAGE_KINDS: readonly number[] = [AdditionalKind.RUMOR_CHAT, AdditionalKind.RUMOR_FILE, REACTION];
+const MESSAGE_KINDS: readonly number[] = [
+  AdditionalKind.RUMOR_CHAT,
+  AdditionalKind.RUMOR_FILE,
+  REACTION_KIND,
+];
 
 const getPrivkeys = ({ keypair, retiredKeypairs }: EngineRun): Uint8Array[] =>
   [keypair, ...retiredKeypairs].map(({ privkey }) => privkey);

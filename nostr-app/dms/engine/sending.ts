@@ -8,7 +8,7 @@ import { BoundedMap } from "../../services/util/boundedMap.ts";
 import { type GiftWraps, giftWrapService } from "../wraps/giftWrapService.ts";
 import type { Conversations } from "./conversations.ts";
 import type { Engine } from "./engineState.ts";
-import { buildMillisecondTag, createMessageRecord } from "./messageRecords.ts";
+import { buildMillisecondTag, createMessageRecord, REACTION_KIND } from "./messageRecords.ts";
 import type { SavedMessages } from "./messages.ts";
 
 export type SendingStatus = "sending" | "sent" | "failed";
@@ -242,7 +242,7 @@ export function createSending(deps: SendingDeps) {
         recipientKey,
         createdAt,
         tags,
-        7,
+        REACTION_KIND,
       );
       const reaction = createMessageRecord(rumor, sender, recipient, wraps.selfGiftWraps[0]);
       await saved.saveMessage(reaction);

@@ -31,6 +31,11 @@ export function readRumor(value: unknown): Omit<Rumor, "id"> | null {
   return isRumor(value) ? value : null;
 }
 
+/** As files hold messages. */
+export function isRumorWithId(value: unknown): value is Rumor {
+  return isRumor(value) && "id" in value && typeof value.id === "string" && /^[0-9a-f]{64}$/.test(value.id);
+}
+
 /** The id follows from the content: a claimed one could replace another message. */
 export function withRumorId(rumor: Omit<Rumor, "id">): Rumor {
   return { ...rumor, id: getEventHash(rumor) };

@@ -2,6 +2,7 @@ import type { ComponentType, ReactNode } from "react";
 import { NostrProvider } from "../../accounts/NostrProvider.tsx";
 import { ProfileCardContext } from "../../accounts/people/ProfileHoverCard.tsx";
 import { DraftBoxProvider } from "../../compose/drafts/DraftBoxProvider.tsx";
+import { KeySyncRequestDialog } from "../../dms/keys/KeySyncRequestDialog.tsx";
 import { EmbeddedNotesProvider } from "../../notes/cards/EmbeddedNote.tsx";
 import { ProfileCard } from "../../notes/people/ProfileCard.tsx";
 import { BookmarksProvider } from "../../providers/BookmarksProvider.tsx";
@@ -25,7 +26,7 @@ import { ZapProvider } from "../../providers/ZapProvider.tsx";
 import { EmojiDetailDialogHost } from "../../ui/overlays/EmojiDetailDialogHost.tsx";
 import { SignerApprovalStatus } from "../account/SignerApprovalStatus.tsx";
 import { PageManager } from "../navigation/PageManager.tsx";
-import { EmojiDetailDialog, EmojiPackProvider, KeySyncRequestDialog } from "../standIns.tsx";
+import { EmojiDetailDialog, EmojiPackProvider } from "../standIns.tsx";
 import { AppToaster } from "./AppToaster.tsx";
 
 /** Outermost first: each may use those above it and none below. */

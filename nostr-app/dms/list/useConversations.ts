@@ -1,0 +1,70 @@
+import { useCallback, useEffect, useState } from "react";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import type { DmConversation } from "../../services/database/records.ts";
+import { LatestRun } from "../../services/util/latestRun.ts";
+import { dmService } from "../services.ts";
+
+interface ConversationList {
+  owner: unknown;
+  status: "loading" | "default" | "error";
+  conversations: DmConversation[];
+}
+
+const NONE: DmConversation[] = [];
+
+/** The account's conversations, the one with the newest message first. */
+export function useConversations() {
+  const { account, pubkey } = useNostr();
+  const [list, setList] = useState<ConversationList>({ owner: null, status: "loading", conversations: NONE });
+  const [runs] = useState(() => new LatestRun());
+
+  const reload = useCallback(async () => {
+    if (!pubkey) return;
+    try {
+      const conversations = await runs.run(() => dmService.getConversations(pubkey));
+      if (conversations) setList({ owner: account, status: "default", conversations });
+    } catch (error) {
+      console.error("Failed to load conversations:", error);
+      setList((shown) =>
+        shown.owner === account && shown.conversations.length > 0
+          ? shown
+          : { owner: account, status: "error", conversations: NONE },
+      );
+    }
+  }, [account, pubkey, runs]);
+
+  useEffect(() => {
+    void reload();
+    const stop = dmService.onDataChanged(reload);
+    return () => {
+      stop();
+      // What is still being read belongs to the account before.
+      void runs.run(async () => {});
+    };
+  }, [reload, runs]);
+
+  const isOwn = list.owner === account;
+  return {
+    status: isOwn ? list.status : "loading",
+    conversations: isOwn ? list.conversations : NONE,
+    reload,
+    /** Takes one out of the list before it is deleted. */
+    hide: (key: string) =>
+      setList((shown) => ({
+        ...shown,
+        conversations: shown.conversations.filter((conversation) => conversation.key !== key),
+      })),
+  };
+}
+
+/** Whether the engine is fetching what the relays hold. */
+export function useEngineLoading(): boolean {
+  const { account } = useNostr();
+  const [isLoading, setIsLoading] = useState(dmService.getIsLoading);
+  useEffect(() => {
+    if (!account) return;
+    setIsLoading(dmService.getIsLoading());
+    return dmService.onLoadingChanged(setIsLoading);
+  }, [account]);
+  return isLoading;
+}

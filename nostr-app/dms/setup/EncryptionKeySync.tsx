@@ -1,0 +1,195 @@
+import { CircleCheck, KeyRound } from "lucide-react";
+import { useCallback, useEffect, useRef, useState } from "react";
+import { toast } from "sonner";
+import { type EncryptionKeypair, useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { showFailure } from "../../providers/showFailure.ts";
+import { KEY_SYNC_RETRY_SECONDS } from "../../services/constants/limits.ts";
+import { clientService } from "../../services/singletons.ts";
+import { Button } from "../../ui/controls/Button.tsx";
+import { Spinner } from "../../ui/Spinner.tsx";
+import { PairingCode } from "../keys/PairingCode.tsx";
+import { encryptionKeyService } from "../services.ts";
+import { DmRelaysSetup } from "./DmRelaysSetup.tsx";
+import { Notice } from "./Notice.tsx";
+import { ResetEncryptionKeyButton } from "./ResetEncryptionKeyButton.tsx";
+import "./EncryptionKeySync.css";
+
+/** The success stays on view for so long. */
+const SUCCESS_SHOWN_MS = 1000;
+
+type Phase =
+  | { name: "loading" }
+  | { name: "success" }
+  | { name: "publishing" | "waiting"; clientPubkey: string }
+  | { name: "error"; message: string };
+
+/** Asks the account's other devices for the key, again with each retry. */
+function useKeyRequest(onComplete: () => void) {
+  const t = useMessages();
+  const { pubkey, signEvent } = useNostr();
+  const getSignEvent = useLatest(signEvent);
+  const getOnComplete = useLatest(onComplete);
+  const getMessages = useLatest(t);
+  const [phase, setPhase] = useState<Phase>({ name: "loading" });
+  const current = useRef<{ keypair: EncryptionKeypair; stop: () => void }>(undefined);
+
+  const end = useCallback(() => {
+    current.current?.stop();
+    current.current = undefined;
+  }, []);
+
+  const request = useCallback(async () => {
+    if (!pubkey) return;
+    end();
+    const keypair = encryptionKeyService.generateClientKeypair();
+    const attempt = { keypair, stop: () => {} };
+    current.current = attempt;
+    const isCurrent = () => current.current === attempt;
+    setPhase({ name: "publishing", clientPubkey: keypair.pubkey });
+    try {
+      const stop = await encryptionKeyService.subscribeToKeyTransfer(pubkey, keypair, () => {
+        if (!isCurrent()) return;
+        setPhase({ name: "success" });
+        toast.success(getMessages()("Encryption key synced successfully"));
+        setTimeout(() => isCurrent() && getOnComplete()(), SUCCESS_SHOWN_MS);
+      });
+      // A key that came for an older request would still replace what is here.
+      if (!isCurrent()) return stop();
+      attempt.stop = stop;
+      const signer = { signEvent: getSignEvent() };
+      await encryptionKeyService.publishClientKeyAnnouncement(signer, pubkey, keypair);
+      if (!isCurrent()) return;
+      setPhase((shown) =>
+        shown.name === "success" ? shown : { name: "waiting", clientPubkey: keypair.pubkey },
+      );
+    } catch (error) {
+      if (!isCurrent()) return;
+      end();
+      setPhase({ name: "error", message: error instanceof Error ? error.message : String(error) });
+    }
+  }, [pubkey, end, getSignEvent, getOnComplete, getMessages]);
+
+  useEffect(() => {
+    if (!pubkey) return;
+    if (encryptionKeyService.hasEncryptionKey(pubkey)) {
+      setPhase({ name: "success" });
+      getOnComplete()();
+    } else void request();
+    return end;
+  }, [pubkey, request, end, getOnComplete]);
+
+  return { phase, request };
+}
+
+/** Whole seconds until the other device may be asked again. */
+function useCountdown(clientPubkey: string | undefined): number {
+  const [left, setLeft] = useState(KEY_SYNC_RETRY_SECONDS);
+  useEffect(() => {
+    if (!clientPubkey) return;
+    setLeft(KEY_SYNC_RETRY_SECONDS);
+    const timer = setInterval(() => setLeft((seconds) => Math.max(0, seconds - 1)), 1000);
+    return () => clearInterval(timer);
+  }, [clientPubkey]);
+  return left;
+}
+
+/** Gets the key for private messages from another device of the user, or makes a new one. */
+export function EncryptionKeySync({ onComplete = () => {} }: { onComplete?: () => void }) {
+  const t = useMessages();
+  const { pubkey, signEvent, followAccount } = useNostr();
+  const { phase, request } = useKeyRequest(onComplete);
+  const [isEditingRelays, setIsEditingRelays] = useState(false);
+  const secondsLeft = useCountdown(phase.name === "waiting" ? phase.clientPubkey : undefined);
+
+  async function handleReset() {
+    if (!pubkey) return;
+    const isStillCurrent = followAccount();
+    try {
+      // One that could not be announced before will do.
+      if (!encryptionKeyService.hasEncryptionKey(pubkey)) encryptionKeyService.generateEncryptionKey(pubkey);
+      await encryptionKeyService.publishEncryptionKeyAnnouncement({ signEvent }, pubkey);
+      if (!isStillCurrent()) return;
+      toast.success(t("New encryption key generated"));
+      onComplete();
+    } catch (error) {
+      console.error("Failed to generate new encryption key", error);
+      if (isStillCurrent()) showFailure(t("Failed to generate encryption key"), error);
+    }
+  }
+
+  async function handleRelaysSaved() {
+    setIsEditingRelays(false);
+    if (pubkey) await clientService.fetchDmRelaysEvent(pubkey, true, true).catch(() => {});
+    await request();
+  }
+
+  if (phase.name === "loading") {
+    return <Notice icon={<Spinner />} title={t("Checking encryption key...")} />;
+  }
+  if (phase.name === "success") return <Notice icon={<CircleCheck />} title={t("Encryption key synced!")} />;
+  return (
+    <div className="key-sync">
+      <Notice
+        icon={<KeyRound />}
+        title={t("Sync Encryption Key")}
+        text={t(
+          "An encryption key was found for your account. Please open a client that already has your DM encryption key set up to approve the sync request.",
+        )}
+      />
+      {phase.name === "error" ? (
+        <div className="key-sync-status" role="alert">
+          <p>{phase.message}</p>
+          <Button variant="secondary" onClick={request}>
+            {t("Retry")}
+          </Button>
+        </div>
+      ) : (
+        <>
+          <div className="key-sync-code">
+            <PairingCode clientPubkey={phase.clientPubkey} />
+            <p>{t("Make sure this code matches the one shown on your other device.")}</p>
+          </div>
+          <div className="key-sync-status">
+            <p role="status">
+              <Spinner />
+              {t(
+                phase.name === "publishing"
+                  ? "Publishing sync request..."
+                  : "Waiting for key from another device...",
+              )}
+            </p>
+            {phase.name === "waiting" && (
+              <Button variant="secondary" disabled={secondsLeft > 0} onClick={request}>
+                {secondsLeft > 0 ? t("Retry ({{seconds}}s)", { seconds: secondsLeft }) : t("Retry")}
+              </Button>
+            )}
+          </div>
+        </>
+      )}
+      <section>
+        <p>
+          {t(
+            "Don't have access to another device? You can reset your encryption key to generate a new one. Messages encrypted with the old key can no longer be decrypted, but the chat history already saved on this device will not be lost.",
+          )}
+        </p>
+        <ResetEncryptionKeyButton onConfirm={handleReset} />
+      </section>
+      <section>
+        <p>
+          {t(
+            "If the key never arrives, or resetting fails, your DM relays may be unreachable. Try editing them.",
+          )}
+        </p>
+        {isEditingRelays ? (
+          <DmRelaysSetup onComplete={handleRelaysSaved} />
+        ) : (
+          <Button variant="outline" onClick={() => setIsEditingRelays(true)}>
+            {t("Edit DM relays")}
+          </Button>
+        )}
+      </section>
+    </div>
+  );
+}

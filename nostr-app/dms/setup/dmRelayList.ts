@@ -1,0 +1,45 @@
+import type { NostrValue } from "../../providers/contexts/NostrContext.ts";
+import { changeOwnList } from "../../providers/ownListChange.ts";
+import { ignoreNoAnswer } from "../../services/client/lookups/lookUp.ts";
+import { AdditionalKind } from "../../services/constants/kinds.ts";
+import { createDmRelaysDraftEvent } from "../../services/events/listDrafts.ts";
+import { getTagValues } from "../../services/events/tags.ts";
+import { clientService } from "../../services/singletons.ts";
+import { normalizeUrl } from "../../services/util/url.ts";
+
+const readUrls = (event: { tags: string[][] }): string[] => [
+  ...new Set(getTagValues(event, "relay").map(normalizeUrl).filter(Boolean)),
+];
+
+/** The account's relays for messages; undefined when nobody could tell them. */
+export async function loadDmRelays(pubkey: string): Promise<string[] | undefined> {
+  const stored = await clientService.fetchDmRelaysEvent(pubkey);
+  if (stored) return readUrls(stored);
+  const asked = await clientService.fetchDmRelaysEvent(pubkey, true, true).catch(ignoreNoAnswer);
+  if (asked === undefined) return undefined;
+  return asked ? readUrls(asked) : [];
+}
+
+export interface DmRelayChange {
+  added: string[];
+  removed: string[];
+}
+
+/** Publishes the newest list with these relays more and those less: another device may have changed it too. */
+export function changeDmRelays(
+  nostr: Pick<NostrValue, "pubkey" | "publish" | "followAccount">,
+  { added, removed }: DmRelayChange,
+): Promise<void> {
+  return changeOwnList(nostr, {
+    kind: AdditionalKind.DM_RELAYS,
+    change: (tags) => {
+      const urls = readUrls({ tags });
+      const kept = urls.filter((url) => !removed.includes(url));
+      const wanted = [...new Set([...kept, ...added])];
+      const isSame = wanted.length === urls.length && wanted.every((url) => urls.includes(url));
+      return isSame ? undefined : createDmRelaysDraftEvent(wanted).tags;
+    },
+    createDraft: (tags) => ({ ...createDmRelaysDraftEvent([]), tags }),
+    update: clientService.updateReplaceableEventCache,
+  });
+}

@@ -1,0 +1,158 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import { toast } from "sonner";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
+import { getUsableEncryptionPubkey } from "../keys/keyEvents.ts";
+import { dmService, encryptionKeyService } from "../services.ts";
+
+export type GateState =
+  "loading" | "need_login" | "need_relays" | "need_encryption_key" | "need_sync" | "ready";
+
+/** Starts the engine with the key that the device has now. The page doesn't wait for it. */
+function restartEngine(pubkey: string): void {
+  const keypair = encryptionKeyService.getEncryptionKeypair(pubkey);
+  if (!keypair) return;
+  dmService
+    .reinitWith(pubkey, keypair)
+    .catch((error: unknown) => console.error("Failed to initialize DM service:", error));
+}
+
+/** What the account still needs for private messages, and the steps to it. */
+export function useDmGate() {
+  const t = useMessages();
+  const { account, pubkey, isInitialized, signEvent, followAccount } = useNostr();
+  const getNostr = useLatest({ signEvent, followAccount });
+  const { current } = usePrimaryPage();
+  const isShown = current === "dms";
+  const [gate, setGate] = useState<{ owner: typeof account; state: GateState }>({
+    owner: null,
+    state: "loading",
+  });
+  const [visit, setVisit] = useState(0);
+  /** Counts checks and steps: only the newest may say what the page shows. */
+  const newest = useRef(0);
+
+  /** Begins a step. Gives what sets the state, and says false once another step or account has taken over. */
+  const begin = useCallback(() => {
+    const mine = ++newest.current;
+    const isStillCurrent = getNostr().followAccount();
+    return (state?: GateState) => {
+      if (mine !== newest.current || !isStillCurrent()) return false;
+      if (state) setGate({ owner: account, state });
+      return true;
+    };
+  }, [account, getNostr]);
+
+  /** The stored key must be the one that others write to; one that nobody knows yet is announced. */
+  const confirmKey = useCallback(
+    async (owner: string, step: ReturnType<typeof begin>) => {
+      const announcement = await encryptionKeyService.queryEncryptionKeyAnnouncement(owner);
+      if (!step()) return;
+      const announcedPubkey = getUsableEncryptionPubkey(announcement);
+      if (!announcedPubkey) {
+        const { signEvent: sign } = getNostr();
+        await encryptionKeyService.publishEncryptionKeyAnnouncement({ signEvent: sign }, owner);
+        return;
+      }
+      if ((await dmService.reconcileEncryptionKey(owner, announcedPubkey)) === "needs_sync") {
+        console.info("[DM setup] key mismatch detected, entering sync flow");
+        step("need_sync");
+      }
+    },
+    [getNostr],
+  );
+
+  const check = useCallback(async () => {
+    const step = begin();
+    setVisit((count) => count + 1);
+    if (!pubkey) {
+      step("need_login");
+      return;
+    }
+    if (encryptionKeyService.hasEncryptionKey(pubkey)) {
+      step("ready");
+      // Without an answer the page goes on with the key that it has.
+      await confirmKey(pubkey, step).catch(() => {});
+      return;
+    }
+    step("loading");
+    try {
+      const { hasDmRelays, hasEncryptionKey } = await dmService.checkDmSupport(pubkey);
+      if (!hasDmRelays) step("need_relays");
+      else step(hasEncryptionKey ? "need_sync" : "need_encryption_key");
+    } catch (error) {
+      console.error("Failed to check DM setup:", error);
+      step("need_relays");
+    }
+  }, [pubkey, begin, confirmKey]);
+
+  useEffect(() => {
+    if (isShown && isInitialized) void check();
+  }, [isShown, isInitialized, check]);
+
+  useEffect(() => {
+    if (!account) return;
+    return dmService.onEncryptionKeyChanged((agreement) => {
+      newest.current += 1;
+      setGate({ owner: account, state: agreement === "adopted" ? "ready" : "need_sync" });
+    });
+  }, [account]);
+
+  return {
+    state: gate.owner === account ? gate.state : "loading",
+    /** Another number after each check. */
+    visit,
+    check,
+
+    /** Makes the account's first key. One that another device has announced meanwhile must come from there. */
+    async enable(): Promise<void> {
+      if (!pubkey) return;
+      const step = begin();
+      try {
+        const announcement = await encryptionKeyService.queryEncryptionKeyAnnouncement(pubkey);
+        if (!step()) return;
+        const hasKey = encryptionKeyService.hasEncryptionKey(pubkey);
+        if (getUsableEncryptionPubkey(announcement) && !hasKey) {
+          step("need_sync");
+          return;
+        }
+        if (!hasKey) encryptionKeyService.generateEncryptionKey(pubkey);
+        await encryptionKeyService.publishEncryptionKeyAnnouncement({ signEvent }, pubkey);
+        if (!step("ready")) return;
+        toast.success(t("Encryption key published"));
+        restartEngine(pubkey);
+      } catch (error) {
+        console.error("Failed to publish encryption key:", error);
+        if (step()) toast.error(t("Failed to publish encryption key"));
+        throw error;
+      }
+    },
+
+    handleSynced(): void {
+      if (!pubkey || !begin()("ready")) return;
+      restartEngine(pubkey);
+    },
+
+    /** Puts a new key in the place of the old one, which goes on when that fails. */
+    async reset(): Promise<void> {
+      if (!pubkey) return;
+      const step = begin();
+      const old = encryptionKeyService.getEncryptionKeypair(pubkey);
+      try {
+        dmService.resetEncryption();
+        encryptionKeyService.removeEncryptionKey(pubkey);
+        encryptionKeyService.generateEncryptionKey(pubkey);
+        await encryptionKeyService.publishEncryptionKeyAnnouncement({ signEvent }, pubkey);
+        if (!step()) return;
+        toast.success(t("Encryption key has been reset"));
+        restartEngine(pubkey);
+      } catch (error) {
+        console.error("Failed to reset encryption key:", error);
+        if (old) await dmService.reconcileEncryptionKey(pubkey, old.pubkey);
+        if (step()) toast.error(t("Failed to reset encryption key"));
+      }
+    },
+  };
+}
