@@ -6,15 +6,19 @@ import { renderHook } from "vitest-browser-react";
 import { ContentPolicyProvider } from "../providers/ContentPolicyProvider.tsx";
 import { useFavoriteRelays } from "../providers/contexts/FavoriteRelaysContext.ts";
 import { useFeed } from "../providers/contexts/FeedContext.ts";
+import { useFollowList } from "../providers/contexts/FollowListContext.ts";
 import { useMuteList } from "../providers/contexts/MuteListContext.ts";
 import { useNostr } from "../providers/contexts/NostrContext.ts";
 import { usePinnedUsers } from "../providers/contexts/PinnedUsersContext.ts";
+import { useUserTrust } from "../providers/contexts/UserTrustContext.ts";
 import { DeletedEventProvider } from "../providers/DeletedEventProvider.tsx";
 import { FavoriteRelaysProvider } from "../providers/favoriteRelays/FavoriteRelaysProvider.tsx";
 import { FeedProvider } from "../providers/feed/FeedProvider.tsx";
+import { FollowListProvider } from "../providers/follow/FollowListProvider.tsx";
 import { MuteListProvider } from "../providers/muteList/MuteListProvider.tsx";
 import { PinnedUsersProvider } from "../providers/PinnedUsersProvider.tsx";
 import { ScreenSizeProvider } from "../providers/ScreenSizeProvider.tsx";
+import { UserTrustProvider } from "../providers/trust/UserTrustProvider.tsx";
 import { UserPreferencesProvider } from "../providers/UserPreferencesProvider.tsx";
 import { clientService, localStorageService } from "../services/singletons.ts";
 import { NostrProvider } from "./NostrProvider.tsx";
@@ -27,11 +31,15 @@ function Chain({ children }: { children: ReactNode }) {
           <DeletedEventProvider>
             <NostrProvider>
               <FavoriteRelaysProvider>
-                <MuteListProvider>
-                  <PinnedUsersProvider>
-                    <FeedProvider>{children}</FeedProvider>
-                  </PinnedUsersProvider>
-                </MuteListProvider>
+                <FollowListProvider>
+                  <MuteListProvider>
+                    <UserTrustProvider>
+                      <PinnedUsersProvider>
+                        <FeedProvider>{children}</FeedProvider>
+                      </PinnedUsersProvider>
+                    </UserTrustProvider>
+                  </MuteListProvider>
+                </FollowListProvider>
               </FavoriteRelaysProvider>
             </NostrProvider>
           </DeletedEventProvider>
@@ -44,7 +52,9 @@ function Chain({ children }: { children: ReactNode }) {
 const useAll = () => ({
   nostr: useNostr(),
   favorites: useFavoriteRelays(),
+  followList: useFollowList(),
   muteList: useMuteList(),
+  trust: useUserTrust(),
   pinnedUsers: usePinnedUsers(),
   feed: useFeed(),
 });

@@ -20,7 +20,7 @@ export function ProfileHoverCard({ userId, children }: ProfileHoverCardProps) {
   return (
     <HoverCard>
       <HoverCardTrigger asChild>{children}</HoverCardTrigger>
-      <HoverCardContent className="profile-hover-card">
+      <HoverCardContent className="profile-hover-card" align="start">
         <Card userId={userId} />
       </HoverCardContent>
     </HoverCard>
