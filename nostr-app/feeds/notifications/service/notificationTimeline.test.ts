@@ -1,0 +1,146 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { TimelineHandlers } from "../../../services/client/timelines/timelineRequest.ts";
+import { createFakeEvent } from "../../../services/events/createFakeEvent.ts";
+import { createNotificationTimelineService, mergeWithStored } from "./notificationTimeline.ts";
+
+const NOW = 1_000_000;
+const [ANNA, BERT, FRIEND] = ["a".repeat(64), "b".repeat(64), "f".repeat(64)] as const;
+const RELAYS = ["wss://one.example/", "wss://two.example/"] as const;
+
+beforeEach(() => void vi.useFakeTimers({ now: NOW * 1000 }));
+afterEach(() => void vi.useRealTimers());
+
+const settle = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds);
+const create = (created_at: number, pubkey = FRIEND) =>
+  createFakeEvent({ created_at, pubkey, id: String(created_at) });
+const createAll = (...times: number[]) => times.map((time) => create(time));
+const getTimes = (events: NostrEvent[]) => events.map(({ created_at }) => created_at);
+
+interface Asked extends TimelineHandlers {
+  urls: string[];
+  account: string | undefined;
+  isClosed: boolean;
+}
+
+function setUp(stored: NostrEvent[] = []) {
+  const asked: Asked[] = [];
+  const pages: ((page: NostrEvent[]) => void)[] = [];
+  const service = createNotificationTimelineService({
+    client: {
+      getEventsFromIndexed: async () => stored,
+      fetchRelayList: async () => ({ read: [...RELAYS], write: [], originalRelays: [] }),
+      subscribeTimeline: async ([request], handlers) => {
+        const { urls = [], filter } = request ?? {};
+        const subscription = { ...handlers, urls, account: filter?.["#p"]?.[0], isClosed: false };
+        asked.push(subscription);
+        const closer = () => {
+          subscription.isClosed = true;
+        };
+        return { timelineKey: "key", closer };
+      },
+      loadMoreTimeline: () => new Promise((resolve) => pages.push(resolve)),
+    },
+    onReceived: () => {},
+  });
+  const last = () => asked.at(-1) ?? expect.fail("nobody was asked");
+  /** All relays that were asked last have this. */
+  const answer = (...events: NostrEvent[]) => {
+    for (const url of last().urls) last().onAnswer?.(url);
+    last().onEvents(events, true);
+  };
+  return { service, asked, pages, last, answer, times: () => getTimes(service.getEvents()) };
+}
+
+test.each([
+  ["nothing stored", [5, 4], [], [5, 4]],
+  ["relays that sent nothing", [], [5, 4], [5, 4]],
+  ["older events without a gap", [9, 7], [7, 6, 3], [9, 7, 6, 3]],
+  ["older events below a possible gap", [9, 7], [5, 3], [9, 7]],
+  ["one that the relays have lost", [9, 7], [8, 5], [9, 8, 7, 5]],
+])("%s", (_, received, stored, merged) => {
+  expect(getTimes(mergeWithStored(createAll(...received), createAll(...stored)))).toEqual(merged);
+});
+
+test("stored events show first; the account's own ones and those of next year never do", async () => {
+  const { service, last, answer, times } = setUp([create(6), create(5, ANNA)]);
+  void service.start(ANNA);
+  await settle();
+  expect(times()).toEqual([6]);
+  expect(service.getInitialLoading()).toBe(true);
+  answer(create(NOW + 31_536_000), create(8), create(7, ANNA), create(6));
+  last().onNew?.(create(9, ANNA));
+  last().onNew?.(create(10));
+  last().onNew?.(create(10));
+  expect(times()).toEqual([10, 8, 6]);
+  expect(service.getInitialLoading()).toBe(false);
+});
+
+test("who switches to another account and back meets nothing that was asked for before", async () => {
+  const { service, asked, pages, answer, times } = setUp();
+  void service.start(ANNA);
+  await settle();
+  answer(create(50));
+  const page = service.loadMore();
+  const [first] = asked;
+  void service.start(BERT);
+  void service.start(ANNA);
+  await settle();
+  expect(asked.map(({ account, isClosed }) => [account, isClosed])).toEqual([
+    [ANNA, true],
+    [ANNA, false],
+  ]);
+  first?.onNew?.(create(60));
+  pages[0]?.(createAll(40));
+  expect(await page).toBe(false);
+  expect(times()).toEqual([]);
+  answer(create(70));
+  expect(times()).toEqual([70]);
+});
+
+test("pages join the list in order, each event once", async () => {
+  const { service, pages, answer, times } = setUp(createAll(49, 20));
+  void service.start(ANNA);
+  await settle();
+  answer(create(50), create(49));
+  const page = service.loadMore();
+  pages[0]?.(createAll(48, 30, 20));
+  expect(await page).toBe(true);
+  expect(times()).toEqual([50, 49, 48, 30, 20]);
+  expect(service.getUntil()).toBe(19);
+
+  const end = service.loadMore();
+  pages[1]?.([]);
+  expect(await end).toBe(false);
+  expect(await service.loadMore()).toBe(false);
+  expect(pages).toHaveLength(2);
+});
+
+test("a relay that was silent, and one that was lost, are asked again alone", async () => {
+  const { service, asked, last, answer, times } = setUp();
+  void service.start(ANNA);
+  await settle();
+  const [one, two] = RELAYS;
+  last().onAnswer?.(one);
+  last().onEvents([create(50)], true);
+  await settle(30_000);
+  expect(asked.map(({ urls }) => urls)).toEqual([[...RELAYS], [two]]);
+  answer(create(55), create(45));
+  expect(times()).toEqual([55, 50, 45]);
+  expect(service.getUntil()).toBe(49);
+
+  asked[0]?.onClose?.(one, "relay connection lost");
+  await settle(30_000);
+  expect(last().urls).toEqual([one]);
+  answer(create(60), create(50));
+  expect(times()).toEqual([60, 55, 50, 45]);
+});
+
+test("when nobody answered there may be more", async () => {
+  const { service, last } = setUp();
+  void service.start(ANNA);
+  await settle();
+  last().onEvents([], true);
+  expect(service.hasMore()).toBe(true);
+  expect(service.getInitialLoading()).toBe(false);
+});

@@ -1,0 +1,232 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { ClientService } from "../../../services/client/clientService.ts";
+import { mergeTwoTimelines } from "../../../services/client/timelines/mergeTimelines.ts";
+import { NOTIFICATION_KINDS } from "../../../services/constants/kinds.ts";
+import { NOTIFICATION_FETCH_LIMIT } from "../../../services/constants/limits.ts";
+import { getEventAuthor } from "../../../services/events/eventAuthor.ts";
+import { getDefaultRelayUrls } from "../../../services/relays/relayUrls.ts";
+import { isTooFarAhead } from "../../list/feedTimeline.ts";
+import { keepRelaysConnected } from "../../list/keepRelaysConnected.ts";
+
+const MAX_RELAYS = 5;
+/** Begins like the reasons of lost connections, after which a relay is asked again. */
+const NO_ANSWER = "relay connection gave no answer";
+
+/**
+ * Puts what was stored on an earlier visit behind and between what the relays sent, both newest first. Stored events
+ * that all lie below the relays' ones are left to paging: something may be missing in between.
+ */
+export function mergeWithStored(received: NostrEvent[], stored: NostrEvent[]): NostrEvent[] {
+  const oldest = received.at(-1);
+  if (!oldest) return stored;
+  const receivedIds = new Set(received.map(({ id }) => id));
+  const others = stored.filter(({ id }) => !receivedIds.has(id));
+  const newestOther = others[0];
+  if (!newestOther || newestOther.created_at < oldest.created_at - 1) return received;
+  return mergeTwoTimelines(received, others);
+}
+
+export interface NotificationTimelineDeps {
+  client: Pick<
+    ClientService,
+    "getEventsFromIndexed" | "fetchRelayList" | "subscribeTimeline" | "loadMoreTimeline"
+  >;
+  /** For others who want to know of answers and reactions to the user's notes. */
+  onReceived: (events: NostrEvent[]) => void;
+}
+
+/** Everything that tells one account of something, newest first, for all screens together. */
+export function createNotificationTimelineService({ client, onReceived }: NotificationTimelineDeps) {
+  const dataChangedListeners = new Set<() => void>();
+  const newEventListeners = new Set<(event: NostrEvent) => void>();
+  const loadingListeners = new Set<(isLoading: boolean) => void>();
+
+  let currentPubkey: string | null = null;
+  let events: NostrEvent[] = [];
+  let timelineKey: string | undefined;
+  /** Seconds, of the newest event that the next page may hold. */
+  let until: number | undefined;
+  let initialLoading = false;
+  let startPromise: Promise<void> | undefined;
+  /** Ends with the next start, restart or stop: whatever was asked for before reaches nobody. */
+  let run = new AbortController();
+
+  function listen<T>(listeners: Set<T>, listener: T): () => void {
+    listeners.add(listener);
+    return () => void listeners.delete(listener);
+  }
+
+  function setEvents(next: NostrEvent[]): void {
+    events = next;
+    for (const listener of dataChangedListeners) listener();
+  }
+
+  function setLoading(isLoading: boolean): void {
+    initialLoading = isLoading;
+    for (const listener of loadingListeners) listener(isLoading);
+  }
+
+  async function chooseRelays(pubkey: string): Promise<string[]> {
+    const read = await client.fetchRelayList(pubkey).then(
+      (list) => list.read,
+      () => [],
+    );
+    return read.length > 0 ? read.slice(0, MAX_RELAYS) : getDefaultRelayUrls();
+  }
+
+  function createFollower(pubkey: string, signal: AbortSignal) {
+    const filter = { "#p": [pubkey], kinds: [...NOTIFICATION_KINDS], limit: NOTIFICATION_FETCH_LIMIT };
+    const isWanted = (event: NostrEvent) => getEventAuthor(event) !== pubkey && !isTooFarAhead(event);
+
+    function handleNew(event: NostrEvent): void {
+      if (signal.aborted || !isWanted(event) || events.some(({ id }) => id === event.id)) return;
+      events = mergeTwoTimelines(events, [event]);
+      for (const listener of newEventListeners) listener(event);
+      setEvents(events);
+      onReceived([event]);
+    }
+
+    function subscribe(urls: string[], handleAnswer: (answer: NostrEvent[], hasAnswer: boolean) => void) {
+      const silentUrls = new Set(urls);
+      return client.subscribeTimeline(
+        [{ urls, filter }],
+        {
+          onNew: handleNew,
+          onAnswer: (url) => silentUrls.delete(url),
+          onClose: (url, reason) => {
+            silentUrls.delete(url);
+            void askAgain(url, reason);
+          },
+          onEvents: (answer, isDone) => {
+            if (signal.aborted || !isDone) return;
+            handleAnswer(answer, silentUrls.size < urls.length);
+            // A relay that has refused says so right after this.
+            queueMicrotask(() => {
+              for (const url of silentUrls) void askAgain(url, NO_ANSWER);
+            });
+          },
+        },
+        { needSaveToDb: true },
+      );
+    }
+
+    function handleFirstAnswer(answer: NostrEvent[], hasAnswer: boolean): void {
+      events = mergeWithStored(answer.filter(isWanted), events);
+      const oldest = answer.at(-1);
+      if (oldest) until = oldest.created_at - 1;
+      // Nobody could be asked: what paging then says is true, and it goes on when the network is back.
+      else if (!hasAnswer) until = (events.at(-1)?.created_at ?? Math.floor(Date.now() / 1000)) - 1;
+      else until = undefined;
+      onReceived(answer);
+      setLoading(false);
+      setEvents(events);
+    }
+
+    /** Of a relay that was lost or silent: its events belong between those of the others. */
+    function handleLateAnswer(answer: NostrEvent[]): void {
+      const wanted = answer.filter(isWanted);
+      if (wanted.length === 0) return;
+      onReceived(wanted);
+      setEvents(mergeTwoTimelines(events, wanted));
+    }
+
+    const reconnect = keepRelaysConnected(signal, (url) => subscribe([url], handleLateAnswer));
+    const askAgain = (url: string, reason: string) =>
+      reconnect(url, reason).catch((error: unknown) =>
+        console.warn("[notifications] relay stays away:", error),
+      );
+
+    return {
+      async showStored(): Promise<void> {
+        const stored = await client.getEventsFromIndexed(filter).catch(() => []);
+        const wanted = stored.filter(isWanted);
+        if (!signal.aborted && wanted.length > 0) setEvents(mergeTwoTimelines(wanted, events));
+      },
+      subscribe: (urls: string[]) => subscribe(urls, handleFirstAnswer),
+    };
+  }
+
+  async function begin(pubkey: string): Promise<void> {
+    run.abort();
+    run = new AbortController();
+    const { signal } = run;
+    [timelineKey, until] = [undefined, undefined];
+    setLoading(true);
+    const follower = createFollower(pubkey, signal);
+    try {
+      const [urls] = await Promise.all([chooseRelays(pubkey), follower.showStored()]);
+      if (signal.aborted) return;
+      const subscription = await follower.subscribe(urls);
+      if (signal.aborted) return subscription.closer();
+      signal.addEventListener("abort", subscription.closer);
+      timelineKey = subscription.timelineKey;
+    } catch (error) {
+      console.error("[notifications] could not subscribe:", error);
+      if (!signal.aborted) setLoading(false);
+    }
+  }
+
+  function track(start: Promise<void>): Promise<void> {
+    startPromise = start;
+    void start.then(() => {
+      if (startPromise === start) startPromise = undefined;
+    });
+    return start;
+  }
+
+  function stop(): void {
+    run.abort();
+    [currentPubkey, timelineKey, until, startPromise] = [null, undefined, undefined, undefined];
+    setLoading(false);
+    setEvents([]);
+  }
+
+  return {
+    stop,
+
+    /** Follows this account from now on, and no other. Settles when its relays are being asked. */
+    async start(pubkey: string): Promise<void> {
+      if (currentPubkey === pubkey && (startPromise || timelineKey)) return startPromise;
+      stop();
+      currentPubkey = pubkey;
+      return track(begin(pubkey));
+    },
+
+    /** Asks all relays again. What is shown stays until they have answered. */
+    async restart(): Promise<void> {
+      if (currentPubkey) await track(begin(currentPubkey));
+    },
+
+    /** Puts the next older page into the list; false when there is none. Fails when no relay could be asked. */
+    async loadMore(limit = NOTIFICATION_FETCH_LIMIT): Promise<boolean> {
+      if (!timelineKey || until === undefined) return false;
+      const { signal } = run;
+      const pubkey = currentPubkey;
+      const page = await client.loadMoreTimeline(timelineKey, until, limit);
+      if (signal.aborted) return false;
+      const oldest = page.at(-1);
+      until = oldest && oldest.created_at - 1;
+      setEvents(
+        mergeTwoTimelines(
+          events,
+          page.filter((event) => getEventAuthor(event) !== pubkey),
+        ),
+      );
+      return oldest !== undefined;
+    },
+
+    /** The same array until something in it changes. */
+    getEvents: () => events,
+    /** True until the relays have answered for the first time. */
+    getInitialLoading: () => initialLoading,
+    getUntil: () => until,
+    hasMore: () => until !== undefined,
+
+    /** These three return what ends the listening. */
+    onDataChanged: (listener: () => void) => listen(dataChangedListeners, listener),
+    onNewEvent: (listener: (event: NostrEvent) => void) => listen(newEventListeners, listener),
+    onLoadingChanged: (listener: (isLoading: boolean) => void) => listen(loadingListeners, listener),
+  };
+}
+
+export type NotificationTimelineService = ReturnType<typeof createNotificationTimelineService>;
