@@ -179,6 +179,17 @@ describe("a zap", () => {
     },
   );
 
+  test("whose answer got lost has not failed when the server knows that it was paid", async () => {
+    const bill = createBill(21_000);
+    server.answer = () => ({ pr: bill.pr, verify: "https://pay.example/verify" });
+    const { zap, sendPayment } = startService();
+    sendPayment.mockImplementation(async () => {
+      server.verification = { settled: true, preimage: bill.preimage };
+      throw new Error("No answer");
+    });
+    expect(await zap()).toEqual({ invoice: bill.pr, preimage: bill.preimage });
+  });
+
   test("that may have been paid is tried with the same invoice, until that expires", async () => {
     const { zap, sendPayment } = startService();
     sendPayment.mockRejectedValue(new Error("No answer"));

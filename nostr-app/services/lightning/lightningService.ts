@@ -128,19 +128,20 @@ export function createLightningService({ client, device, loadKit }: LightningSer
       const order = { recipient, event, milliSats, comment, recipientRelays, senderRelays };
 
       const zapKey = JSON.stringify([sender, recipient, event?.id, milliSats, comment]);
-      const earlier = unpaidZaps.find(zapKey);
-      if (earlier) {
-        const place = findReceiptPlace(order, readInvoiceTerms(earlier.pr).createdAt);
-        const preimage = await payments.findPayment(earlier, place);
-        if (preimage !== undefined) {
-          unpaidZaps.forget(zapKey);
-          onInvoiceReady?.();
-          return { preimage, invoice: earlier.pr };
-        }
+      async function findPayment(invoice: ZapInvoice): Promise<PaymentResult | null> {
+        const place = findReceiptPlace(order, readInvoiceTerms(invoice.pr).createdAt);
+        const preimage = await payments.findPayment(invoice, place);
+        if (preimage === undefined) return null;
+        unpaidZaps.forget(zapKey);
+        onInvoiceReady?.();
+        return { preimage, invoice: invoice.pr };
       }
 
-      let invoice = earlier;
-      if (!invoice) {
+      let invoice = unpaidZaps.find(zapKey);
+      if (invoice) {
+        const payment = await findPayment(invoice);
+        if (payment) return payment;
+      } else {
         const endpoint = await getZapEndpoint(profile);
         if (!endpoint) throw new Error("Recipient's lightning address is invalid");
         invoice = await fetchInvoice(endpoint, order);
@@ -148,9 +149,16 @@ export function createLightningService({ client, device, loadKit }: LightningSer
         unpaidZaps.keep(zapKey, invoice);
       }
       const place = findReceiptPlace(order, Math.floor(Date.now() / 1000));
-      const result = await payments.pay(invoice, onInvoiceReady, place);
-      if (result) unpaidZaps.forget(zapKey);
-      return result;
+      try {
+        const result = await payments.pay(invoice, onInvoiceReady, place);
+        if (result) unpaidZaps.forget(zapKey);
+        return result;
+      } catch (error) {
+        // Only the wallet's answer may have got lost.
+        const payment = await findPayment(invoice).catch(() => null);
+        if (payment) return payment;
+        throw error;
+      }
     },
 
     /** Gives null when the user closes the invoice unpaid. */

@@ -1,5 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { ClientService } from "../client/clientService.ts";
 import { parseZapReceipt } from "../events/zapReceipt.ts";
 import { readText } from "../util/readText.ts";
@@ -36,6 +37,12 @@ async function askServer(verify: string): Promise<string | undefined> {
 function readPreimage(receipt: NostrEvent, invoice: string): string | undefined {
   const zap = parseZapReceipt(receipt);
   return zap?.invoice === invoice ? (zap.preimage ?? "") : undefined;
+}
+
+/** A wallet that doesn't answer is reported with the id of the question, which tells nobody anything. */
+function explainFailure(error: unknown): never {
+  if (!(error instanceof Error && /timeout/i.test(error.message))) throw error;
+  throw new Error(lookupMessage("Try again later or check your connection"), { cause: error });
 }
 
 interface PaymentDeps {
@@ -112,7 +119,7 @@ export function createPayments({ client, loadKit, getProvider }: PaymentDeps) {
         onInvoiceReady?.();
         return showInvoice(invoice, place);
       }
-      const { preimage } = await provider.sendPayment(invoice.pr);
+      const { preimage } = await provider.sendPayment(invoice.pr).catch(explainFailure);
       onInvoiceReady?.();
       return { preimage, invoice: invoice.pr };
     },
