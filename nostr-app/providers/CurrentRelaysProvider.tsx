@@ -19,13 +19,10 @@ export function CurrentRelaysProvider({ children }: { children: ReactNode }) {
   const [counts, setCounts] = useState<Counts>(new Map());
   const relayUrls = useMemo(() => [...counts.keys()], [counts]);
   useEffect(() => clientService.setCurrentRelays(relayUrls), [relayUrls]);
-  const value = useMemo(
-    () => ({
-      relayUrls,
-      addRelayUrls: (urls: string[]) => setCounts((known) => change(known, urls, 1)),
-      removeRelayUrls: (urls: string[]) => setCounts((known) => change(known, urls, -1)),
-    }),
-    [relayUrls],
-  );
+  const [actions] = useState(() => ({
+    addRelayUrls: (urls: string[]) => setCounts((known) => change(known, urls, 1)),
+    removeRelayUrls: (urls: string[]) => setCounts((known) => change(known, urls, -1)),
+  }));
+  const value = useMemo(() => ({ relayUrls, ...actions }), [relayUrls, actions]);
   return <CurrentRelaysContext value={value}>{children}</CurrentRelaysContext>;
 }

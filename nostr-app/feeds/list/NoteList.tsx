@@ -1,12 +1,9 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type Ref, type RefObject, useCallback, useEffect, useRef, useState } from "react";
-import { toast } from "sonner";
 import { NoteCardSkeleton } from "../../notes/cards/NoteCardSkeleton.tsx";
-import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { countItemsSince } from "../../services/events/eventOrder.ts";
-import { isExpectedRelayCloseReason } from "../../services/relays/relayCloseReasons.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { LoadingBar } from "../../ui/LoadingBar.tsx";
 import { PullToRefresh } from "../../ui/lists/PullToRefresh.tsx";
@@ -20,7 +17,7 @@ import { type FeedListHandle, useFeedHandle } from "./useFeedHandle.ts";
 import { useFeedTimeline } from "./useFeedTimeline.ts";
 import { type NoteFilter, useNoteRules } from "./useNoteRules.ts";
 import { useWorkedOut } from "./useWorkedOut.ts";
-import "./NoteList.css";
+import "./feedList.css";
 
 /** Events per subscription, and per page of older ones. */
 const NOTE_LIST_LIMIT = 200;
@@ -50,11 +47,8 @@ export interface NoteListProps extends NoteFilter {
 
 /** The notes of a feed, newest first. What comes while somebody reads further down waits until it is asked for. */
 export function NoteList({ ref, ...props }: NoteListProps) {
-  const { pubkey } = useNostr();
   const anchor = useRef<HTMLDivElement>(null);
-  const { refreshCount, scrollToTop, reload, pull } = useFeedHandle(ref, anchor);
-  const { subRequests, showKinds, areAlgoRelays } = props;
-  const feedKey = JSON.stringify([subRequests, showKinds, areAlgoRelays, refreshCount, pubkey]);
+  const { feedKey, scrollToTop, reload, pull } = useFeedHandle(ref, anchor, props);
   return (
     <div className="note-list">
       <div ref={anchor} className="feed-anchor" />
@@ -80,7 +74,7 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
     filterMutedNotes = true,
     areAlgoRelays = false,
   } = props;
-  const { showRelayCloseReason = false, showNewNotesDirectly = false, isPubkeyFeed = false } = props;
+  const { showRelayCloseReason, showNewNotesDirectly = false, isPubkeyFeed = false } = props;
   const t = useMessages();
   const rules = useNoteRules(props);
 
@@ -97,9 +91,7 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
         showNewNotesDirectly || isTopInView(anchor.current)
           ? arrivals
           : chooseDirectArrivals(arrivals, { events, items, areAlgoRelays }),
-      onRelayClose(url, reason) {
-        if (showRelayCloseReason && !isExpectedRelayCloseReason(reason)) toast.error(`${url}: ${reason}`);
-      },
+      showRelayCloseReason,
     },
   );
   const { events, storedEvents, newEvents, loading, reachedEnd, gapCount } = state;
@@ -140,7 +132,7 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
   const isBusy = loading || filtering || list.shouldShowLoadingIndicator;
   return (
     <>
-      {loading && list.shouldShowLoadingIndicator && <LoadingBar className="note-list-bar" />}
+      {loading && list.shouldShowLoadingIndicator && <LoadingBar className="feed-bar" />}
       {pinnedEventIds.map((id) => (
         <PinnedNoteRow key={id} eventId={id} />
       ))}
@@ -151,7 +143,7 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
       {isBusy ? (
         <NoteCardSkeleton />
       ) : (
-        <div className="note-list-end">
+        <div className="feed-end">
           {list.failed ? (
             <p role="alert">{t("Try again later or check your connection")}</p>
           ) : events.length > 0 ? (
@@ -170,7 +162,7 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
           )}
         </div>
       )}
-      <div className="note-list-spacer" />
+      <div className="feed-spacer" />
       <NewNotesButton newEvents={newItems} onClick={handleShowNew} />
     </>
   );

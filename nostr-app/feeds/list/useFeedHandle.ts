@@ -1,4 +1,6 @@
 import { type Ref, type RefObject, useEffect, useImperativeHandle, useMemo, useRef, useState } from "react";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import type { FeedRequest } from "./feedTimeline.ts";
 
 /** What the controls around a feed do with its list. */
 export interface FeedListHandle {
@@ -12,8 +14,16 @@ const SCROLL_AFTER_MS = 20;
 const REFRESH_AFTER_MS = 500;
 const PULL_MS = 1000;
 
-/** `anchor` stands before the list. The count grows with each refresh. */
-export function useFeedHandle(ref: Ref<FeedListHandle> | undefined, anchor: RefObject<Element | null>) {
+/**
+ * `anchor` stands before the list. `feedKey` is another one for another feed, for another account, and after each
+ * refresh: what belongs to one of them must not outlive it.
+ */
+export function useFeedHandle(
+  ref: Ref<FeedListHandle> | undefined,
+  anchor: RefObject<Element | null>,
+  { subRequests, showKinds, areAlgoRelays }: Pick<FeedRequest, "subRequests" | "showKinds" | "areAlgoRelays">,
+) {
+  const { pubkey } = useNostr();
   const [refreshCount, setRefreshCount] = useState(0);
   const timers = useRef(new Set<ReturnType<typeof setTimeout>>());
   useEffect(() => {
@@ -47,5 +57,6 @@ export function useFeedHandle(ref: Ref<FeedListHandle> | undefined, anchor: RefO
   }, [anchor]);
 
   useImperativeHandle(ref, () => ({ scrollToTop: actions.scrollToTop, refresh: actions.refresh }), [actions]);
-  return { refreshCount, ...actions };
+  const feedKey = JSON.stringify([subRequests, showKinds, areAlgoRelays, refreshCount, pubkey]);
+  return { feedKey, ...actions };
 }

@@ -1,6 +1,8 @@
 import { useEffect, useState, useSyncExternalStore } from "react";
+import { toast } from "sonner";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { isExpectedRelayCloseReason } from "../../services/relays/relayCloseReasons.ts";
 import { clientService, threadService } from "../../services/singletons.ts";
 import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";
 import { createFeedTimeline, type FeedHandlers, type FeedRequest } from "./feedTimeline.ts";
@@ -11,16 +13,25 @@ const DEPS = {
     threadService.addRepliesToThread(events),
 };
 
+interface FeedOptions extends Pick<FeedHandlers, "chooseDirect"> {
+  /** Tells the user when a relay refuses to answer. */
+  showRelayCloseReason?: boolean | undefined;
+}
+
 /** Follows the relays of one feed while its page is on view. For another feed the component needs another key. */
-export function useFeedTimeline(request: FeedRequest, handlers: Omit<FeedHandlers, "startLogin">) {
+export function useFeedTimeline(request: FeedRequest, options: FeedOptions) {
   const { startLogin } = useNostr();
   const isActive = usePageActive();
-  const getHandlers = useLatest({ ...handlers, startLogin });
+  const getHandlers = useLatest({ ...options, startLogin });
   const [timeline] = useState(() =>
     createFeedTimeline(DEPS, request, {
       startLogin: () => getHandlers().startLogin(),
       chooseDirect: (...arrivals) => getHandlers().chooseDirect(...arrivals),
-      onRelayClose: (...reason) => getHandlers().onRelayClose?.(...reason),
+      onRelayClose(url, reason) {
+        if (getHandlers().showRelayCloseReason && !isExpectedRelayCloseReason(reason)) {
+          toast.error(`${url}: ${reason}`);
+        }
+      },
     }),
   );
   const state = useSyncExternalStore(timeline.listen, timeline.get);

@@ -1,0 +1,33 @@
+import { untilOnline } from "../../services/util/untilOnline.ts";
+import type { FeedTimeline } from "../list/feedTimeline.ts";
+
+const RETRY_AFTER_MS = 30_000;
+
+function isMissingNotes({ get }: Pick<FeedTimeline, "get">, since: number): boolean {
+  const { loading, reachedEnd, timelineKey, events } = get();
+  const oldest = events.at(-1);
+  return (
+    !loading && !reachedEnd && timelineKey !== undefined && oldest !== undefined && oldest.created_at > since
+  );
+}
+
+/** Loads page after page until the list reaches back to `since`, in seconds. */
+export async function fillWindow(
+  timeline: Pick<FeedTimeline, "get" | "loadMore">,
+  since: number,
+  signal: AbortSignal,
+  showLoading: (isLoading: boolean) => void,
+): Promise<void> {
+  while (!signal.aborted && isMissingNotes(timeline, since)) {
+    showLoading(true);
+    try {
+      await timeline.loadMore();
+    } catch (error) {
+      if (signal.aborted) return;
+      console.error("[feed] could not load earlier notes:", error);
+      showLoading(false);
+      await untilOnline(RETRY_AFTER_MS, signal);
+    }
+  }
+  if (!signal.aborted) showLoading(false);
+}

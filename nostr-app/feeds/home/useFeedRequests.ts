@@ -1,0 +1,41 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { untilOnline } from "../../services/util/untilOnline.ts";
+
+const RETRY_AFTER_MS = 30_000;
+
+interface FeedRequestsOptions<T> {
+  /** What is found for one of them is never shown for another; without one there is nothing to find. */
+  owner: string | null;
+  /** Another value has everything found anew; until then what was found stays. */
+  version: unknown;
+  load: (owner: string) => Promise<T>;
+}
+
+/** Finds out what a feed has to ask for. Only the newest question counts, and one that fails is asked again. */
+export function useFeedRequests<T>({ owner, version, load }: FeedRequestsOptions<T>): T | undefined {
+  const [found, setFound] = useState<{ owner: string; value: T }>();
+  const loadLatest = useEffectEvent(load);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each version is looked for anew
+  useEffect(() => {
+    if (owner === null) return;
+    const ended = new AbortController();
+    const { signal } = ended;
+    async function find(wantedOwner: string): Promise<void> {
+      while (!signal.aborted) {
+        try {
+          const value = await loadLatest(wantedOwner);
+          if (!signal.aborted) setFound({ owner: wantedOwner, value });
+          return;
+        } catch (error) {
+          console.error("[feed] could not find out whom to ask:", error);
+          await untilOnline(RETRY_AFTER_MS, signal);
+        }
+      }
+    }
+    void find(owner);
+    return () => ended.abort();
+  }, [owner, version]);
+
+  return found && found.owner === owner ? found.value : undefined;
+}
