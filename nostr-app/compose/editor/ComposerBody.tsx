@@ -1,4 +1,4 @@
-import { CircleHelp, ListTodo, Settings2 } from "lucide-react";
+import { CircleHelp, ImageUp, ListTodo, Settings2, Smile } from "lucide-react";
 import type { NostrEvent } from "nostr-tools/core";
 import { type Ref, useId, useImperativeHandle, useRef, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
@@ -6,8 +6,9 @@ import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { PostDraft, PostTargetItem, WrittenDraft } from "../../services/database/records.ts";
 import type { PollCreateData } from "../../services/events/noteDrafts.ts";
+import type { GifItem } from "../../services/gifs/klipyService.ts";
 import { type AccountPointer, isSameAccount } from "../../services/settings/account.ts";
-import { localStorageService } from "../../services/singletons.ts";
+import { localStorageService, mediaUploadService } from "../../services/singletons.ts";
 import type { Stuff } from "../../services/threads/stuff.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Switch } from "../../ui/controls/Switch.tsx";
@@ -15,11 +16,13 @@ import { Label } from "../../ui/controls/TextFields.tsx";
 import { Popover, PopoverPanel, PopoverTrigger } from "../../ui/menus/Popover.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { DraftsButton } from "../drafts/DraftsButton.tsx";
+import { ExpressionPickerPopover } from "../emoji/ExpressionPicker.tsx";
 import { MentionsSelector } from "../options/MentionsSelector.tsx";
 import { PollCreateForm } from "../options/PollCreateForm.tsx";
 import { PostOptions } from "../options/PostOptions.tsx";
 import { getParentRelayUrls, PostRelaySelector } from "../options/PostRelaySelector.tsx";
 import { getFirstTargets, suggestsProtection } from "../options/postTargets.ts";
+import { Uploader } from "../uploads/Uploader.tsx";
 import { registerDraftAssets } from "./draftAssets.ts";
 import { ParentPreview } from "./ParentPreview.tsx";
 import { PostTextarea, type PostTextareaHandle } from "./PostTextarea.tsx";
@@ -119,7 +122,7 @@ export function ComposerBody(props: ComposerBodyProps) {
   const [text, setText] = useState<string>();
   const [areOptionsShown, setAreOptionsShown] = useState(false);
   const [postAsAccount, setPostAsAccount] = usePostAsAccount(initialDraft);
-  const { uploads } = usePostUploads();
+  const { uploads, handlers } = usePostUploads();
   const people = useMentions(text ?? initialDraft?.text ?? defaultContent, parentEvent);
   const textarea = useRef<PostTextareaHandle>(null);
 
@@ -144,6 +147,13 @@ export function ComposerBody(props: ComposerBodyProps) {
   const isUploading = uploads.length > 0;
   const { canSubmit, isPosting, submit } = useSubmit({ input, isUploading, isOpen, saving, close });
   useImperativeHandle(ref, () => saving, [saving]);
+
+  function handleGif({ url, width, height }: GifItem) {
+    if (width && height) {
+      mediaUploadService.registerImetaTag(url, ["imeta", `url ${url}`, `dim ${width}x${height}`]);
+    }
+    textarea.current?.appendText(url, true);
+  }
 
   const submitLabel = highlightedText ? t("Publish Highlight") : t(parentStuff ? "Reply" : "Post");
   const submitButton = (
@@ -174,6 +184,7 @@ export function ComposerBody(props: ComposerBodyProps) {
         setText={setText}
         initialContent={{ json: initialDraft?.editorJson, text: initialDraft?.text ?? defaultContent }}
         onSubmit={submit}
+        {...handlers}
         isLocked={isPosting}
         placeholder={highlightedText && t("Write your thoughts about this highlight...")}
         postAsAccount={postAsAccount}
@@ -207,6 +218,26 @@ export function ComposerBody(props: ComposerBodyProps) {
       )}
       <UploadRows uploads={uploads} />
       <div className="composer-tools">
+        <Uploader
+          accept="image/*,video/*,audio/*"
+          onUploadStart={handlers.onUploadStart}
+          onProgress={handlers.onUploadProgress}
+          onUploadEnd={handlers.onUploadEnd}
+          onUploadSuccess={({ url }) => textarea.current?.appendText(url, true)}
+        >
+          <Button variant="ghost" size="icon" title={t("Upload")} aria-label={t("Upload")}>
+            <ImageUp aria-hidden />
+          </Button>
+        </Uploader>
+        <ExpressionPickerPopover
+          enableGif
+          onEmojiClick={(emoji) => textarea.current?.insertEmoji(emoji)}
+          onGifClick={handleGif}
+        >
+          <Button variant="ghost" size="icon" title={t("Emoji")} aria-label={t("Emoji")}>
+            <Smile aria-hidden />
+          </Button>
+        </ExpressionPickerPopover>
         {!parentStuff && (
           <Button
             variant="ghost"

@@ -7,6 +7,7 @@ import type { EmojiInfo } from "../../services/events/emojis.ts";
 import type { AccountPointer } from "../../services/settings/account.ts";
 import { emojiService } from "../../services/singletons.ts";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "../../ui/controls/Tabs.tsx";
+import type { UploadOptions } from "../uploads/insertUploads.ts";
 import { appendText } from "./appendText.ts";
 import { createEditorExtensions } from "./editorExtensions.ts";
 import { PostAsSelector } from "./PostAsSelector.tsx";
@@ -23,7 +24,7 @@ export interface PostTextareaHandle {
   focus: () => void;
 }
 
-interface PostTextareaProps {
+interface PostTextareaProps extends UploadOptions {
   ref?: Ref<PostTextareaHandle>;
   /** As the editor has last told. */
   text: string;
@@ -58,20 +59,25 @@ function readDocument(extensions: Extensions, json: object | undefined): JSONCon
 
 function insertEmoji(editor: Editor, emoji: string | EmojiInfo): void {
   const content =
-    typeof emoji === "string" || !editor.schema.nodes.emoji
-      ? { type: "text", text: typeof emoji === "string" ? emoji : `:${emojiService.getEmojiId(emoji)}:` }
+    typeof emoji === "string"
+      ? { type: "text", text: emoji }
       : { type: "emoji", attrs: { name: emojiService.getEmojiId(emoji) } };
   editor.chain().focus().insertContent(content).run();
 }
 
-function usePostEditor(props: PostTextareaProps): Editor {
+function usePostEditor(props: PostTextareaProps, onDragStateChange: (isDragging: boolean) => void): Editor {
+  const { onUploadStart, onUploadProgress, onUploadEnd } = props;
   const { setText, initialContent, onSubmit, placeholder, isLocked = false } = props;
   const t = useMessages();
-  const getLatest = useLatest({ setText, onSubmit });
+  const getLatest = useLatest({ setText, onSubmit, onUploadStart, onUploadProgress, onUploadEnd });
   const label = t("Write something...");
   const [setUp] = useState(() => {
     const extensions = createEditorExtensions({
       placeholder: placeholder ?? `${label} (${t("Paste or drop media files to upload")})`,
+      onDragStateChange,
+      onUploadStart: (...upload) => getLatest().onUploadStart?.(...upload),
+      onUploadProgress: (...upload) => getLatest().onUploadProgress?.(...upload),
+      onUploadEnd: (...upload) => getLatest().onUploadEnd?.(...upload),
     });
     const document = readDocument(extensions, initialContent.json);
     return { extensions, content: document ?? createDocument(initialContent.text) };
@@ -105,7 +111,8 @@ function usePostEditor(props: PostTextareaProps): Editor {
 export function PostTextarea(props: PostTextareaProps) {
   const { ref, text, topRightActions, postAsAccount, onPostAsAccountChange, allowAnonymous } = props;
   const t = useMessages();
-  const editor = usePostEditor(props);
+  const [isDragging, setIsDragging] = useState(false);
+  const editor = usePostEditor(props, setIsDragging);
   const [tab, setTab] = useState<Tab>("edit");
   const [previewHeight, setPreviewHeight] = useState(0);
   const editPanel = useRef<HTMLDivElement>(null);
@@ -148,7 +155,10 @@ export function PostTextarea(props: PostTextareaProps) {
             allowAnonymous={allowAnonymous}
           />
         )}
-        <EditorContent editor={editor} className="post-editor" />
+        <div className="post-editor">
+          <EditorContent editor={editor} />
+          {isDragging && <div className="post-editor-drop">{t("Drop files to upload")}</div>}
+        </div>
       </TabsContent>
       <TabsContent value="preview" className="post-preview-panel" style={{ height: previewHeight }}>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: the tab does the same for keys */}

@@ -4,12 +4,25 @@ import { HardBreak } from "@tiptap/extension-hard-break";
 import { Paragraph } from "@tiptap/extension-paragraph";
 import { Text } from "@tiptap/extension-text";
 import { Placeholder, UndoRedo } from "@tiptap/extensions";
+import { customEmojiExtension } from "../suggestions/customEmojiExtension.tsx";
+import { mentionExtension, mentionSuggestion } from "../suggestions/mentionExtension.tsx";
+import { type ClipboardAndDropOptions, clipboardAndDropHandler } from "../uploads/clipboardAndDropHandler.ts";
 
-export interface EditorExtensionOptions {
+export interface EditorExtensionOptions extends ClipboardAndDropOptions {
   placeholder: string;
 }
 
 /** What a post can hold while it is being written. */
-export function createEditorExtensions({ placeholder }: EditorExtensionOptions): Extensions {
-  return [Document, Paragraph, Text, HardBreak, UndoRedo, Placeholder.configure({ placeholder })];
+export function createEditorExtensions({ placeholder, ...uploads }: EditorExtensionOptions): Extensions {
+  return [
+    Document,
+    Paragraph,
+    Text,
+    HardBreak,
+    UndoRedo,
+    Placeholder.configure({ placeholder }),
+    customEmojiExtension,
+    mentionExtension.configure({ suggestion: mentionSuggestion, deleteTriggerWithBackspace: true }),
+    clipboardAndDropHandler.configure(uploads),
+  ];
 }

@@ -1,14 +1,16 @@
+import type { JSONContent } from "@tiptap/core";
 import type { PostTargetItem, WrittenDraft } from "../../services/database/records.ts";
 import type { AccountPointer } from "../../services/settings/account.ts";
 import type { Stuff } from "../../services/threads/stuff.ts";
 import { getTargetUrls } from "../options/postTargets.ts";
+import { endPlaceholders, endPlaceholdersIn } from "../uploads/uploadPlaceholders.ts";
 import type { PostContent } from "./buildPostEvent.ts";
 import { collectCustomEmojis, collectImetaTags } from "./draftAssets.ts";
 import { isAnonymousAccount } from "./postAccounts.ts";
 
 /** All that the user has set for one post. */
 export interface PostInput extends Omit<PostContent, "pubkey"> {
-  getEditorJson: () => object | undefined;
+  getEditorJson: () => JSONContent | undefined;
   postAsAccount: AccountPointer | null;
   targets: PostTargetItem[];
   minPow: number;
@@ -31,11 +33,14 @@ export function isComplete(input: PostInput): boolean {
 type DraftContent = Omit<WrittenDraft, "id" | "pubkey" | "createdAt" | "updatedAt" | "previewEvent">;
 
 export function toDraftContent(input: PostInput): DraftContent {
-  const { text, parentStuff, postAsAccount, targets, defaultContent, openFrom } = input;
+  const { parentStuff, postAsAccount, targets, defaultContent, openFrom } = input;
+  // Uploads end with the editor.
+  const text = endPlaceholders(input.text);
+  const editorJson = input.getEditorJson();
   const isAnonymous = isAnonymousAccount(postAsAccount);
   return {
     status: "draft",
-    editorJson: input.getEditorJson(),
+    editorJson: editorJson && endPlaceholdersIn(editorJson),
     text,
     mentions: input.mentions,
     isNsfw: input.isNsfw,
