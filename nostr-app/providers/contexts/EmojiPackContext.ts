@@ -12,9 +12,14 @@ export interface EmojiPack {
   addStandaloneEmoji: (emoji: EmojiInfo) => Promise<void>;
   removeStandaloneEmoji: (emoji: EmojiInfo) => Promise<void>;
   editStandaloneEmoji: (emoji: EmojiInfo, newShortcode: string) => Promise<void>;
-  /** Whether they were saved. */
-  setStandaloneEmojis: (emojis: EmojiInfo[]) => Promise<boolean>;
-  createEmojiSet: (title: string, emojis: EmojiInfo[]) => Promise<NostrEvent | undefined>;
+  /**
+   * Whether they were saved. Emoji that have come to the list since it held `startedFrom` stay there, unless that is left
+   * out.
+   */
+  setStandaloneEmojis: (emojis: EmojiInfo[], startedFrom?: EmojiInfo[]) => Promise<boolean>;
+  /** `d` names the set: whoever tries again after a failure gives the same one, and gets no second set. */
+  createEmojiSet: (title: string, emojis: EmojiInfo[], d?: string) => Promise<NostrEvent | undefined>;
+  /** `set` is the version that was edited: what others have got since then stays. */
   editEmojiSet: (set: NostrEvent, title: string, emojis: EmojiInfo[]) => Promise<NostrEvent | undefined>;
   refreshCustomEmojis: () => Promise<void>;
 }

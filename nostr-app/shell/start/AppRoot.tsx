@@ -2,12 +2,14 @@ import type { ComponentType, ReactNode } from "react";
 import { NostrProvider } from "../../accounts/NostrProvider.tsx";
 import { ProfileCardContext } from "../../accounts/people/ProfileHoverCard.tsx";
 import { DraftBoxProvider } from "../../compose/drafts/DraftBoxProvider.tsx";
+import { EmojiDetailDialog } from "../../compose/emoji/EmojiDetailDialog.tsx";
 import { KeySyncRequestDialog } from "../../dms/keys/KeySyncRequestDialog.tsx";
 import { EmbeddedNotesProvider } from "../../notes/cards/EmbeddedNote.tsx";
 import { ProfileCard } from "../../notes/people/ProfileCard.tsx";
 import { BookmarksProvider } from "../../providers/BookmarksProvider.tsx";
 import { ContentPolicyProvider } from "../../providers/ContentPolicyProvider.tsx";
 import { DeletedEventProvider } from "../../providers/DeletedEventProvider.tsx";
+import { EmojiPackProvider } from "../../providers/emojiPack/EmojiPackProvider.tsx";
 import { FavoriteRelaysProvider } from "../../providers/favoriteRelays/FavoriteRelaysProvider.tsx";
 import { FeedProvider } from "../../providers/feed/FeedProvider.tsx";
 import { FollowListProvider } from "../../providers/follow/FollowListProvider.tsx";
@@ -26,7 +28,6 @@ import { ZapProvider } from "../../providers/ZapProvider.tsx";
 import { EmojiDetailDialogHost } from "../../ui/overlays/EmojiDetailDialogHost.tsx";
 import { SignerApprovalStatus } from "../account/SignerApprovalStatus.tsx";
 import { PageManager } from "../navigation/PageManager.tsx";
-import { EmojiDetailDialog, EmojiPackProvider } from "../standIns.tsx";
 import { AppToaster } from "./AppToaster.tsx";
 
 /** Outermost first: each may use those above it and none below. */
