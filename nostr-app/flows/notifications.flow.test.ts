@@ -1,0 +1,46 @@
+import { decode } from "nostr-tools/nip19";
+import { finalizeEvent } from "nostr-tools/pure";
+import { expect, test } from "vitest";
+import { RelayControl } from "../../practice/nostr/control.ts";
+import type { NostrNetwork } from "../../practice/nostr/index.ts";
+import { getClient, openClient } from "../../tools/flow.ts";
+import { getPerson } from "./accountSamples.ts";
+
+const { urls } = getClient<NostrNetwork>();
+
+/** Somebody names somebody else in a note. */
+async function mention(author: string, reader: string, text: string): Promise<void> {
+  const { data: key, type } = decode(getPerson(author).nsec);
+  if (type !== "nsec") throw new Error("That is no private key");
+  const { npub, pubkey } = getPerson(reader);
+  const created_at = Math.floor(Date.now() / 1000) + 2;
+  const content = `nostr:${npub} ${text}`;
+  const note = finalizeEvent({ kind: 1, created_at, content, tags: [["p", pubkey]] }, key);
+  await new RelayControl(urls.relays.ordinary ?? "").publish(note);
+}
+
+test("all tabs count what is new, without muted people, until one of them shows it", async () => {
+  const first = await openClient({ account: "juno", path: "/?page=notifications" });
+  const rows = first.locator(".notification-row[data-clickable-card]");
+  await rows.nth(3).waitFor();
+  await first.getByRole("button", { name: "Home", exact: true }).click();
+  const second = await first.context().newPage();
+  await second.goto("/");
+  await expect.poll(() => second.title()).toBe("Corvane");
+  await second.locator(".note-card").first().waitFor();
+
+  await mention("grump", "juno", "nobody asked you");
+  await mention("edda", "juno", "the ladder is back");
+  await expect.poll(() => first.title()).toBe("(1) Corvane");
+  await expect.poll(() => second.title()).toBe("(1) Corvane");
+
+  await first.getByRole("button", { name: "Notifications", exact: true }).click();
+  const news = rows.filter({ hasText: "the ladder is back" });
+  await news.getByRole("button", { name: "Mark as read" }).click();
+  expect(await news.getByRole("button", { name: "Mark as read" }).count()).toBe(0);
+  expect(await rows.filter({ hasText: "nobody asked you" }).count()).toBe(0);
+  await expect.poll(() => second.title()).toBe("Corvane");
+
+  await news.getByText("the ladder is back").click();
+  await first.locator(".note-page-note", { hasText: "the ladder is back" }).waitFor();
+});
