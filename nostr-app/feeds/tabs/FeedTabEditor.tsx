@@ -1,15 +1,12 @@
-import { type FormEvent, useId, useState } from "react";
+import { useId, useState } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { FeedTab } from "../../services/constants/tabs.ts";
-import { Button } from "../../ui/controls/Button.tsx";
 import { FormItem } from "../../ui/controls/FormItem.tsx";
 import { Switch } from "../../ui/controls/Switch.tsx";
-import { Input, Label } from "../../ui/controls/TextFields.tsx";
-import { DialogFooter } from "../../ui/overlays/Dialog.tsx";
+import { Label } from "../../ui/controls/TextFields.tsx";
 import { KindGroupToggles } from "./KindGroupToggles.tsx";
+import { TabForm } from "./TabForm.tsx";
 import "./FeedTabEditor.css";
-
-const MAX_LENGTH = 40;
 
 export type FeedTabValues = Required<Pick<FeedTab, "label" | "hideReplies" | "kinds">>;
 
@@ -22,36 +19,25 @@ interface FeedTabEditorProps {
 }
 
 /** The name of a tab, and what it shows. */
-export function FeedTabEditor({ initial, onSave, onCancel, autoFocusLabel }: FeedTabEditorProps) {
+export function FeedTabEditor({ initial, onSave, ...props }: FeedTabEditorProps) {
   const t = useMessages();
   const [label, setLabel] = useState(initial?.label ?? "");
   const [hideReplies, setHideReplies] = useState(initial?.hideReplies ?? false);
   const [kinds, setKinds] = useState(initial?.kinds ?? []);
-  const labelId = useId();
   const repliesId = useId();
-  const canSave = label.trim() !== "" && kinds.length > 0;
 
-  function handleSubmit(event: FormEvent) {
-    event.preventDefault();
-    if (!canSave) return;
-    const sortedKinds = [...kinds].sort((a, b) => a - b);
-    onSave({ id: initial?.id, label: label.trim(), hideReplies, kinds: sortedKinds });
+  function handleSave(name: string) {
+    onSave({ id: initial?.id, label: name, hideReplies, kinds: [...kinds].sort((a, b) => a - b) });
   }
   return (
-    <form className="feed-tab-editor" onSubmit={handleSubmit}>
-      <FormItem>
-        <Label htmlFor={labelId}>{t("Tab name")}</Label>
-        <Input
-          id={labelId}
-          value={label}
-          maxLength={MAX_LENGTH}
-          placeholder={t("e.g. Highlights")}
-          dir="auto"
-          autoComplete="off"
-          autoFocus={autoFocusLabel}
-          onChange={({ target }) => setLabel(target.value)}
-        />
-      </FormItem>
+    <TabForm
+      {...props}
+      label={label}
+      onLabelChange={setLabel}
+      placeholder={t("e.g. Highlights")}
+      canSave={kinds.length > 0}
+      onSave={handleSave}
+    >
       <div className="feed-tab-replies">
         <Label htmlFor={repliesId}>{t("Hide replies")}</Label>
         <Switch id={repliesId} checked={hideReplies} onCheckedChange={setHideReplies} />
@@ -60,14 +46,6 @@ export function FeedTabEditor({ initial, onSave, onCancel, autoFocusLabel }: Fee
         <h3 className="label">{t("Event kinds")}</h3>
         <KindGroupToggles kinds={kinds} onChange={setKinds} />
       </FormItem>
-      <DialogFooter>
-        <Button variant="secondary" onClick={onCancel}>
-          {t("Cancel")}
-        </Button>
-        <Button type="submit" disabled={!canSave}>
-          {t("Save")}
-        </Button>
-      </DialogFooter>
-    </form>
+    </TabForm>
   );
 }

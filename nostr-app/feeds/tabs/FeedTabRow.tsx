@@ -1,9 +1,7 @@
-import { Pencil, Trash2 } from "lucide-react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { FeedTab } from "../../services/constants/tabs.ts";
-import { Button } from "../../ui/controls/Button.tsx";
-import { Switch } from "../../ui/controls/Switch.tsx";
 import { SortableRow } from "../../ui/lists/SortableList.tsx";
+import { TabRowControls } from "./TabRowControls.tsx";
 import "./FeedTabRow.css";
 
 interface FeedTabRowProps {
@@ -22,23 +20,7 @@ export function FeedTabRow({ tab, onToggleHidden, onEdit, onDelete }: FeedTabRow
       <span className="feed-tab-label" dir="auto" data-hidden={tab.hidden || undefined}>
         {label}
       </span>
-      {!tab.builtin && (
-        <>
-          <Button variant="ghost" size="icon" title={t("Edit")} aria-label={t("Edit")} onClick={onEdit}>
-            <Pencil aria-hidden />
-          </Button>
-          <Button
-            variant="ghost-destructive"
-            size="icon"
-            title={t("Delete")}
-            aria-label={t("Delete")}
-            onClick={onDelete}
-          >
-            <Trash2 aria-hidden />
-          </Button>
-        </>
-      )}
-      <Switch aria-label={t("Show tab")} checked={!tab.hidden} onCheckedChange={onToggleHidden} />
+      <TabRowControls tab={tab} onToggleHidden={onToggleHidden} onEdit={onEdit} onDelete={onDelete} />
     </SortableRow>
   );
 }

@@ -7,9 +7,7 @@ export function HighlightNotification({ notification, isNew }: NotificationProps
   return (
     <NotificationRow
       icon={<NOTIFICATION_ICONS.highlights aria-hidden />}
-      notificationId={notification.id}
-      sender={notification.pubkey}
-      sentAt={notification.created_at}
+      notification={notification}
       description={t("highlighted your note")}
       targetEvent={notification}
       isNew={isNew}

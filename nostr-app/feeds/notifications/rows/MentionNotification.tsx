@@ -44,9 +44,7 @@ export function MentionNotification({ notification, isNew }: NotificationProps) 
   return (
     <NotificationRow
       icon={<Icon aria-hidden />}
-      notificationId={notification.id}
-      sender={notification.pubkey}
-      sentAt={notification.created_at}
+      notification={notification}
       description={description}
       middle={
         parentPath && notificationListStyle === NotificationListStyle.DETAILED ? (

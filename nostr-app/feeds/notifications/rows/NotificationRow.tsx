@@ -14,6 +14,7 @@ import { useNotification } from "../../../providers/contexts/NotificationContext
 import { useUserPreferences } from "../../../providers/contexts/UserPreferencesContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { NotificationListStyle } from "../../../services/constants/policies.ts";
+import { getEventAuthor } from "../../../services/events/eventAuthor.ts";
 import { toNote, toProfile } from "../../../services/links.ts";
 import { useSecondaryPage } from "../../../ui/navigation/SecondaryPageContext.ts";
 import "./NotificationRow.css";
@@ -22,38 +23,33 @@ import "./NotificationRow.css";
 export interface NotificationProps {
   notification: NostrEvent;
   /** It came after the user's last visit. */
-  isNew?: boolean;
+  isNew?: boolean | undefined;
 }
 
-interface NotificationRowProps {
+interface NotificationRowProps extends NotificationProps {
   icon: ReactNode;
-  notificationId: string;
-  sender: string;
-  /** Seconds. */
-  sentAt: number;
   description: string;
   middle?: ReactNode;
   /** What it is about. */
   targetEvent?: NostrEvent | undefined;
   /** The page to open in place of the target's. */
   targetPath?: string;
-  isNew?: boolean | undefined;
   showStats?: boolean;
 }
 
 /** Somebody did something: who, what and when. A press opens what it is about. */
 export function NotificationRow(props: NotificationRowProps) {
-  const { notificationId, targetEvent, targetPath, isNew = false } = props;
+  const { notification, targetEvent, targetPath, isNew = false } = props;
   const { pubkey } = useNostr();
   const { push } = useSecondaryPage();
   const { isNotificationRead, markNotificationAsRead } = useNotification();
   const { notificationListStyle } = useUserPreferences();
-  const isUnread = isNew && !isNotificationRead(notificationId);
+  const isUnread = isNew && !isNotificationRead(notification.id);
   const isCompact = notificationListStyle === NotificationListStyle.COMPACT;
   const Content = isCompact ? CompactContent : DetailedContent;
 
   function handleClick() {
-    markNotificationAsRead(notificationId);
+    markNotificationAsRead(notification.id);
     if (targetPath) push(targetPath);
     else if (targetEvent) push(toNote(targetEvent));
     else if (pubkey) push(toProfile(pubkey));
@@ -74,7 +70,8 @@ interface ContentProps extends NotificationRowProps {
   isUnread: boolean;
 }
 
-function CompactContent({ icon, sender, sentAt, middle, targetEvent }: ContentProps) {
+function CompactContent({ icon, notification, middle, targetEvent }: ContentProps) {
+  const sender = getEventAuthor(notification);
   const { autoLoadProfilePicture } = useContentPolicy();
   return (
     <>
@@ -88,14 +85,14 @@ function CompactContent({ icon, sender, sentAt, middle, targetEvent }: ContentPr
       {!autoLoadProfilePicture && <Username userId={sender} className="notification-name" />}
       {middle}
       {targetEvent && <ContentPreview event={targetEvent} className="preview-line notification-preview" />}
-      <Timestamp timestamp={sentAt} short className="notification-time" />
+      <Timestamp timestamp={notification.created_at} short className="notification-time" />
     </>
   );
 }
 
 function DetailedContent(props: ContentProps) {
-  const { icon, notificationId, sender, sentAt, description, middle, targetEvent } = props;
-  const { isUnread, showStats = false } = props;
+  const { icon, notification, description, middle, targetEvent, isUnread, showStats = false } = props;
+  const sender = getEventAuthor(notification);
   const t = useMessages();
   const { markNotificationAsRead } = useNotification();
   return (
@@ -109,7 +106,7 @@ function DetailedContent(props: ContentProps) {
         </div>
         {middle}
         {targetEvent && <ContentPreview event={targetEvent} className="notification-preview" />}
-        <Timestamp timestamp={sentAt} className="notification-time" />
+        <Timestamp timestamp={notification.created_at} className="notification-time" />
         {showStats && targetEvent && <NoteStats stuff={targetEvent} className="notification-stats" />}
       </div>
       <div className="notification-end">
@@ -119,7 +116,7 @@ function DetailedContent(props: ContentProps) {
             className="notification-unread"
             title={t("Mark as read")}
             aria-label={t("Mark as read")}
-            onClick={() => markNotificationAsRead(notificationId)}
+            onClick={() => markNotificationAsRead(notification.id)}
           />
         )}
         <ProfileOptions pubkey={sender} triggerStyle="note-options" />

@@ -13,9 +13,7 @@ export function PollResponseNotification({ notification, isNew }: NotificationPr
   return (
     <NotificationRow
       icon={<NOTIFICATION_ICONS.pollResponses aria-hidden />}
-      notificationId={notification.id}
-      sender={notification.pubkey}
-      sentAt={notification.created_at}
+      notification={notification}
       description={t("voted in your poll")}
       targetEvent={poll}
       isNew={isNew}

@@ -46,9 +46,7 @@ export function ReactionNotification({ notification, isNew }: NotificationProps)
   return (
     <NotificationRow
       icon={reaction}
-      notificationId={notification.id}
-      sender={notification.pubkey}
-      sentAt={notification.created_at}
+      notification={notification}
       description={t("reacted to your note")}
       targetEvent={target}
       isNew={isNew}

@@ -15,9 +15,7 @@ export function RepostNotification({ notification, isNew }: NotificationProps) {
   return (
     <NotificationRow
       icon={<NOTIFICATION_ICONS.reposts aria-hidden />}
-      notificationId={notification.id}
-      sender={notification.pubkey}
-      sentAt={notification.created_at}
+      notification={notification}
       description={t("reposted your note")}
       targetEvent={target}
       isNew={isNew}

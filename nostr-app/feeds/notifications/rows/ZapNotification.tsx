@@ -17,9 +17,7 @@ export function ZapNotification({ notification, isNew }: NotificationProps) {
   return (
     <NotificationRow
       icon={<NOTIFICATION_ICONS.zaps data-kind="zap" data-filled aria-hidden />}
-      notificationId={notification.id}
-      sender={zap.senderPubkey}
-      sentAt={notification.created_at}
+      notification={notification}
       description={t(target ? "zapped your note" : "zapped you")}
       middle={
         <div className="notification-amount">

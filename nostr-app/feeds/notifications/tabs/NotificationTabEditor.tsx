@@ -1,20 +1,14 @@
-import { type FormEvent, useState } from "react";
+import { useState } from "react";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import {
   NOTIFICATION_FILTERS,
   type NotificationFilter,
   type NotificationTab,
 } from "../../../services/constants/tabs.ts";
-import { Button } from "../../../ui/controls/Button.tsx";
 import { FormItem } from "../../../ui/controls/FormItem.tsx";
-import { Input, Label } from "../../../ui/controls/TextFields.tsx";
-import { DialogFooter } from "../../../ui/overlays/Dialog.tsx";
+import { TabForm } from "../../tabs/TabForm.tsx";
 import { NotificationFilterToggles } from "./NotificationFilterToggles.tsx";
 import { toggleFilter } from "./toggleFilter.ts";
-import "./NotificationTabEditor.css";
-
-const FIELD_ID = "notification-tab-name";
-const MAX_LENGTH = 40;
 
 interface NotificationTabEditorProps {
   /** None for a new tab. */
@@ -24,32 +18,20 @@ interface NotificationTabEditorProps {
   onCancel: () => void;
 }
 
-/** The name of a tab, and what it shows. */
-export function NotificationTabEditor(props: NotificationTabEditorProps) {
-  const { initial, autoFocusLabel, onSave, onCancel } = props;
+/** The name of a tab, and which notifications it shows. */
+export function NotificationTabEditor({ initial, onSave, ...props }: NotificationTabEditorProps) {
   const t = useMessages();
   const [label, setLabel] = useState(initial?.label ?? "");
   const [filters, setFilters] = useState<NotificationFilter[]>(initial?.filters ?? [...NOTIFICATION_FILTERS]);
-  const canSave = label.trim() !== "" && filters.length > 0;
-
-  function handleSubmit(event: FormEvent) {
-    event.preventDefault();
-    if (canSave) onSave({ label: label.trim(), filters });
-  }
   return (
-    <form className="notification-tab-editor" onSubmit={handleSubmit}>
-      <FormItem>
-        <Label htmlFor={FIELD_ID}>{t("Tab name")}</Label>
-        <Input
-          id={FIELD_ID}
-          value={label}
-          maxLength={MAX_LENGTH}
-          dir="auto"
-          autoComplete="off"
-          autoFocus={autoFocusLabel}
-          onChange={({ target }) => setLabel(target.value)}
-        />
-      </FormItem>
+    <TabForm
+      {...props}
+      id="notification-tab-name"
+      label={label}
+      onLabelChange={setLabel}
+      canSave={filters.length > 0}
+      onSave={(name) => onSave({ label: name, filters })}
+    >
       <FormItem>
         <h3 className="label">{t("Notifications")}</h3>
         <NotificationFilterToggles
@@ -58,14 +40,6 @@ export function NotificationTabEditor(props: NotificationTabEditorProps) {
           showLabels
         />
       </FormItem>
-      <DialogFooter>
-        <Button variant="secondary" onClick={onCancel}>
-          {t("Cancel")}
-        </Button>
-        <Button type="submit" disabled={!canSave}>
-          {t("Save")}
-        </Button>
-      </DialogFooter>
-    </form>
+    </TabForm>
   );
 }

@@ -1,9 +1,7 @@
-import { Pencil, Trash2 } from "lucide-react";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import type { NotificationFilter, NotificationTab } from "../../../services/constants/tabs.ts";
-import { Button } from "../../../ui/controls/Button.tsx";
-import { Switch } from "../../../ui/controls/Switch.tsx";
 import { SortableRow } from "../../../ui/lists/SortableList.tsx";
+import { TabRowControls } from "../../tabs/TabRowControls.tsx";
 import { NotificationFilterToggles } from "./NotificationFilterToggles.tsx";
 import "./NotificationTabRow.css";
 
@@ -30,34 +28,12 @@ export function NotificationTabRow(props: NotificationTabRowProps) {
           <span className="notification-tab-label" dir="auto">
             {label}
           </span>
-          {!tab.builtin && (
-            <>
-              <Button
-                variant="ghost"
-                size="icon"
-                title={t("Edit tab")}
-                aria-label={t("Edit tab")}
-                onClick={onEdit}
-              >
-                <Pencil aria-hidden />
-              </Button>
-              <Button
-                variant="ghost-destructive"
-                size="icon"
-                title={t("Delete")}
-                aria-label={t("Delete")}
-                disabled={disableHide}
-                onClick={onDelete}
-              >
-                <Trash2 aria-hidden />
-              </Button>
-            </>
-          )}
-          <Switch
-            aria-label={t("Show tab")}
-            checked={!isHidden}
-            disabled={disableHide}
-            onCheckedChange={onToggleHidden}
+          <TabRowControls
+            tab={tab}
+            disableHide={disableHide}
+            onToggleHidden={onToggleHidden}
+            onEdit={onEdit}
+            onDelete={onDelete}
           />
         </div>
         <NotificationFilterToggles filters={tab.filters} onToggle={onToggle} disabled={isHidden} showLabels />
