@@ -45,7 +45,7 @@ export function SuggestionList<Item>({ ref, items, getKey, onPick, children }: S
           }}
           type="button"
           tabIndex={-1}
-          className="suggestion"
+          className="suggestion-item"
           aria-current={itemIndex === index || undefined}
           onPointerMove={() => itemIndex !== index && select(itemIndex)}
           onClick={() => onPick(item)}
