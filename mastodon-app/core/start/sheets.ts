@@ -34,14 +34,15 @@ export interface Sheets {
   AccountSheet: ComponentType<Closable & { account: ShownAccount | string; instance?: string }>;
   OpenLinkSheet: ComponentType<Closable & { url: string; linkText?: string }>;
   DraftsSheet: ComponentType<Closable>;
-  MediaModal: ComponentType<
-    Closable & {
-      mediaAttachments: mastodon.v1.MediaAttachment[];
-      instance?: string;
-      index?: number;
-      statusID?: string;
-    }
-  >;
+  MediaModal: ComponentType<{
+    /** Gets where the viewer closed, so that the picture can go back to its place. */
+    onClose: (closing?: { index: number; carousel: HTMLElement | null }) => void;
+    lang?: string | null;
+    mediaAttachments: mastodon.v1.MediaAttachment[];
+    instance?: string;
+    index?: number;
+    statusID?: string;
+  }>;
   GenericAccountsSheet: ComponentType<
     Closable &
       Pick<AccountListRequest, "instance" | "excludeRelationshipAttrs" | "postID"> & {

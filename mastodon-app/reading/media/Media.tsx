@@ -12,14 +12,15 @@ import {
   getMediaKind,
   getPreview,
   isLongDescription,
+  isShortLoop,
   isStream,
   isVideoFile,
   type MediaKind,
   toViewTransitionName,
 } from "./mediaKind.ts";
+import { stopPlayers } from "./stopPlayers.ts";
 import "./media.css";
 
-const GIF_SECONDS = 31;
 const LONGEST_CAPTION = 280;
 
 export interface MediaProps {
@@ -34,15 +35,6 @@ export interface MediaProps {
   allowLongerCaption?: boolean;
   altIndex?: number;
   onClick?: (event: MouseEvent) => void;
-}
-
-/** Stops what a removed player would go on fetching. */
-function stopPlayers(item: HTMLElement | null): void {
-  for (const player of item?.querySelectorAll<HTMLMediaElement>("video, audio") ?? []) {
-    player.pause();
-    player.removeAttribute("src");
-    player.load();
-  }
 }
 
 /** One picture, film or sound of a post, as a preview that opens it. */
@@ -76,7 +68,7 @@ export const Media = memo(
     const height = meta?.small?.height ?? original?.height;
     const orientation = width && height ? (width > height ? "landscape" : "portrait") : undefined;
     const duration = original?.duration ?? 0;
-    const isGIF = media.type === "gifv" && duration < GIF_SECONDS;
+    const isGIF = isShortLoop(media);
     const hasCaption = Boolean(
       description &&
         ((showCaption && !isLongDescription(description)) ||

@@ -1,5 +1,18 @@
+import { MenuItem } from "@szhsin/react-menu";
+import { useState } from "preact/hooks";
+import { useSnapshot } from "valtio";
+import { localeMatch } from "../../core/i18n/localeMatch.ts";
 import { t } from "../../core/i18n/t.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
+import { TranslationBlock } from "../../core/kit/translation/TranslationBlock.tsx";
+import { canSpeak, speak } from "../../core/kit/view/speak.ts";
+import { getTranslationTargetLanguage } from "../../core/state/getTranslationTargetLanguage.ts";
+import { states } from "../../core/state/states.ts";
+
+/** The longest text that is translated without being asked */
+const SHORT = 140;
 
 export interface MediaAltModalProps {
   alt: string;
@@ -7,13 +20,41 @@ export interface MediaAltModalProps {
   onClose: () => void;
 }
 
-/** The whole description of a picture, film or sound */
+/** Whether the reader may want the text in another language. */
+function isForeign(lang: string | null | undefined, hidden: readonly string[]): boolean {
+  if (!lang) return false;
+  const known = [getTranslationTargetLanguage(true), ...hidden];
+  return !known.some((code) => code === lang || localeMatch([lang], [code]));
+}
+
+/** The whole description of a picture, film or sound; of another one, give it another key. */
 export function MediaAltModal({ alt, lang, onClose }: MediaAltModalProps) {
+  const { contentTranslationHideLanguages } = useSnapshot(states.settings);
+  const isOffered = isForeign(lang, contentTranslationHideLanguages);
+  const [isForced, setForced] = useState(isOffered && alt.length > 0 && alt.length <= SHORT);
   return (
-    <Sheet title={t("Media description")} onClose={onClose}>
-      <p lang={lang ?? undefined} dir="auto" style={{ whiteSpace: "pre-wrap" }}>
-        {alt}
-      </p>
+    <Sheet
+      title={t("Media description")}
+      onClose={onClose}
+      actions={
+        <MoreMenu>
+          <MenuItem disabled={isForced} onClick={() => setForced(true)}>
+            <Icon icon="translate" /> <span>{t("Translate")}</span>
+          </MenuItem>
+          {canSpeak && (
+            <MenuItem onClick={() => speak(alt, lang)}>
+              <Icon icon="speak" /> <span>{t("Speak")}</span>
+            </MenuItem>
+          )}
+        </MoreMenu>
+      }
+    >
+      <div lang={lang ?? undefined} dir="auto">
+        <p class="media-alt-whole">{alt}</p>
+      </div>
+      {(isOffered || isForced) && (
+        <TranslationBlock forceTranslate={isForced} sourceLanguage={lang} text={alt} />
+      )}
     </Sheet>
   );
 }

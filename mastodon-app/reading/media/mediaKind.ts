@@ -43,6 +43,12 @@ export function getMediaKind(media: Attachment): MediaKind | undefined {
   return getPreview(media) ? "image" : undefined;
 }
 
+const GIF_SECONDS = 31;
+
+/** A short film without sound, which plays where it stands */
+export const isShortLoop = ({ type, meta }: Attachment): boolean =>
+  type === "gifv" && ((meta?.original as { duration?: number } | undefined)?.duration ?? 0) < GIF_SECONDS;
+
 const pad = (value: number) => String(value).padStart(2, "0");
 
 /** "1:05" or "1:02:05"; nothing for files without a length. */

@@ -142,6 +142,7 @@ export function PostArticle(props: PostArticleProps) {
     SIZES[size],
     post._deleted && "status-deleted",
     quoted && "status-card",
+    props.mediaFirst && Boolean(post.mediaAttachments?.length) && "status-media-first",
     anchor && "status-menu-open",
   ];
 

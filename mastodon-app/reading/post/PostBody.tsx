@@ -13,6 +13,7 @@ import { type StoredStatus, states } from "../../core/state/states.ts";
 import { statusKey, updateStatus } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
 import { getPreferences } from "../../core/storage/preferences.ts";
+import { MediaFirstContainer } from "../media/MediaFirstContainer.tsx";
 import { Card } from "./Card.tsx";
 import { Poll } from "./Poll.tsx";
 import { PostContent } from "./PostContent.tsx";
@@ -114,6 +115,14 @@ export function PostBody(props: PostBodyProps) {
   const [drawing, setDrawing] = useState(0);
   const isLarge = size === "l";
   const isCompact = !isLarge && !withinContext;
+  const isMediaFirst = Boolean(props.mediaFirst && mediaAttachments?.length);
+  const text = content && (
+    <div ref={contentRef} class="content" data-read-more={t("Read more →")}>
+      <div ref={textRef} key={drawing}>
+        <PostContent post={post} instance={instance} previewMode={previewMode} />
+      </div>
+    </div>
+  );
 
   return (
     <div
@@ -126,7 +135,7 @@ export function PostBody(props: PostBodyProps) {
         .filter(Boolean)
         .join(" ")}
     >
-      {spoilerText && (
+      {(spoilerText || (isMediaFirst && post.sensitive)) && (
         <>
           <div
             ref={spoilerRef}
@@ -151,58 +160,66 @@ export function PostBody(props: PostBodyProps) {
           )}
         </>
       )}
-      <div class="covered" inert={Boolean(spoilerText) && !covers.isTextOpen}>
-        {content && (
-          <div ref={contentRef} class="content" data-read-more={t("Read more →")}>
-            <div ref={textRef} key={drawing}>
-              <PostContent post={post} instance={instance} previewMode={previewMode} />
-            </div>
+      {isMediaFirst ? (
+        <div class="covered" inert={covers.isCovered && !covers.isTextOpen}>
+          <MediaFirstContainer
+            mediaAttachments={mediaAttachments}
+            language={language.language}
+            postID={post.id}
+            instance={instance}
+          />
+          {text}
+        </div>
+      ) : (
+        <>
+          <div class="covered" inert={Boolean(spoilerText) && !covers.isTextOpen}>
+            {text}
+            {content && (
+              <MathBlock
+                content={content}
+                contentRef={textRef}
+                onRevert={() => setDrawing((count) => count + 1)}
+              />
+            )}
+            {poll && (
+              <Poll
+                poll={poll}
+                lang={language.language}
+                readOnly={readOnly || !facts.canInteract}
+                {...createPollRequests(props, poll)}
+              />
+            )}
+            {(isTranslating || (props.enableTranslate && language.isForeign) || language.isAutomatic) &&
+              content && (
+                <TranslationBlock
+                  forceTranslate={isTranslating || language.isAutomatic}
+                  mini={isCompact}
+                  sourceLanguage={language.language}
+                  autoDetected={language.wasDetected}
+                  text={statusToText(post, { maskCustomEmojis: true, maskURLs: true, hideInlineQuote: true })}
+                />
+              )}
           </div>
-        )}
-        {content && (
-          <MathBlock
-            content={content}
-            contentRef={textRef}
-            onRevert={() => setDrawing((count) => count + 1)}
-          />
-        )}
-        {poll && (
-          <Poll
-            poll={poll}
-            lang={language.language}
-            readOnly={readOnly || !facts.canInteract}
-            {...createPollRequests(props, poll)}
-          />
-        )}
-        {(isTranslating || (props.enableTranslate && language.isForeign) || language.isAutomatic) &&
-          content && (
-            <TranslationBlock
-              forceTranslate={isTranslating || language.isAutomatic}
-              mini={isCompact}
-              sourceLanguage={language.language}
-              autoDetected={language.wasDetected}
-              text={statusToText(post, { maskCustomEmojis: true, maskURLs: true, hideInlineQuote: true })}
+          {covers.hasMediaButton && (
+            <CoverButton
+              class="spoiler-media-button"
+              isOpen={covers.isMediaOpen}
+              label={blurred ? `${t("Filtered: {0}", [blurred])} ${t("Show media")}` : t("Show media")}
+              onClick={covers.toggleMedia}
             />
           )}
-      </div>
-      {covers.hasMediaButton && (
-        <CoverButton
-          class="spoiler-media-button"
-          isOpen={covers.isMediaOpen}
-          label={blurred ? `${t("Filtered: {0}", [blurred])} ${t("Show media")}` : t("Show media")}
-          onClick={covers.toggleMedia}
-        />
+          {Boolean(mediaAttachments?.length) && <PostMedia {...props} />}
+          <QuoteContainer
+            id={post.id}
+            instance={instance}
+            level={quoted}
+            collapsed={isCompact}
+            fallbackQuote={post.quote}
+          />
+          <Attached {...props} />
+          {size !== "s" && <StatusTags tags={post.tags} content={content ?? ""} />}
+        </>
       )}
-      {Boolean(mediaAttachments?.length) && <PostMedia {...props} />}
-      <QuoteContainer
-        id={post.id}
-        instance={instance}
-        level={quoted}
-        collapsed={isCompact}
-        fallbackQuote={post.quote}
-      />
-      <Attached {...props} />
-      {size !== "s" && <StatusTags tags={post.tags} content={content ?? ""} />}
     </div>
   );
 }

@@ -1,13 +1,14 @@
 import { useEffect, useRef } from "preact/hooks";
-import { useNavigate, useSearchParams } from "react-router-dom";
+import { useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { EditHistoryProvider, useEditHistory } from "../../core/kit/EditHistoryProvider.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
-import { getSheet } from "../../core/start/sheets.ts";
+import { holdInert } from "../../core/kit/sheets/holdInert.ts";
 import { states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
+import { PostMediaView, useMediaView } from "./PostMediaView.tsx";
 import { StatusThread } from "./StatusThread.tsx";
 
 export interface StatusPageProps {
@@ -15,58 +16,53 @@ export interface StatusPageProps {
   instance?: string;
 }
 
+const isPostPath = (path: string) => /^\/(?:[^/]+\/)?s\/[^/]+$/.test(path);
+
 /** Where closing a post leads: the page behind it. */
 function getCloseLink(): string {
   const { pathname, search = "" } = states.prevLocation ?? {};
-  return pathname ? `${pathname}${search}` : "/";
+  return pathname && !isPostPath(pathname) ? `${pathname}${search}` : "/";
+}
+
+/** Names the post's own address as the one to share and to find. */
+function useCanonicalLink(url: string | null | undefined) {
+  useEffect(() => {
+    if (!url) return;
+    const known = document.head.querySelector<HTMLLinkElement>('link[rel="canonical"]');
+    const link = known ?? Object.assign(document.createElement("link"), { rel: "canonical" });
+    const before = known?.href;
+    link.href = url;
+    if (!known) document.head.append(link);
+    return () => {
+      if (before) link.href = before;
+      else link.remove();
+    };
+  }, [url]);
 }
 
 /** A post with its thread, over the page that it was opened from; or one of its pictures. */
-export function StatusPage({ id, instance }: StatusPageProps) {
+export function StatusPage({ id, instance: given }: StatusPageProps) {
+  const { instance } = clientApi({ instance: given });
   const closeLink = useRef(getCloseLink()).current;
+  const backdrop = useRef<HTMLDivElement>(null);
+  const [search] = useSearchParams();
+  const post = useEntry(states.statuses, statusKey(id, instance));
+  const view = useMediaView(id, instance, closeLink);
+  const isMediaOnly = view.isShown && search.has("media-only");
+  useCanonicalLink(post?.url);
+  useEffect(() => holdInert(backdrop.current?.querySelector(".deck-container") ?? undefined), [isMediaOnly]);
+
   return (
     <EditHistoryProvider statusID={id} key={`${instance}/${id}`}>
-      <div class="deck-backdrop">
-        <a class="deck-close" href={`#${closeLink}`} aria-label={t("Close")} tabIndex={-1} />
-        <StatusThread id={id} instance={instance} closeLink={closeLink} />
+      <div ref={backdrop} class={`deck-backdrop${view.isShown ? " has-media" : ""}`}>
+        {!view.isShown && (
+          <a class="deck-close" href={`#${closeLink}`} aria-label={t("Close")} tabIndex={-1} />
+        )}
+        {view.isShown && <PostMediaView {...view} />}
+        {!isMediaOnly && <StatusThread id={id} instance={given} closeLink={closeLink} />}
         <EditHistoryControls />
       </div>
-      <OpenMedia id={id} instance={instance} />
     </EditHistoryProvider>
-  );
-}
-
-function OpenMedia({ id, instance: given }: StatusPageProps) {
-  const { instance } = clientApi({ instance: given });
-  const [search, setSearch] = useSearchParams();
-  const navigate = useNavigate();
-  const wanted = Number.parseInt(search.get("media") ?? search.get("media-only") ?? "", 10);
-  const shownID = search.get("mediaStatusID") || id;
-  const post = useEntry(states.statuses, statusKey(shownID, instance));
-  // A picture that the page itself was opened with has nothing of this page before it.
-  const hadMedia = useRef(wanted > 0);
-  const MediaModal = getSheet("MediaModal");
-  const items = post?.mediaAttachments ?? [];
-  if (!MediaModal || !(wanted > 0) || items.length === 0) return null;
-
-  function close() {
-    if (!hadMedia.current) {
-      navigate(-1);
-      return;
-    }
-    hadMedia.current = false;
-    for (const name of ["media", "media-only", "mediaStatusID"]) search.delete(name);
-    setSearch(search, { replace: true });
-  }
-
-  return (
-    <MediaModal
-      mediaAttachments={[...items]}
-      index={Math.min(wanted, items.length) - 1}
-      instance={instance}
-      statusID={shownID}
-      onClose={close}
-    />
   );
 }
 

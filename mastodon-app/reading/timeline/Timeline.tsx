@@ -4,6 +4,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { useLocation } from "react-router-dom";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
+import { isPixelfed } from "../../core/api/instance.ts";
 import { FilterContext, type FilterPlace, filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -68,11 +69,14 @@ function arrange(
   instance: string,
 ): readonly TimelineEntry[] {
   const posts = page.filter((entry): entry is StoredStatus => !isGroup(entry));
+  const isMedia = props.view === "media";
   const pinned = page.filter((entry) => isGroup(entry) || entry._pinned);
   const shown = filterStatuses(
     posts.filter(({ _pinned }) => !_pinned),
     props.filterContext,
   ) as readonly StoredStatus[];
+  // Pictures stand side by side, each for itself.
+  if (isMedia) return [...pinned, ...shown];
   return [...pinned, ...groupContext(props.boostsCarousel ? groupBoosts(shown) : shown, instance)];
 }
 
@@ -81,6 +85,7 @@ export function Timeline(props: TimelineProps) {
   const { title, id, emptyText, errorText, refresh, filterContext, checkForUpdates, headerStart } = props;
   const { instance } = clientApi({ instance: props.instance });
   const { settings } = useSnapshot(states);
+  const [mediaFirst] = useState(isPixelfed);
   const container = useRef<HTMLDivElement>(null);
   const newest = useRef(props);
   newest.current = props;
@@ -189,7 +194,7 @@ export function Timeline(props: TimelineProps) {
       <div
         ref={container}
         id={id && `${id}-page`}
-        class="deck-container"
+        class={`deck-container${mediaFirst ? " deck-container-media-first" : ""}`}
         tabIndex={-1}
         onScroll={({ currentTarget }) => {
           scrollTop.current = currentTarget.scrollTop;
@@ -217,7 +222,7 @@ export function Timeline(props: TimelineProps) {
           {props.timelineStart && <div class="timeline-start">{props.timelineStart}</div>}
           {entries.length > 0 ? (
             <>
-              <ul class={`timeline${props.view ? ` ${props.view}` : ""}`}>
+              <ul class={`timeline${props.view ? ` timeline-${props.view}` : ""}`}>
                 {entries.map((entry) => (
                   <TimelineItem
                     key={`${getEntryKey(entry)}${"_pinned" in entry && entry._pinned ? " pinned" : ""}`}
@@ -227,9 +232,11 @@ export function Timeline(props: TimelineProps) {
                     filterContext={filterContext}
                     showFollowedTags={props.showFollowedTags}
                     showReplyParent={props.showReplyParent}
+                    view={props.view}
+                    mediaFirst={mediaFirst}
                   />
                 ))}
-                {phase === "loading" && hasMore && <SkeletonRows count={2} />}
+                {phase === "loading" && hasMore && props.view !== "media" && <SkeletonRows count={2} />}
               </ul>
               {phase === "default" && hasMore && (
                 <MoreButton onWanted={() => void list.load()} root={container.current} />

@@ -1,4 +1,5 @@
 import { memo } from "preact/compat";
+import { clientApi } from "../../core/api/clients.ts";
 import { type FilterPlace, filterStatuses, isFiltered } from "../../core/content/filters.ts";
 import { statusPeek } from "../../core/content/statusPeek.ts";
 import { t } from "../../core/i18n/t.ts";
@@ -7,6 +8,7 @@ import { Link } from "../../core/kit/links/Link.tsx";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
+import { MediaPost } from "../media/MediaPost.tsx";
 import { StatusView } from "../post/StatusView.tsx";
 import { statusRoute } from "../post/statusRoute.ts";
 import { ThreadBadge } from "../post/ThreadBadge.tsx";
@@ -21,6 +23,9 @@ export interface TimelineItemProps {
   filterContext?: FilterPlace;
   showFollowedTags?: boolean;
   showReplyParent?: boolean;
+  view?: "link-mentions" | "media";
+  /** Pictures stand above the words. */
+  mediaFirst?: boolean;
 }
 
 /** The middle of a long thread is told in a line each. */
@@ -34,6 +39,16 @@ export const TimelineItem = memo(
   (props: TimelineItemProps) => {
     const { status, instance, useItemID, showFollowedTags, showReplyParent } = props;
     if (isGroup(status)) return <GroupItem {...props} group={status} />;
+    if (props.view === "media") {
+      return (
+        <MediaPost
+          class="timeline-item"
+          parent="li"
+          {...getPost(status, useItemID)}
+          instance={clientApi({ instance }).instance}
+        />
+      );
+    }
     return (
       <li class="timeline-row">
         <Link class="status-link timeline-item" to={statusRoute((status.reblog ?? status).id, instance)}>
@@ -43,6 +58,7 @@ export const TimelineItem = memo(
             enableCommentHint
             showFollowedTags={showFollowedTags}
             showReplyParent={showReplyParent}
+            mediaFirst={props.mediaFirst}
           />
         </Link>
       </li>

@@ -1,0 +1,152 @@
+import { useEffect, useRef, useState } from "preact/hooks";
+import { safeHref } from "../../core/content/safeHref.ts";
+import { getAverageColor } from "./getAverageColor.ts";
+import {
+  type Attachment,
+  getMediaKind,
+  getPreview,
+  isShortLoop,
+  isStream,
+  toViewTransitionName,
+} from "./mediaKind.ts";
+import { stopPlayers } from "./stopPlayers.ts";
+import { ZoomFrame } from "./ZoomFrame.tsx";
+
+const LOOP_SECONDS = 61;
+const PROGRESS_SECONDS = 5;
+
+interface OriginalMediaProps {
+  media: Attachment;
+  lang?: string | null;
+  /** Starts to play at once */
+  autoplay?: boolean;
+}
+
+/** A quoted address, so that nothing in it can end the value that it stands in */
+const toCssUrl = (address: string) => `url("${address.replace(/["\\\s]/g, encodeURIComponent)}")`;
+
+/** The whole file, as large as the window allows. */
+export function OriginalMedia({ media, lang, autoplay }: OriginalMediaProps) {
+  const item = useRef<HTMLDivElement>(null);
+  useEffect(() => () => stopPlayers(item.current), []);
+  const kind = getMediaKind(media);
+  if (!kind) return null;
+  const isGIF = isShortLoop(media);
+  const Original = isGIF
+    ? OriginalLoop
+    : { image: OriginalImage, video: OriginalVideo, audio: OriginalAudio }[kind];
+  return (
+    <div
+      ref={item}
+      class={`media media-original media-${isGIF ? "gif" : kind}`}
+      lang={lang ?? undefined}
+      style={{ "--average-color": getAverageColor(media.blurhash) }}
+    >
+      <Original media={media} autoplay={autoplay} />
+    </div>
+  );
+}
+
+const getFileSize = ({ meta }: Attachment) =>
+  (meta?.original ?? {}) as { width?: number; height?: number; duration?: number };
+
+function OriginalImage({ media }: OriginalMediaProps) {
+  const { url, remoteUrl, description, id, blurhash } = media;
+  const [isLoaded, setLoaded] = useState(false);
+  const [isRemote, setRemote] = useState(false);
+  const { width, height } = getFileSize(media);
+  const [own, remote] = [safeHref(url), safeHref(remoteUrl)];
+  const preview = safeHref(getPreview(media));
+  return (
+    <ZoomFrame disabled={!isLoaded}>
+      <img
+        src={isRemote ? remote : (own ?? remote)}
+        alt={description ?? ""}
+        width={width}
+        height={height}
+        loading="eager"
+        decoding="sync"
+        draggable={false}
+        style={{
+          viewTransitionName: toViewTransitionName(id || blurhash || url || ""),
+          // The small picture stands in until the large one has come.
+          ...(!isLoaded && preview && { backgroundImage: toCssUrl(preview) }),
+        }}
+        onLoad={() => setLoaded(true)}
+        onError={() => remote && remote !== own && setRemote(true)}
+      />
+    </ZoomFrame>
+  );
+}
+
+function OriginalLoop({ media }: OriginalMediaProps) {
+  const { url, remoteUrl, description } = media;
+  const { width, height, duration = 0 } = getFileSize(media);
+  return (
+    <ZoomFrame>
+      <video
+        src={safeHref(url) ?? safeHref(remoteUrl)}
+        poster={safeHref(getPreview(media))}
+        width={width}
+        height={height}
+        preload="auto"
+        autoPlay
+        muted
+        loop
+        playsInline
+        aria-label={description ?? undefined}
+        onDblClick={({ currentTarget: player }) =>
+          void (player.paused ? player.play().catch(() => {}) : player.pause())
+        }
+        onTimeUpdate={({ currentTarget: player }) => {
+          if (duration <= PROGRESS_SECONDS) return;
+          const share = Math.floor((player.currentTime / player.duration) * 100);
+          player.closest<HTMLElement>(".media-gif")?.style.setProperty("--progress", `${share}%`);
+        }}
+      />
+    </ZoomFrame>
+  );
+}
+
+function OriginalVideo({ media, autoplay }: OriginalMediaProps) {
+  const { url, remoteUrl, description } = media;
+  const { width, height, duration = 0 } = getFileSize(media);
+  const source = isStream(media) ? remoteUrl : url || remoteUrl;
+  return (
+    // biome-ignore lint/a11y/useMediaCaption: servers send none
+    <video
+      src={safeHref(source)}
+      poster={safeHref(getPreview(media))}
+      width={width}
+      height={height}
+      preload="auto"
+      autoPlay={autoplay}
+      loop={duration > 0 && duration < LOOP_SECONDS}
+      playsInline
+      controls
+      aria-label={description ?? undefined}
+    />
+  );
+}
+
+function OriginalAudio({ media, autoplay }: OriginalMediaProps) {
+  const { url, remoteUrl, description } = media;
+  const file = safeHref(remoteUrl) ?? safeHref(url);
+  const poster = safeHref(getPreview(media));
+  return poster ? (
+    // biome-ignore lint/a11y/useMediaCaption: nobody sends captions for sounds
+    <video
+      src={`${file}#t=0.1`}
+      poster={poster}
+      preload="metadata"
+      controls
+      controlsList="nofullscreen"
+      autoPlay={autoplay}
+      playsInline
+      aria-label={description ?? undefined}
+    />
+  ) : (
+    // biome-ignore lint/a11y/useMediaCaption: nobody sends captions for sounds
+    <audio src={file} preload="none" controls autoPlay={autoplay} aria-label={description ?? undefined} />
+  );
+}
