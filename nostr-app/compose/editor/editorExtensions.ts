@@ -4,13 +4,15 @@ import { HardBreak } from "@tiptap/extension-hard-break";
 import { Paragraph } from "@tiptap/extension-paragraph";
 import { Text } from "@tiptap/extension-text";
 import { Placeholder, UndoRedo } from "@tiptap/extensions";
-import { customEmojiExtension } from "../suggestions/customEmojiExtension.tsx";
+import { customEmojiExtension, emojiSuggestion } from "../suggestions/customEmojiExtension.tsx";
 import { mentionExtension, mentionSuggestion } from "../suggestions/mentionExtension.tsx";
 import { type ClipboardAndDropOptions, clipboardAndDropHandler } from "../uploads/clipboardAndDropHandler.ts";
 
 export interface EditorExtensionOptions extends ClipboardAndDropOptions {
   placeholder: string;
 }
+
+const decorationClass = "typed-trigger";
 
 /** What a post can hold while it is being written. */
 export function createEditorExtensions({ placeholder, ...uploads }: EditorExtensionOptions): Extensions {
@@ -21,8 +23,11 @@ export function createEditorExtensions({ placeholder, ...uploads }: EditorExtens
     HardBreak,
     UndoRedo,
     Placeholder.configure({ placeholder }),
-    customEmojiExtension,
-    mentionExtension.configure({ suggestion: mentionSuggestion, deleteTriggerWithBackspace: true }),
+    customEmojiExtension.configure({ suggestion: { ...emojiSuggestion, decorationClass } }),
+    mentionExtension.configure({
+      suggestion: { ...mentionSuggestion, decorationClass },
+      deleteTriggerWithBackspace: true,
+    }),
     clipboardAndDropHandler.configure(uploads),
   ];
 }
