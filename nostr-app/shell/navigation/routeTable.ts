@@ -43,10 +43,24 @@ export const routeTable = [
   createRoute("/settings/general", emptySecondaryPage("General")),
   createRoute("/settings/appearance", emptySecondaryPage("Appearance")),
   createRoute("/settings/translation", emptySecondaryPage("Translation")),
-  createRoute("/settings/emoji-packs", emptySecondaryPage("Emoji Packs")),
-  createRoute("/emoji-set-editor", emptySecondaryPage("Emoji Packs")),
-  createRoute("/emoji-set-editor/:id", emptySecondaryPage("Emoji Packs")),
-  createRoute("/standalone-emoji-editor", emptySecondaryPage("Emoji Packs")),
+  createRoute(
+    "/settings/emoji-packs",
+    lazyPage(async () => (await import("../../pages/emoji/EmojiPackSettingsPage.tsx")).EmojiPackSettingsPage),
+  ),
+  createRoute(
+    "/emoji-set-editor",
+    lazyPage(async () => (await import("../../pages/emoji/EmojiSetEditorPage.tsx")).NewEmojiSetPage),
+  ),
+  createRoute(
+    "/emoji-set-editor/:id",
+    lazyPage(async () => (await import("../../pages/emoji/EmojiSetEditorPage.tsx")).EmojiSetEditorPage),
+  ),
+  createRoute(
+    "/standalone-emoji-editor",
+    lazyPage(
+      async () => (await import("../../pages/emoji/StandaloneEmojiEditorPage.tsx")).StandaloneEmojiEditorPage,
+    ),
+  ),
   createRoute("/settings/system", emptySecondaryPage("System")),
   createRoute("/settings/account", emptySecondaryPage("Account")),
   createRoute("/profile-editor", emptySecondaryPage("Edit")),

@@ -1,0 +1,99 @@
+import { type ReactNode, type Ref, useState } from "react";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import type { EmojiInfo } from "../../services/events/emojis.ts";
+import { Button } from "../../ui/controls/Button.tsx";
+import { Label } from "../../ui/controls/TextFields.tsx";
+import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
+import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
+import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
+import { Spinner } from "../../ui/Spinner.tsx";
+import { EmojiRowsEditor } from "./EmojiRowsEditor.tsx";
+import { createEmojiRows, type EmojiRow, readEmojiRows } from "./emojiRows.ts";
+import "./EmojiEditorPage.css";
+
+export interface EmojiPageProps {
+  /** Both come from the page manager. */
+  ref: Ref<PageHandle>;
+  index: number;
+}
+
+export function EmojiPageMessage({
+  title,
+  children,
+  ...page
+}: EmojiPageProps & { title: string; children: ReactNode }) {
+  return (
+    <SecondaryPageLayout {...page} title={title}>
+      <div className="emoji-page-message">{children}</div>
+    </SecondaryPageLayout>
+  );
+}
+
+interface EmojiEditorPageProps extends EmojiPageProps {
+  title: string;
+  firstEmojis: EmojiInfo[];
+  /** Fields above the emoji. */
+  children?: ReactNode;
+  /** A list of one's own may become empty. */
+  canBeEmpty?: boolean;
+  canSave?: (rows: EmojiRow[]) => boolean;
+  /** Whether they were saved. Tells of a failure itself. */
+  save: (emojis: EmojiInfo[]) => Promise<boolean>;
+}
+
+/** A page on which custom emoji are typed and uploaded. It closes once they are saved. */
+export function EmojiEditorPage(props: EmojiEditorPageProps) {
+  const { title, firstEmojis, children, canBeEmpty = false, canSave = () => true, save, ...page } = props;
+  const t = useMessages();
+  const { pop } = useSecondaryPage();
+  const { checkLogin } = useNostr();
+  const [rows, setRows] = useState(() => createEmojiRows(firstEmojis));
+  const [isSaving, setIsSaving] = useState(false);
+  const [error, setError] = useState("");
+  const isUploading = rows.some(({ uploading }) => uploading);
+
+  async function handleSave() {
+    const read = readEmojiRows(rows);
+    const fault = read.emojis.length === 0 && !canBeEmpty ? t("At least one emoji is required") : read.error;
+    if (fault) return setError(fault);
+    setIsSaving(true);
+    const isSaved = await save(read.emojis).catch(() => false);
+    setIsSaving(false);
+    if (isSaved) pop();
+  }
+  return (
+    <SecondaryPageLayout
+      {...page}
+      title={title}
+      controls={
+        <Button
+          size="sm"
+          className="emoji-save"
+          disabled={isSaving || isUploading || !canSave(rows)}
+          onClick={() => checkLogin(handleSave)}
+        >
+          {isSaving && <Spinner />}
+          {t("Save")}
+        </Button>
+      }
+    >
+      <div className="emoji-editor" onChange={() => setError("")}>
+        {children}
+        <Label>{t("Emojis")}</Label>
+        <EmojiRowsEditor
+          rows={rows}
+          onChange={(change) => {
+            setError("");
+            setRows(change);
+          }}
+        />
+        {error && (
+          <p className="emoji-editor-error" role="alert">
+            {error}
+          </p>
+        )}
+      </div>
+    </SecondaryPageLayout>
+  );
+}

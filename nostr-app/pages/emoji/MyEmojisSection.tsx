@@ -1,0 +1,53 @@
+import { PencilLine, Plus } from "lucide-react";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useEmojiCollections } from "../../providers/hooks/useEmojiCollections.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { getEmojiKey } from "../../services/events/emojis.ts";
+import { toStandaloneEmojiEditor } from "../../services/links.ts";
+import { Button } from "../../ui/controls/Button.tsx";
+import { Image } from "../../ui/images/Image.tsx";
+import { joinClasses } from "../../ui/joinClasses.ts";
+import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
+import "./MyEmojisSection.css";
+
+/** The user's own emoji that belong to no set. */
+export function MyEmojisSection({ className }: { className?: string }) {
+  const t = useMessages();
+  const { pubkey, checkLogin } = useNostr();
+  const { push } = useSecondaryPage();
+  const { standalone } = useEmojiCollections();
+  const hasEmojis = standalone.length > 0;
+  return (
+    <section className={joinClasses("my-emojis", className)}>
+      <header>
+        <h2>{t("My emojis")}</h2>
+        {pubkey && (
+          <Button
+            variant="outline"
+            size="sm"
+            onClick={() => checkLogin(() => push(toStandaloneEmojiEditor()))}
+          >
+            {hasEmojis ? <PencilLine aria-hidden /> : <Plus aria-hidden />}
+            {t(hasEmojis ? "Edit" : "Add emoji")}
+          </Button>
+        )}
+      </header>
+      {hasEmojis ? (
+        <div className="my-emojis-tiles">
+          {standalone.map((emoji) => (
+            <Image
+              key={getEmojiKey(emoji)}
+              image={{ url: emoji.url }}
+              alt={`:${emoji.shortcode}:`}
+              title={`:${emoji.shortcode}:`}
+              hideIfError
+              className="my-emojis-picture"
+            />
+          ))}
+        </div>
+      ) : (
+        <p>{t("No custom emojis yet")}</p>
+      )}
+    </section>
+  );
+}
