@@ -46,7 +46,7 @@ export const client: ClientDescription<MastodonNetwork> = {
       ["settings, texts and styles", /^settings\.ts$/, /^(locales|styles)\//],
     ],
     // The worker runs outside of the client's pages.
-    apart: /^serviceWorker\.ts$|^worker\/|^locales\/build\//,
+    apart: /^(serviceWorker|threadAugment)\.ts$|^worker\/|^locales\/build\//,
   },
   vite: {
     oxc: { jsx: { runtime: "automatic", importSource: "preact" } },
@@ -79,6 +79,7 @@ export const client: ClientDescription<MastodonNetwork> = {
         }),
         scripts: choosePresent({
           "serviceWorker.js": "serviceWorker.ts",
+          "orv-thread-augment.js": "threadAugment.ts",
         }),
         isRelocatable: true,
         settings: { path: resolve(folder, "settings.ts"), exportName: "settings", values: settings },

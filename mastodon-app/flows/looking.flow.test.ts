@@ -6,12 +6,13 @@ test("a press on a picture shows it large, one on a name the page of its owner; 
   const picture = page.locator("#hashtag-page a.media-image").first();
   await picture.click();
   const viewer = page.locator(".media-modal");
-  await viewer.locator("img.media-original").first().waitFor();
+  await viewer.locator(".media-original img").first().waitFor();
   await page.keyboard.press("Escape");
   await expect.poll(() => viewer.count()).toBe(0);
 
   await page.goto("/#/t/harbour");
   await page.locator("#hashtag-page .status-avatar").first().click();
+  await page.locator(".account-sheet .account-counts a").last().click();
   await page.waitForURL(/\/a\/\d+$/);
   await page.goBack();
   await picture.waitFor();
