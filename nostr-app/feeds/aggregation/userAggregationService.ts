@@ -16,6 +16,8 @@ export interface UserAggregation {
 
 const MAX_FEEDS = 20;
 const MAX_VIEWED = 10_000;
+/** The same list each time, for those who compare. */
+const NOTHING: NostrEvent[] = [];
 /** They say how much to ask for, not what. */
 const BOUNDS = ["since", "until", "limit"];
 
@@ -86,7 +88,7 @@ export function createUserAggregationService() {
       for (const { pubkey } of aggregations) notifyAggregationChange(feedId, pubkey);
     },
     getAggregation: (feedId: string, pubkey: string): NostrEvent[] =>
-      aggregationStore.get(feedId)?.get(pubkey) ?? [],
+      aggregationStore.get(feedId)?.get(pubkey) ?? NOTHING,
     clearAggregations: (feedId: string): void => void aggregationStore.delete(feedId),
 
     /** Equal for equal feeds, however their relays, fields and kinds are ordered. */

@@ -330,6 +330,7 @@ export const PEOPLE_AND_MESSAGES_KEYS: readonly string[] = [
   "Encryption key not found",
   "Conversation",
   "Invalid user",
+  "User Posts",
   "This user has not set up direct messages yet.",
   "Sign in to use Messages",
   "You need to be signed in to send and receive direct messages.",

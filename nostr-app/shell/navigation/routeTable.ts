@@ -68,7 +68,17 @@ export const routeTable = [
   createRoute("/duzero", emptySecondaryPage("Duzero")),
   createRoute("/bookmarks", emptySecondaryPage("Bookmarks")),
   createRoute("/follow-packs/:id", emptySecondaryPage("Follow Pack")),
-  createRoute("/user-aggregation/:feedId/:npub", emptySecondaryPage("Notes")),
-  createRoute("/dms/:pubkey", emptySecondaryPage("Messages"), { hideBottomBar: true }),
+  createRoute(
+    "/user-aggregation/:feedId/:npub",
+    lazyPage(
+      async () =>
+        (await import("../../pages/aggregation/UserAggregationDetailPage.tsx")).UserAggregationDetailPage,
+    ),
+  ),
+  createRoute(
+    "/dms/:pubkey",
+    lazyPage(async () => (await import("../../dms/conversation/DmConversationPage.tsx")).DmConversationPage),
+    { hideBottomBar: true },
+  ),
   ...practiceRoutes,
 ];

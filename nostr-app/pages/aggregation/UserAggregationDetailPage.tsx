@@ -1,0 +1,48 @@
+import { type Ref, useCallback, useSyncExternalStore } from "react";
+import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
+import { userAggregationService } from "../../feeds/aggregation/userAggregationService.ts";
+import { NoteRow } from "../../feeds/list/NoteRow.tsx";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { isValidPubkey, userIdToPubkey } from "../../services/events/userIds.ts";
+import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
+import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
+import "./UserAggregationDetailPage.css";
+
+interface UserAggregationDetailPageProps {
+  ref: Ref<PageHandle>;
+  index: number;
+  feedId: string;
+  npub: string;
+}
+
+const NOBODY: string[] = [];
+
+/** All that somebody has posted in a feed since yesterday. */
+export function UserAggregationDetailPage({ feedId, npub, ...props }: UserAggregationDetailPageProps) {
+  const t = useMessages();
+  const pubkey = userIdToPubkey(npub);
+  const events = useAggregation(feedId, pubkey);
+  if (!isValidPubkey(pubkey)) {
+    return (
+      <SecondaryPageLayout {...props} title={t("User Posts")}>
+        <p className="aggregation-end">{t("Invalid user")}</p>
+      </SecondaryPageLayout>
+    );
+  }
+  return (
+    <SecondaryPageLayout {...props} title={<SimpleUsername userId={pubkey} />} displayScrollToTopButton>
+      {events.map((event) => (
+        <NoteRow key={event.id} event={event} reposters={NOBODY} filterMutedNotes={false} />
+      ))}
+      <p className="aggregation-end">{t("no more notes")}</p>
+    </SecondaryPageLayout>
+  );
+}
+
+function useAggregation(feedId: string, pubkey: string) {
+  const listen = useCallback(
+    (listener: () => void) => userAggregationService.subscribeAggregationChange(feedId, pubkey, listener),
+    [feedId, pubkey],
+  );
+  return useSyncExternalStore(listen, () => userAggregationService.getAggregation(feedId, pubkey));
+}
