@@ -19,6 +19,7 @@ import { postDraftService } from "../drafts/postDraftService.ts";
 import type { ComposerBodyProps, ComposerHandle } from "./ComposerBody.tsx";
 import { SaveDraftPrompt } from "./SaveDraftPrompt.tsx";
 import { suggestionPopupController } from "./suggestionPopupController.ts";
+import { useVisibleHeight } from "./useVisibleHeight.ts";
 import "./PostEditor.css";
 
 /** What opens the editor can still send a press beside it. */
@@ -110,6 +111,7 @@ function EditorWindow(props: PostEditorProps & { createdAt: number }) {
   });
   const parentStuff = initialDraft?.parentEvent ?? initialDraft?.parentEventCoordinate ?? props.parentStuff;
   const close = () => setOpen(false);
+  useVisibleHeight(isSmallScreen && open);
 
   function handleOpenChange(isOpen: boolean) {
     // An overlay reports its closing once more afterwards.
