@@ -1,0 +1,364 @@
+import { Paperclip, SendHorizontal, Smile, X } from "lucide-react";
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type PointerEvent,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { toast } from "sonner";
+import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
+import { ExpressionPickerPopover } from "../../compose/emoji/ExpressionPicker.tsx";
+import { EmojiSuggestionList } from "../../compose/suggestions/EmojiSuggestionList.tsx";
+import { MentionList } from "../../compose/suggestions/MentionList.tsx";
+import type { SuggestionListHandle } from "../../compose/suggestions/SuggestionList.tsx";
+import { ContentPreviewText } from "../../notes/contentPreview/ContentPreviewText.tsx";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { type EmojiInfo, getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
+import type { GifItem } from "../../services/gifs/klipyService.ts";
+import { emojiService } from "../../services/singletons.ts";
+import { Button } from "../../ui/controls/Button.tsx";
+import type { ReplyTo } from "../engine/sending.ts";
+import { dmService } from "../services.ts";
+import { AttachmentStrip } from "./AttachmentStrip.tsx";
+import {
+  createEmoji,
+  createNodes,
+  type EditorPiece,
+  getEditorText,
+  getMessageText,
+  loadDraft,
+  readEditor,
+  saveDraft,
+} from "./editorContent.ts";
+import { markReferences } from "./messageText.ts";
+import { type DmAttachment, useAttachments } from "./useAttachments.ts";
+import { useSuggestions } from "./useSuggestions.ts";
+import "./DmComposer.css";
+
+/** Beside the send button a finger still means it. */
+const SEND_REACH_PX = 16;
+
+interface DmComposerProps {
+  recipientPubkey: string;
+  disabled?: boolean;
+  replyTo: ReplyTo | null;
+  onCancelReply: () => void;
+  onReplyClick: () => void;
+  onSent: () => void;
+}
+
+/** Writes to one person: text with mentions and custom emoji, files, GIFs. */
+export function DmComposer(props: DmComposerProps) {
+  const { pubkey, account } = useNostr();
+  if (!pubkey) return null;
+  // What was typed as somebody stays with that account.
+  return <AccountComposer key={`${pubkey} ${account?.signerType}`} {...props} accountPubkey={pubkey} />;
+}
+
+const buildEmojiTag = ({ shortcode, url, setAddress }: EmojiInfo): string[] => [
+  "emoji",
+  shortcode,
+  url,
+  ...(setAddress ? [setAddress] : []),
+];
+
+function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
+  const { accountPubkey, recipientPubkey, disabled = false, replyTo, onCancelReply, onReplyClick } = props;
+  const { onSent } = props;
+  const t = useMessages();
+  const editor = useRef<HTMLDivElement>(null);
+  const fileInput = useRef<HTMLInputElement>(null);
+  const sendButton = useRef<HTMLButtonElement>(null);
+  const suggestionList = useRef<SuggestionListHandle>(null);
+  const [text, setText] = useState("");
+  /** Every custom emoji that was inserted since the last sending, by id. */
+  const insertedEmojis = useRef(new Map<string, EmojiInfo>());
+  const { attachments, setAttachments, attach, remove } = useAttachments();
+
+  const handleChange = useCallback(() => {
+    if (!editor.current) return;
+    const pieces = readEditor(editor.current);
+    for (const piece of pieces) {
+      if (piece.type === "emoji")
+        insertedEmojis.current.set(emojiService.getEmojiId(piece.emoji), piece.emoji);
+    }
+    setText(getEditorText(pieces));
+    saveDraft(accountPubkey, recipientPubkey, pieces);
+  }, [accountPubkey, recipientPubkey]);
+  const suggestions = useSuggestions(editor, handleChange);
+
+  useLayoutEffect(() => {
+    editor.current?.replaceChildren(...createNodes(loadDraft(accountPubkey, recipientPubkey)));
+    handleChange();
+  }, [accountPubkey, recipientPubkey, handleChange]);
+
+  useEffect(() => {
+    if (replyTo) editor.current?.focus();
+  }, [replyTo]);
+
+  const isUploading = attachments.some(({ uploaded }) => !uploaded);
+  const canSend = !disabled && !isUploading && (text.trim() !== "" || attachments.length > 0);
+
+  /** Puts back what was not stored, before anything typed since. */
+  function restore(pieces: EditorPiece[], files: DmAttachment[]) {
+    editor.current?.prepend(...createNodes(pieces));
+    handleChange();
+    setAttachments((all) => [
+      ...files.map((entry) => ({ ...entry, previewUrl: URL.createObjectURL(entry.file) })),
+      ...all,
+    ]);
+  }
+
+  async function send() {
+    if (!canSend || !editor.current) return;
+    let pieces = readEditor(editor.current);
+    let files = attachments;
+    const message = markReferences(getMessageText(pieces));
+    const tags = Array.from(insertedEmojis.current.values(), buildEmojiTag);
+    editor.current.replaceChildren();
+    insertedEmojis.current.clear();
+    handleChange();
+    for (const { previewUrl } of files) URL.revokeObjectURL(previewUrl);
+    setAttachments([]);
+    editor.current.focus();
+    try {
+      if (message) {
+        await dmService.sendMessage(accountPubkey, recipientPubkey, message, replyTo ?? undefined, tags);
+        pieces = [];
+      }
+      for (const { mimeType, uploaded } of files) {
+        if (uploaded) {
+          const { url, encryptionKey, encryptionNonce, originalHash, dim, size, thumbHash } = uploaded;
+          await dmService.sendFileMessage(
+            accountPubkey,
+            recipientPubkey,
+            url,
+            mimeType,
+            encryptionKey,
+            encryptionNonce,
+            originalHash,
+            dim,
+            size,
+            thumbHash,
+          );
+        }
+        files = files.slice(1);
+      }
+      onSent();
+    } catch (error) {
+      console.error("Failed to send message:", error);
+      toast.error(t("Failed to send message"));
+      restore(pieces, files);
+    }
+  }
+
+  async function handleGif({ url, width, height }: GifItem) {
+    if (disabled) return;
+    const size = width > 0 && height > 0 ? [`dim ${width}x${height}`] : [];
+    const tags = [["imeta", `url ${url}`, ...size]];
+    try {
+      await dmService.sendMessage(accountPubkey, recipientPubkey, url, replyTo ?? undefined, tags);
+      onSent();
+    } catch (error) {
+      console.error("Failed to send GIF:", error);
+      toast.error(t("Failed to send message"));
+    }
+  }
+
+  function handleEmoji(emoji: string | EmojiInfo) {
+    const field = editor.current;
+    const selection = getSelection();
+    if (!field || !selection) return;
+    field.focus();
+    if (!selection.rangeCount || !field.contains(selection.focusNode)) {
+      selection.selectAllChildren(field);
+      selection.collapseToEnd();
+    }
+    if (typeof emoji === "string") document.execCommand("insertText", false, emoji);
+    else {
+      const range = selection.getRangeAt(0);
+      range.deleteContents();
+      range.insertNode(createEmoji(emoji));
+      range.collapse(false);
+    }
+    handleChange();
+  }
+
+  function handleKeyDown(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing) return;
+    const hasModifier = event.metaKey || event.ctrlKey;
+    const isListOpen = suggestions.people.length > 0 || suggestions.emojis.length > 0;
+    if (isListOpen) {
+      if (event.key === "Escape") {
+        event.preventDefault();
+        event.stopPropagation();
+        suggestions.close();
+        return;
+      }
+      const isForList = event.key !== "Enter" || !hasModifier;
+      if (isForList && suggestionList.current?.onKeyDown({ event: event.nativeEvent })) {
+        event.preventDefault();
+        return;
+      }
+    }
+    if (event.key === "Escape" && replyTo) {
+      event.stopPropagation();
+      onCancelReply();
+    } else if (event.key === "Enter" && !event.shiftKey && !hasModifier) {
+      event.preventDefault();
+      void send();
+    }
+  }
+
+  function handlePaste(event: ClipboardEvent) {
+    event.preventDefault();
+    const files = [...event.clipboardData.files];
+    if (files.length > 0) attach(files);
+    else {
+      const pasted = event.clipboardData.getData("text/plain");
+      // The way that can be undone.
+      if (pasted) document.execCommand("insertText", false, pasted);
+    }
+  }
+
+  function handleTouchNearSend(event: PointerEvent) {
+    const button = sendButton.current?.getBoundingClientRect();
+    if (event.pointerType === "mouse" || !canSend || !button) return;
+    const isNear =
+      event.clientX >= button.left - SEND_REACH_PX && event.clientX <= button.right + SEND_REACH_PX;
+    if (!isNear) return;
+    event.preventDefault();
+    event.stopPropagation();
+    void send();
+  }
+
+  const keepFocus = (event: { preventDefault: () => void }) => event.preventDefault();
+  const listProps = { ref: suggestionList };
+  return (
+    <div className="dm-composer">
+      <div className="dm-composer-suggestions">
+        {suggestions.people.length > 0 && (
+          <MentionList
+            {...listProps}
+            items={suggestions.people}
+            command={({ id }) => id && suggestions.insertPerson(id)}
+          />
+        )}
+        {suggestions.emojis.length > 0 && (
+          <EmojiSuggestionList
+            {...listProps}
+            items={suggestions.emojis}
+            command={({ name }) => {
+              const emoji = emojiService.getEmojiById(name);
+              if (emoji) suggestions.insertEmoji(emoji);
+            }}
+          />
+        )}
+      </div>
+      {attachments.length > 0 && (
+        <AttachmentStrip attachments={attachments} onReorder={setAttachments} onRemove={remove} />
+      )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: makes the button easier to hit */}
+      <div className="dm-composer-row" onPointerDownCapture={handleTouchNearSend}>
+        <Button
+          variant="ghost"
+          size="titlebar-icon"
+          aria-label={t("Attach files")}
+          disabled={disabled}
+          onMouseDown={keepFocus}
+          onClick={() => fileInput.current?.click()}
+        >
+          <Paperclip aria-hidden />
+        </Button>
+        <input
+          ref={fileInput}
+          type="file"
+          multiple
+          hidden
+          onChange={({ target }) => {
+            attach([...(target.files ?? [])]);
+            // So that the same file can be chosen again.
+            target.value = "";
+          }}
+        />
+        <ExpressionPickerPopover
+          enableGif
+          onEmojiClick={handleEmoji}
+          onGifClick={handleGif}
+          onOpenChange={(isOpen) => isOpen && editor.current?.blur()}
+        >
+          <Button variant="ghost" size="titlebar-icon" aria-label={t("Emoji")} disabled={disabled}>
+            <Smile aria-hidden />
+          </Button>
+        </ExpressionPickerPopover>
+        <div className="dm-composer-field">
+          {replyTo && <ReplyBar replyTo={replyTo} onClick={onReplyClick} onCancel={onCancelReply} />}
+          {/* biome-ignore lint/a11y/useSemanticElements: no other field holds pictures */}
+          <div
+            ref={editor}
+            className="dm-editor"
+            role="textbox"
+            tabIndex={0}
+            dir="auto"
+            aria-multiline
+            aria-label={t("Type a message...")}
+            aria-disabled={disabled}
+            data-placeholder={text ? undefined : t("Type a message...")}
+            contentEditable={!disabled}
+            suppressContentEditableWarning
+            onInput={() => {
+              handleChange();
+              requestAnimationFrame(suggestions.look);
+            }}
+            onClick={suggestions.look}
+            onKeyUp={suggestions.look}
+            onKeyDown={handleKeyDown}
+            onPaste={handlePaste}
+            onDrop={(event) => {
+              if (event.dataTransfer.files.length === 0) return;
+              event.preventDefault();
+              attach([...event.dataTransfer.files]);
+            }}
+          />
+        </div>
+        <Button
+          ref={sendButton}
+          size="titlebar-icon"
+          className="dm-composer-send"
+          aria-label={t("Send")}
+          disabled={!canSend}
+          onMouseDown={keepFocus}
+          onClick={send}
+        >
+          <SendHorizontal aria-hidden />
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+interface ReplyBarProps {
+  replyTo: ReplyTo;
+  onClick: () => void;
+  onCancel: () => void;
+}
+
+function ReplyBar({ replyTo: { senderPubkey, content, tags }, onClick, onCancel }: ReplyBarProps) {
+  const t = useMessages();
+  return (
+    <div className="dm-composer-reply">
+      <button type="button" onClick={onClick}>
+        <SimpleUsername userId={senderPubkey} withoutSkeleton />
+        <ContentPreviewText content={content || "..."} emojiInfos={getEmojiInfosFromEmojiTags(tags)} />
+      </button>
+      <button type="button" aria-label={t("Cancel")} onClick={onCancel}>
+        <X aria-hidden />
+      </button>
+    </div>
+  );
+}

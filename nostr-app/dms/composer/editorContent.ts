@@ -1,0 +1,122 @@
+import type { EmojiInfo } from "../../services/events/emojis.ts";
+import { isObject, parseJson } from "../../services/settings/formats.ts";
+
+/** What the field holds: text, people who were chosen from the list, and custom emoji. */
+export type EditorPiece =
+  | { type: "text"; text: string }
+  | { type: "mention"; npub: string; name: string }
+  | { type: "emoji"; emoji: EmojiInfo };
+
+const BLOCKS = new Set(["DIV", "P"]);
+
+export function createMention(npub: string, name: string): HTMLElement {
+  const span = document.createElement("span");
+  span.contentEditable = "false";
+  span.className = "dm-editor-mention";
+  span.dataset.npub = npub;
+  span.textContent = `@${name}`;
+  return span;
+}
+
+export function createEmoji({ shortcode, url, setAddress }: EmojiInfo): HTMLElement {
+  const image = document.createElement("img");
+  image.className = "dm-editor-emoji";
+  image.src = url;
+  image.alt = `:${shortcode}:`;
+  image.draggable = false;
+  Object.assign(image.dataset, { shortcode, url, ...(setAddress && { setAddress }) });
+  return image;
+}
+
+/** Walks the field in the order of reading. */
+export function readEditor(root: Node): EditorPiece[] {
+  const pieces: EditorPiece[] = [];
+  const add = (text: string) => {
+    const last = pieces.at(-1);
+    if (last?.type === "text") last.text += text;
+    else if (text) pieces.push({ type: "text", text });
+  };
+  const endsLine = () => {
+    const last = pieces.at(-1);
+    return last === undefined || (last.type === "text" && last.text.endsWith("\n"));
+  };
+
+  function visit(node: Node): void {
+    if (node instanceof Text) add(node.data);
+    if (!(node instanceof HTMLElement)) return;
+    const { npub, shortcode, url, setAddress } = node.dataset;
+    if (npub) {
+      pieces.push({ type: "mention", npub, name: (node.textContent ?? "").replace(/^@/, "") });
+    } else if (shortcode && url) {
+      pieces.push({ type: "emoji", emoji: { shortcode, url, ...(setAddress && { setAddress }) } });
+    } else if (node.tagName === "BR") add("\n");
+    else {
+      if (BLOCKS.has(node.tagName) && !endsLine()) add("\n");
+      node.childNodes.forEach(visit);
+    }
+  }
+  root.childNodes.forEach(visit);
+  return pieces;
+}
+
+export function createNodes(pieces: readonly EditorPiece[]): Node[] {
+  return pieces.map((piece) => {
+    if (piece.type === "text") return document.createTextNode(piece.text);
+    return piece.type === "mention" ? createMention(piece.npub, piece.name) : createEmoji(piece.emoji);
+  });
+}
+
+function writePieces(pieces: readonly EditorPiece[], writeMention: (npub: string, name: string) => string) {
+  return pieces
+    .map((piece) => {
+      if (piece.type === "text") return piece.text.replaceAll("\u00a0", " ");
+      if (piece.type === "emoji") return `:${piece.emoji.shortcode}:`;
+      return writeMention(piece.npub, piece.name);
+    })
+    .join("");
+}
+
+/** As one reads it. */
+export const getEditorText = (pieces: readonly EditorPiece[]) => writePieces(pieces, (_, name) => `@${name}`);
+
+/** As it is sent: exactly the people who were chosen are named by their codes. */
+export const getMessageText = (pieces: readonly EditorPiece[]) =>
+  // A letter right behind a code would belong to it.
+  writePieces(pieces, (npub) => `nostr:${npub}\u200b`)
+    .replace(/\u200b(?=[a-z0-9])/gi, " ")
+    .replaceAll("\u200b", "")
+    .trim();
+
+function readPiece(value: unknown): EditorPiece[] {
+  if (!isObject(value)) return [];
+  const { type, text, npub, name, emoji } = value;
+  if (type === "text" && typeof text === "string") return [{ type, text }];
+  if (type === "mention" && typeof npub === "string" && typeof name === "string")
+    return [{ type, npub, name }];
+  if (type !== "emoji" || !isObject(emoji)) return [];
+  const { shortcode, url, setAddress } = emoji;
+  if (typeof shortcode !== "string" || typeof url !== "string") return [];
+  return [{ type, emoji: { shortcode, url, ...(typeof setAddress === "string" && { setAddress }) } }];
+}
+
+const getDraftKey = (accountPubkey: string, peerPubkey: string) => `dm-draft:${accountPubkey}:${peerPubkey}`;
+
+/** What was typed and not sent, as long as the tab is open. */
+export function loadDraft(accountPubkey: string, peerPubkey: string): EditorPiece[] {
+  try {
+    const value = parseJson(sessionStorage.getItem(getDraftKey(accountPubkey, peerPubkey)));
+    return Array.isArray(value) ? value.flatMap(readPiece) : [];
+  } catch {
+    return [];
+  }
+}
+
+export function saveDraft(accountPubkey: string, peerPubkey: string, pieces: readonly EditorPiece[]): void {
+  const key = getDraftKey(accountPubkey, peerPubkey);
+  try {
+    if (getEditorText(pieces).trim()) sessionStorage.setItem(key, JSON.stringify(pieces));
+    else sessionStorage.removeItem(key);
+  } catch {
+    // Without storage the text lives in the field alone.
+  }
+}

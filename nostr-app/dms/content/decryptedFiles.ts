@@ -1,0 +1,92 @@
+import { hexToBytes } from "@noble/hashes/utils.js";
+import { base64 } from "@scure/base";
+import type { DmMessage } from "../../services/database/records.ts";
+import { getFirstTagValue } from "../../services/events/tags.ts";
+import { BoundedMap } from "../../services/util/boundedMap.ts";
+import { toHttpUrl } from "../../services/util/urlTests.ts";
+import { decryptFile } from "./fileCipher.ts";
+
+/** Files load by themselves up to this size. Strangers could send endless ones. */
+const MAX_OWN_ACCORD_BYTES = 50 * 1024 * 1024;
+
+/** The file is too large to load by itself. */
+export class LargeFileError extends Error {
+  override name = "LargeFileError";
+}
+
+/** Addresses of opened files by message id. */
+export const decryptedFileUrlCache = new BoundedMap<string, string>({
+  maxSize: 100,
+  onDelete: (url) => URL.revokeObjectURL(url),
+});
+
+const running = new Map<string, Promise<string>>();
+
+async function readBytes(response: Response, maxBytes: number): Promise<Uint8Array<ArrayBuffer>> {
+  const chunks: Uint8Array[] = [];
+  let size = 0;
+  const reader = response.body?.getReader();
+  for (let part = await reader?.read(); reader && part && !part.done; part = await reader.read()) {
+    size += part.value.length;
+    if (size > maxBytes) {
+      await reader.cancel();
+      throw new LargeFileError("The file is too large to load by itself");
+    }
+    chunks.push(part.value);
+  }
+  const bytes = new Uint8Array(size);
+  let position = 0;
+  for (const chunk of chunks) {
+    bytes.set(chunk, position);
+    position += chunk.length;
+  }
+  return bytes;
+}
+
+/**
+ * The sender names the type. Only a type that can't run in this page may have an address of this page; a drawing that
+ * can gets an address of its own world.
+ */
+function createAddress(bytes: ArrayBuffer, type: string): string {
+  const isMedia = /^(?:image|video|audio)\//.test(type);
+  if (isMedia && type.includes("xml")) return `data:${type};base64,${base64.encode(new Uint8Array(bytes))}`;
+  return URL.createObjectURL(new Blob([bytes], { type: isMedia ? type : "application/octet-stream" }));
+}
+
+async function openFile({ id, content, decryptedRumor }: DmMessage, maxBytes: number): Promise<string> {
+  const key = getFirstTagValue(decryptedRumor, "decryption-key");
+  const nonce = getFirstTagValue(decryptedRumor, "decryption-nonce");
+  const address = toHttpUrl(content);
+  if (!key || !nonce || !address) throw new Error("The message names no file");
+  const response = await fetch(address, { credentials: "omit", referrerPolicy: "no-referrer" });
+  if (!response.ok) throw new Error("Failed to fetch file");
+  const decrypted = await decryptFile(
+    await readBytes(response, maxBytes),
+    hexToBytes(key.toLowerCase()),
+    hexToBytes(nonce.toLowerCase()),
+  );
+  const type = (getFirstTagValue(decryptedRumor, "file-type") ?? "").toLowerCase();
+  const url = createAddress(decrypted, type);
+  // Somebody shows the first one already.
+  const first = decryptedFileUrlCache.get(id);
+  if (first) {
+    URL.revokeObjectURL(url);
+    return first;
+  }
+  decryptedFileUrlCache.set(id, url);
+  return url;
+}
+
+/** The address of the opened file. Whoever asks for the same message meanwhile gets the same one. */
+export async function getDecryptedFileUrl(message: DmMessage, isWanted: boolean): Promise<string> {
+  const known = decryptedFileUrlCache.get(message.id);
+  if (known) return known;
+  const name = `${message.id} ${isWanted}`;
+  const opening =
+    running.get(name) ??
+    openFile(message, isWanted ? Number.POSITIVE_INFINITY : MAX_OWN_ACCORD_BYTES).finally(() =>
+      running.delete(name),
+    );
+  running.set(name, opening);
+  return opening;
+}

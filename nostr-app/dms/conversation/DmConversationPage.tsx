@@ -1,0 +1,167 @@
+import { Info, KeyRound, RefreshCw } from "lucide-react";
+import { decode } from "nostr-tools/nip19";
+import { type Ref, useCallback, useState } from "react";
+import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
+import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import type { DmMessage } from "../../services/database/records.ts";
+import { Button } from "../../ui/controls/Button.tsx";
+import { Popover, PopoverPanel, PopoverTrigger } from "../../ui/menus/Popover.tsx";
+import { type PageHandle, usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
+import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
+import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
+import { Spinner } from "../../ui/Spinner.tsx";
+import { DmComposer } from "../composer/DmComposer.tsx";
+import { getMessagePreview } from "../engine/messageRecords.ts";
+import type { ReplyTo } from "../engine/sending.ts";
+import { DmMessageList, type ScrollToMessageRequest } from "./DmMessageList.tsx";
+import { type SupportState, useDmSupport } from "./useDmSupport.ts";
+import { useKeyOutOfSync } from "./useKeyOutOfSync.ts";
+import "./DmConversationPage.css";
+
+/** Pages are addressed by npub; anything else is taken as it is. */
+function readPeer(parameter: string): string {
+  if (!parameter.startsWith("npub")) return parameter;
+  try {
+    const { type, data } = decode(parameter);
+    return type === "npub" ? data : parameter;
+  } catch {
+    return parameter;
+  }
+}
+
+interface DmConversationPageProps {
+  /** An npub or a public key. */
+  pubkey?: string;
+  index: number;
+  ref?: Ref<PageHandle>;
+}
+
+/** The private conversation with one person. */
+export function DmConversationPage({ pubkey: parameter = "", index, ref }: DmConversationPageProps) {
+  const t = useMessages();
+  const peer = readPeer(parameter);
+  if (!peer) {
+    return (
+      <SecondaryPageLayout ref={ref} index={index} title={t("Conversation")}>
+        <p className="dm-conversation-invalid">{t("Invalid user")}</p>
+      </SecondaryPageLayout>
+    );
+  }
+  return <Conversation key={peer} ref={ref} peer={peer} userId={parameter} index={index} />;
+}
+
+interface ConversationProps {
+  peer: string;
+  userId: string;
+  index: number;
+  ref: Ref<PageHandle> | undefined;
+}
+
+function Conversation({ peer, userId, index, ref }: ConversationProps) {
+  const { profile } = useFetchProfile(userId);
+  const { currentIndex } = useSecondaryPage();
+  const support = useDmSupport(peer, currentIndex === index);
+  const isOutOfSync = useKeyOutOfSync();
+  const [replyTo, setReplyTo] = useState<ReplyTo | null>(null);
+  const [scrollRequest, setScrollRequest] = useState<ScrollToMessageRequest | null>(null);
+
+  const handleReply = useCallback((message: DmMessage) => {
+    const { id, senderPubkey, decryptedRumor } = message;
+    setReplyTo({ id, content: getMessagePreview(message), senderPubkey, tags: decryptedRumor.tags });
+  }, []);
+  const forgetReply = useCallback(() => setReplyTo(null), []);
+
+  return (
+    <SecondaryPageLayout
+      ref={ref}
+      index={index}
+      title={profile?.username}
+      controls={<UserAvatar userId={peer} size="small" />}
+      noScrollArea
+    >
+      <div className="dm-conversation">
+        <div className="dm-conversation-body" inert={isOutOfSync}>
+          <DmMessageList otherPubkey={peer} onReply={handleReply} scrollToMessageRequest={scrollRequest} />
+          {support.state === "supported" ? (
+            <DmComposer
+              recipientPubkey={peer}
+              replyTo={replyTo}
+              onCancelReply={forgetReply}
+              onReplyClick={() => replyTo && setScrollRequest({ id: replyTo.id, nonce: Date.now() })}
+              onSent={forgetReply}
+            />
+          ) : (
+            <SupportNotice state={support.state} onRefresh={() => void support.check(true)} />
+          )}
+        </div>
+        {isOutOfSync && <OutOfSyncOverlay />}
+      </div>
+    </SecondaryPageLayout>
+  );
+}
+
+const NOTICES = {
+  no_relays: ["No DM relays", "This user has not set up DM relays yet."],
+  no_encryption_key: [
+    "Encrypted DM unavailable",
+    "This user's client does not support NIP-4e encrypted direct messages.",
+  ],
+} as const;
+
+interface SupportNoticeProps {
+  state: Exclude<SupportState, "supported">;
+  onRefresh: () => void;
+}
+
+/** Stands where one would write, and says why one can't. */
+function SupportNotice({ state, onRefresh }: SupportNoticeProps) {
+  const t = useMessages();
+  if (state === "loading") {
+    return (
+      <div className="dm-conversation-notice" aria-busy>
+        <Spinner />
+      </div>
+    );
+  }
+  const [title, explanation] = NOTICES[state];
+  return (
+    <div className="dm-conversation-notice">
+      <Popover>
+        <PopoverTrigger asChild>
+          <button type="button" aria-label={t("Details")}>
+            <Info aria-hidden />
+            <span>{t(title)}</span>
+          </button>
+        </PopoverTrigger>
+        <PopoverPanel side="top" className="dm-conversation-explanation">
+          {t(explanation)}
+        </PopoverPanel>
+      </Popover>
+      <Button variant="ghost" size="icon" aria-label={t("Refresh")} onClick={onRefresh}>
+        <RefreshCw aria-hidden />
+      </Button>
+    </div>
+  );
+}
+
+function OutOfSyncOverlay() {
+  const t = useMessages();
+  const { navigate } = usePrimaryPage();
+  return (
+    <div className="dm-out-of-sync">
+      <section>
+        <KeyRound aria-hidden />
+        <h2>{t("Encryption key out of sync")}</h2>
+        <p>
+          {t(
+            "Your DM encryption key was updated on another device or client. Sync it to continue this conversation.",
+          )}
+        </p>
+        <Button size="lg" onClick={() => navigate("dms")}>
+          {t("Sync encryption key")}
+        </Button>
+      </section>
+    </div>
+  );
+}
