@@ -101,25 +101,27 @@ function DetailedContent(props: ContentProps) {
       <UserAvatar userId={sender} size="medium" />
       <div className="notification-body">
         <div className="notification-head">
-          <Username userId={sender} className="notification-name" /> <TrustScoreBadge pubkey={sender} />{" "}
-          {description && <span className="notification-description">{description}</span>}
+          <div className="notification-title">
+            <Username userId={sender} className="notification-name" /> <TrustScoreBadge pubkey={sender} />{" "}
+            {description && <span className="notification-description">{description}</span>}
+          </div>
+          <div className="notification-end">
+            {isUnread && (
+              <button
+                type="button"
+                className="notification-unread"
+                title={t("Mark as read")}
+                aria-label={t("Mark as read")}
+                onClick={() => markNotificationAsRead(notification.id)}
+              />
+            )}
+            <ProfileOptions pubkey={sender} triggerStyle="note-options" />
+          </div>
         </div>
         {middle}
         {targetEvent && <ContentPreview event={targetEvent} className="notification-preview" />}
         <Timestamp timestamp={notification.created_at} className="notification-time" />
         {showStats && targetEvent && <NoteStats stuff={targetEvent} className="notification-stats" />}
-      </div>
-      <div className="notification-end">
-        {isUnread && (
-          <button
-            type="button"
-            className="notification-unread"
-            title={t("Mark as read")}
-            aria-label={t("Mark as read")}
-            onClick={() => markNotificationAsRead(notification.id)}
-          />
-        )}
-        <ProfileOptions pubkey={sender} triggerStyle="note-options" />
       </div>
     </>
   );
