@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type PointerEvent, useState } from "react";
 import { useFollowList } from "../../providers/contexts/FollowListContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -31,11 +31,16 @@ export function FollowButton({ pubkey }: { pubkey: string }) {
 
   async function update(change: (pubkey: string) => Promise<void>) {
     setIsUpdating(true);
+    setIsHovered(false);
     try {
       await checkLogin(() => change(pubkey));
     } finally {
       setIsUpdating(false);
     }
+  }
+  /** The pointer that has just pressed "Follow", and rests there, doesn't ask to unfollow. */
+  function handlePointerMove({ pointerType, movementX, movementY }: PointerEvent) {
+    if (pointerType === "mouse" && (movementX !== 0 || movementY !== 0)) setIsHovered(true);
   }
   function getLabel() {
     if (isUpdating) return <Spinner />;
@@ -50,7 +55,7 @@ export function FollowButton({ pubkey }: { pubkey: string }) {
         variant={isFollowed ? (isLeaving ? "destructive" : "secondary") : "default"}
         disabled={isUpdating}
         aria-busy={isUpdating}
-        onPointerEnter={({ pointerType }) => setIsHovered(pointerType === "mouse")}
+        onPointerMove={handlePointerMove}
         onPointerLeave={() => setIsHovered(false)}
         onClick={() => (isFollowed ? setIsAsking(true) : update(follow))}
       >

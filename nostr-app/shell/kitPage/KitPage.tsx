@@ -6,6 +6,7 @@ import { ButtonSamples, ChoiceSamples, FieldSamples } from "./ControlSamples.tsx
 import { ListSamples } from "./ListSamples.tsx";
 import { NavigationSamples } from "./NavigationSamples.tsx";
 import { OverlaySamples } from "./OverlaySamples.tsx";
+import { PeopleSamples } from "./PeopleSamples.tsx";
 import { DrawingSamples, ImageSamples } from "./PictureSamples.tsx";
 import { SettingsSamples } from "./SettingsSamples.tsx";
 import "./KitPage.css";
@@ -25,6 +26,7 @@ export function KitPage({ index, ref }: SecondaryPageProps) {
           <SettingsSamples />
           <ImageSamples />
           <DrawingSamples />
+          <PeopleSamples />
           <AccountSamples />
           <ColorSamples />
         </div>
