@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useSyncExternalStore } from "react";
 import { getLanguage, listenLanguage } from "../../i18n/catalogues.ts";
+import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
 import { createStore } from "../../services/util/store.ts";
 
 type Detector = typeof import("../../services/language/detectLanguage.ts");
@@ -7,14 +8,18 @@ type Detector = typeof import("../../services/language/detectLanguage.ts");
 const detector = createStore<{ detectLanguage?: Detector["detectLanguage"] }>({});
 let loading: Promise<void> | undefined;
 
+async function load(): Promise<void> {
+  // The first notes and their pictures go before it.
+  await new Promise<void>(runWhenIdle);
+  const { detectLanguage } = await import("../../services/language/detectLanguage.ts");
+  detector.set({ detectLanguage });
+}
+
 function loadDetector(): void {
-  loading ??= import("../../services/language/detectLanguage.ts").then(
-    ({ detectLanguage }) => detector.set({ detectLanguage }),
-    () => {
-      // The next text that is drawn tries again.
-      loading = undefined;
-    },
-  );
+  loading ??= load().catch(() => {
+    // The next text that is drawn tries again.
+    loading = undefined;
+  });
 }
 
 /** Whether a text seems to be in another language than the interface. */

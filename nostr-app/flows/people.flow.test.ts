@@ -1,0 +1,43 @@
+import { decode } from "nostr-tools/nip19";
+import { finalizeEvent } from "nostr-tools/pure";
+import { expect, test } from "vitest";
+import { RelayControl } from "../../practice/nostr/control.ts";
+import type { NostrNetwork } from "../../practice/nostr/index.ts";
+import { getClient, openClient } from "../../tools/flow.ts";
+import { getPerson } from "./accountSamples.ts";
+
+const { urls } = getClient<NostrNetwork>();
+const path = `/notes/${urls.events.greenWindow}`;
+
+test("somebody met in a note is followed from the card on the name; whom another device follows since stays", async () => {
+  const { pubkey, nsec } = getPerson("edda");
+  const [caio, petra] = [getPerson("caio"), getPerson("petra")];
+  const relays = [urls.relays.ordinary, urls.relays.third].map((url = "") => new RelayControl(url));
+  const readLists = () =>
+    Promise.all(relays.map(async (relay) => (await relay.stored({ kinds: [3], authors: [pubkey] }))[0]));
+  const page = await openClient({ account: "edda", path });
+  await page.locator(".note-author-name", { hasText: "Caio" }).first().hover();
+  const card = page.locator(".profile-card");
+  await card.getByRole("button", { name: "Follow", exact: true }).waitFor();
+
+  const [list] = await readLists();
+  const key = decode(nsec);
+  if (!list || key.type !== "nsec") throw new Error("Edda has no list or no key");
+  const newer = { ...list, tags: [...list.tags, ["p", petra.pubkey]], created_at: list.created_at + 1 };
+  await relays[1]?.publish(finalizeEvent(newer, key.data));
+  await card.getByRole("button", { name: "Follow", exact: true }).click();
+  await card.getByRole("button", { name: "Following" }).waitFor();
+  const expected = [...newer.tags, ["p", caio.pubkey]];
+  await expect
+    .poll(async () => (await readLists()).map((found) => found?.tags))
+    .toEqual([expected, expected]);
+});
+
+test("a note in another language is translated, and shown as it was again", async () => {
+  const page = await openClient({ account: "juno", path });
+  const note = page.locator(".note-view").first();
+  await note.getByRole("button", { name: "Translate" }).click();
+  await note.getByText("[English]").first().waitFor();
+  await note.getByRole("button", { name: "Show original" }).click();
+  await expect.poll(() => note.getByText("[English]").count()).toBe(0);
+});
