@@ -1,1 +1,0 @@
-export { Emoji } from "../../ui/emoji/Emoji.tsx";
