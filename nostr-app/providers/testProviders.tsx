@@ -10,6 +10,8 @@ import { DeletedEventContext } from "./contexts/DeletedEventContext.ts";
 import { type MuteList, MuteListContext } from "./contexts/MuteListContext.ts";
 import { NostrContext, type NostrValue } from "./contexts/NostrContext.ts";
 import { type UserTrust, UserTrustContext } from "./contexts/UserTrustContext.ts";
+import { FollowListProvider } from "./follow/FollowListProvider.tsx";
+import { TranslationProvider } from "./translation/TranslationProvider.tsx";
 
 const doNothing = () => {};
 const doNothingLater = async () => {};
@@ -144,7 +146,11 @@ function TestProviders({ page, trust, children }: { page: TestPage; trust: UserT
       <NostrContext value={nostr}>
         <ContentPolicyContext value={CONTENT_POLICY}>
           <MuteListContext value={MUTE_LIST}>
-            <UserTrustContext value={trust}>{children}</UserTrustContext>
+            <UserTrustContext value={trust}>
+              <TranslationProvider>
+                <FollowListProvider>{children}</FollowListProvider>
+              </TranslationProvider>
+            </UserTrustContext>
           </MuteListContext>
         </ContentPolicyContext>
       </NostrContext>

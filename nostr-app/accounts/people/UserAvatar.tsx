@@ -1,5 +1,6 @@
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
+import { formatUserId } from "../../services/events/userIds.ts";
 import { toProfile } from "../../services/links.ts";
 import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
 import { ProfileHoverCard } from "./ProfileHoverCard.tsx";
@@ -15,7 +16,7 @@ export function UserAvatar(props: Pick<SimpleUserAvatarProps, "userId" | "classN
       <SecondaryPageLink
         to={toProfile(props.userId)}
         className="user-avatar-link"
-        aria-label={profile?.username}
+        aria-label={profile?.username ?? formatUserId(props.userId)}
         onClick={(event) => event.stopPropagation()}
       >
         <SimpleUserAvatar {...props} />
