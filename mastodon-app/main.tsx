@@ -73,6 +73,7 @@ provideScreens({
     async () => (await import("./reading/places/scheduled/ScheduledPosts.tsx")).ScheduledPosts,
   ),
   SearchScreen: lazyScreen(async () => (await import("./reading/search/SearchScreen.tsx")).SearchScreen),
+  YearInPosts: lazyScreen(async () => (await import("./reading/yearInPosts/YearInPosts.tsx")).YearInPosts),
   Trending: lazyScreen(async () => (await import("./reading/places/trending/Trending.tsx")).Trending),
   StatusPage: lazyScreen(async () => (await import("./reading/thread/StatusPage.tsx")).StatusPage),
   Shortcuts,

@@ -1,0 +1,276 @@
+import { MenuItem } from "@szhsin/react-menu";
+import { useEffect, useMemo, useRef, useState } from "preact/hooks";
+import { useHotkeys } from "react-hotkeys-hook";
+import { useSearchParams } from "react-router-dom";
+import { clientApi } from "../../core/api/clients.ts";
+import { supportsSearchFromMe } from "../../core/api/supportsSearchFromMe.ts";
+import { t } from "../../core/i18n/t.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { Loader } from "../../core/kit/Loader.tsx";
+import { Link } from "../../core/kit/links/Link.tsx";
+import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
+import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
+import { useTitle } from "../../core/kit/useTitle.ts";
+import { NavMenu } from "../../core/shell/navigation/NavMenu.tsx";
+import { LatestRun } from "../../core/util/latestRun.ts";
+import { formatMonth } from "./formatMonth.ts";
+import { YearResults, type YearSorting } from "./YearResults.tsx";
+import { YearSearchField, type YearSearchFieldHandle } from "./YearSearchField.tsx";
+import { YearStart } from "./YearStart.tsx";
+import { generateYearPosts, readYear, type YearPost } from "./yearArchive.ts";
+import { YearIndex } from "./yearIndex.ts";
+import { type PostType, parseMonth, parseYear } from "./yearPosts.ts";
+import "../timeline/Timeline.css";
+import "./YearInPosts.css";
+
+type UiState = "default" | "generating" | "error" | "loading" | "results" | "no-data";
+
+const FOCUS_DELAY_MS = 100;
+const NO_POSTS: readonly YearPost[] = [];
+const BY_DATE: YearSorting = { key: "createdAt", order: "asc" };
+const BY_RELEVANCE: YearSorting = { key: "relevance", order: "asc" };
+
+/** The archive of a year, once it has been read from this device */
+function useYear(year: number | undefined) {
+  const [uiState, setUiState] = useState<UiState>(year ? "loading" : "default");
+  const [posts, setPosts] = useState(NO_POSTS);
+  const [runs] = useState(() => new LatestRun());
+
+  async function open() {
+    setPosts(NO_POSTS);
+    if (year === undefined) {
+      setUiState("default");
+      return;
+    }
+    setUiState("loading");
+    try {
+      const found = await runs.run(async () => ({ record: await readYear(year) }));
+      if (!found) return;
+      setPosts(found.record?.posts ?? NO_POSTS);
+      setUiState(found.record ? "results" : "no-data");
+    } catch {
+      setUiState("error");
+    }
+  }
+  useEffect(() => void open(), [year]);
+  return { uiState, setUiState, posts, open };
+}
+
+/** The posts that fit a search; none before the index is ready */
+function useSearch(posts: readonly YearPost[], query: string): readonly YearPost[] {
+  const [index, setIndex] = useState<YearIndex>();
+  useEffect(() => {
+    setIndex(undefined);
+    if (posts.length === 0) return;
+    const owner = new AbortController();
+    void YearIndex.create(posts, owner.signal).then((created) => created && setIndex(created));
+    return () => owner.abort();
+  }, [posts]);
+  return useMemo(() => (query && index?.search(query)) || NO_POSTS, [index, query]);
+}
+
+/** Everything that the user has posted in a year, to look back on */
+export function YearInPosts() {
+  const [search, setSearch] = useSearchParams();
+  const year = parseYear(search.get("year"));
+  const month = parseMonth(search.get("month"));
+  const root = useRef<HTMLDivElement>(null);
+  const field = useRef<YearSearchFieldHandle>(null);
+  const { uiState, setUiState, posts, open } = useYear(year);
+  const [query, setQuery] = useState("");
+  const [isSearching, setSearching] = useState(false);
+  const [postType, setPostType] = useState<PostType>("all");
+  const [sorting, setSorting] = useState(BY_DATE);
+  const [isSlow, setSlow] = useState(false);
+  const found = useSearch(posts, query);
+  const { instance } = clientApi();
+  const isShown = useRef(true);
+  const title = year
+    ? `Year in Posts ${year}${query ? ` - Search: ${query}` : month === undefined ? "" : ` - ${formatMonth(month)}`}`
+    : "Year in Posts";
+  useTitle(title, "/yip");
+
+  useEffect(() => {
+    isShown.current = true;
+    supportsSearchFromMe(instance).then(
+      (isSupported) => setSlow(!isSupported),
+      () => {},
+    );
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
+  useEffect(() => {
+    if (!query && !field.current?.isFocused()) setSearching(false);
+  }, [query, month, postType, sorting]);
+
+  function changeQuery(next: string) {
+    if (Boolean(next) !== Boolean(query)) setSorting(next ? BY_RELEVANCE : BY_DATE);
+    setQuery(next);
+  }
+
+  function openSearch() {
+    if (!year) return;
+    if (isSearching) field.current?.focus();
+    else {
+      setSearching(true);
+      setTimeout(() => field.current?.focus(), FOCUS_DELAY_MS);
+    }
+  }
+
+  function closeSearch() {
+    setSearching(false);
+    changeQuery("");
+  }
+
+  useHotkeys("*", (event) => {
+    const { key, code, metaKey, ctrlKey, altKey, shiftKey } = event;
+    const isFree = !metaKey && !ctrlKey && !altKey && !shiftKey && !isSheetOpen();
+    if (key !== "/" && !(code === "Slash" && isFree)) return;
+    event.preventDefault();
+    openSearch();
+  });
+
+  async function generate(wanted: number, failed: string) {
+    setUiState("generating");
+    try {
+      await generateYearPosts(wanted);
+      // Whoever has gone on finds it in the list of years.
+      if (isShown.current) setSearch({ year: String(wanted) });
+    } catch {
+      setUiState("error");
+      alert(failed);
+    }
+  }
+
+  async function start(text: string) {
+    const wanted = parseYear(text);
+    if (!wanted) {
+      alert("Invalid year.");
+      return;
+    }
+    const known = await readYear(wanted).catch(() => undefined);
+    if (known) setSearch({ year: text });
+    else await generate(wanted, "Unable to generate year posts. Please try again.");
+  }
+
+  const inMonth =
+    month === undefined ? posts : posts.filter(({ createdAt }) => new Date(createdAt).getMonth() === month);
+  const isBusy = uiState === "loading" || uiState === "generating";
+  return (
+    <div ref={root} id="year-in-posts-page" class="deck-container" tabIndex={-1}>
+      <div class="timeline-deck deck wide">
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has its own way up */}
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: as above */}
+        <header
+          class={`deck-head${isBusy ? " loading" : ""}`}
+          onClick={({ target }) => {
+            if (target instanceof Element && target.closest("a, button, form")) return;
+            root.current?.scrollTo({ top: 0, behavior: "smooth" });
+          }}
+        >
+          <div>
+            <NavMenu />
+            {year ? (
+              <Link
+                to={month === undefined ? "/yip" : `/yip?year=${year}`}
+                class="icon-btn"
+                onClick={() => changeQuery("")}
+              >
+                <Icon icon={month === undefined ? "month" : "grid"} size="l" alt="Year in Posts" />
+              </Link>
+            ) : (
+              <Link to="/" class="icon-btn">
+                <Icon icon="home" size="l" alt={t("Home")} />
+              </Link>
+            )}
+          </div>
+          {year ? (
+            isSearching ? (
+              <YearSearchField
+                ref={field}
+                searchQuery={query}
+                onSearch={changeQuery}
+                placeholder={`Search posts in ${year}…`}
+                onEscape={() => !query && setSearching(false)}
+              />
+            ) : (
+              <h1>
+                {year}{" "}
+                {uiState === "results" && (
+                  <small>
+                    {month === undefined ? "" : `${formatMonth(month)} – `}
+                    {inMonth.length} posts
+                  </small>
+                )}
+              </h1>
+            )
+          ) : (
+            <span />
+          )}
+          <div>
+            {year && (
+              <>
+                <button
+                  type="button"
+                  class={`icon-btn${isSearching ? " active" : ""}`}
+                  aria-pressed={isSearching}
+                  onClick={() => (isSearching ? closeSearch() : openSearch())}
+                >
+                  <Icon icon="search" size="l" alt="Search" />
+                </button>
+                <MoreMenu>
+                  <MenuItem
+                    type="checkbox"
+                    checked={postType === "media"}
+                    onClick={() => setPostType(postType === "media" ? "all" : "media")}
+                  >
+                    <span>Media only</span>
+                  </MenuItem>
+                </MoreMenu>
+              </>
+            )}
+          </div>
+        </header>
+        {!year && (
+          <YearStart
+            isGenerating={uiState === "generating"}
+            isSlow={isSlow}
+            onGenerate={(text) => void start(text)}
+            onRegenerate={(wanted) =>
+              void generate(wanted, "Unable to regenerate year posts. Please try again.")
+            }
+          />
+        )}
+        {year && uiState === "loading" && (
+          <p class="ui-state">
+            <Loader />
+          </p>
+        )}
+        {year && uiState === "error" && (
+          <div class="state" role="alert">
+            <p>{t("Unable to load posts.")}</p>
+            <button type="button" class="btn" onClick={() => void open()}>
+              {t("Try again")}
+            </button>
+          </div>
+        )}
+        {year && uiState === "results" && (
+          <YearResults
+            posts={posts}
+            year={year}
+            month={month}
+            query={query}
+            found={found}
+            postType={postType}
+            onTypeChange={setPostType}
+            sorting={sorting}
+            onSortingChange={setSorting}
+            instance={instance}
+            root={root.current}
+          />
+        )}
+      </div>
+    </div>
+  );
+}

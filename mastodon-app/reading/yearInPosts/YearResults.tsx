@@ -1,0 +1,235 @@
+import { useEffect, useMemo, useState } from "preact/hooks";
+import { supportsNativeQuote } from "../../core/api/features.ts";
+import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
+import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { Link } from "../../core/kit/links/Link.tsx";
+import { CalendarBar, CalendarLegend } from "./CalendarBar.tsx";
+import { formatMonth } from "./formatMonth.ts";
+import { YearPostItem } from "./YearPostItem.tsx";
+import type { YearPost } from "./yearArchive.ts";
+import {
+  countTypes,
+  isOfType,
+  type MonthSummary,
+  type PostType,
+  type SortKey,
+  type SortOrder,
+  sortPosts,
+  summarizeMonths,
+} from "./yearPosts.ts";
+
+const SHOWN_FIRST = 30;
+const LAZY_FROM = 21;
+const DRAWN_AT_ONCE = 3;
+
+const TYPES: readonly (readonly [PostType, string])[] = [
+  ["all", "All"],
+  ["original", "Original"],
+  ["replies", "Replies"],
+  ["quotes", "Quotes"],
+  ["boosts", "Boosts"],
+  ["media", "Media"],
+];
+
+export interface YearSorting {
+  key: SortKey;
+  order: SortOrder;
+}
+
+const SORTS: readonly { key: SortKey; label: string; order: SortOrder; needs?: "query" | "month" }[] = [
+  { key: "relevance", label: "Relevance", order: "asc", needs: "query" },
+  { key: "createdAt", label: "Date", order: "asc" },
+  { key: "repliesCount", label: "Replies", order: "desc", needs: "month" },
+  { key: "favouritesCount", label: "Likes", order: "desc", needs: "month" },
+  { key: "reblogsCount", label: "Boosts", order: "desc", needs: "month" },
+];
+
+interface YearResultsProps {
+  posts: readonly YearPost[];
+  year: number;
+  month: number | undefined;
+  query: string;
+  /** Best matches first; nothing until the index is ready */
+  found: readonly YearPost[];
+  postType: PostType;
+  onTypeChange: (type: PostType) => void;
+  sorting: YearSorting;
+  onSortingChange: (sorting: YearSorting) => void;
+  instance: string;
+  root: HTMLElement | null;
+}
+
+/** A year's calendar, and the posts of a month or a search in it */
+export function YearResults(props: YearResultsProps) {
+  const { posts, year, month, query, found, postType, onTypeChange, root } = props;
+  const isMedia = postType === "media";
+  const months = useMemo(() => summarizeMonths(posts, year, isMedia), [posts, year, isMedia]);
+  const listed = useMemo(() => {
+    if (query) return found;
+    return month === undefined
+      ? []
+      : posts.filter(({ createdAt }) => new Date(createdAt).getMonth() === month);
+  }, [posts, month, query, found]);
+  const shown = useMemo(() => listed.filter((post) => isOfType(post, postType)), [listed, postType]);
+
+  useEffect(() => {
+    if (query && postType !== "all" && shown.length === 0 && listed.length > 0) onTypeChange("all");
+  }, [query, postType, shown, listed]);
+  useEffect(() => {
+    if (month === undefined) return;
+    const button = root?.querySelector<HTMLElement>(`.calendar-month[data-month="${month}"]`);
+    button?.focus({ preventScroll: true });
+    button?.scrollIntoView({ behavior: "smooth", block: "nearest", inline: "nearest" });
+  }, [month, root]);
+
+  const hasList = Boolean(query) || month !== undefined;
+  return (
+    <>
+      {!query && months.length > 0 && (
+        <>
+          <CalendarBar year={year} month={month} monthsWithPosts={months} postType={postType} />
+          {month === undefined && <CalendarLegend />}
+        </>
+      )}
+      {hasList && (
+        <>
+          <TypeFilters posts={listed} postType={postType} onTypeChange={onTypeChange} />
+          {shown.length > 1 && <Sorting {...props} />}
+          {/* Each search and each order begins at its first posts. */}
+          <PostList key={`${query} ${props.sorting.key}`} {...props} shown={shown} />
+        </>
+      )}
+      {!query && month !== undefined && <MonthLinks year={year} month={month} months={months} root={root} />}
+    </>
+  );
+}
+
+type TypeFiltersProps = Pick<YearResultsProps, "posts" | "postType" | "onTypeChange">;
+
+function TypeFilters({ posts, postType, onTypeChange }: TypeFiltersProps) {
+  const counts = useMemo(() => countTypes(posts), [posts]);
+  return (
+    <div class="year-filters">
+      {TYPES.filter(([type]) => counts[type] > 0 && (type !== "quotes" || supportsNativeQuote())).map(
+        ([type, label]) => (
+          <button
+            key={type}
+            type="button"
+            class={`filter-cat${type === postType ? " is-active" : ""}`}
+            aria-pressed={type === postType}
+            onClick={() => onTypeChange(type)}
+          >
+            {label} <span class="count">{counts[type]}</span>
+          </button>
+        ),
+      )}
+    </div>
+  );
+}
+
+function Sorting({ query, sorting, onSortingChange }: YearResultsProps) {
+  const arrow = sorting.order === "asc" ? " ↑" : " ↓";
+  return (
+    <fieldset class="year-sorting">
+      <legend>Sort</legend>
+      {SORTS.filter(({ needs }) => !needs || needs === (query ? "query" : "month")).map(
+        ({ key, label, order }) => {
+          const isChosen = sorting.key === key;
+          return (
+            <label key={key}>
+              <input
+                type="radio"
+                name="year-sort"
+                checked={isChosen}
+                onClick={() => {
+                  if (!isChosen) onSortingChange({ key, order });
+                  else if (key !== "relevance") {
+                    onSortingChange({ key, order: sorting.order === "asc" ? "desc" : "asc" });
+                  }
+                }}
+              />
+              {label}
+              {isChosen && key !== "relevance" && arrow}
+            </label>
+          );
+        },
+      )}
+    </fieldset>
+  );
+}
+
+type PostListProps = YearResultsProps & { shown: readonly YearPost[] };
+
+function PostList({ posts, shown, query, sorting, instance, root }: PostListProps) {
+  const [limit, setLimit] = useState(SHOWN_FIRST);
+  const sorted = useMemo(() => sortPosts(shown, sorting.key, sorting.order), [shown, sorting]);
+  const drawn = query ? sorted.slice(0, limit) : sorted;
+  const isLazy = posts.length >= LAZY_FROM;
+  if (sorted.length === 0) return <p class="ui-state">…</p>;
+
+  let lastDay = "";
+  return (
+    <>
+      <ul class="timeline">
+        {drawn.map((post, index) => {
+          const date = new Date(post.createdAt);
+          const day = date.toDateString();
+          const isNewDay = sorting.key === "createdAt" && day !== lastDay;
+          lastDay = day;
+          return (
+            <li key={post.id} class="timeline-row">
+              {isNewDay && (
+                <h3 class="year-day">
+                  {niceDateTime(date, { hideTime: true, formatOpts: { year: undefined } })}{" "}
+                  <small>{date.toLocaleDateString(getInterfaceLanguage(), { weekday: "long" })}</small>
+                </h3>
+              )}
+              <YearPostItem
+                root={root}
+                post={post}
+                instance={instance}
+                defaultShow={!isLazy || index < DRAWN_AT_ONCE}
+              />
+            </li>
+          );
+        })}
+      </ul>
+      {drawn.length < sorted.length && (
+        <button type="button" class="btn plain block" onClick={() => setLimit(limit + SHOWN_FIRST)}>
+          More…
+        </button>
+      )}
+    </>
+  );
+}
+
+interface MonthLinksProps {
+  year: number;
+  month: number;
+  months: readonly MonthSummary[];
+  root: HTMLElement | null;
+}
+
+/** To the months before and after that have posts */
+function MonthLinks({ year, month, months, root }: MonthLinksProps) {
+  const before = months.findLast((one) => one.month < month);
+  const after = months.find((one) => one.month > month);
+  const goUp = () => root?.scrollTo({ top: 0, behavior: "instant" });
+  return (
+    <nav class="year-months">
+      {before ? (
+        <Link class="btn plain" to={`/yip?year=${year}&month=${before.month}`} onClick={goUp}>
+          <Icon icon="arrow-left" /> <span>{formatMonth(before.month, "long")}</span>
+        </Link>
+      ) : (
+        <span />
+      )}
+      {after && (
+        <Link class="btn plain" to={`/yip?year=${year}&month=${after.month}`} onClick={goUp}>
+          <span>{formatMonth(after.month, "long")}</span> <Icon icon="arrow-right" />
+        </Link>
+      )}
+    </nav>
+  );
+}
