@@ -116,7 +116,7 @@ test("of a file with 500 accounts those join that are new and whole, without the
     buffer: Buffer.from(JSON.stringify({ accounts })),
   };
   await page.locator("#import-export-accounts-container input[type=file]").setInputFiles(file);
-  await page.getByText("Existing").waitFor();
+  await page.getByText("Existing", { exact: true }).waitFor();
   await page.getByRole("button", { name: "Import 496 accounts" }).click();
   await expect
     .poll(() => page.evaluate(() => JSON.parse(localStorage.getItem("accounts") ?? "[]").length))

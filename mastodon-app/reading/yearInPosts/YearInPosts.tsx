@@ -100,6 +100,8 @@ export function YearInPosts() {
       isShown.current = false;
     };
   }, []);
+  // Each year has a search of its own.
+  useEffect(() => closeSearch(), [year]);
   useEffect(() => {
     if (!query && !field.current?.isFocused()) setSearching(false);
   }, [query, month, postType, sorting]);
