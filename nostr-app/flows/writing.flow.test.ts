@@ -1,0 +1,91 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { RelayControl } from "../../practice/nostr/control.ts";
+import type { NostrNetwork } from "../../practice/nostr/index.ts";
+import { getClient, openClient } from "../../tools/flow.ts";
+import { getPerson } from "./accountSamples.ts";
+
+const { urls } = getClient<NostrNetwork>();
+
+/** The different events with this text that relays have. */
+async function findNotes(text: string) {
+  const relays = [urls.relays.ordinary, urls.relays.second].map((url = "") => new RelayControl(url));
+  const events = (await Promise.all(relays.map((relay) => relay.stored({ kinds: [1] })))).flat();
+  return [...new Map(events.map((event) => [event.id, event])).values()].filter(({ content }) =>
+    content.includes(text),
+  );
+}
+
+const getEditor = (page: Page) =>
+  page.getByRole("dialog").getByRole("textbox", { name: "Write something..." });
+const press = (page: Page, name: string) =>
+  page.getByRole("dialog").getByRole("button", { name, exact: true }).click();
+
+async function openEditor(page: Page): Promise<void> {
+  await page.locator(".note-card").first().waitFor();
+  await page.getByRole("navigation").getByRole("button", { name: "Post", exact: true }).click();
+  await getEditor(page).waitFor();
+}
+
+test("a post names people and carries a picture; its answer names the thread", async () => {
+  const page = await openClient({ account: "juno" });
+  await openEditor(page);
+  await getEditor(page).pressSequentially("Lanterns at nine, @edd");
+  await page.locator(".suggestion-list").getByText("Edda Rusk").click();
+  await page
+    .getByRole("dialog")
+    .locator("input[type=file]")
+    .setInputFiles({
+      name: "lantern.png",
+      mimeType: "image/png",
+      buffer: Buffer.from(
+        "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
+        "base64",
+      ),
+    });
+  await expect.poll(() => getEditor(page).textContent()).toContain(".png");
+  await press(page, "Post");
+  await page.getByText("Post successful").waitFor();
+  const [note] = await findNotes("Lanterns at nine, nostr:npub1");
+  expect(note?.tags).toContainEqual(["p", getPerson("edda").pubkey]);
+  expect(note?.tags.map(([name]) => name)).toContain("imeta");
+
+  const card = page.locator(".note-card", { hasText: "weathervane turns again" }).first();
+  await card.getByRole("button", { name: "Reply" }).click();
+  await getEditor(page).fill("The bakery agrees");
+  await getEditor(page).press("Control+Enter");
+  await expect.poll(() => findNotes("The bakery agrees")).toHaveLength(1);
+  const [reply] = await findNotes("The bakery agrees");
+  expect(reply?.tags.find(([name]) => name === "e")?.[3]).toBe("root");
+});
+
+test("what was being written when the page ended is a draft afterwards, and goes out once", async () => {
+  const page = await openClient({ account: "juno" });
+  await openEditor(page);
+  await getEditor(page).fill("Half a thought");
+  await page.reload();
+  await openEditor(page);
+  await press(page, "Drafts 1");
+  await page.getByRole("dialog").getByText("Half a thought").click();
+  await getEditor(page).press("End");
+  await getEditor(page).pressSequentially(", now whole");
+  await press(page, "Post");
+  await expect.poll(() => findNotes("Half a thought, now whole")).toHaveLength(1);
+  await openEditor(page);
+  await page.getByRole("dialog").getByRole("button", { name: "Drafts", exact: true }).waitFor();
+});
+
+test("a post written without a connection waits until the user sends it again", async () => {
+  const page = await openClient({ account: "juno" });
+  await openEditor(page);
+  await page.context().setOffline(true);
+  await getEditor(page).fill("Written in the tunnel");
+  await press(page, "Post");
+  await page.getByRole("button", { name: "Open drafts" }).click();
+  await page.getByRole("dialog").getByText("Written in the tunnel").waitFor();
+  await page.context().setOffline(false);
+  await press(page, "Retry");
+  await page.getByText("Post successful").waitFor();
+  expect(await findNotes("Written in the tunnel")).toHaveLength(1);
+  await page.getByText("No drafts yet").waitFor();
+});
