@@ -7,6 +7,9 @@ import { getPerson } from "./accountSamples.ts";
 
 const { urls } = getClient<NostrNetwork>();
 
+/** Relays that several runs share have the texts of earlier ones. */
+const createText = (text: string) => `${text} ${crypto.randomUUID().slice(0, 8)}`;
+
 /** The different events with this text that relays have. */
 async function findNotes(text: string) {
   const relays = [urls.relays.ordinary, urls.relays.second].map((url = "") => new RelayControl(url));
@@ -30,7 +33,8 @@ async function openEditor(page: Page): Promise<void> {
 test("a post names people and carries a picture; its answer names the thread", async () => {
   const page = await openClient({ account: "juno" });
   await openEditor(page);
-  await getEditor(page).pressSequentially("Lanterns at nine, @edd");
+  const greeting = createText("Lanterns at nine");
+  await getEditor(page).pressSequentially(`${greeting} @edd`);
   await page.locator(".suggestion-list").getByText("Edda Rusk").click();
   await page
     .getByRole("dialog")
@@ -46,31 +50,32 @@ test("a post names people and carries a picture; its answer names the thread", a
   await expect.poll(() => getEditor(page).textContent()).toContain(".png");
   await press(page, "Post");
   await page.getByText("Post successful").waitFor();
-  const [note] = await findNotes("Lanterns at nine, nostr:npub1");
+  const [note] = await findNotes(`${greeting} nostr:npub1`);
   expect(note?.tags).toContainEqual(["p", getPerson("edda").pubkey]);
   expect(note?.tags.map(([name]) => name)).toContain("imeta");
 
-  const card = page.locator(".note-card", { hasText: "weathervane turns again" }).first();
-  await card.getByRole("button", { name: "Reply" }).click();
-  await getEditor(page).fill("The bakery agrees");
+  await page.locator(".note-card").first().getByRole("button", { name: "Reply" }).click();
+  const answer = createText("The bakery agrees");
+  await getEditor(page).fill(answer);
   await getEditor(page).press("Control+Enter");
-  await expect.poll(() => findNotes("The bakery agrees")).toHaveLength(1);
-  const [reply] = await findNotes("The bakery agrees");
+  await expect.poll(() => findNotes(answer)).toHaveLength(1);
+  const [reply] = await findNotes(answer);
   expect(reply?.tags.find(([name]) => name === "e")?.[3]).toBe("root");
 });
 
 test("what was being written when the page ended is a draft afterwards, and goes out once", async () => {
   const page = await openClient({ account: "juno" });
   await openEditor(page);
-  await getEditor(page).fill("Half a thought");
+  const beginning = createText("Half a thought");
+  await getEditor(page).fill(beginning);
   await page.reload();
   await openEditor(page);
   await press(page, "Drafts 1");
-  await page.getByRole("dialog").getByText("Half a thought").click();
+  await page.getByRole("dialog").getByText(beginning).click();
   await getEditor(page).press("End");
   await getEditor(page).pressSequentially(", now whole");
   await press(page, "Post");
-  await expect.poll(() => findNotes("Half a thought, now whole")).toHaveLength(1);
+  await expect.poll(() => findNotes(`${beginning}, now whole`)).toHaveLength(1);
   await openEditor(page);
   await page.getByRole("dialog").getByRole("button", { name: "Drafts", exact: true }).waitFor();
 });
@@ -79,13 +84,14 @@ test("a post written without a connection waits until the user sends it again", 
   const page = await openClient({ account: "juno" });
   await openEditor(page);
   await page.context().setOffline(true);
-  await getEditor(page).fill("Written in the tunnel");
+  const text = createText("Written in the tunnel");
+  await getEditor(page).fill(text);
   await press(page, "Post");
   await page.getByRole("button", { name: "Open drafts" }).click();
-  await page.getByRole("dialog").getByText("Written in the tunnel").waitFor();
+  await page.getByRole("dialog").getByText(text).waitFor();
   await page.context().setOffline(false);
   await press(page, "Retry");
   await page.getByText("Post successful").waitFor();
-  expect(await findNotes("Written in the tunnel")).toHaveLength(1);
+  expect(await findNotes(text)).toHaveLength(1);
   await page.getByText("No drafts yet").waitFor();
 });
