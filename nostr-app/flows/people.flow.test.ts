@@ -15,19 +15,26 @@ test("somebody met in a note is followed from the card on the name; whom another
   const relays = [urls.relays.ordinary, urls.relays.third].map((url = "") => new RelayControl(url));
   const readLists = () =>
     Promise.all(relays.map(async (relay) => (await relay.stored({ kinds: [3], authors: [pubkey] }))[0]));
+  const key = decode(nsec);
+  const [first] = await readLists();
+  if (!first || key.type !== "nsec") throw new Error("Edda has no list or no key");
+  // An earlier run may have added both.
+  const others = first.tags.filter(([, value]) => value !== caio.pubkey && value !== petra.pubkey);
+  const publishList = async (tags: string[][], created_at: number, to: RelayControl[]) => {
+    const list = finalizeEvent({ kind: 3, content: "", tags, created_at }, key.data);
+    for (const relay of to) await relay.publish(list);
+  };
+  await publishList(others, first.created_at + 1, relays);
+
   const page = await openClient({ account: "edda", path });
   await page.locator(".note-author-name", { hasText: "Caio" }).first().hover();
   const card = page.locator(".profile-card");
   await card.getByRole("button", { name: "Follow", exact: true }).waitFor();
-
-  const [list] = await readLists();
-  const key = decode(nsec);
-  if (!list || key.type !== "nsec") throw new Error("Edda has no list or no key");
-  const newer = { ...list, tags: [...list.tags, ["p", petra.pubkey]], created_at: list.created_at + 1 };
-  await relays[1]?.publish(finalizeEvent(newer, key.data));
+  const withPetra = [...others, ["p", petra.pubkey]];
+  await publishList(withPetra, first.created_at + 2, relays.slice(1));
   await card.getByRole("button", { name: "Follow", exact: true }).click();
   await card.getByRole("button", { name: "Following" }).waitFor();
-  const expected = [...newer.tags, ["p", caio.pubkey]];
+  const expected = [...withPetra, ["p", caio.pubkey]];
   await expect
     .poll(async () => (await readLists()).map((found) => found?.tags))
     .toEqual([expected, expected]);
