@@ -34,6 +34,7 @@ import { settings } from "./settings.ts";
 provideScreens({
   Home,
   Following,
+  Following2: lazyScreen(async () => (await import("./reading/timeline/Following2.tsx")).Following2),
   HttpRoute: lazyScreen(async () => (await import("./reading/thread/HttpRoute.tsx")).HttpRoute),
   Bookmarks: lazyScreen(async () => (await import("./reading/places/SavedPosts.tsx")).Bookmarks),
   Favourites: lazyScreen(async () => (await import("./reading/places/SavedPosts.tsx")).Favourites),

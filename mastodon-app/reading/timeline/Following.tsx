@@ -1,33 +1,24 @@
-import { useEffect, useMemo } from "preact/hooks";
+import { useMemo } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
-import { supportsFeature } from "../../core/api/features.ts";
 import { Paginator } from "../../core/api/paginator.ts";
 import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import type { HomeTimelineProps } from "../../core/start/screens.ts";
 import { clearEntries } from "../../core/state/entries.ts";
-import { type StoredStatus, states } from "../../core/state/states.ts";
-import { saveStatus, updateStatus } from "../../core/state/statuses.ts";
+import { states } from "../../core/state/states.ts";
 import { dedupeBoosts } from "./dedupeBoosts.ts";
-import { markFollowedTags } from "./markFollowedTags.ts";
+import { byTime, CHECK_SIZE, getBoostParams, HOME_PAGE_SIZE, keepHomePage } from "./homePages.ts";
 import { Timeline } from "./Timeline.tsx";
-
-const PAGE_SIZE = 20;
-const CHECK_SIZE = 5;
-const TAGS_DELAY_MS = 100;
-
-const byTime = (a: StoredStatus, b: StoredStatus) => Date.parse(b.createdAt) - Date.parse(a.createdAt);
+import { useHomeStream } from "./useHomeStream.ts";
 
 /** Pages of the home timeline, and whether posts have come since. */
 function createHomeSource() {
   const { masto, instance } = clientApi();
   const { list } = masto.v1.timelines.home;
-  const more: { includeReblogs?: boolean } = supportsFeature("@pixelfed/home-include-reblogs")
-    ? { includeReblogs: true }
-    : {};
-  const start = () => new Paginator(list.$raw, { limit: PAGE_SIZE, ...more });
+  const more = getBoostParams();
+  const start = () => new Paginator(list.$raw, { limit: HOME_PAGE_SIZE, ...more });
   let pages = start();
   let newestID: string | undefined;
 
@@ -41,9 +32,7 @@ function createHomeSource() {
         if (first.id !== newestID) clearEntries(states.statusFollowedTags);
         newestID = first.id;
       }
-      // Drawn in the next step, so they must be there.
-      for (const post of value) saveStatus(post, instance, { sync: true });
-      setTimeout(() => void markFollowedTags(value, instance).catch(() => {}), TAGS_DELAY_MS);
+      keepHomePage(value);
       return { done, value: dedupeBoosts(value, instance).sort(byTime) };
     },
     async checkForUpdates() {
@@ -54,24 +43,6 @@ function createHomeSource() {
       return filterStatuses(dedupeBoosts(posts, instance), "home").some(({ reblog }) => !reblog);
     },
   };
-}
-
-/** Edits and deletions reach the posts on screen. */
-function useHomeStream(): void {
-  useEffect(() => {
-    const api = clientApi();
-    if (!api.client.canStream) return;
-    const subscription = api.streaming?.user.subscribe();
-    async function listen() {
-      for await (const { event, payload } of subscription ?? []) {
-        if (event === "status.update") saveStatus(payload, api.instance);
-        else if (event === "delete") updateStatus(payload, api.instance, { _deleted: true });
-      }
-    }
-    // A stream that ends takes nothing away: the page asks for news itself.
-    listen().catch(() => {});
-    return () => subscription?.unsubscribe();
-  }, []);
 }
 
 /** What the people write whom the user follows. */

@@ -1,0 +1,34 @@
+import { expect, test } from "vitest";
+import { openClient } from "../../tools/flow.ts";
+
+test("the paged home timeline moves on when asked, and a reload finds its place and what was liked since", async () => {
+  const page = await openClient({ account: "ilse", path: "/#/_following2", hostName: "paged.localhost" });
+  const posts = page.locator("#following2-page .timeline-item");
+  await posts.first().waitFor();
+  const count = await posts.count();
+  await page.locator('[data-pagination-trigger="next"]').click();
+  await expect.poll(() => posts.count()).toBeGreaterThan(count);
+
+  const last = posts.nth(count + 2);
+  await last.scrollIntoViewIfNeeded();
+  await last.click();
+  const heart = page.locator(".hero .favourite-button");
+  const wasLiked = (await heart.getAttribute("aria-pressed")) === "true";
+  const answer = page.waitForResponse(/\/(un)?favourite$/);
+  await heart.click();
+  await answer;
+  await page.keyboard.press("Escape");
+  await page.locator(".status-deck").waitFor({ state: "detached" });
+  await page.waitForTimeout(800);
+  const getTop = async () => (await last.boundingBox())?.y ?? 0;
+  const before = await getTop();
+  await page.reload();
+  await posts.nth(count).waitFor();
+  await expect.poll(async () => Math.abs((await getTop()) - before)).toBeLessThan(20);
+  expect(
+    await posts
+      .nth(count + 2)
+      .locator(".status-badge .favourite")
+      .count(),
+  ).toBe(wasLiked ? 0 : 1);
+});

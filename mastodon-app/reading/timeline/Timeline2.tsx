@@ -1,0 +1,269 @@
+import type { ComponentChildren } from "preact";
+import { useSyncExternalStore } from "preact/compat";
+import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { useSnapshot } from "valtio";
+import { clientApi } from "../../core/api/clients.ts";
+import { FilterContext, type FilterPlace } from "../../core/content/filters.ts";
+import { t } from "../../core/i18n/t.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { Loader } from "../../core/kit/Loader.tsx";
+import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
+import { states } from "../../core/state/states.ts";
+import { StatusView } from "../post/StatusView.tsx";
+import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
+import { getEntryKey } from "./grouping.ts";
+import { isStale, keepWindow, readWindow, type ScrollAnchor, verifyPosts } from "./storedWindow.ts";
+import { TimelineItem } from "./TimelineItem.tsx";
+import { TimelineWindow, type WindowMode, type WindowSource, type WindowState } from "./timelineWindow.ts";
+import { useItemNavigation } from "./useItemNavigation.ts";
+import { useScrollDirection } from "./useScrollDirection.ts";
+import "./Timeline.css";
+import "./Timeline2.css";
+
+const CHECK_INTERVAL_MS = 15_000;
+const AWAY_MS = 3000;
+const REST_MS = 500;
+const EDGE_PX = 10;
+
+export interface Timeline2Props extends Pick<WindowSource, "fetchItems" | "dedupeBoosts"> {
+  title?: string;
+  titleComponent?: ComponentChildren;
+  id: string;
+  instance?: string;
+  emptyText?: string;
+  errorText?: string;
+  useItemID?: boolean;
+  /** Whether there are posts above this one */
+  checkForUpdates?: (place: { minID: string | undefined }) => Promise<boolean>;
+  checkForUpdatesInterval?: number;
+  headerStart?: DeckHeadProps["start"];
+  headerEnd?: ComponentChildren;
+  timelineStart?: ComponentChildren;
+  filterContext?: FilterPlace;
+  showFollowedTags?: boolean;
+  showReplyParent?: boolean;
+}
+
+/** The topmost post that is really in view */
+function findAnchor(container: HTMLElement): ScrollAnchor | undefined {
+  const { top, bottom } = container.getBoundingClientRect();
+  for (const element of container.querySelectorAll<HTMLElement>("[data-state-post-id]")) {
+    const box = element.getBoundingClientRect();
+    if (box.bottom > top + EDGE_PX && box.top < bottom - EDGE_PX) {
+      return { itemId: element.dataset.statePostId ?? "", offset: box.top - top };
+    }
+  }
+  return undefined;
+}
+
+/** Puts a post back to where it stood. */
+function restoreAnchor(container: HTMLElement, { itemId, offset }: ScrollAnchor): void {
+  const element = container.querySelector(`[data-state-post-id="${CSS.escape(itemId)}"]`);
+  if (!element) return;
+  const moved = element.getBoundingClientRect().top - container.getBoundingClientRect().top - offset;
+  if (Math.abs(moved) > 1) container.scrollBy({ top: moved, behavior: "instant" });
+}
+
+/** A timeline of which a part is shown, and which moves on only when its reader says so. */
+export function Timeline2(props: Timeline2Props) {
+  const { id, title, emptyText, errorText, filterContext, checkForUpdates } = props;
+  const { instance } = clientApi({ instance: props.instance });
+  const { settings } = useSnapshot(states);
+  const container = useRef<HTMLDivElement>(null);
+  const [kept] = useState(() => readWindow(id, instance));
+  const [timeline] = useState(
+    () =>
+      new TimelineWindow(
+        { fetchItems: props.fetchItems, instance, filterContext, dedupeBoosts: props.dedupeBoosts },
+        kept?.place,
+      ),
+  );
+  const state = useSyncExternalStore(timeline.subscribe, timeline.getState);
+  const { entries, phase, showNewer, showOlder, minID } = state;
+  const [isHeaderHidden, setHeaderHidden] = useState(false);
+  const anchor = useRef(kept?.scrollAnchor);
+  const updatedAt = useRef(kept?.updatedAt ?? Date.now());
+  const hiddenAt = useRef(0);
+
+  /** Remembers what the reader looks at, so that it stays there when posts come above. */
+  function load(mode: WindowMode) {
+    anchor.current =
+      mode === "start" ? undefined : container.current ? findAnchor(container.current) : undefined;
+    if (mode === "start") container.current?.scrollTo({ top: 0, behavior: "instant" });
+    void timeline.load(mode);
+  }
+
+  async function lookForNewer() {
+    const current = timeline.getState();
+    if (!current.minID || !checkForUpdates) return;
+    const isThere = await checkForUpdates({ minID: current.minID }).catch(() => false);
+    if (timeline.getState().minID === current.minID) timeline.showNewer(isThere);
+  }
+
+  const keep = () => {
+    const { phase: _, mode: __, ...place } = timeline.getState();
+    const scrollAnchor = container.current ? findAnchor(container.current) : undefined;
+    keepWindow(id, instance, { place, updatedAt: updatedAt.current, scrollAnchor });
+  };
+
+  useEffect(() => {
+    if (!kept) load("start");
+    else {
+      void lookForNewer();
+      if (isStale(kept)) void verifyPosts(kept.place.entries, instance);
+    }
+  }, []);
+
+  const isFirstRun = useRef(true);
+  useLayoutEffect(() => {
+    if (container.current && anchor.current) restoreAnchor(container.current, anchor.current);
+    anchor.current = undefined;
+    if (!isFirstRun.current && phase === "default") {
+      updatedAt.current = Date.now();
+      keep();
+    }
+    isFirstRun.current = false;
+  }, [entries, showNewer, showOlder]);
+
+  // The place is written once the reader has come to rest.
+  useEffect(() => {
+    const element = container.current;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const rest = () => {
+      clearTimeout(timer);
+      timer = setTimeout(keep, REST_MS);
+    };
+    element?.addEventListener("scroll", rest, { passive: true });
+    return () => {
+      clearTimeout(timer);
+      element?.removeEventListener("scroll", rest);
+    };
+  }, []);
+
+  usePageVisibility((isVisible) => {
+    if (!isVisible) {
+      hiddenAt.current = Date.now();
+      keep();
+      return;
+    }
+    if (Date.now() - hiddenAt.current > AWAY_MS) void lookForNewer();
+    if (kept && isStale(kept)) void verifyPosts(timeline.getState().entries, instance);
+  });
+
+  useEffect(() => {
+    if (showNewer || !checkForUpdates) return;
+    const timer = setInterval(() => {
+      if (document.visibilityState === "visible") void lookForNewer();
+    }, props.checkForUpdatesInterval ?? CHECK_INTERVAL_MS);
+    return () => clearInterval(timer);
+  }, [showNewer, minID]);
+
+  useScrollDirection(container, ({ scrollDirection, nearReachStart }) =>
+    setHeaderHidden(settings.autoHideBars && scrollDirection === "end" && !nearReachStart),
+  );
+  useItemNavigation(container);
+
+  return (
+    <FilterContext.Provider value={filterContext}>
+      <div ref={container} id={`${id}-page`} class="deck-container timeline-2-container" tabIndex={-1}>
+        <div class="timeline-deck deck">
+          <DeckHead
+            title={title ? (props.titleComponent ?? <h1>{title}</h1>) : undefined}
+            start={props.headerStart}
+            end={props.headerEnd}
+            isHidden={isHeaderHidden}
+            onPress={() => container.current?.scrollTo({ top: 0, behavior: "smooth" })}
+            onDoublePress={() => load("start")}
+          />
+          {props.timelineStart}
+          {entries.length > 0 ? (
+            <>
+              {showNewer && <NewerButtons state={state} onLoad={load} />}
+              <ul class="timeline">
+                {entries.map((entry) => (
+                  <TimelineItem
+                    key={getEntryKey(entry)}
+                    status={entry}
+                    instance={instance}
+                    useItemID={props.useItemID}
+                    filterContext={filterContext}
+                    showFollowedTags={props.showFollowedTags}
+                    showReplyParent={props.showReplyParent}
+                  />
+                ))}
+              </ul>
+              {showOlder ? (
+                <div class="timeline-pagination timeline-pagination-bottom">
+                  <button
+                    type="button"
+                    class="btn plain block"
+                    data-pagination-trigger="next"
+                    disabled={phase === "loading"}
+                    onClick={() => load("next")}
+                  >
+                    {phase === "loading" ? <Loader abrupt /> : <Icon icon="arrow-down" alt={t("Next")} />}
+                  </button>
+                </div>
+              ) : (
+                phase !== "loading" && <p class="ui-state insignificant">{t("The end.")}</p>
+              )}
+            </>
+          ) : phase === "default" ? (
+            <p class="state">{emptyText}</p>
+          ) : (
+            phase !== "error" && (
+              <ul class="timeline">
+                {Array.from({ length: 5 }, (_, index) => (
+                  <li key={`skeleton ${index}`} class="timeline-row">
+                    <StatusView skeleton />
+                  </li>
+                ))}
+              </ul>
+            )
+          )}
+          {phase === "error" && (
+            <div class="state" role="alert">
+              <p>{errorText}</p>
+              <button type="button" class="btn" onClick={() => void timeline.retry()}>
+                {t("Try again")}
+              </button>
+            </div>
+          )}
+        </div>
+      </div>
+    </FilterContext.Provider>
+  );
+}
+
+interface NewerButtonsProps {
+  state: WindowState;
+  onLoad: (mode: WindowMode) => void;
+}
+
+/** The way to the newest posts, and to the next newer ones */
+function NewerButtons({ state: { phase, mode }, onLoad }: NewerButtonsProps) {
+  const loading = phase === "loading" ? mode : undefined;
+  const isStarting = loading === "start";
+  return (
+    <div class="timeline-pagination timeline-pagination-top transitioning">
+      <button
+        type="button"
+        class={`btn plain${isStarting ? " block" : ""}`}
+        data-pagination-trigger="latest"
+        disabled={Boolean(loading)}
+        onClick={() => onLoad("start")}
+      >
+        {isStarting ? <Loader abrupt /> : <Icon icon="arrow-up-top" alt={t("New posts")} />}
+      </button>
+      <button
+        type="button"
+        class={`btn plain${isStarting ? "" : " block"}`}
+        data-pagination-trigger="prev"
+        disabled={Boolean(loading)}
+        onClick={() => onLoad("prev")}
+      >
+        {loading === "prev" ? <Loader abrupt /> : <Icon icon="arrow-up" alt={t("Previous")} />}
+      </button>
+    </div>
+  );
+}

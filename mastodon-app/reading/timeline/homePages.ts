@@ -1,0 +1,26 @@
+import type { mastodon } from "masto";
+import { clientApi } from "../../core/api/clients.ts";
+import { supportsFeature } from "../../core/api/features.ts";
+import type { StoredStatus } from "../../core/state/states.ts";
+import { saveStatus } from "../../core/state/statuses.ts";
+import { markFollowedTags } from "./markFollowedTags.ts";
+
+export const HOME_PAGE_SIZE = 20;
+export const CHECK_SIZE = 5;
+const TAGS_DELAY_MS = 100;
+
+type Post = mastodon.v1.Status;
+
+export const byTime = (a: StoredStatus, b: StoredStatus) => Date.parse(b.createdAt) - Date.parse(a.createdAt);
+
+/** What some servers want to hear before they send boosts */
+export const getBoostParams = (): { includeReblogs?: boolean } =>
+  supportsFeature("@pixelfed/home-include-reblogs") ? { includeReblogs: true } : {};
+
+/** Stores a page of the home timeline, so that its rows can be drawn. */
+export function keepHomePage(posts: readonly Post[]): void {
+  const { instance } = clientApi();
+  // Drawn in the next step, so they must be there.
+  for (const post of posts) saveStatus(post, instance, { sync: true });
+  setTimeout(() => void markFollowedTags(posts, instance).catch(() => {}), TAGS_DELAY_MS);
+}

@@ -1,0 +1,99 @@
+import { clientApi } from "../../core/api/clients.ts";
+import { supportsFeature } from "../../core/api/features.ts";
+import type { StoredStatus } from "../../core/state/states.ts";
+import { getStatus, saveStatus, updateStatus } from "../../core/state/statuses.ts";
+import { store } from "../../core/storage/store.ts";
+import { isRecord } from "../../core/util/isRecord.ts";
+import { toPlain } from "../../core/util/toPlain.ts";
+import { isGroup, type TimelineEntry } from "./grouping.ts";
+import type { WindowPlace } from "./timelineWindow.ts";
+
+/** What stood where, in pixels below the upper edge of the column */
+export interface ScrollAnchor {
+  itemId: string;
+  offset: number;
+}
+
+export interface StoredWindow {
+  place: WindowPlace;
+  updatedAt: number;
+  scrollAnchor?: ScrollAnchor;
+}
+
+const STALE_MS = 900_000;
+const BATCH_SIZE = 20;
+
+const getKey = (id: string) => `timeline2-${id}`;
+
+export const isStale = ({ updatedAt }: StoredWindow): boolean => Date.now() - updatedAt > STALE_MS;
+
+const isEntry = (value: unknown): value is TimelineEntry =>
+  isRecord(value) && ("items" in value ? Array.isArray(value.items) : isRecord(value.account));
+
+const isAnchor = (value: unknown): value is ScrollAnchor =>
+  isRecord(value) && typeof value.itemId === "string" && typeof value.offset === "number";
+
+const readText = (value: unknown) => (typeof value === "string" ? value : undefined);
+
+const listPosts = (entries: readonly TimelineEntry[]): StoredStatus[] =>
+  entries.flatMap((entry) => (isGroup(entry) ? [...entry.items] : [entry]));
+
+/** What was on the screen when the page was last open, with its posts put back in their place */
+export function readWindow(id: string, instance: string): StoredWindow | undefined {
+  const kept = store.account.get(getKey(id), isRecord);
+  const entries = Array.isArray(kept?.items) ? kept.items.filter(isEntry) : [];
+  if (!kept || entries.length === 0) return undefined;
+  for (const post of listPosts(entries)) {
+    saveStatus(post, instance, { override: false, sync: true, skipThreading: true, skipUnfurling: true });
+  }
+  const stored = {
+    updatedAt: typeof kept.updatedAt === "number" ? kept.updatedAt : 0,
+    scrollAnchor: isAnchor(kept.scrollAnchor) ? kept.scrollAnchor : undefined,
+  };
+  return {
+    ...stored,
+    place: {
+      entries,
+      minID: readText(kept.minID),
+      maxID: readText(kept.maxID),
+      showNewer: kept.showNewer === true || Date.now() - stored.updatedAt > STALE_MS,
+      showOlder: kept.showOlder !== false,
+    },
+  };
+}
+
+/** Keeps the window with its posts as they are by now: a like given since stays given. */
+export function keepWindow(
+  id: string,
+  instance: string,
+  { place, updatedAt, scrollAnchor }: StoredWindow,
+): void {
+  const { entries, ...rest } = place;
+  if (entries.length === 0) {
+    store.account.del(getKey(id));
+    return;
+  }
+  const renew = (post: StoredStatus) => getStatus(post.id, instance) ?? post;
+  const items = entries.map((entry) =>
+    isGroup(entry) ? { ...entry, items: entry.items.map(renew) } : renew(entry),
+  );
+  store.account.set(getKey(id), toPlain({ ...rest, items, updatedAt, scrollAnchor }));
+}
+
+/** Asks which posts of an old window are still there, and how they are now. */
+export async function verifyPosts(entries: readonly TimelineEntry[], instance: string): Promise<void> {
+  // Others may answer with an empty list, and everything would pass for deleted.
+  if (!supportsFeature("@mastodon/fetch-multiple-statuses")) return;
+  const ids = listPosts(entries).map(({ id }) => id);
+  for (let start = 0; start < ids.length; start += BATCH_SIZE) {
+    const asked = ids.slice(start, start + BATCH_SIZE);
+    try {
+      const found = await clientApi().masto.v1.statuses.fetch({ id: asked });
+      for (const post of found) saveStatus(post, instance, { sync: true });
+      const present = new Set(found.map(({ id }) => id));
+      for (const id of asked) if (!present.has(id)) updateStatus(id, instance, { _deleted: true });
+    } catch {
+      // The next ones may be answered.
+    }
+  }
+}
