@@ -45,15 +45,17 @@ function createTrustChecks(ownPubkey: string | null, { counts }: Circle): TrustC
 function useCircle(): Circle {
   const { pubkey, followListEvent } = useNostr();
   const [circle, setCircle] = useState<Circle>({ counts: webOfTrustCounts });
+  // Without a list there is nobody to ask about; one that couldn't be fetched comes when the network is back.
+  const listOwner = followListEvent?.pubkey === pubkey ? pubkey : null;
 
   useEffect(() => {
     webOfTrustCounts.clear();
-    if (!pubkey) return;
+    if (!listOwner) return;
     const tell = () => setCircle({ counts: webOfTrustCounts });
     const wanted = new AbortController();
     const { signal } = wanted;
     gatherWebOfTrust({
-      pubkey,
+      pubkey: listOwner,
       counts: webOfTrustCounts,
       fetchFollowings: clientService.fetchFollowings,
       // Hundreds of lists come now, and the first notes go before them.
@@ -63,13 +65,13 @@ function useCircle(): Circle {
       .catch((error: unknown) => console.warn("[trust] the user's followings are not known:", error))
       .finally(() => !signal.aborted && tell());
     return () => wanted.abort();
-  }, [pubkey]);
+  }, [listOwner]);
 
   useEffect(() => {
-    if (!followListEvent || followListEvent.pubkey !== pubkey) return;
+    if (!followListEvent || !listOwner) return;
     addFollowings(webOfTrustCounts, getPubkeysFromPTags(followListEvent.tags));
     setCircle({ counts: webOfTrustCounts });
-  }, [pubkey, followListEvent]);
+  }, [listOwner, followListEvent]);
 
   return circle;
 }
