@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
@@ -53,12 +53,13 @@ interface ExpressionPickerPopoverProps extends ExpressionPickerProps {
   onOpenChange?: (isOpen: boolean) => void;
 }
 
-/** The picker behind a button. It closes with each choice. */
+/** The picker behind a button. It closes with each choice, and leaves the focus to who takes that. */
 export function ExpressionPickerPopover(props: ExpressionPickerPopoverProps) {
   const { children, onEmojiClick, onGifClick, enableGif = false, onOpenChange } = props;
   const t = useMessages();
   const { isSmallScreen } = useScreenSize();
   const [isOpen, setIsOpen] = useState(false);
+  const isChosen = useRef(false);
 
   function changeOpen(isNowOpen: boolean) {
     setIsOpen(isNowOpen);
@@ -66,9 +67,14 @@ export function ExpressionPickerPopover(props: ExpressionPickerPopoverProps) {
   }
   function closeAndRun<Value>(run: (value: Value) => void) {
     return (value: Value) => {
+      isChosen.current = true;
       changeOpen(false);
       run(value);
     };
+  }
+  function handleCloseFocus(event: Event) {
+    if (isChosen.current) event.preventDefault();
+    isChosen.current = false;
   }
   const title = t("Expression picker");
   const picker = (
@@ -86,14 +92,21 @@ export function ExpressionPickerPopover(props: ExpressionPickerPopoverProps) {
     return (
       <Drawer open={isOpen} onOpenChange={changeOpen}>
         <DrawerTrigger asChild>{children}</DrawerTrigger>
-        <DrawerContent title={title}>{picker}</DrawerContent>
+        <DrawerContent title={title} onCloseAutoFocus={handleCloseFocus}>
+          {picker}
+        </DrawerContent>
       </Drawer>
     );
   }
   return (
     <Popover open={isOpen} onOpenChange={changeOpen}>
       <PopoverTrigger asChild>{children}</PopoverTrigger>
-      <PopoverPanel side="top" className="expression-panel" aria-label={title}>
+      <PopoverPanel
+        side="top"
+        className="expression-panel"
+        aria-label={title}
+        onCloseAutoFocus={handleCloseFocus}
+      >
         {picker}
       </PopoverPanel>
     </Popover>
