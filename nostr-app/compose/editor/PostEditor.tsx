@@ -139,9 +139,9 @@ function EditorWindow(props: PostEditorProps & { createdAt: number }) {
       <ComposerBody
         ref={composer}
         isOpen={open}
-        defaultContent={defaultContent}
+        defaultContent={initialDraft?.defaultContent ?? defaultContent}
         parentStuff={parentStuff}
-        openFrom={openFrom}
+        openFrom={initialDraft?.openFrom ?? openFrom}
         highlightedText={highlightedText}
         initialDraft={initialDraft}
         close={close}

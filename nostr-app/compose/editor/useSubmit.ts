@@ -36,7 +36,10 @@ export function useSubmit({ input, isUploading, isOpen, saving, close }: SubmitO
   const [isPosting, setIsPosting] = useState(false);
   const isRunning = useRef(false);
   const isMounted = useRef(false);
-  const canSubmit = pubkey !== null && input !== undefined && !isUploading && isComplete(input);
+  const postAsAccount = input?.postAsAccount ?? account;
+  // Who has been signed out meanwhile can press the button, which opens the login.
+  const canSign = postAsAccount === null || canPostWithAccount(postAsAccount);
+  const canSubmit = input !== undefined && !isUploading && canSign && isComplete(input);
   const getLatest = useLatest({ input, isOpen, canSubmit, pubkey });
 
   useEffect(() => {
@@ -50,9 +53,7 @@ export function useSubmit({ input, isUploading, isOpen, saving, close }: SubmitO
   async function hand(post: PostInput, ownerPubkey: string): Promise<boolean> {
     const isSameUser = followAccount();
     const isWanted = () => isMounted.current && getLatest().isOpen && isSameUser();
-    const postAsAccount = post.postAsAccount ?? account;
-    if (!postAsAccount || !canPostWithAccount(postAsAccount)) return false;
-
+    if (!postAsAccount) return false;
     const state = await postDraftService.getState(saving.getId());
     if (!isWanted()) return false;
     if (state !== "free") {

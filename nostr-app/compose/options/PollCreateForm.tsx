@@ -3,6 +3,7 @@ import { useId, useState } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { PollCreateData } from "../../services/events/noteDrafts.ts";
 import { normalizeUrl } from "../../services/util/url.ts";
+import { isWebsocketUrl } from "../../services/util/urlTests.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Switch } from "../../ui/controls/Switch.tsx";
 import { Input, Label } from "../../ui/controls/TextFields.tsx";
@@ -27,8 +28,9 @@ function readEnd(text: string): number | undefined {
 const readRelays = (text: string): string[] =>
   text
     .split(",")
-    .map((url) => url.trim())
-    .flatMap((url) => (url ? normalizeUrl(url) || [] : []));
+    .filter((url) => url.trim() !== "")
+    .map(normalizeUrl)
+    .filter(isWebsocketUrl);
 
 interface PollCreateFormProps {
   pollCreateData: PollCreateData;
