@@ -19,6 +19,7 @@ import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
 import { getEntryKey, groupBoosts, groupContext, isGroup, type TimelineEntry } from "./grouping.ts";
 import { isDeckOrSheetOpen } from "./isDeckOrSheetOpen.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
+import { noteHeights, RowsContext, type RowsValue } from "./TimelineRow.tsx";
 import { useItemNavigation } from "./useItemNavigation.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
 import "./Timeline.css";
@@ -57,11 +58,30 @@ interface Kept {
   list: PagedListState<TimelineEntry>;
   source: TimelineProps["fetchItems"];
   scrollTop: number;
+  heights: Map<string, number>;
 }
 
 const memory = new HistoryMemory<Kept>();
 
 const scrollToTop = (element: HTMLElement | null) => element?.scrollTo({ top: 0, behavior: "smooth" });
+
+/** The rows that were in view when the list was left, with some before and behind them */
+function listOpeningRows({ list, scrollTop, heights }: Kept): ReadonlySet<string> {
+  const margin = innerHeight * 2;
+  const opening = new Set<string>();
+  let top = 0;
+  for (const entry of list.entries) {
+    const keys = isGroup(entry)
+      ? [getEntryKey(entry), ...entry.items.map(({ id }) => id)]
+      : [getEntryKey(entry)];
+    const known = keys.map((key) => heights.get(key) ?? 0);
+    const bottom = top + known.reduce((sum, height) => sum + height, 0);
+    const isNear = bottom > scrollTop - margin && top < scrollTop + margin;
+    for (const [index, key] of keys.entries()) if (isNear || !known[index]) opening.add(key);
+    top = bottom;
+  }
+  return opening;
+}
 
 function arrange(
   page: readonly TimelineEntry[],
@@ -108,6 +128,11 @@ export function Timeline(props: TimelineProps) {
       ),
   );
   const { phase, entries, hasMore } = useSyncExternalStore(list.subscribe, list.getState);
+  const [rows] = useState<RowsValue>(() => ({
+    root: container,
+    heights: kept?.heights ?? new Map(),
+    opening: kept && listOpeningRows(kept),
+  }));
   const [hasNew, setHasNew] = useState(false);
   const [isHeaderHidden, setHeaderHidden] = useState(false);
   const isNearStart = useRef(false);
@@ -142,7 +167,13 @@ export function Timeline(props: TimelineProps) {
     () => () => {
       const { phase: last, entries: shown } = list.state;
       if (last !== "default" || shown.length === 0) return;
-      memory.set(memoryKey, { list: list.state, source: source.current, scrollTop: scrollTop.current });
+      if (container.current) noteHeights(container.current, rows.heights);
+      memory.set(memoryKey, {
+        list: list.state,
+        source: source.current,
+        scrollTop: scrollTop.current,
+        heights: rows.heights,
+      });
     },
     [memoryKey],
   );
@@ -189,80 +220,82 @@ export function Timeline(props: TimelineProps) {
   }
 
   return (
-    <FilterContext.Provider value={filterContext}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: a column listens for its own letters */}
-      <div
-        ref={container}
-        id={id && `${id}-page`}
-        class={`deck-container${mediaFirst ? " deck-container-media-first" : ""}`}
-        tabIndex={-1}
-        onScroll={({ currentTarget }) => {
-          scrollTop.current = currentTarget.scrollTop;
-        }}
-        onKeyDown={({ key, metaKey, ctrlKey, altKey }) => {
-          if (key === "." && !metaKey && !ctrlKey && !altKey) showNewest();
-        }}
-      >
-        <div class="timeline-deck deck">
-          <DeckHead
-            title={title ? (props.titleComponent ?? <h1>{title}</h1>) : undefined}
-            start={headerStart}
-            end={props.headerEnd}
-            isLoading={phase === "loading"}
-            isHidden={isHeaderHidden}
-            onPress={() => scrollToTop(container.current)}
-            onDoublePress={() => void reload()}
-          >
-            {hasButton && (
-              <button type="button" class="btn updates-button" onClick={showNewest}>
-                <Icon icon="arrow-up" /> {t("New posts")}
-              </button>
-            )}
-          </DeckHead>
-          {props.timelineStart && <div class="timeline-start">{props.timelineStart}</div>}
-          {entries.length > 0 ? (
-            <>
-              <ul class={`timeline${props.view ? ` timeline-${props.view}` : ""}`}>
-                {entries.map((entry) => (
-                  <TimelineItem
-                    key={`${getEntryKey(entry)}${"_pinned" in entry && entry._pinned ? " pinned" : ""}`}
-                    status={entry}
-                    instance={instance}
-                    useItemID={props.useItemID}
-                    filterContext={filterContext}
-                    showFollowedTags={props.showFollowedTags}
-                    showReplyParent={props.showReplyParent}
-                    view={props.view}
-                    mediaFirst={mediaFirst}
-                  />
-                ))}
-                {phase === "loading" && hasMore && props.view !== "media" && <SkeletonRows count={2} />}
-              </ul>
-              {phase === "default" && hasMore && (
-                <MoreButton onWanted={() => void list.load()} root={container.current} />
+    <RowsContext.Provider value={rows}>
+      <FilterContext.Provider value={filterContext}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: a column listens for its own letters */}
+        <div
+          ref={container}
+          id={id && `${id}-page`}
+          class={`deck-container${mediaFirst ? " deck-container-media-first" : ""}`}
+          tabIndex={-1}
+          onScroll={({ currentTarget }) => {
+            scrollTop.current = currentTarget.scrollTop;
+          }}
+          onKeyDown={({ key, metaKey, ctrlKey, altKey }) => {
+            if (key === "." && !metaKey && !ctrlKey && !altKey) showNewest();
+          }}
+        >
+          <div class="timeline-deck deck">
+            <DeckHead
+              title={title ? (props.titleComponent ?? <h1>{title}</h1>) : undefined}
+              start={headerStart}
+              end={props.headerEnd}
+              isLoading={phase === "loading"}
+              isHidden={isHeaderHidden}
+              onPress={() => scrollToTop(container.current)}
+              onDoublePress={() => void reload()}
+            >
+              {hasButton && (
+                <button type="button" class="btn updates-button" onClick={showNewest}>
+                  <Icon icon="arrow-up" /> {t("New posts")}
+                </button>
               )}
-              {phase === "default" && !hasMore && <p class="ui-state insignificant">{t("The end.")}</p>}
-            </>
-          ) : phase === "default" ? (
-            <p class="state">{emptyText}</p>
-          ) : (
-            phase !== "error" && (
-              <ul class="timeline">
-                <SkeletonRows count={5} />
-              </ul>
-            )
-          )}
-          {phase === "error" && (
-            <div class="state" role="alert">
-              <p>{errorText}</p>
-              <button type="button" class="btn" onClick={() => void list.retry()}>
-                {t("Try again")}
-              </button>
-            </div>
-          )}
+            </DeckHead>
+            {props.timelineStart && <div class="timeline-start">{props.timelineStart}</div>}
+            {entries.length > 0 ? (
+              <>
+                <ul class={`timeline${props.view ? ` timeline-${props.view}` : ""}`}>
+                  {entries.map((entry) => (
+                    <TimelineItem
+                      key={`${getEntryKey(entry)}${"_pinned" in entry && entry._pinned ? " pinned" : ""}`}
+                      status={entry}
+                      instance={instance}
+                      useItemID={props.useItemID}
+                      filterContext={filterContext}
+                      showFollowedTags={props.showFollowedTags}
+                      showReplyParent={props.showReplyParent}
+                      view={props.view}
+                      mediaFirst={mediaFirst}
+                    />
+                  ))}
+                  {phase === "loading" && hasMore && props.view !== "media" && <SkeletonRows count={2} />}
+                </ul>
+                {phase === "default" && hasMore && (
+                  <MoreButton onWanted={() => void list.load()} root={container.current} />
+                )}
+                {phase === "default" && !hasMore && <p class="ui-state insignificant">{t("The end.")}</p>}
+              </>
+            ) : phase === "default" ? (
+              <p class="state">{emptyText}</p>
+            ) : (
+              phase !== "error" && (
+                <ul class="timeline">
+                  <SkeletonRows count={5} />
+                </ul>
+              )
+            )}
+            {phase === "error" && (
+              <div class="state" role="alert">
+                <p>{errorText}</p>
+                <button type="button" class="btn" onClick={() => void list.retry()}>
+                  {t("Try again")}
+                </button>
+              </div>
+            )}
+          </div>
         </div>
-      </div>
-    </FilterContext.Provider>
+      </FilterContext.Provider>
+    </RowsContext.Provider>
   );
 }
 

@@ -14,6 +14,7 @@ import { statusRoute } from "../post/statusRoute.ts";
 import { ThreadBadge } from "../post/ThreadBadge.tsx";
 import { getEntryKey, isGroup, type PostGroup, type TimelineEntry } from "./grouping.ts";
 import { StatusCarousel } from "./StatusCarousel.tsx";
+import { TimelineRow } from "./TimelineRow.tsx";
 
 export interface TimelineItemProps {
   status: TimelineEntry;
@@ -50,7 +51,7 @@ export const TimelineItem = memo(
       );
     }
     return (
-      <li class="timeline-row">
+      <TimelineRow rowKey={getEntryKey(status)}>
         <Link class="status-link timeline-item" to={statusRoute((status.reblog ?? status).id, instance)}>
           <StatusView
             {...getPost(status, useItemID)}
@@ -61,7 +62,7 @@ export const TimelineItem = memo(
             mediaFirst={props.mediaFirst}
           />
         </Link>
-      </li>
+      </TimelineRow>
     );
   },
   (before, after) =>
@@ -80,7 +81,7 @@ function GroupItem({
   if (posts.length === 0) return null;
   if (type === "boosts" || type === "pinned") {
     return (
-      <li class="timeline-row timeline-item-carousel">
+      <TimelineRow rowKey={getEntryKey(group)} class="timeline-item-carousel">
         <StatusCarousel
           class={`${type}-carousel`}
           title={
@@ -106,7 +107,7 @@ function GroupItem({
             </li>
           ))}
         </StatusCarousel>
-      </li>
+      </TimelineRow>
     );
   }
 
@@ -123,9 +124,10 @@ function GroupItem({
         const isCompact =
           isWarned || (posts.length > LONG_THREAD && place === "middle" && (type === "thread" || isAmongOwn));
         return (
-          <li
+          <TimelineRow
             key={post.id}
-            class={`timeline-row timeline-item-container timeline-item-container-type-${type} timeline-item-container-${place}${isOther ? " timeline-item-diff-author" : ""}`}
+            rowKey={post.id}
+            class={`timeline-item-container timeline-item-container-type-${type} timeline-item-container-${place}${isOther ? " timeline-item-diff-author" : ""}`}
           >
             <Link class="status-link timeline-item" to={statusRoute(post.id, instance)}>
               {isCompact ? (
@@ -139,7 +141,7 @@ function GroupItem({
                 />
               )}
             </Link>
-          </li>
+          </TimelineRow>
         );
       })}
     </>
