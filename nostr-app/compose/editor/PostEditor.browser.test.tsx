@@ -1,0 +1,217 @@
+import { type ReactNode, useState } from "react";
+import { beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { CurrentRelaysProvider } from "../../providers/CurrentRelaysProvider.tsx";
+import { FavoriteRelaysContext } from "../../providers/contexts/FavoriteRelaysContext.ts";
+import type { NostrValue } from "../../providers/contexts/NostrContext.ts";
+import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
+import { createTestProviders } from "../../providers/testProviders.tsx";
+import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
+import { createPerson } from "../../services/client/testClient.ts";
+import type { Account } from "../../services/settings/account.ts";
+import { indexedDbService } from "../../services/singletons.ts";
+import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { DraftBoxProvider } from "../drafts/DraftBoxProvider.tsx";
+import { postDraftService } from "../drafts/postDraftService.ts";
+import { PostEditor, type PostEditorProps } from "./PostEditor.tsx";
+
+const doNothing = async () => {};
+const FAVORITES = {
+  favoriteRelays: ["wss://harbour.example/"],
+  relaySets: [],
+  addFavoriteRelays: doNothing,
+  deleteFavoriteRelays: doNothing,
+  reorderFavoriteRelays: doNothing,
+  createRelaySet: doNothing,
+  addRelaySets: doNothing,
+  deleteRelaySet: doNothing,
+  updateRelaySet: doNothing,
+  reorderRelaySets: doNothing,
+};
+const PAGES = { push: () => {}, pop: () => {}, currentIndex: 0 };
+const ARTICLE = "https://vane.example/article";
+
+const send = vi.spyOn(postDraftService, "send");
+let juno = createPerson();
+let account: Account = { pubkey: juno.pubkey, signerType: "nsec" };
+
+beforeEach(() => {
+  juno = createPerson();
+  account = { pubkey: juno.pubkey, signerType: "nsec" };
+  send.mockReset().mockResolvedValue();
+});
+
+const signer = {
+  getPublicKey: async () => juno.pubkey,
+  signEvent: async (draft: Parameters<typeof juno.sign>[0]) => juno.sign(draft),
+  nip04Encrypt: async () => "",
+  nip04Decrypt: async () => "",
+  nip44Encrypt: async () => "",
+  nip44Decrypt: async () => "",
+};
+
+function Owner(props: Partial<PostEditorProps>) {
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <>
+      <button type="button" onClick={() => setIsOpen(true)}>
+        Write
+      </button>
+      <PostEditor open={isOpen} setOpen={setIsOpen} {...props} />
+    </>
+  );
+}
+
+const getText = () => page.getByRole("textbox", { name: "Write something..." });
+const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+
+/** An editor of Juno's that is open. */
+async function openEditor(props: Partial<PostEditorProps> = {}, changes: Partial<NostrValue> = {}) {
+  const { wrapper: Providers, page: session } = createTestProviders();
+  const logIn = (more: Partial<NostrValue> = {}) =>
+    session.logIn({
+      pubkey: account.pubkey,
+      account,
+      accounts: [account],
+      signer,
+      checkLogin: async (action) => action?.(),
+      getSignerForAccount: async () => signer,
+      ...changes,
+      ...more,
+    });
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <ScreenSizeProvider>
+      <UserPreferencesProvider>
+        <Providers>
+          <FavoriteRelaysContext value={FAVORITES}>
+            <CurrentRelaysProvider>
+              <SecondaryPageContext value={PAGES}>
+                <DraftBoxProvider>{children}</DraftBoxProvider>
+              </SecondaryPageContext>
+            </CurrentRelaysProvider>
+          </FavoriteRelaysContext>
+        </Providers>
+      </UserPreferencesProvider>
+    </ScreenSizeProvider>
+  );
+  await render(<Owner {...props} />, { wrapper });
+  logIn();
+  await press("Write");
+  await expect.element(getText()).toBeVisible();
+
+}
+
+const listDrafts = () =>
+  postDraftService.list(juno.pubkey).map((entry) => entry.status === "draft" && entry.text);
+
+async function hidePage() {
+  const visibility = vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
+  document.dispatchEvent(new Event("visibilitychange"));
+  visibility.mockRestore();
+}
+
+test("however often somebody presses, one post is handed over", async () => {
+  const { promise, resolve } = Promise.withResolvers<typeof signer>();
+  await openEditor({}, { getSignerForAccount: () => promise });
+  await getText().fill("Soup at eight");
+  await userEvent.keyboard("{Control>}{Enter}{Enter}{/Control}");
+  await expect.element(page.getByRole("button", { name: "Post", exact: true })).toBeDisabled();
+  resolve(signer);
+  await expect.element(getText()).not.toBeInTheDocument();
+  expect(send).toHaveBeenCalledOnce();
+  expect(send.mock.calls[0]?.[0]).toMatchObject({
+    pubkey: juno.pubkey,
+    ownerPubkey: juno.pubkey,
+    draftEvent: { kind: 1, content: "Soup at eight" },
+  });
+});
+
+test.each(["Cancel", "another account"])(
+  "%s before the signer is there: nothing goes out, the draft stays",
+  async (end) => {
+    const { promise, resolve } = Promise.withResolvers<typeof signer>();
+    let isSameUser = true;
+    await openEditor({}, { getSignerForAccount: () => promise, followAccount: () => () => isSameUser });
+    await getText().fill("Soup at eight");
+    await press("Post");
+    await expect.poll(listDrafts).toEqual(["Soup at eight"]);
+    if (end === "Cancel") await press("Cancel");
+    else isSameUser = false;
+    resolve(signer);
+    await new Promise((done) => setTimeout(done, 100));
+    expect(send).not.toHaveBeenCalled();
+    expect(listDrafts()).toEqual(["Soup at eight"]);
+  },
+);
+
+test("an anonymous answer is signed by nobody known and lies in its writer's box", async () => {
+  const getSignerForAccount = vi.fn(async () => signer);
+  await openEditor({ parentStuff: ARTICLE }, { getSignerForAccount });
+  await getText().fill("I was there");
+  await page.getByTitle("Post as").click();
+  await page.getByRole("menuitemcheckbox", { name: /Anonymous/ }).click();
+  await press("Reply");
+  await expect.poll(() => send.mock.calls.length).toBe(1);
+  const [request] = send.mock.calls[0] ?? [];
+  expect(getSignerForAccount).toHaveBeenCalledWith(expect.objectContaining({ pubkey: request?.pubkey }));
+  expect(request).toMatchObject({
+    ownerPubkey: juno.pubkey,
+    publishOptions: { skipAuthorRelayLookup: true },
+    draftEvent: { kind: 1111 },
+  });
+  expect(request?.pubkey).not.toBe(juno.pubkey);
+  expect(JSON.stringify(postDraftService.get(request?.id ?? ""))).not.toContain("nsec");
+});
+
+test("a text kept while the page was hidden is gone when it was discarded or posted", async () => {
+  await openEditor();
+  await getText().fill("Half a thought");
+  await hidePage();
+  const findKept = async () =>
+    (await indexedDbService.getAllPostDrafts()).filter((entry) => entry.pubkey === juno.pubkey);
+  await expect.poll(findKept).toHaveLength(1);
+  expect(listDrafts()).toEqual([]);
+  await press("Cancel");
+  await expect.poll(findKept).toHaveLength(0);
+});
+
+test("an answer that was put aside goes on where it was, with its relays as they were chosen", async () => {
+  await openEditor({ parentStuff: ARTICLE });
+  await getText().fill("First");
+  await press("Optimal relays");
+  await page.getByRole("menuitemcheckbox", { name: /harbour/ }).click();
+  await page.getByRole("menuitemcheckbox", { name: "Optimal relays" }).click();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("switch", { name: "Protected" })).toBeChecked();
+  await page.getByRole("switch", { name: "Protected" }).click();
+  await new Promise((done) => setTimeout(done, 500));
+  await userEvent.keyboard("{Escape}");
+  await press("Save");
+  await expect.element(getText()).not.toBeInTheDocument();
+  await press("Write");
+  await expect.element(getText()).toHaveTextContent("First");
+  await expect.element(page.getByRole("switch", { name: "Protected" })).not.toBeChecked();
+  await press("Reply");
+  await expect.poll(() => send.mock.calls.length).toBe(1);
+  expect(send.mock.calls[0]?.[0].publishOptions).toMatchObject({
+    specifiedRelayUrls: [],
+    additionalRelayUrls: expect.arrayContaining(["wss://harbour.example/"]),
+  });
+});
+
+test("a stored document that can't be read any more costs nothing but its looks", async () => {
+  await openEditor({ parentStuff: ARTICLE });
+  await getText().fill("Kept words");
+  await press("Post settings");
+  await new Promise((done) => setTimeout(done, 500));
+  await userEvent.keyboard("{Escape}");
+  await press("Save");
+  await expect.poll(listDrafts).toEqual(["Kept words"]);
+  const [draft] = postDraftService.list(juno.pubkey, "draft");
+  if (draft?.status !== "draft") throw new Error("The answer was not saved");
+  const editorJson = { type: "doc", content: [{ type: "hologram" }] };
+  await postDraftService.saveDraft({ ...draft, editorJson });
+  await press("Write");
+  await expect.element(getText()).toHaveTextContent("Kept words");
+});
