@@ -15,7 +15,9 @@ test("the home timeline is read to its end, and a thread leaves the reader where
     await page.locator("#home-page").evaluate((element) => element.scrollBy(0, 4000));
     await page.waitForTimeout(150);
   }
-  expect(await posts.count()).toBeGreaterThan(40);
+  expect(await page.locator("#home-page .timeline-row").count()).toBeGreaterThan(40);
+  // What is far away takes no elements.
+  expect(await posts.count()).toBeLessThan(60);
 
   await page.locator("#home-page").evaluate((element) => element.scrollTo(0, 1500));
   const before = await getScrollTop(page);
