@@ -4,7 +4,7 @@ import { toast } from "sonner";
 import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { ContentPreview } from "../../notes/contentPreview/ContentPreview.tsx";
 import { FormattedTimestamp } from "../../notes/inline/FormattedTimestamp.tsx";
-import { Note } from "../../notes/note/Note.tsx";
+import { NoteView } from "../../notes/note/NoteView.tsx";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { PostDraft, SignedPost, WrittenDraft } from "../../services/database/records.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
@@ -99,7 +99,9 @@ function FailedItem({ post }: { post: SignedPost }) {
   return (
     <li className="draft-item" data-failed>
       <Updated entry={post} />
-      <Note event={post.signedEvent} />
+      <div inert>
+        <NoteView event={post.signedEvent} hideHeader showFull />
+      </div>
       {post.error && (
         <button
           type="button"

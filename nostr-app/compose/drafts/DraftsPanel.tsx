@@ -1,5 +1,7 @@
 import { ArrowLeft } from "lucide-react";
+import { ShortTextNote } from "nostr-tools/kinds";
 import { useState } from "react";
+import { EventErrorBoundary } from "../../notes/contentPreview/EventErrorBoundary.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -76,7 +78,9 @@ function DraftLists({ Title }: { Title: typeof DialogTitle | typeof DrawerTitle 
               {shown.length === 0 && <p className="drafts-empty">{t("No drafts yet")}</p>}
               <ul>
                 {shown.map((entry) => (
-                  <DraftItem key={entry.id} entry={entry} onEdit={() => startEditingDraft(entry)} />
+                  <EventErrorBoundary key={entry.id} event={{ id: entry.id, kind: ShortTextNote }}>
+                    <DraftItem entry={entry} onEdit={() => startEditingDraft(entry)} />
+                  </EventErrorBoundary>
                 ))}
               </ul>
             </ScrollArea>

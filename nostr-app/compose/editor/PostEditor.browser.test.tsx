@@ -99,7 +99,6 @@ async function openEditor(props: Partial<PostEditorProps> = {}, changes: Partial
   logIn();
   await press("Write");
   await expect.element(getText()).toBeVisible();
-
 }
 
 const listDrafts = () =>

@@ -1,9 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { Zap } from "nostr-tools/kinds";
 import { decode } from "nostr-tools/nip19";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { isValidPubkey } from "../../services/events/userIds.ts";
-import { clientService, lightningService } from "../../services/singletons.ts";
 
 const REFERENCE = /nostr:(npub1[a-z0-9]{58}|nprofile1[a-z0-9]+|note1[a-z0-9]{58}|nevent1[a-z0-9]+)/g;
 
@@ -27,7 +25,8 @@ export function collectMentions(
   const pubkeys = new Set<string>();
   const unknownCodes = new Set<string>();
   for (const [, code = ""] of text.matchAll(REFERENCE)) {
-    const author = readPubkey(code) ?? quotedAuthors.get(code);
+    const named = readPubkey(code);
+    const author = named === undefined ? quotedAuthors.get(code) : named;
     if (author === undefined) unknownCodes.add(code);
     else if (author && author !== parentEventPubkey) pubkeys.add(author);
   }
@@ -54,12 +53,4 @@ function readPubkey(code: string): string | null | undefined {
     console.warn("A mention has an unreadable code:", code, error);
     return null;
   }
-}
-
-/** Who wrote a quoted note, or null when nobody is to be notified of it. */
-export async function fetchQuotedAuthor(code: string): Promise<string | null> {
-  const event = await clientService.fetchEvent(code);
-  if (!event) return null;
-  const isFalse = event.kind === Zap && !(await lightningService.validateZapReceipt(event));
-  return isFalse ? null : getEventAuthor(event);
 }

@@ -21,7 +21,8 @@ interface Saving {
   saved: WrittenDraft | undefined;
   /** What stood under the id before the text was kept without being asked for. */
   unasked: { former: PostDraft | undefined } | undefined;
-  isHandedOver: boolean;
+  /** The queue has the post, or the user wants none: nothing is kept any more. */
+  isOver: boolean;
 }
 
 export type DraftSaving = ReturnType<typeof useDraftSaving>;
@@ -36,7 +37,7 @@ export function useDraftSaving(input: PostInput | undefined, initialDraft: Writt
     id: initialDraft?.id ?? randomString(),
     saved: initialDraft,
     unasked: undefined,
-    isHandedOver: false,
+    isOver: false,
   }));
 
   const saver = useMemo(() => {
@@ -61,7 +62,7 @@ export function useDraftSaving(input: PostInput | undefined, initialDraft: Writt
     /** For the case that the page ends: runs without a wait. */
     function keepUnasked(): void {
       const { input: post, ownerPubkey } = getLatest();
-      if (!post || !ownerPubkey || saving.isHandedOver || !isDirty()) return;
+      if (!post || !ownerPubkey || saving.isOver || !isDirty()) return;
       if (postDraftService.isTaken(saving.id)) takeNewId();
       saving.unasked ??= { former: postDraftService.get(saving.id) };
       postDraftService.keepUnasked(createDraft(post, ownerPubkey)).catch((error: unknown) => {
@@ -71,7 +72,7 @@ export function useDraftSaving(input: PostInput | undefined, initialDraft: Writt
 
     async function saveDraft({ canStayInMemory = false } = {}): Promise<PostDraft | undefined> {
       const { input: post, ownerPubkey } = getLatest();
-      if (!post || saving.isHandedOver) return saving.saved;
+      if (!post || saving.isOver) return saving.saved;
       if (!hasContent(post) && !post.highlightedText) {
         if (saving.saved || saving.unasked) await postDraftService.delete(saving.id);
         Object.assign(saving, { saved: undefined, unasked: undefined });
@@ -102,18 +103,18 @@ export function useDraftSaving(input: PostInput | undefined, initialDraft: Writt
       keepUnasked,
       saveDraft,
       hasPersistedDraft: () => saving.saved !== undefined,
-      /** The user lets go of what was written since the last saving. */
+      /** The user leaves, and lets go of what was written since the last saving. */
       discard(): void {
-        const { id, unasked } = saving;
-        if (!unasked || saving.isHandedOver) return;
-        saving.unasked = undefined;
+        const { id, unasked, isOver } = saving;
+        saving.isOver = true;
+        if (!unasked || isOver) return;
         postDraftService.restore(id, unasked.former).catch((error: unknown) => {
           console.warn("A discarded text could not be removed:", error);
         });
       },
       /** From now on the queue has the post. */
       handOver(): void {
-        saving.isHandedOver = true;
+        saving.isOver = true;
       },
     };
   }, [saving, getLatest]);

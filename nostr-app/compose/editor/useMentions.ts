@@ -2,7 +2,8 @@ import type { NostrEvent } from "nostr-tools/core";
 import { useEffect, useMemo, useRef, useState } from "react";
 import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
-import { collectMentions, fetchQuotedAuthor } from "./collectMentions.ts";
+import { collectMentions } from "./collectMentions.ts";
+import { fetchQuotedAuthor } from "./fetchQuotedAuthor.ts";
 
 export interface Mentions {
   /** Whom the post can notify. The author of the note that is answered comes last, and always is notified. */
