@@ -32,13 +32,13 @@ function readPeer(parameter: string): string {
 
 interface DmConversationPageProps {
   /** An npub or a public key. */
-  pubkey?: string;
+  pubkey: string;
   index: number;
-  ref?: Ref<PageHandle>;
+  ref: Ref<PageHandle>;
 }
 
 /** The private conversation with one person. */
-export function DmConversationPage({ pubkey: parameter = "", index, ref }: DmConversationPageProps) {
+export function DmConversationPage({ pubkey: parameter, index, ref }: DmConversationPageProps) {
   const t = useMessages();
   const peer = readPeer(parameter);
   if (!peer) {
@@ -55,7 +55,7 @@ interface ConversationProps {
   peer: string;
   userId: string;
   index: number;
-  ref: Ref<PageHandle> | undefined;
+  ref: Ref<PageHandle>;
 }
 
 function Conversation({ peer, userId, index, ref }: ConversationProps) {
