@@ -175,6 +175,18 @@ test.each(["signing", "publishing", "done"])(
   },
 );
 
+test("two tabs that send one draft with different words at the same moment lose neither", async () => {
+  const tabs = [openTab(), openTab()];
+  const draftEvent = { kind: 1, tags: [], created_at: 1_700_000_000 };
+  await Promise.all(
+    tabs.map((tab, index) =>
+      tab.send(createRequest({ draftEvent: { ...draftEvent, content: `Words of tab ${index}` } })),
+    ),
+  );
+  const contents = publishEvent.mock.calls.map(([, { content }]) => content);
+  expect(contents).toEqual(["Words of tab 0", "Words of tab 1"]);
+});
+
 test("a device that keeps nothing doesn't keep a post from the relays", async () => {
   const refuse = () => Promise.reject(new Error("database not initialized"));
   const tab = openTab({

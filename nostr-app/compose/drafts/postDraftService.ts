@@ -11,9 +11,10 @@ import { createDeviceStore, type DeviceStore } from "../../services/settings/dev
 import { clientService, indexedDbService, threadService } from "../../services/singletons.ts";
 import type { ThreadService } from "../../services/threads/threadService.ts";
 import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
+import { randomString } from "../../services/util/randomString.ts";
 import { runInTurn } from "../../services/util/runInTurn.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
-import { createSentPosts } from "./sentPosts.ts";
+import { createSentPosts, getWordsHash } from "./sentPosts.ts";
 
 /** What the composer hands over once somebody has pressed "Post". */
 export interface PostSendRequest {
@@ -139,7 +140,7 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
   });
 
   async function handleSent(entry: SignedPost): Promise<void> {
-    sentPosts.add(entry.id);
+    sentPosts.add(entry.id, entry.signedEvent);
     // A copy that stays in the store is found among the sent posts at the next start.
     await remove(entry.id).catch((error: unknown) => {
       console.warn("A sent post could not be taken out of the queue:", error);
@@ -205,16 +206,28 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
     return "sent";
   }
 
-  /** Ends with what another tab has made of the post, when one was faster. */
-  async function finish(
-    id: string,
-    getPending: () => Promise<SignedPost>,
-    signer?: EventSigner,
-  ): Promise<void> {
-    const known = await lookAgain(id);
+  /** Ends with what another tab has made of the post. */
+  async function settle(known: SignedPost | "sent", signer?: EventSigner): Promise<void> {
     if (known === "sent") return;
-    if (known?.status === "failed") throw new Error(known.error);
-    await publishPending(known?.status === "pending" ? known : await getPending(), signer);
+    if (known.status === "failed") throw new Error(known.error);
+    await publishPending(known, signer);
+  }
+
+  async function sendRequest(request: PostSendRequest): Promise<void> {
+    const { id, draftEvent, signer } = request;
+    const known = await lookAgain(id);
+    const isFree = known === undefined || (known !== "sent" && isWritten(known));
+    if (!isFree) {
+      const isSame =
+        known === "sent"
+          ? sentPosts.hasWords(id, draftEvent)
+          : getWordsHash(known.signedEvent) === getWordsHash(draftEvent);
+      if (isSame) return settle(known, signer);
+    }
+    // Other words than those that another tab was faster with are another post.
+    const pending = await sign(isFree ? request : { ...request, id: randomString() });
+    await keepAnyway(pending);
+    await publishPending(pending, signer);
   }
 
   function start(id: string, step: () => Promise<void>, { isSilent = false } = {}): Promise<void> {
@@ -234,8 +247,12 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
 
   /** Sends again what was signed before. */
   function startPublish(id: string, options?: { isSilent: boolean }): Promise<void> {
-    const isGone = new Error("The post is not in the queue any more");
-    return start(id, () => finish(id, () => Promise.reject(isGone)), options);
+    const publishAgain = async () => {
+      const known = await lookAgain(id);
+      if (!known || (known !== "sent" && isWritten(known))) throw new Error("The post has left the queue");
+      await settle(known);
+    };
+    return start(id, publishAgain, options);
   }
 
   async function load(): Promise<void> {
@@ -332,18 +349,7 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
     },
 
     /** Settles when the post has arrived or failed; `listenRuns` tells which. */
-    send: (request: PostSendRequest): Promise<void> =>
-      start(request.id, () =>
-        finish(
-          request.id,
-          async () => {
-            const pending = await sign(request);
-            await keepAnyway(pending);
-            return pending;
-          },
-          request.signer,
-        ),
-      ),
+    send: (request: PostSendRequest): Promise<void> => start(request.id, () => sendRequest(request)),
 
     /** Sends a failed post once more, to the same relays. Resolves once it is on its way. */
     async retry(id: string): Promise<void> {
