@@ -1,12 +1,12 @@
 import { Plus, Upload, X } from "lucide-react";
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
 import { Uploader } from "../../compose/uploads/Uploader.tsx";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Input } from "../../ui/controls/TextFields.tsx";
 import { Image } from "../../ui/images/Image.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
-import { createEmojiRow, type EmojiRow } from "./emojiRows.ts";
+import { createEmojiRow, type EmojiRow, validateEmojiImageUrl } from "./emojiRows.ts";
 import "./EmojiRowsEditor.css";
 
 interface EmojiRowsEditorProps {
@@ -42,6 +42,18 @@ export function EmojiRowsEditor({ rows, onChange }: EmojiRowsEditorProps) {
   );
 }
 
+const TYPING_PAUSE_MS = 500;
+
+/** An address that is being typed leads nowhere yet. */
+function useSettled(url: string): string {
+  const [settled, setSettled] = useState(url);
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(url.trim()), TYPING_PAUSE_MS);
+    return () => clearTimeout(timer);
+  }, [url]);
+  return validateEmojiImageUrl(settled) ? "" : settled;
+}
+
 interface EmojiRowFieldsProps {
   row: EmojiRow;
   onChange: (changes: Partial<EmojiRow>) => void;
@@ -51,6 +63,7 @@ interface EmojiRowFieldsProps {
 function EmojiRowFields({ row, onChange, onRemove }: EmojiRowFieldsProps) {
   const t = useMessages();
   const { shortcode, url, uploading = false } = row;
+  const shownUrl = useSettled(url);
   const cancelUpload = useRef(() => {});
   // Where a row is gone, its picture isn't wanted any more.
   useEffect(() => () => cancelUpload.current(), []);
@@ -77,8 +90,15 @@ function EmojiRowFields({ row, onChange, onRemove }: EmojiRowFieldsProps) {
             <Spinner />
           ) : (
             <>
-              {url && <Image image={{ url }} alt="" hideIfError className="emoji-row-image" />}
-              <Upload aria-hidden data-over={url ? true : undefined} />
+              {shownUrl && (
+                <Image
+                  image={{ url: shownUrl }}
+                  alt=""
+                  errorPlaceholder={<Upload aria-hidden />}
+                  className="emoji-row-image"
+                />
+              )}
+              <Upload aria-hidden data-over={shownUrl ? true : undefined} />
             </>
           )}
         </button>
