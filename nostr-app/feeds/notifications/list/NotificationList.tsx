@@ -1,4 +1,5 @@
-import { BellOff } from "lucide-react";
+import { Bell, BellOff } from "lucide-react";
+import type { NostrEvent } from "nostr-tools/core";
 import { useEffect, useMemo, useRef, useState } from "react";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useNotification } from "../../../providers/contexts/NotificationContext.ts";
@@ -48,13 +49,13 @@ function useNotificationTabs() {
 
 /** What others did that concerns the user, by the time it happened. */
 export function NotificationList() {
-  const { pubkey } = useNostr();
-  const { getNotificationsSeenAt } = useNotification();
+  const { pubkey, isInitialized } = useNostr();
   const { descriptors, tab, chooseTab } = useNotificationTabs();
   const [isCustomizing, setIsCustomizing] = useState(false);
   const top = useRef<HTMLDivElement>(null);
-
   const { events, isWorking } = useAcceptedNotifications();
+  const isLoading = useNotificationsLoading();
+
   const filters = tab?.filters;
   const items = useMemo(
     () =>
@@ -64,24 +65,10 @@ export function NotificationList() {
       }),
     [events, filters, pubkey],
   );
-  const isLoading = useNotificationsLoading();
-  const list = useInfiniteScroll({
-    items,
-    showCount: NOTIFICATION_PAGE_SIZE,
-    onLoadMore: () => notificationTimelineService.loadMore(NOTIFICATION_LOAD_LIMIT),
-    initialLoading: isLoading || isWorking,
-  });
-  const { setHasMore, setShowCount, visibleItems } = list;
-  useEffect(() => {
-    if (!isLoading) setHasMore(true);
-  }, [isLoading, setHasMore]);
-  const groups = useMemo(() => groupNotificationsByTime(visibleItems), [visibleItems]);
-
   const scrollToTop = () => top.current?.scrollIntoView({ behavior: "instant", block: "start" });
 
   function handleTabChange(id: string) {
     chooseTab(id);
-    setShowCount(NOTIFICATION_PAGE_SIZE);
     scrollToTop();
   }
   async function handleRefresh() {
@@ -93,8 +80,6 @@ export function NotificationList() {
     await handleRefresh();
     await wait(PULL_ENDS_AFTER_MS);
   }
-
-  const isBusy = isLoading || isWorking;
   return (
     <>
       <div ref={top} className="notification-list-top" />
@@ -112,21 +97,65 @@ export function NotificationList() {
       />
       <CustomizeNotificationTabsDialog open={isCustomizing} onOpenChange={setIsCustomizing} />
       <PullToRefresh onRefresh={handlePull}>
-        {isLoading && list.shouldShowLoadingIndicator && <LoadingBar />}
-        {groups.map((group) => (
-          <NotificationGroup key={group.key} group={group} lastReadAt={getNotificationsSeenAt()} />
-        ))}
-        <div ref={list.bottomRef} />
-        {isBusy || list.shouldShowLoadingIndicator ? (
-          FIRST_SKELETONS.slice(items.length > 0 ? -1 : 0).map((key) => <NotificationRowSkeleton key={key} />)
+        {isInitialized && !pubkey ? (
+          <LoginPrompt />
         ) : (
-          <NotificationListEnd
-            isEmpty={items.length === 0}
-            hasFailed={list.failed}
-            onRetry={list.retryLoadMore}
-          />
+          // Each tab begins at its top, and so does another account.
+          <NotificationGroups key={`${pubkey} ${tab?.id}`} items={items} isWorking={isWorking} />
         )}
       </PullToRefresh>
+    </>
+  );
+}
+
+function LoginPrompt() {
+  const t = useMessages();
+  const { startLogin } = useNostr();
+  return (
+    <div className="notification-list-end">
+      <Bell aria-hidden />
+      <Button onClick={startLogin}>{t("Login")}</Button>
+    </div>
+  );
+}
+
+interface NotificationGroupsProps {
+  items: NostrEvent[];
+  /** More of them may follow in a moment. */
+  isWorking: boolean;
+}
+
+function NotificationGroups({ items, isWorking }: NotificationGroupsProps) {
+  const { getNotificationsSeenAt } = useNotification();
+  const isLoading = useNotificationsLoading();
+  const list = useInfiniteScroll({
+    items,
+    showCount: NOTIFICATION_PAGE_SIZE,
+    onLoadMore: () => notificationTimelineService.loadMore(NOTIFICATION_LOAD_LIMIT),
+    initialLoading: isLoading || isWorking,
+  });
+  const { setHasMore, visibleItems } = list;
+  useEffect(() => {
+    if (!isLoading) setHasMore(true);
+  }, [isLoading, setHasMore]);
+  const groups = useMemo(() => groupNotificationsByTime(visibleItems), [visibleItems]);
+
+  return (
+    <>
+      {isLoading && items.length > 0 && <LoadingBar />}
+      {groups.map((group) => (
+        <NotificationGroup key={group.key} group={group} lastReadAt={getNotificationsSeenAt()} />
+      ))}
+      <div ref={list.bottomRef} />
+      {isLoading || isWorking || list.shouldShowLoadingIndicator ? (
+        FIRST_SKELETONS.slice(items.length > 0 ? -1 : 0).map((key) => <NotificationRowSkeleton key={key} />)
+      ) : (
+        <NotificationListEnd
+          isEmpty={items.length === 0}
+          hasFailed={list.failed}
+          onRetry={list.retryLoadMore}
+        />
+      )}
     </>
   );
 }
