@@ -3,7 +3,6 @@ import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
 import type { PublishOptions } from "../../providers/contexts/NostrContext.ts";
 import type { ClientService } from "../../services/client/clientService.ts";
 import { type EventSigner, signEventWith } from "../../services/client/signer.ts";
-import type { IndexedDbService } from "../../services/database/indexedDbService.ts";
 import type { PostDraft, SignedPost, WrittenDraft } from "../../services/database/records.ts";
 import { clearDraftEventCache, type DraftEvent } from "../../services/events/draftEvent.ts";
 import { minePow } from "../../services/events/proofOfWork.ts";
@@ -14,6 +13,7 @@ import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
 import { randomString } from "../../services/util/randomString.ts";
 import { runInTurn } from "../../services/util/runInTurn.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
+import { createDraftEntries, type DraftEntriesDeps, getTurnName } from "./draftEntries.ts";
 import { createSentPosts, getWordsHash } from "./sentPosts.ts";
 
 /** What the composer hands over once somebody has pressed "Post". */
@@ -39,13 +39,10 @@ export interface PublishingRun {
   promise: Promise<void>;
 }
 
-export interface PostDraftServiceDeps {
-  database: Pick<IndexedDbService, "getAllPostDrafts" | "getPostDraft" | "putPostDraft" | "deletePostDraft">;
+export interface PostDraftServiceDeps extends Omit<DraftEntriesDeps, "isRunning"> {
   client: Pick<ClientService, "determineTargetRelays" | "publishEvent" | "pubkey">;
   threads: Pick<ThreadService, "addRepliesToThread">;
   device: DeviceStore;
-  /** Carries the ids of changed entries from tab to tab. */
-  channel: Pick<BroadcastChannel, "postMessage" | "addEventListener">;
 }
 
 export type PostDraftService = ReturnType<typeof createPostDraftService>;
@@ -54,7 +51,6 @@ export type PostDraftService = ReturnType<typeof createPostDraftService>;
 const TURN_LIMIT_MS = 500;
 
 const isWritten = (entry: PostDraft): entry is WrittenDraft => entry.status === "draft";
-const getRunName = (id: string) => `post ${id}`;
 
 /** For relays that want to know who brings an event whose own key is gone. */
 function createOneOffSigner(): EventSigner {
@@ -67,93 +63,27 @@ function createOneOffSigner(): EventSigner {
  * sent, so that whatever sends it again sends the same event. One tab at a time works on an entry.
  */
 export function createPostDraftService(deps: PostDraftServiceDeps) {
-  const { database, client, threads, device, channel } = deps;
+  const { database, channel, client, threads, device } = deps;
   const sentPosts = createSentPosts(device);
-  const entries = new Map<string, PostDraft>();
-  /** Those that the device refused to keep. */
-  const unstoredIds = new Set<string>();
-  /** Kept for the case that the page ends: the user has not asked for these, and doesn't see them before that. */
-  const unaskedIds = new Set<string>();
   /** The posts that this page is sending, each with what settles when it is done and never fails. */
   const runs = new Map<string, Promise<void>>();
-  /** Other tabs have changed these, or are sending them: how often this tab still has to look. */
-  const awaited = new Map<string, number>();
-  const changeListeners = new Set<() => void>();
   const runListeners = new Set<(run: PublishingRun) => void>();
-  let idsChangedWhileLoading: Set<string> | undefined;
+  const entries = createDraftEntries({ database, channel, isRunning: (id) => runs.has(id) });
+  /** Kept for the case that the page ends: the user has not asked for these, and doesn't see them before that. */
+  const unaskedIds = new Set<string>();
   let loading: Promise<void> | undefined;
-
-  function notify(): void {
-    for (const listener of changeListeners) listener();
-  }
-  function announce(id: string): void {
-    idsChangedWhileLoading?.add(id);
-    notify();
-    channel.postMessage(id);
-  }
-
-  async function keep(entry: PostDraft): Promise<void> {
-    await database.putPostDraft(entry);
-    unstoredIds.delete(entry.id);
-    entries.set(entry.id, entry);
-    announce(entry.id);
-  }
-  /** For a post on its way: a device that is full must not keep it from the relays. */
-  async function keepAnyway(entry: PostDraft): Promise<void> {
-    await keep(entry).catch((error: unknown) => {
-      console.warn("The device refused to keep a post:", error);
-      unstoredIds.add(entry.id);
-      entries.set(entry.id, entry);
-      announce(entry.id);
-    });
-  }
-  async function remove(id: string): Promise<void> {
-    await database.deletePostDraft(id);
-    unstoredIds.delete(id);
-    entries.delete(id);
-    announce(id);
-  }
-
-  /** What another tab has made of an entry. */
-  async function refresh(id: string): Promise<void> {
-    if (unstoredIds.has(id)) return;
-    try {
-      const stored = await database.getPostDraft(id);
-      if (stored) entries.set(id, stored);
-      else entries.delete(id);
-    } catch (error) {
-      console.warn("A post that changed in another tab could not be read:", error);
-    }
-    notify();
-  }
-
-  channel.addEventListener("message", async ({ data: id }: MessageEvent<unknown>) => {
-    if (typeof id !== "string" || runs.has(id)) return;
-    awaited.set(id, (awaited.get(id) ?? 0) + 1);
-    notify();
-    // A tab that is sending the post keeps its turn until the end.
-    await runInTurn(getRunName(id), () => refresh(id));
-    const looks = (awaited.get(id) ?? 1) - 1;
-    if (looks > 0) awaited.set(id, looks);
-    else awaited.delete(id);
-    notify();
-  });
 
   async function handleSent(entry: SignedPost): Promise<void> {
     sentPosts.add(entry.id, entry.signedEvent);
-    // A copy that stays in the store is found among the sent posts at the next start.
-    await remove(entry.id).catch((error: unknown) => {
-      console.warn("A sent post could not be taken out of the queue:", error);
-      entries.delete(entry.id);
-      announce(entry.id);
-    });
+    // A copy that stays on the device is found among the sent posts at the next start.
+    await entries.removeAnyway(entry.id);
     threads.addRepliesToThread([entry.signedEvent]);
   }
 
   async function markFailed(entry: SignedPost, error: string): Promise<void> {
-    if (!entries.has(entry.id)) return;
+    if (!entries.get(entry.id)) return;
     const now = Date.now();
-    await keepAnyway({ ...entry, status: "failed", error, failedAt: now, updatedAt: now });
+    await entries.keepAnyway({ ...entry, status: "failed", error, failedAt: now, updatedAt: now });
   }
 
   async function publishPending(entry: SignedPost, signer?: EventSigner): Promise<void> {
@@ -199,10 +129,10 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
   /** The entry as it is now that it is this tab's turn, or "sent". */
   async function lookAgain(id: string): Promise<PostDraft | "sent" | undefined> {
     if (!sentPosts.has(id)) {
-      await refresh(id);
+      await entries.refresh(id);
       return entries.get(id);
     }
-    await remove(id).catch(() => entries.delete(id));
+    await entries.removeAnyway(id);
     return "sent";
   }
 
@@ -226,21 +156,21 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
     }
     // Other words than those that another tab was faster with are another post.
     const pending = await sign(isFree ? request : { ...request, id: randomString() });
-    await keepAnyway(pending);
+    await entries.keepAnyway(pending);
     await publishPending(pending, signer);
   }
 
   function start(id: string, step: () => Promise<void>, { isSilent = false } = {}): Promise<void> {
     const running = runs.get(id);
     if (running) return running;
-    const promise = runInTurn(getRunName(id), step);
+    const promise = runInTurn(getTurnName(id), step);
     const end = () => {
       runs.delete(id);
-      announce(id);
+      entries.announce(id);
     };
     const run = promise.then(end, end);
     runs.set(id, run);
-    announce(id);
+    entries.announce(id);
     if (!isSilent) for (const listener of runListeners) listener({ id, promise });
     return run;
   }
@@ -256,18 +186,11 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
   }
 
   async function load(): Promise<void> {
-    idsChangedWhileLoading = new Set();
     try {
-      for (const entry of await database.getAllPostDrafts()) {
-        if (idsChangedWhileLoading.has(entry.id)) continue;
-        if (sentPosts.has(entry.id)) remove(entry.id).catch(() => {});
-        else entries.set(entry.id, entry);
-      }
-      notify();
+      await entries.load();
+      for (const { id } of entries.getAll()) if (sentPosts.has(id)) await entries.removeAnyway(id);
     } catch (error) {
       console.error("postDraftService.init failed", error);
-    } finally {
-      idsChangedWhileLoading = undefined;
     }
   }
   function init(): Promise<void> {
@@ -275,14 +198,13 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
     return loading;
   }
 
-  const isBusy = (id: string) => runs.has(id) || awaited.has(id);
+  const isBusy = (id: string) => runs.has(id) || entries.isAwaited(id);
   const listShown = (pubkey: string) =>
-    [...entries.values()].filter((entry) => {
+    entries.getAll().filter((entry) => {
       const isHidden = isWritten(entry) && (isBusy(entry.id) || unaskedIds.has(entry.id));
       return entry.pubkey === pubkey && !isHidden;
     });
 
-  /** Whether the id stands for a post on its way, sent or failed: what is written now is a new post. */
   function isTaken(id: string): boolean {
     const entry = entries.get(id);
     return runs.has(id) || sentPosts.has(id) || (entry !== undefined && !isWritten(entry));
@@ -290,7 +212,7 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
 
   async function isSentElsewhere(id: string): Promise<boolean> {
     let isOurTurn = false;
-    const turn = runInTurn(getRunName(id), async () => {
+    const turn = runInTurn(getTurnName(id), async () => {
       isOurTurn = true;
     });
     await withTimeLimit(turn, TURN_LIMIT_MS).catch(() => {});
@@ -299,7 +221,7 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
 
   return {
     init,
-    get: (id: string): PostDraft | undefined => entries.get(id),
+    get: entries.get,
 
     /** Newest first. A draft that is being sent is in nobody's way. */
     list: (pubkey: string, status?: PostDraft["status"]): PostDraft[] =>
@@ -324,12 +246,16 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
             : parentEvent?.id === parent.id;
         }),
 
-    isTaken,
+    /**
+     * Whether the id stands for a post that is being sent, was sent or has failed, as far as this tab knows: what is
+     * written now is a new post.
+     */
+    isTaken: (id: string): boolean => isTaken(id) || entries.isAwaited(id),
 
-    /** Like `isTaken`, and also asks the other tabs. A post that has failed can be sent again. */
+    /** The same, but asks the other tabs. A post that has failed can be sent again. */
     async getState(id: string): Promise<"free" | "taken" | "failed"> {
       if (runs.has(id) || (await isSentElsewhere(id))) return "taken";
-      await refresh(id);
+      await entries.refresh(id);
       if (entries.get(id)?.status === "failed") return "failed";
       return isTaken(id) ? "taken" : "free";
     },
@@ -344,7 +270,7 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
       unaskedIds.delete(draft.id);
       const now = Date.now();
       const entry = { ...draft, createdAt: known?.createdAt ?? now, updatedAt: now };
-      await (canStayInMemory ? keepAnyway(entry) : keep(entry));
+      await (canStayInMemory ? entries.keepAnyway(entry) : entries.keep(entry));
       return entry;
     },
 
@@ -356,7 +282,7 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
       const entry = entries.get(id);
       if (entry?.status !== "failed" || isBusy(id)) return;
       const { error, failedAt, ...pending } = entry;
-      await keepAnyway({ ...pending, status: "pending", updatedAt: Date.now() });
+      await entries.keepAnyway({ ...pending, status: "pending", updatedAt: Date.now() });
       void startPublish(id);
     },
 
@@ -366,34 +292,31 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
       if (isTaken(draft.id)) return;
       if (!known) unaskedIds.add(draft.id);
       const now = Date.now();
-      await keep({ ...draft, createdAt: known?.createdAt ?? now, updatedAt: now });
+      await entries.keep({ ...draft, createdAt: known?.createdAt ?? now, updatedAt: now });
     },
 
     /** Puts back what stood under the id before, or nothing, unless the post has been sent meanwhile. */
     async restore(id: string, former: PostDraft | undefined): Promise<void> {
       if (isTaken(id)) return;
       unaskedIds.delete(id);
-      if (former) await keep(former);
-      else await remove(id);
+      if (former) await entries.keep(former);
+      else await entries.remove(id);
     },
 
     async delete(id: string): Promise<void> {
-      if (!isBusy(id)) await remove(id);
+      if (!isBusy(id)) await entries.remove(id);
     },
 
     /** Goes on with what an earlier page has begun to send for this account. */
     async resumePending(pubkey: string): Promise<void> {
       await init();
-      for (const { id, status, pubkey: owner } of entries.values()) {
+      for (const { id, status, pubkey: owner } of entries.getAll()) {
         if (owner === pubkey && status === "pending" && !runs.has(id)) startPublish(id, { isSilent: true });
       }
     },
 
     /** Both return what ends the listening. */
-    listen(listener: () => void): () => void {
-      changeListeners.add(listener);
-      return () => changeListeners.delete(listener);
-    },
+    listen: entries.listen,
     listenRuns(listener: (run: PublishingRun) => void): () => void {
       runListeners.add(listener);
       return () => runListeners.delete(listener);
