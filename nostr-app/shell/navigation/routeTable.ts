@@ -17,12 +17,18 @@ const practiceRoutes = config.isPractice
  * `lazyPage(async () => (await import("../../pages/NotePage.tsx")).NotePage)`, so that its code comes when it opens.
  */
 export const routeTable = [
-  createRoute("/notes", emptySecondaryPage("Search")),
+  createRoute(
+    "/notes",
+    lazyPage(async () => (await import("../../pages/lists/NoteQueryPage.tsx")).NoteQueryPage),
+  ),
   createRoute(
     "/notes/:id",
     lazyPage(async () => (await import("../../pages/note/NotePage.tsx")).NotePage),
   ),
-  createRoute("/users", emptySecondaryPage("Search")),
+  createRoute(
+    "/users",
+    lazyPage(async () => (await import("../../pages/lists/ProfileListPage.tsx")).ProfileListPage),
+  ),
   createRoute("/users/:id", emptySecondaryPage("Profile")),
   createRoute("/users/:id/following", emptySecondaryPage("Following")),
   createRoute("/users/:id/relays", emptySecondaryPage("Relays")),
