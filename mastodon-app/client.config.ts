@@ -1,4 +1,3 @@
-import { existsSync } from "node:fs";
 import { resolve } from "node:path";
 import type { ClientDescription } from "../tools/clientDescription.ts";
 import { type Settings, settings } from "./settings.ts";
@@ -17,12 +16,6 @@ interface MastodonNetwork {
 }
 
 const LOOPBACK = "http://localhost:* http://*.localhost:*";
-
-/** Some pages and scripts are still to be written. */
-const choosePresent = (entries: Record<string, string>): Record<string, string> =>
-  Object.fromEntries(
-    Object.entries(entries).filter(([, path]) => existsSync(resolve(import.meta.dirname, path))),
-  );
 
 export const client: ClientDescription<MastodonNetwork> = {
   name: "mastodon",
@@ -71,16 +64,14 @@ export const client: ClientDescription<MastodonNetwork> = {
     const site = await buildViteSite(
       {
         folder,
-        pages: choosePresent({
+        pages: {
           index: "index.html",
           composePage: "compose/index.html",
-          // All that the screens are made of, side by side; only where somebody works on the client.
-          ...(options.settings && { kitPage: "kit/index.html" }),
-        }),
-        scripts: choosePresent({
+        },
+        scripts: {
           "serviceWorker.js": "serviceWorker.ts",
           "orv-thread-augment.js": "threadAugment.ts",
-        }),
+        },
         isRelocatable: true,
         settings: { path: resolve(folder, "settings.ts"), exportName: "settings", values: settings },
         getPolicy: ({ MIRELO_PRACTICE }) => {

@@ -46,6 +46,7 @@ const PARTS: Part[] = [
   check("production build", "tsx", "tools/build.ts"),
   check("types", "tsc", "-p", "."),
   ...clients.map(({ name, title }) => check(`types of ${title}`, "tsc", "-p", `${name}-app`)),
+  check("types of Mirelo's worker", "tsc", "-p", "mastodon-app/worker"),
   check("lint", "biome", "check", "--diagnostic-level=error", "."),
   check("imports between layers", "tsx", "tools/checkImports.ts"),
 ];
