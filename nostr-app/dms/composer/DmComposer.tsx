@@ -268,7 +268,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
         <Button
           variant="ghost"
           size="titlebar-icon"
-          aria-label={t("Attach files")}
+          aria-label={t("Upload")}
           disabled={disabled}
           onMouseDown={keepFocus}
           onClick={() => fileInput.current?.click()}

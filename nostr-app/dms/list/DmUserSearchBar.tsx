@@ -69,7 +69,7 @@ export function DmUserSearchBar(props: DmUserSearchBarProps) {
       <Button
         variant="ghost"
         size="titlebar-icon"
-        aria-label={t("Search")}
+        aria-label={t("New Message")}
         onClick={() => {
           setIsOpen(true);
           input.current?.focus();

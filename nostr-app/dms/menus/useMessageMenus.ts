@@ -16,7 +16,9 @@ export function useMessageMenus(content: RefObject<HTMLElement | null>) {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const hasFired = useRef(false);
   const close = () => setMenu(null);
-  useModalEntry(menu !== null && menu.name !== "emoji", close, { reportsRemoval: false });
+  // The drawer with all emoji follows upon a menu, and closes by itself.
+  const closeMenu = () => setMenu((open) => (open?.name === "emoji" ? open : null));
+  useModalEntry(menu !== null && menu.name !== "emoji", closeMenu, { reportsRemoval: false });
   useEffect(() => () => clearTimeout(timer.current), []);
 
   const stopPress = () => clearTimeout(timer.current);

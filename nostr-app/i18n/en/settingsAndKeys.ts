@@ -26,6 +26,12 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   "Failed to decrypt",
   "Tap to download",
   "{{n}} new messages",
+  "Scroll to bottom",
+  "Send",
+  "Details",
+  "Encryption key out of sync",
+  "Your DM encryption key was updated on another device or client. Sync it to continue this conversation.",
+  "Sync encryption key",
   // Direct messages: time labels
   "Yesterday",
   "Requests",
