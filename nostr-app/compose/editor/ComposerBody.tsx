@@ -1,28 +1,22 @@
-import { CircleHelp, ImageUp, ListTodo, Settings2, Smile } from "lucide-react";
 import type { NostrEvent } from "nostr-tools/core";
-import { type Ref, useId, useImperativeHandle, useRef, useState } from "react";
+import { type Ref, useImperativeHandle, useRef, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
-import type { PostDraft, PostTargetItem, WrittenDraft } from "../../services/database/records.ts";
-import type { PollCreateData } from "../../services/events/noteDrafts.ts";
-import type { GifItem } from "../../services/gifs/klipyService.ts";
+import type { PostDraft, WrittenDraft } from "../../services/database/records.ts";
 import { type AccountPointer, isSameAccount } from "../../services/settings/account.ts";
-import { localStorageService, mediaUploadService } from "../../services/singletons.ts";
 import type { Stuff } from "../../services/threads/stuff.ts";
 import { Button } from "../../ui/controls/Button.tsx";
-import { Switch } from "../../ui/controls/Switch.tsx";
-import { Label } from "../../ui/controls/TextFields.tsx";
-import { Popover, PopoverPanel, PopoverTrigger } from "../../ui/menus/Popover.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { DraftsButton } from "../drafts/DraftsButton.tsx";
-import { ExpressionPickerPopover } from "../emoji/ExpressionPicker.tsx";
 import { MentionsSelector } from "../options/MentionsSelector.tsx";
 import { PollCreateForm } from "../options/PollCreateForm.tsx";
 import { PostOptions } from "../options/PostOptions.tsx";
 import { getParentRelayUrls, PostRelaySelector } from "../options/PostRelaySelector.tsx";
+import { ProtectionSwitch } from "../options/ProtectionSwitch.tsx";
 import { getFirstTargets, suggestsProtection } from "../options/postTargets.ts";
-import { Uploader } from "../uploads/Uploader.tsx";
+import { ComposerTools } from "./ComposerTools.tsx";
+import { type ComposerSettings, createSettings } from "./composerSettings.ts";
 import { registerDraftAssets } from "./draftAssets.ts";
 import { ParentPreview } from "./ParentPreview.tsx";
 import { PostTextarea, type PostTextareaHandle } from "./PostTextarea.tsx";
@@ -61,36 +55,6 @@ export interface ComposerBodyProps {
   initialDraft?: WrittenDraft | undefined;
 }
 
-interface Settings {
-  isNsfw: boolean;
-  isPoll: boolean;
-  addClientTag: boolean;
-  pollCreateData: PollCreateData;
-  minPow: number;
-  targets: PostTargetItem[];
-  /** What the user has switched by hand. Otherwise the choice of relays decides. */
-  protection: boolean | undefined;
-}
-
-function createSettings(draft: WrittenDraft | undefined, firstTargets: PostTargetItem[]): Settings {
-  if (!draft) {
-    return {
-      isNsfw: false,
-      isPoll: false,
-      addClientTag: localStorageService.getAddClientTag() ?? false,
-      pollCreateData: { isMultipleChoice: false, options: ["", ""], relays: [] },
-      minPow: localStorageService.getDefaultMinPow() ?? 0,
-      targets: firstTargets,
-      protection: undefined,
-    };
-  }
-  const { isNsfw, isPoll, addClientTag, pollCreateData, minPow, postTargetItems, isProtectedEvent } = draft;
-  const targets = postTargetItems.length > 0 ? postTargetItems : firstTargets;
-  const isAsSuggested = isProtectedEvent === suggestsProtection(targets);
-  const protection = isAsSuggested ? undefined : isProtectedEvent;
-  return { isNsfw, isPoll, addClientTag, pollCreateData, minPow, targets, protection };
-}
-
 /** The account to post as. It follows the current one when that changes. */
 function usePostAsAccount(draft: WrittenDraft | undefined) {
   const { account, accounts } = useNostr();
@@ -107,18 +71,16 @@ function usePostAsAccount(draft: WrittenDraft | undefined) {
 
 /** Everything about one post, from its text to the button that sends it. */
 export function ComposerBody(props: ComposerBodyProps) {
-  const { ref, isOpen, defaultContent, close, requestClose, openFrom, initialDraft } = props;
+  const { ref, isOpen, close, defaultContent, parentStuff, highlightedText, openFrom, initialDraft } = props;
   const t = useMessages();
   const { isSmallScreen } = useScreenSize();
-  const parentStuff = initialDraft?.parentEvent ?? initialDraft?.parentEventCoordinate ?? props.parentStuff;
   const parentEvent = typeof parentStuff === "string" ? undefined : parentStuff;
-  const highlightedText = initialDraft?.highlightedText ?? props.highlightedText;
 
   const [settings, setSettings] = useState(() => {
     if (initialDraft) registerDraftAssets(initialDraft);
     return createSettings(initialDraft, getFirstTargets(openFrom, getParentRelayUrls(parentEvent)));
   });
-  const change = (changes: Partial<Settings>) => setSettings((all) => ({ ...all, ...changes }));
+  const change = (changes: Partial<ComposerSettings>) => setSettings((all) => ({ ...all, ...changes }));
   const [text, setText] = useState<string>();
   const [areOptionsShown, setAreOptionsShown] = useState(false);
   const [postAsAccount, setPostAsAccount] = usePostAsAccount(initialDraft);
@@ -148,11 +110,9 @@ export function ComposerBody(props: ComposerBodyProps) {
   const { canSubmit, isPosting, submit } = useSubmit({ input, isUploading, isOpen, saving, close });
   useImperativeHandle(ref, () => saving, [saving]);
 
-  function handleGif({ url, width, height }: GifItem) {
-    if (width && height) {
-      mediaUploadService.registerImetaTag(url, ["imeta", `url ${url}`, `dim ${width}x${height}`]);
-    }
-    textarea.current?.appendText(url, true);
+  function handleCancel() {
+    saving.discard();
+    props.requestClose();
   }
 
   const submitLabel = highlightedText ? t("Publish Highlight") : t(parentStuff ? "Reply" : "Post");
@@ -217,67 +177,26 @@ export function ComposerBody(props: ComposerBodyProps) {
         </div>
       )}
       <UploadRows uploads={uploads} />
-      <div className="composer-tools">
-        <Uploader
-          accept="image/*,video/*,audio/*"
-          onUploadStart={handlers.onUploadStart}
-          onProgress={handlers.onUploadProgress}
-          onUploadEnd={handlers.onUploadEnd}
-          onUploadSuccess={({ url }) => textarea.current?.appendText(url, true)}
-        >
-          <Button variant="ghost" size="icon" title={t("Upload")} aria-label={t("Upload")}>
-            <ImageUp aria-hidden />
-          </Button>
-        </Uploader>
-        <ExpressionPickerPopover
-          enableGif
-          onEmojiClick={(emoji) => textarea.current?.insertEmoji(emoji)}
-          onGifClick={handleGif}
-        >
-          <Button variant="ghost" size="icon" title={t("Emoji")} aria-label={t("Emoji")}>
-            <Smile aria-hidden />
-          </Button>
-        </ExpressionPickerPopover>
-        {!parentStuff && (
-          <Button
-            variant="ghost"
-            size="icon"
-            title={t("Create Poll")}
-            aria-label={t("Create Poll")}
-            aria-pressed={settings.isPoll}
-            onClick={() => change({ isPoll: !settings.isPoll })}
-          >
-            <ListTodo aria-hidden />
-          </Button>
+      <ComposerTools
+        getTextarea={() => textarea.current}
+        uploads={handlers}
+        poll={
+          parentStuff === undefined
+            ? { isOn: settings.isPoll, toggle: () => change({ isPoll: !settings.isPoll }) }
+            : undefined
+        }
+        options={{ isOn: areOptionsShown, toggle: () => setAreOptionsShown(!areOptionsShown) }}
+      >
+        <MentionsSelector {...people} />
+        {!isSmallScreen && (
+          <>
+            <Button variant="secondary" onClick={handleCancel}>
+              {t("Cancel")}
+            </Button>
+            {submitButton}
+          </>
         )}
-        <Button
-          variant="ghost"
-          size="icon"
-          title={t("Post settings")}
-          aria-label={t("Post settings")}
-          aria-pressed={areOptionsShown}
-          onClick={() => setAreOptionsShown(!areOptionsShown)}
-        >
-          <Settings2 aria-hidden />
-        </Button>
-        <div className="composer-end">
-          <MentionsSelector {...people} />
-          {!isSmallScreen && (
-            <>
-              <Button
-                variant="secondary"
-                onClick={() => {
-                  saving.discard();
-                  requestClose();
-                }}
-              >
-                {t("Cancel")}
-              </Button>
-              {submitButton}
-            </>
-          )}
-        </div>
-      </div>
+      </ComposerTools>
       <PostOptions
         posting={isPosting}
         show={areOptionsShown}
@@ -288,25 +207,6 @@ export function ComposerBody(props: ComposerBodyProps) {
         minPow={settings.minPow}
         setMinPow={(minPow) => change({ minPow })}
       />
-    </div>
-  );
-}
-
-function ProtectionSwitch({ isOn, onChange }: { isOn: boolean; onChange: (isOn: boolean) => void }) {
-  const t = useMessages();
-  const id = useId();
-  return (
-    <div className="composer-protection">
-      <Label htmlFor={id}>{t("Protected")}</Label>
-      <Popover>
-        <PopoverTrigger asChild>
-          <Button variant="ghost" size="icon" aria-label={t("Protected event hint")}>
-            <CircleHelp aria-hidden />
-          </Button>
-        </PopoverTrigger>
-        <PopoverPanel className="composer-hint">{t("Protected event hint")}</PopoverPanel>
-      </Popover>
-      <Switch id={id} checked={isOn} onCheckedChange={onChange} />
     </div>
   );
 }

@@ -25,6 +25,8 @@ import "./PostEditor.css";
 /** What opens the editor can still send a press beside it. */
 const SETTLING_MS = 500;
 
+const NO_RELAYS: string[] = [];
+
 /** The rich-text kit is large, and few visits need it. */
 export const loadComposerBody = async () => (await import("./ComposerBody.tsx")).ComposerBody;
 const ComposerBody = lazyPage<ComposerBodyProps>(loadComposerBody);
@@ -97,7 +99,7 @@ function useLeaveGuard() {
 }
 
 function EditorWindow(props: PostEditorProps & { createdAt: number }) {
-  const { open, setOpen, createdAt, defaultContent = "", openFrom = [], highlightedText } = props;
+  const { open, setOpen, createdAt } = props;
   const t = useMessages();
   const { isSmallScreen } = useScreenSize();
   const { pubkey } = useNostr();
@@ -106,10 +108,13 @@ function EditorWindow(props: PostEditorProps & { createdAt: number }) {
   const { composer, guard, prompt } = useLeaveGuard();
   // Looked up once: what is saved or loaded meanwhile must not replace what somebody is writing.
   const [initialDraft] = useState(() => {
-    if (props.initialDraft || highlightedText || !pubkey || !props.parentStuff) return props.initialDraft;
+    if (props.initialDraft || props.highlightedText || !pubkey || !props.parentStuff)
+      return props.initialDraft;
     return postDraftService.findDraftForParent(pubkey, props.parentStuff);
   });
+  // A draft knows best what it was begun for.
   const parentStuff = initialDraft?.parentEvent ?? initialDraft?.parentEventCoordinate ?? props.parentStuff;
+  const highlightedText = initialDraft?.highlightedText ?? props.highlightedText;
   const close = () => setOpen(false);
   useVisibleHeight(isSmallScreen && open);
 
@@ -133,15 +138,14 @@ function EditorWindow(props: PostEditorProps & { createdAt: number }) {
     suggestionPopupController.closeSuggestionPopup();
   }
 
-  const isHighlight = Boolean(initialDraft?.highlightedText ?? highlightedText);
   const body = (
     <Suspense fallback={<BodySkeleton />}>
       <ComposerBody
         ref={composer}
         isOpen={open}
-        defaultContent={initialDraft?.defaultContent ?? defaultContent}
+        defaultContent={initialDraft?.defaultContent ?? props.defaultContent ?? ""}
         parentStuff={parentStuff}
-        openFrom={initialDraft?.openFrom ?? openFrom}
+        openFrom={initialDraft?.openFrom ?? props.openFrom ?? NO_RELAYS}
         highlightedText={highlightedText}
         initialDraft={initialDraft}
         close={close}
@@ -157,7 +161,7 @@ function EditorWindow(props: PostEditorProps & { createdAt: number }) {
     </Suspense>
   );
   if (isSmallScreen) {
-    const title = t(isHighlight ? "Create Highlight" : "New Note");
+    const title = t(highlightedText ? "Create Highlight" : "New Note");
     return (
       <Drawer open={open} onOpenChange={handleOpenChange}>
         <DrawerContent title={title} className="post-editor-drawer" onEscapeKeyDown={handleEscape}>
@@ -179,7 +183,7 @@ function EditorWindow(props: PostEditorProps & { createdAt: number }) {
         <ScrollArea className="post-editor-scroll">
           <header className="post-editor-head">
             <DialogTitle className="post-editor-title">
-              {isHighlight ? t("Create Highlight") : <PostEditorTitle parentStuff={parentStuff} />}
+              {highlightedText ? t("Create Highlight") : <PostEditorTitle parentStuff={parentStuff} />}
             </DialogTitle>
             <DraftsButton onClick={handleOpenDrafts} />
           </header>

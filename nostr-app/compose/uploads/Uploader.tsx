@@ -7,11 +7,11 @@ interface UploaderProps {
   /** What opens the choice of files when it is pressed. */
   children: ReactNode;
   onUploadSuccess: (result: MediaUploadResult, file: File) => void;
-  onUploadStart?: (file: File, cancel: () => void) => void;
+  onUploadStart?: ((file: File, cancel: () => void) => void) | undefined;
   /** Whether it has been uploaded or not. */
-  onUploadEnd?: (file: File) => void;
+  onUploadEnd?: ((file: File) => void) | undefined;
   /** Gets whole percents. */
-  onProgress?: (file: File, percent: number) => void;
+  onProgress?: ((file: File, percent: number) => void) | undefined;
   className?: string;
   accept?: string;
   multiple?: boolean;
