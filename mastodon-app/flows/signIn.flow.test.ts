@@ -95,3 +95,62 @@ test("without a network the client starts with what it knows", async () => {
   await page.waitForFunction(() => globalThis.__ACCOUNT__);
   await page.locator("#loader-root").waitFor({ state: "detached" });
 });
+
+test.each([
+  ["the browser blocks pop-ups", "window.open = () => null;"],
+  ["the browser refuses cookies", "Object.defineProperty(document, 'cookie', { get: () => '', set() {} });"],
+])("signing in works where %s", async (_what, script) => {
+  const page = await openClient({ path: "/#/login", hostName: "strict.localhost" });
+  await page.addInitScript(script);
+  await page.reload();
+  const account = getNetwork().accounts.find(({ name }) => name === "ilse");
+  await page.getByLabel("Server").fill(getServer("ilse"));
+  const popup = page.waitForEvent("popup", { timeout: 3000 }).catch(() => page);
+  await page.getByRole("button", { name: /^Continue/ }).click();
+  const server = await popup;
+  await server.getByLabel("E-mail address").fill(account?.email ?? "");
+  await server.getByLabel("Password").fill(account?.password ?? "");
+  await server.getByRole("button", { name: "Authorize" }).click();
+  await page.waitForFunction(() => globalThis.__ACCOUNT__);
+});
+
+test("a sign-in that can't be kept isn't called one", async () => {
+  const page = await openClient({ path: "/#/login", hostName: "full.localhost" });
+  await page.addInitScript(() => {
+    const { setItem } = Storage.prototype;
+    Storage.prototype.setItem = function (key, value) {
+      if (key === "accounts") throw new DOMException("full", "QuotaExceededError");
+      setItem.call(this, key, value);
+    };
+  });
+  await page.reload();
+  await page.getByLabel("Server").fill(getServer("ilse"));
+  await allow(page, "ilse", () => page.getByRole("button", { name: /^Continue/ }).click());
+  await page.getByText("Failed to log in. Please try again or try another server.").waitFor();
+});
+
+test("damaged storage keeps nobody out", async () => {
+  const page = await openClient({ path: "/#/login", hostName: "damaged.localhost" });
+  await page.evaluate(() => {
+    for (const key of ["accounts", "instanceURL", "settings", "shortcuts", "preferences", "instances"]) {
+      localStorage.setItem(key, '{"half":');
+      sessionStorage.setItem(key, '{"half":');
+    }
+  });
+  await page.reload();
+  await signIn(page, "ilse");
+  expect(await readAccounts(page)).toEqual(["ilse"]);
+});
+
+test("a server that never answers lets the form go", async () => {
+  const page = await openClient({ path: "/#/login", hostName: "silent.localhost" });
+  const server = getServer("ilse");
+  await page.route(`http://${server}/api/v1/apps`, () => {});
+  await page.getByLabel("Server").fill(server);
+  const button = page.getByRole("button", { name: `Continue with ${server}` });
+  await button.click();
+  await page
+    .getByText("Failed to log in. Please try again or try another server.")
+    .waitFor({ timeout: 30_000 });
+  await expect.poll(() => button.isEnabled()).toBe(true);
+});
