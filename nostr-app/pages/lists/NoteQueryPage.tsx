@@ -15,6 +15,7 @@ import { usePageUrl, useSecondaryPage } from "../../ui/navigation/SecondaryPageC
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
 import { DomainTitle } from "./DomainTitle.tsx";
 import { type NoteQuery, readNoteQuery } from "./noteQuery.ts";
+import "../../ui/lists/listEnd.css";
 import "./lists.css";
 
 interface NoteQueryPageProps {
@@ -73,9 +74,7 @@ function DomainNotesPage({ domain, ...props }: NoteQueryPageProps & { domain: st
     >
       {pubkeys === undefined && <NoteCardSkeleton />}
       {pubkeys?.length === 0 && (
-        <p className="list-notice">
-          {t("No pubkeys found from {url}", { url: getWellKnownNip05Url(domain) })}
-        </p>
+        <p className="list-end">{t("No pubkeys found from {url}", { url: getWellKnownNip05Url(domain) })}</p>
       )}
       {question && <NormalFeed feedId={`domain-${domain}`} subRequests={subRequests} />}
     </SecondaryPageLayout>

@@ -8,7 +8,7 @@ import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx
 import { DomainTitle } from "./DomainTitle.tsx";
 import { PeopleSkeleton } from "./PeopleSkeleton.tsx";
 import { PubkeyList } from "./PubkeyList.tsx";
-import "./lists.css";
+import "../../ui/lists/listEnd.css";
 
 interface ProfileListPageProps {
   ref: Ref<PageHandle>;
@@ -36,6 +36,6 @@ function DomainPubkeyList({ domain }: { domain: string }) {
   if (!pubkeys) return <PeopleSkeleton />;
   if (pubkeys.length > 0) return <PubkeyList pubkeys={pubkeys} />;
   return (
-    <p className="list-notice">{t("No pubkeys found from {url}", { url: getWellKnownNip05Url(domain) })}</p>
+    <p className="list-end">{t("No pubkeys found from {url}", { url: getWellKnownNip05Url(domain) })}</p>
   );
 }

@@ -1,17 +1,22 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { type Ref, useEffect, useState } from "react";
-import { FilteredNoteCard } from "../../notes/cards/NoteCard.tsx";
+import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from "react";
 import { NoteCardSkeleton } from "../../notes/cards/NoteCardSkeleton.tsx";
+import { Reposters } from "../../notes/cards/Reposters.tsx";
+import { ClientSelect } from "../../notes/inline/ClientSelect.tsx";
 import { NoteView } from "../../notes/note/NoteView.tsx";
 import { NoteStats } from "../../notes/statsBar/NoteStats.tsx";
 import { useFetchEvent } from "../../providers/hooks/useFetchEvent.ts";
-import { useFilteredReplies } from "../../providers/hooks/useFilteredReplies.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
-import { getEventKey } from "../../services/events/coordinates.ts";
-import { threadService } from "../../services/singletons.ts";
-import { Button } from "../../ui/controls/Button.tsx";
+import { useRepostTarget } from "../../providers/hooks/useRepostTarget.ts";
+import { getEventAuthor } from "../../services/events/eventAuthor.ts";
+import { isRepostEvent } from "../../services/events/references.ts";
 import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
+import { NoteInteractions } from "./interactions/NoteInteractions.tsx";
+import { ExternalContentRoot } from "./thread/ExternalContentRoot.tsx";
+import { ParentPreviews, ThreadChain } from "./thread/ThreadContext.tsx";
+import { ThreadContextToggle } from "./thread/ThreadContextToggle.tsx";
+import { getThreadPlace } from "./thread/threadPlace.ts";
 import "./NotePage.css";
 
 interface NotePageProps {
@@ -20,65 +25,88 @@ interface NotePageProps {
   id: string;
 }
 
-/** One note with what people have answered to it. */
-export function NotePage({ id, ...props }: NotePageProps) {
+/** One note in its thread, and what others have done with it. An address of a repost shows what was passed on. */
+export function NotePage({ ref, id, index }: NotePageProps) {
   const t = useMessages();
-  const { event, isFetching } = useFetchEvent(id);
+  const layout = useRef<PageHandle>(null);
+  useImperativeHandle(ref, () => ({
+    scrollToTop: (behavior) => layout.current?.scrollToTop(behavior),
+  }));
+  const { event: opened, isFetching } = useFetchEvent(id);
+  const { targetEvent, isResolving } = useRepostTarget(opened);
+  const isRepost = isRepostEvent(opened);
+  const event = isRepost ? targetEvent : opened;
+  const isLoading = isFetching || isResolving;
   return (
-    <SecondaryPageLayout {...props} title={t("Note")} displayScrollToTopButton>
+    <SecondaryPageLayout ref={layout} index={index} title={t("Note")} displayScrollToTopButton={!isLoading}>
       {event ? (
-        <>
-          <div className="note-page-note">
-            <NoteView event={event} originalNoteId={id} showFull />
-            <NoteStats stuff={event} fetchIfNotExisting displayTopZapsAndLikes />
-          </div>
-          <Replies key={event.id} event={event} />
-        </>
-      ) : isFetching ? (
+        <ThreadedNote
+          key={event.id}
+          event={event}
+          reposter={isRepost ? opened?.pubkey : undefined}
+          originalNoteId={isRepost ? undefined : id}
+          onCollapse={() => layout.current?.scrollToTop("instant")}
+        />
+      ) : isLoading ? (
         <NoteCardSkeleton />
       ) : (
-        <p className="note-page-empty">{t("Sorry! The note cannot be found 😔")}</p>
+        <div className="note-page-missing">
+          <p>{t("Note not found")}</p>
+          <ClientSelect originalNoteId={id} />
+        </div>
       )}
     </SecondaryPageLayout>
   );
 }
 
-function Replies({ event }: { event: NostrEvent }) {
-  const t = useMessages();
-  const [state, setState] = useState<"loading" | "default" | "error">("loading");
-  const [attempt, setAttempt] = useState(0);
-  const { replies } = useFilteredReplies(getEventKey(event));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt asks anew
+interface ThreadedNoteProps {
+  event: NostrEvent;
+  /** Through whose repost the reader has come. */
+  reposter: string | undefined;
+  originalNoteId: string | undefined;
+  /** The notes above this one were hidden again. */
+  onCollapse: () => void;
+}
+
+function ThreadedNote({ event, reposter, originalNoteId, onCollapse }: ThreadedNoteProps) {
+  const place = useMemo(() => getThreadPlace(event), [event]);
+  const root = useFetchEvent(place.rootCode);
+  const parent = useFetchEvent(place.parentCode);
+  const [isExpanded, setIsExpanded] = useState(false);
+  const isThreadRoot = !place.rootCode && !place.externalRoot;
+  const opPubkey = root.event || isThreadRoot ? getEventAuthor(root.event ?? event) : undefined;
+
+  const wasExpanded = useRef(false);
   useEffect(() => {
-    let isShown = true;
-    setState("loading");
-    threadService.subscribe(event).then(
-      () => isShown && setState("default"),
-      (error: unknown) => {
-        console.error("[note] could not load the replies:", error);
-        if (isShown) setState("error");
-      },
-    );
-    return () => {
-      isShown = false;
-      void threadService.unsubscribe(event);
-    };
-  }, [event, attempt]);
+    // Once what stood above is gone.
+    if (wasExpanded.current && !isExpanded) onCollapse();
+    wasExpanded.current = isExpanded;
+  });
   return (
-    <section aria-label={t("Replies")}>
-      {replies.map((reply) => (
-        <FilteredNoteCard key={reply.id} event={reply} />
-      ))}
-      {state === "loading" && replies.length === 0 && <NoteCardSkeleton />}
-      {state === "default" && <p className="note-page-empty">{t("no more replies")}</p>}
-      {state === "error" && (
-        <div className="note-page-empty" role="alert">
-          <p>{t("Try again later or check your connection")}</p>
-          <Button variant="secondary" onClick={() => setAttempt(attempt + 1)}>
-            {t("Retry")}
-          </Button>
-        </div>
-      )}
-    </section>
+    <>
+      <div className="note-page-note">
+        {place.externalRoot && <ExternalContentRoot id={place.externalRoot} />}
+        {place.parentCode && (
+          <>
+            {isExpanded ? (
+              <ThreadChain event={event} place={place} opPubkey={opPubkey} />
+            ) : (
+              <ParentPreviews place={place} root={root} parent={parent} />
+            )}
+            <ThreadContextToggle isExpanded={isExpanded} onToggle={() => setIsExpanded(!isExpanded)} />
+          </>
+        )}
+        {reposter && <Reposters reposters={[reposter]} />}
+        <NoteView
+          event={event}
+          originalNoteId={originalNoteId}
+          opPubkey={opPubkey}
+          hideParentNotePreview
+          showFull
+        />
+        <NoteStats stuff={event} fetchIfNotExisting displayTopZapsAndLikes />
+      </div>
+      <NoteInteractions event={event} opPubkey={opPubkey} />
+    </>
   );
 }

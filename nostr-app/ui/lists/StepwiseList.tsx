@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { ListEntry } from "./ListEntry.tsx";
 import { useInfiniteScroll } from "./useInfiniteScroll.ts";
+import "./listEnd.css";
 
 interface StepwiseListProps<T> {
   items: T[];
@@ -15,13 +16,24 @@ interface StepwiseListProps<T> {
 
 const loadNothing = async () => false;
 
+/** What stands in a list twice needs two keys, and keeps them when others join above. */
+function createKeys(names: string[]): string[] {
+  const counts = new Map<string, number>();
+  return names.map((name) => {
+    const count = (counts.get(name) ?? 0) + 1;
+    counts.set(name, count);
+    return count === 1 ? name : `${name} ${count}`;
+  });
+}
+
 /** A list that is known whole, drawn as far as somebody reads. */
 export function StepwiseList<T>({ items, getKey, row, step = 10, end }: StepwiseListProps<T>) {
   const { visibleItems, bottomRef } = useInfiniteScroll({ items, showCount: step, onLoadMore: loadNothing });
+  const keys = createKeys(visibleItems.map(getKey));
   return (
     <>
       {visibleItems.map((item, index) => (
-        <ListEntry key={`${index} ${getKey(item)}`}>{row(item)}</ListEntry>
+        <ListEntry key={keys[index]}>{row(item)}</ListEntry>
       ))}
       <div ref={bottomRef} />
       {visibleItems.length === items.length && end}

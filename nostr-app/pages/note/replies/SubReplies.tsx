@@ -1,0 +1,110 @@
+import { ChevronDown, ChevronUp } from "lucide-react";
+import type { NostrEvent } from "nostr-tools/core";
+import { useEffect, useMemo, useRef, useState } from "react";
+import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
+import { useFilteredAllReplies } from "../../../providers/hooks/useFilteredReplies.ts";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { generateBech32IdFromETag } from "../../../services/events/bech32Ids.ts";
+import { getEventKey } from "../../../services/events/coordinates.ts";
+import { getParentTag } from "../../../services/events/references.ts";
+import { toNote } from "../../../services/links.ts";
+import { useEntryState } from "../../../ui/lists/useEntryState.ts";
+import { useSecondaryPage } from "../../../ui/navigation/SecondaryPageContext.ts";
+import { ThreadedReply } from "./ThreadedReply.tsx";
+import "./replies.css";
+
+const HIGHLIGHT_MS = 1500;
+
+interface SubReply {
+  key: string;
+  event: NostrEvent;
+  parentKey: string;
+  /** Of what it answers, unless that is the reply above the whole list. */
+  parentCode: string | undefined;
+}
+
+function readSubReplies(events: readonly NostrEvent[], topKey: string): SubReply[] {
+  return events.flatMap((event) => {
+    const { type, tag = [] } = getParentTag(event) ?? {};
+    const parentKey = tag[1];
+    if (type !== "e" || !parentKey) return [];
+    const parentCode = parentKey === topKey ? undefined : generateBech32IdFromETag(tag);
+    return [{ key: getEventKey(event), event, parentKey, parentCode }];
+  });
+}
+
+interface SubRepliesProps {
+  /** The reply that they stand under. */
+  parentKey: string;
+  opPubkey: string | undefined;
+}
+
+/** All that an answer has led to, in the order of time. Several hide behind a button. */
+export function SubReplies({ parentKey, opPubkey }: SubRepliesProps) {
+  const t = useMessages();
+  const { push } = useSecondaryPage();
+  const { autoLoadProfilePicture } = useContentPolicy();
+  const { replies } = useFilteredAllReplies(parentKey);
+  const [isExpanded, setIsExpanded] = useEntryState("replies", false);
+  const { highlightedKey, addRow, jumpTo } = useJumps();
+  const subReplies = useMemo(() => readSubReplies(replies, parentKey), [replies, parentKey]);
+  if (subReplies.length === 0) return null;
+
+  function handleParentClick({ parentKey: answeredKey, parentCode }: SubReply) {
+    if (!jumpTo(answeredKey) && parentCode) push(toNote(parentCode));
+  }
+  return (
+    <div className="sub-replies">
+      {subReplies.length > 1 && (
+        <button
+          type="button"
+          className="sub-replies-toggle"
+          aria-expanded={isExpanded}
+          onClick={() => setIsExpanded(!isExpanded)}
+        >
+          {isExpanded ? <ChevronUp aria-hidden /> : <ChevronDown aria-hidden />}
+          {t(isExpanded ? "Hide replies" : "Show replies")} ({subReplies.length})
+        </button>
+      )}
+      {(isExpanded || subReplies.length === 1) &&
+        subReplies.map((reply) => (
+          <div key={reply.key} className="sub-reply" ref={(row) => addRow(reply.key, row)}>
+            <ThreadedReply
+              event={reply.event}
+              opPubkey={opPubkey}
+              parentCode={reply.parentCode}
+              onParentClick={() => handleParentClick(reply)}
+              isHighlighted={reply.key === highlightedKey}
+              hideThreadGuide={!autoLoadProfilePicture}
+            />
+          </div>
+        ))}
+    </div>
+  );
+}
+
+/** Brings a row of the list into view, and marks it for a moment. */
+function useJumps() {
+  const rows = useRef(new Map<string, HTMLElement>());
+  const [highlightedKey, setHighlightedKey] = useState<string>();
+  useEffect(() => {
+    if (highlightedKey === undefined) return;
+    const timer = setTimeout(() => setHighlightedKey(undefined), HIGHLIGHT_MS);
+    return () => clearTimeout(timer);
+  }, [highlightedKey]);
+
+  return {
+    highlightedKey,
+    addRow(key: string, row: HTMLElement | null) {
+      if (row) rows.current.set(key, row);
+      else rows.current.delete(key);
+    },
+    /** False when there is no such row. */
+    jumpTo(key: string): boolean {
+      const row = rows.current.get(key);
+      row?.scrollIntoView({ behavior: "smooth", block: "nearest" });
+      if (row) setHighlightedKey(key);
+      return row !== undefined;
+    },
+  };
+}
