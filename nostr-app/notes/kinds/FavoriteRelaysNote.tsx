@@ -1,5 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { useMemo } from "react";
+import { useContext, useMemo } from "react";
 import { useFetchRelayInfo } from "../../providers/hooks/useFetchRelayInfo.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { toRelay } from "../../services/links.ts";
@@ -7,8 +7,10 @@ import { getRelayUrlsFromTags } from "../../services/relays/relayUrls.ts";
 import { simplifyUrl } from "../../services/util/urlTests.ts";
 import { RelayIcon } from "../../ui/images/RelayIcon.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
-import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
+import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import { Skeleton } from "../../ui/Skeleton.tsx";
+import { ClickableCard } from "../inline/ClickableCard.tsx";
+import { RelayCardContext } from "./RelayCardContext.ts";
 import "./FavoriteRelaysNote.css";
 
 interface FavoriteRelaysNoteProps {
@@ -38,24 +40,20 @@ export function FavoriteRelaysNote({ event, className, embedded = false }: Favor
 }
 
 function FavoriteRelay({ url }: { url: string }) {
+  const { push } = useSecondaryPage();
+  const RelayCard = useContext(RelayCardContext);
   const { relayInfo, isFetching } = useFetchRelayInfo(url);
-  const shortUrl = simplifyUrl(url);
+  if (isFetching) return <Skeleton className="favorite-relay favorite-relay-skeleton" />;
   return (
-    <SecondaryPageLink to={toRelay(url)} className="favorite-relay">
-      <RelayIcon url={url} />
-      <span className="favorite-relay-names">
-        <strong dir="auto">{relayInfo?.name || shortUrl}</strong>
-        {relayInfo?.name && <small dir="ltr">{shortUrl}</small>}
-      </span>
-      {isFetching ? (
-        <Skeleton className="favorite-relay-skeleton" />
+    <ClickableCard className="favorite-relay" onClick={() => push(toRelay(url))}>
+      {relayInfo && RelayCard ? (
+        <RelayCard relayInfo={relayInfo} />
       ) : (
-        relayInfo?.description && (
-          <span className="favorite-relay-description" dir="auto">
-            {relayInfo.description}
-          </span>
-        )
+        <div className="favorite-relay-row">
+          <RelayIcon url={url} />
+          <span dir="ltr">{simplifyUrl(url)}</span>
+        </div>
       )}
-    </SecondaryPageLink>
+    </ClickableCard>
   );
 }

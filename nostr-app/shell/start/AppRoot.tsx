@@ -4,7 +4,9 @@ import { ProfileCardContext } from "../../accounts/people/ProfileHoverCard.tsx";
 import { DraftBoxProvider } from "../../compose/drafts/DraftBoxProvider.tsx";
 import { EmojiDetailDialog } from "../../compose/emoji/EmojiDetailDialog.tsx";
 import { KeySyncRequestDialog } from "../../dms/keys/KeySyncRequestDialog.tsx";
+import { RelayInfoCard } from "../../feeds/relays/info/RelayInfoCard.tsx";
 import { EmbeddedNotesProvider } from "../../notes/cards/EmbeddedNote.tsx";
+import { RelayCardContext } from "../../notes/kinds/RelayCardContext.ts";
 import { ProfileCard } from "../../notes/people/ProfileCard.tsx";
 import { BookmarksProvider } from "../../providers/BookmarksProvider.tsx";
 import { ContentPolicyProvider } from "../../providers/ContentPolicyProvider.tsx";
@@ -67,7 +69,9 @@ export function AppRoot() {
   return (
     <Providers>
       <ProfileCardContext value={ProfileCard}>
-        <PageManager />
+        <RelayCardContext value={RelayInfoCard}>
+          <PageManager />
+        </RelayCardContext>
       </ProfileCardContext>
       <KeySyncRequestDialog />
       <EmojiDetailDialogHost>{(emoji) => <EmojiDetailDialog emoji={emoji} />}</EmojiDetailDialogHost>
