@@ -29,18 +29,20 @@ test("all tabs count what is new, without muted people, until one of them shows 
   await expect.poll(() => second.title()).toBe("Corvane");
   await second.locator(".note-card").first().waitFor();
 
+  // Notes of an earlier run may still be there.
+  const news = `the ladder is back, ${Date.now()}`;
   await mention("grump", "juno", "nobody asked you");
-  await mention("edda", "juno", "the ladder is back");
+  await mention("edda", "juno", news);
   await expect.poll(() => first.title()).toBe("(1) Corvane");
   await expect.poll(() => second.title()).toBe("(1) Corvane");
 
   await first.getByRole("button", { name: "Notifications", exact: true }).click();
-  const news = rows.filter({ hasText: "the ladder is back" });
-  await news.getByRole("button", { name: "Mark as read" }).click();
-  expect(await news.getByRole("button", { name: "Mark as read" }).count()).toBe(0);
+  const row = rows.filter({ hasText: news });
+  await row.getByRole("button", { name: "Mark as read" }).click();
+  expect(await row.getByRole("button", { name: "Mark as read" }).count()).toBe(0);
   expect(await rows.filter({ hasText: "nobody asked you" }).count()).toBe(0);
   await expect.poll(() => second.title()).toBe("Corvane");
 
-  await news.getByText("the ladder is back").click();
-  await first.locator(".note-page-note", { hasText: "the ladder is back" }).waitFor();
+  await row.getByText(news).click();
+  await first.locator(".note-page-note", { hasText: news }).waitFor();
 });
