@@ -1,0 +1,162 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createPerson } from "../client/testClient.ts";
+import { DEFAULT_BLOSSOM_SERVERS } from "../constants/urls.ts";
+import { createMediaUploadService, type MediaUploadServiceDeps } from "./mediaUploadService.ts";
+
+type Answer = () => Response | Promise<Response>;
+
+const HASH = "ab".repeat(32);
+const person = createPerson();
+const file = new File(["a film"], "a.mp4", { type: "video/mp4" });
+const silence: Answer = () => new Promise(() => {});
+const refuse =
+  (status: number, body = "", headers = {}): Answer =>
+  () =>
+    new Response(body, { status, headers });
+const take =
+  (url: unknown): Answer =>
+  () =>
+    Response.json({ url, sha256: HASH, nip94: [["m", "video/webm"], ["alt"]] });
+
+let requests: string[] = [];
+
+beforeEach(() => {
+  requests = [];
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+/** Servers by the first letter of their name; whatever isn't named succeeds. */
+function createTestService(answers: Record<string, Answer>, changes: Partial<MediaUploadServiceDeps> = {}) {
+  vi.stubGlobal("fetch", (input: URL | string, { method = "GET", signal, headers }: RequestInit = {}) => {
+    const url = new URL(input);
+    const name = `${method} ${url.hostname[0]}${url.pathname}`;
+    requests.push(name);
+    if (method === "PUT") expect(new Headers(headers).get("authorization")).toMatch(/^Nostr [\w+/]+=*$/);
+    const answer =
+      answers[name] ?? (method === "PUT" ? take(`https://${url.hostname}/${HASH}.mp4`) : refuse(200));
+    return new Promise<Response>((resolve, reject) => {
+      signal?.addEventListener("abort", () => reject(signal.reason));
+      Promise.resolve(answer()).then(resolve);
+    });
+  });
+  const client: MediaUploadServiceDeps = {
+    pubkey: person.pubkey,
+    signer: person.signer,
+    fetchBlossomServerList: async () => ["https://a.example/", "https://b.example/x/", "https://c.example/"],
+    changeOwnEvent: vi.fn(),
+    determineTargetRelays: async () => [],
+    publishEvent: vi.fn(async () => {}),
+    signHttpAuth: async () => "",
+    updateBlossomServerListEventCache: vi.fn(),
+    ...changes,
+  };
+  return { service: createMediaUploadService(client), client };
+}
+
+test("the next server is tried, the others get a copy, and the file is known afterwards", async () => {
+  const { service } = createTestService({ "HEAD a/upload": refuse(401), "HEAD b/upload": refuse(404) });
+  const percents: number[] = [];
+  const result = await service.upload(file, {
+    fallbackBlossomServer: "https://d.example/",
+    onProgress: (percent) => percents.push(percent),
+  });
+  expect(requests).toEqual(["HEAD a/upload", "HEAD b/upload", "PUT b/upload", "PUT c/mirror"]);
+  expect([percents[0], ...percents.slice(-2)]).toEqual([0, 80, 100]);
+  const url = `https://b.example/${HASH}.mp4`;
+  expect(result).toEqual({
+    url,
+    tags: [
+      ["m", "video/webm"],
+      ["url", url],
+      ["size", "6"],
+      ["x", HASH],
+    ],
+  });
+  expect(service.getImetaTagByUrl(url)).toEqual([
+    "imeta",
+    "m video/webm",
+    `url ${url}`,
+    "size 6",
+    `x ${HASH}`,
+  ]);
+});
+
+test.each([
+  { name: "its status", answer: refuse(413), message: "c.example (413): File is too large" },
+  {
+    name: "its own words",
+    answer: refuse(400, '{"message":" No films on Sundays "}'),
+    message: "c.example (400): No films on Sundays",
+  },
+  { name: "an answer without an address", answer: take("undefined"), message: "No url found" },
+  { name: "an address that is a script", answer: take("javascript:1"), message: "No url found" },
+])("when nobody takes the file, the last server's reason is told: $name", async ({ answer, message }) => {
+  const { service } = createTestService({
+    "PUT a/upload": refuse(500),
+    "PUT b/upload": take(undefined),
+    "PUT c/upload": answer,
+  });
+  await expect(service.upload(file)).rejects.toThrow(message);
+});
+
+test.each(["HEAD a/upload", "PUT a/upload", "PUT c/mirror"])(
+  "an upload can be stopped while %s is without an answer",
+  async (silent) => {
+    const { service } = createTestService({ [silent]: silence });
+    const controller = new AbortController();
+    const onProgress = vi.fn();
+    const uploading = service.upload(file, { signal: controller.signal, onProgress });
+    await vi.waitFor(() => expect(requests).toContain(silent));
+    controller.abort();
+    await expect(uploading).rejects.toThrow("Upload aborted");
+    expect(onProgress).not.toHaveBeenCalledWith(100);
+    expect(service.getImetaTagByUrl(`https://a.example/${HASH}.mp4`)).toBeUndefined();
+    expect(requests).not.toContain("HEAD b/upload");
+  },
+);
+
+test("a server that never copies holds nobody up", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const { service } = createTestService({ "PUT b/mirror": silence });
+  const uploading = service.upload(file);
+  await vi.waitFor(() => expect(requests).toContain("PUT b/mirror"), { interval: 1 });
+  await vi.advanceTimersByTimeAsync(10_000);
+  await expect(uploading).resolves.toHaveProperty("url", `https://a.example/${HASH}.mp4`);
+});
+
+test.each([
+  { name: "who never had a list gets one", stored: null, isPublished: true },
+  {
+    name: "who has emptied the list keeps it empty",
+    stored: person.sign({ kind: 10063 }),
+    isPublished: false,
+  },
+  { name: "nothing is signed for another account", stored: null, isSwitched: true, isPublished: false },
+])("without servers the default ones serve: $name", async ({ stored, isSwitched, isPublished }) => {
+  const { service, client } = createTestService(
+    {},
+    {
+      fetchBlossomServerList: async () => [],
+      async changeOwnEvent({ change, save }) {
+        if (isSwitched) client.pubkey = createPerson().pubkey;
+        const draft = await change(stored);
+        return draft && save(draft);
+      },
+    },
+  );
+  await Promise.all([service.upload(file), service.upload(file)]);
+  const published: NostrEvent[] = vi.mocked(client.publishEvent).mock.calls.map(([, event]) => event);
+  const servers = DEFAULT_BLOSSOM_SERVERS.map((url) => ["server", url]);
+  expect(published.map(({ tags }) => tags)).toEqual(isPublished ? [servers] : []);
+});
+
+test("nobody uploads without a name", async () => {
+  const { service } = createTestService({}, { signer: undefined });
+  await expect(service.upload(file)).rejects.toThrow("You need to be logged in to upload media");
+  expect(requests).toEqual([]);
+});
