@@ -41,7 +41,7 @@ const sortMostUsedFirst = (entries: RecentEmojiEntry[]) =>
   entries.toSorted((a, b) => b.count - a.count || b.lastUsedAt - a.lastUsedAt);
 
 /** How often and how lately each emoji was used on this device, and the skin tone chosen for them. */
-export function createRecentEmojiStore(device: DeviceStore) {
+export function createRecentEmojiStore(device: Pick<DeviceStore, "read" | "write">) {
   const listeners = new Set<() => void>();
   let entries: RecentEmojiEntry[] | undefined;
 

@@ -1,0 +1,145 @@
+import data from "emoji-picker-element-data/en/emojibase/data.json";
+import { getDefaultStore } from "jotai";
+import type { NostrEvent } from "nostr-tools/core";
+import { afterEach, expect, test, vi } from "vitest";
+import { createPerson } from "../client/testClient.ts";
+import type { EmojiInfo } from "../events/emojis.ts";
+import { createEmojiCatalog, searchCatalog } from "./emojiCatalog.ts";
+import { emojiCollectionsAtom } from "./emojiCollectionsAtom.ts";
+import { createEmojiService } from "./emojiService.ts";
+import { createRecentEmojiStore } from "./recentEmojiStore.ts";
+
+const person = createPerson();
+const createEmoji = (shortcode: string): EmojiInfo => ({
+  shortcode,
+  url: `https://m.example/${shortcode}.png`,
+});
+const toTag = ({ shortcode, url }: EmojiInfo) => ["emoji", shortcode, url];
+const createSet = (d: string, ...names: string[]) =>
+  person.sign({ kind: 30030, tags: [["d", d], ["title", d], ...names.map(createEmoji).map(toTag)] });
+const createList = (names: string[], sets: string[]) =>
+  person.sign({
+    kind: 10030,
+    tags: [...names.map(createEmoji).map(toTag), ...sets.map((d) => ["a", `30030:${person.pubkey}:${d}`])],
+  });
+
+afterEach(() => vi.useRealTimers());
+
+/** Sets by their `d` value; those that aren't named never answer. */
+function createTestService(sets: Record<string, () => Promise<NostrEvent | null>>) {
+  const recent: (string | EmojiInfo)[] = [];
+  const service = createEmojiService({
+    fetchEmojiSetEvents: async ([coordinate = ""]) => [
+      (await sets[coordinate.split(":")[2] ?? ""]?.()) ?? null,
+    ],
+    recent: { getRecent: () => recent },
+  });
+  return { service, recent };
+}
+const getNames = () => {
+  const { standalone, packs } = getDefaultStore().get(emojiCollectionsAtom);
+  return [standalone, ...packs.map(({ emojis }) => emojis)].map((emojis) =>
+    emojis.map((each) => each.shortcode),
+  );
+};
+
+test("sets stand in the list's order, and one that fails takes no other with it and is asked for again", async () => {
+  vi.useFakeTimers();
+  const fetchSlow = vi.fn(async () => createSet("slow", "snail"));
+  const fetchLost = vi.fn<() => Promise<NostrEvent>>().mockRejectedValueOnce(new Error("No relay answered"));
+  fetchLost.mockResolvedValue(createSet("lost", "key"));
+  const { service } = createTestService({
+    lost: fetchLost,
+    slow: () => new Promise((resolve) => setTimeout(() => resolve(fetchSlow()), 500)),
+    quick: async () => createSet("quick", "hare"),
+    empty: async () => createSet("empty"),
+  });
+  service.init(createList(["wave"], ["lost", "slow", "empty", "quick"]));
+  await vi.advanceTimersByTimeAsync(600);
+  expect(getNames()).toEqual([["wave"], ["snail"], ["hare"]]);
+  await vi.advanceTimersByTimeAsync(31_000);
+  expect(getNames()).toEqual([["wave"], ["key"], ["snail"], ["hare"]]);
+});
+
+test("while another list loads, what is being written keeps its emoji, and the newest list wins", async () => {
+  let answer = (_: NostrEvent) => {};
+  const { service } = createTestService({
+    first: async () => createSet("first", "hare"),
+    late: () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+  });
+  await service.init(createList([], ["first"]));
+  const id = service.getEmojiId(createEmoji("hare"));
+  const loading = service.init(createList([], ["late"]));
+  expect(service.getEmojiById(id)?.shortcode).toBe("hare");
+  // As an editor does for what it holds.
+  service.registerExternalEmoji(createEmoji("hare"));
+  await service.init(createList(["wave"], []));
+  answer(createSet("late", "snail"));
+  await loading;
+  expect(getNames()).toEqual([["wave"]]);
+  expect(service.getEmojiById(id)?.shortcode).toBe("hare");
+  expect(service.isOwnEmoji(createEmoji("hare"))).toBe(false);
+
+  await service.init(null);
+  expect(getNames()).toEqual([[]]);
+});
+
+test("one's own emoji are found by any part of their name, and those used most come first", async () => {
+  const { service, recent } = createTestService({});
+  await service.init(createList(["big_wave", "wave", "Soup"], []));
+  const find = async (query: string) => (await service.searchEmojis(query)).map(({ shortcode }) => shortcode);
+  expect(await find(" WAV ")).toEqual(["wave", "big_wave"]);
+  expect(await find("wave big")).toEqual(["big_wave"]);
+  recent.push("🫡", createEmoji("Soup"), createEmoji("gone"));
+  expect(await find("")).toEqual(["Soup", "big_wave", "wave"]);
+});
+
+const catalog = createEmojiCatalog(data);
+
+test.each([
+  ["wave", "👋"],
+  ["flag: jap", "🇯🇵"],
+  ["thumbs up", "👍️"],
+  ["🫡", "🫡"],
+  ["no such thing", undefined],
+])("%s finds %s", (query, char) => {
+  const found = searchCatalog(catalog, query, 80);
+  if (char)
+    expect(found.map((emoji) => emoji.char.replace("\uFE0F", ""))).toContain(char.replace("\uFE0F", ""));
+  else expect(found).toEqual([]);
+  expect(found.length).toBeLessThanOrEqual(80);
+});
+
+test("an emoji is written as keyboards write it, and has its five skin tones", () => {
+  const chars = catalog.flat.map(({ char }) => char);
+  // A picture by itself, and one that would be a letter without the mark.
+  expect(chars).toEqual(expect.arrayContaining(["⚡", "❤️"]));
+  expect(catalog.flat.find(({ label }) => label === "waving hand")?.skins).toEqual([
+    "👋🏻",
+    "👋🏼",
+    "👋🏽",
+    "👋🏾",
+    "👋🏿",
+  ]);
+});
+
+test("what is used most stays in a full list, and a broken picture leaves it", () => {
+  const values = new Map([["emoji-skin-tone", "7"]]);
+  const store = createRecentEmojiStore({
+    read: (key) => values.get(key) ?? null,
+    write: (key, value) => void values.set(key, value ?? ""),
+  });
+  expect(store.getSkinTone()).toBe(0);
+  const names = Array.from({ length: 30 }, (_, index) => `e${index}`);
+  for (const name of [...names, ...names, "new"]) store.add(createEmoji(name));
+  expect(store.getRecent()).toHaveLength(30);
+  expect(store.getRecent()).not.toContainEqual(createEmoji("new"));
+  const listener = vi.fn();
+  store.subscribe(listener);
+  store.markBroken(createEmoji("e7").url);
+  expect(store.getRecent()).toHaveLength(29);
+  expect(listener).toHaveBeenCalledOnce();
+});
