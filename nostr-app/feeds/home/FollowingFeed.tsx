@@ -1,7 +1,6 @@
 import { Users } from "lucide-react";
 import { Contacts } from "nostr-tools/kinds";
 import { useState } from "react";
-import { useFollowList } from "../../providers/contexts/FollowListContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { FeedTrustScoreFilterId } from "../../services/constants/policies.ts";
@@ -21,29 +20,38 @@ async function fetchFollowings(pubkey: string): Promise<string[]> {
   return getPubkeysFromPTags(event?.tags ?? []);
 }
 
-async function findRequests(pubkey: string) {
-  const followings = await fetchFollowings(pubkey);
-  const subRequests = await clientService.generateSubRequestsForPubkeys([pubkey, ...followings], pubkey);
-  return { subRequests, isFollowingNobody: followings.length === 0 };
+/** Where to ask for the notes of the people whom the user follows. */
+function useFollowingRequests() {
+  const { pubkey, followListEvent } = useNostr();
+  const ownList = followListEvent?.pubkey === pubkey ? followListEvent : null;
+  const [version, setVersion] = useState({ list: ownList });
+  const found = useFeedRequests({
+    owner: pubkey,
+    version,
+    async load(owner) {
+      // The account mostly has its list before the relays are asked for it.
+      const known = getPubkeysFromPTags(version.list?.tags ?? []);
+      const followings = known.length > 0 ? known : await fetchFollowings(owner);
+      const subRequests = await clientService.generateSubRequestsForPubkeys([owner, ...followings], owner);
+      return { subRequests, isFollowingNobody: followings.length === 0 };
+    },
+  });
+  // Whoever is followed later comes in with the next refresh, but the first ones at once.
+  const isWaiting = !found || found.isFollowingNobody;
+  if (isWaiting && ownList && version.list !== ownList) setVersion({ list: ownList });
+  return { found, refresh: () => setVersion({ list: null }) };
 }
 
 /** What the people write whom the user follows. */
 export function FollowingFeed() {
-  const { pubkey } = useNostr();
-  const { followingSet } = useFollowList();
-  const [version, setVersion] = useState({ followingSet });
-  const found = useFeedRequests({ owner: pubkey, version, load: findRequests });
-  // Whoever is followed later comes in with the next refresh, but the first ones at once.
-  const isFirstFollow = found?.isFollowingNobody && followingSet.size > 0;
-  if (isFirstFollow && version.followingSet !== followingSet) setVersion({ followingSet });
-
+  const { found, refresh } = useFollowingRequests();
   if (found?.isFollowingNobody) return <FollowingWelcome />;
   return (
     <NormalFeed
       feedId={FeedTrustScoreFilterId.FOLLOWING}
       subRequests={found?.subRequests ?? []}
       isPubkeyFeed
-      onRefresh={() => setVersion({ followingSet })}
+      onRefresh={refresh}
     />
   );
 }

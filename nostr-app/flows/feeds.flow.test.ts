@@ -1,0 +1,85 @@
+import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { RelayControl } from "../../practice/nostr/control.ts";
+import type { NostrNetwork } from "../../practice/nostr/index.ts";
+import { getClient, openClient } from "../../tools/flow.ts";
+import { getPerson } from "./accountSamples.ts";
+
+const { urls } = getClient<NostrNetwork>();
+const NOW = Math.floor(Date.now() / 1000);
+const key = generateSecretKey();
+
+const createNote = (content: string, created_at: number) =>
+  finalizeEvent({ kind: 1, created_at, content, tags: [] }, key);
+
+/** The home page with the feed of a relay of its own, which has the given number of notes. */
+async function openRelayFeed(name: string, noteCount: number) {
+  const url = (urls.relays.ordinary ?? "").replace("//harbour.", `//${name}-${NOW}.`);
+  const relay = new RelayControl(url);
+  const texts = Array.from(
+    { length: noteCount },
+    (_, index) => `Note ${index}. ${"More. ".repeat(index % 40)}`,
+  );
+  await relay.publish(...texts.map((text, index) => createNote(text, NOW - 60 * (index + 1))));
+  const page = await openClient({ account: "juno" });
+  const choices = JSON.stringify({ [getPerson("juno").pubkey]: { feedType: "relay", id: url } });
+  await page.evaluate((text) => localStorage.setItem("accountFeedInfoMap", text), choices);
+  await page.reload();
+  const getCard = (text: string) => page.locator(".note-card", { hasText: text });
+  await getCard("Note 0.").waitFor();
+  return { page, relay, getCard };
+}
+
+/** The first note below the tabs, and how far down it stands. */
+const findPlace = (page: Page) =>
+  page.evaluate(() => {
+    const isInView = (card: Element) => card.getBoundingClientRect().top > 150;
+    const card = [...document.querySelectorAll(".note-card")].find(isInView);
+    return { text: card?.querySelector(".content")?.textContent, top: card?.getBoundingClientRect().top };
+  });
+
+async function scrollBy(page: Page, distance: number): Promise<void> {
+  await page.evaluate((top) => window.scrollBy(0, top), distance);
+  await page.waitForTimeout(100);
+}
+
+test("new notes join at the top, and wait while somebody reads further down", async () => {
+  const { page, relay, getCard } = await openRelayFeed("arrivals", 60);
+  await relay.publish(createNote("At the top", NOW - 9));
+  await getCard("At the top").waitFor();
+
+  for (let step = 0; step < 5; step++) await scrollBy(page, 700);
+  const place = await findPlace(page);
+  await relay.publish(createNote("One more", NOW - 8), createNote("And another", NOW - 7));
+  const button = page.getByRole("button", { name: "Show 2 new notes" });
+  await button.waitFor();
+  expect(await findPlace(page)).toEqual(place);
+
+  await getCard(place.text ?? "").click();
+  await page.locator(".note-page-note").waitFor();
+  await page.goBack();
+  await expect.poll(() => findPlace(page)).toEqual(place);
+
+  await button.click();
+  await expect.poll(() => getCard("And another").isVisible()).toBe(true);
+  await expect.poll(() => page.evaluate(() => window.scrollY)).toBe(0);
+});
+
+test("a feed is read to its end and back, and a relay that was away brings what was missed", async () => {
+  const { page, relay, getCard } = await openRelayFeed("outage", 260);
+  const end = page.getByText("no more notes");
+  await expect.poll(() => scrollBy(page, 3000).then(() => end.isVisible()), { timeout: 40_000 }).toBe(true);
+  expect(await getCard("Note 259.").count()).toBe(1);
+  await page.evaluate(() => window.scrollTo(0, 0));
+  await getCard("Note 0.").waitFor();
+
+  await relay.behave({ refusesConnections: true });
+  await relay.drop();
+  await relay.publish(createNote("While you were away", NOW - 5));
+  await relay.behave({ refusesConnections: false });
+  // Otherwise the client waits for half a minute.
+  const tellOfNetwork = () => page.evaluate(() => void window.dispatchEvent(new Event("online")));
+  const isThere = () => tellOfNetwork().then(() => getCard("While you were away").isVisible());
+  await expect.poll(isThere, { timeout: 40_000, interval: 1000 }).toBe(true);
+});
