@@ -62,7 +62,9 @@ export function createDraftEntries({ database, channel, isRunning }: DraftEntrie
     if (typeof id !== "string" || isRunning(id)) return;
     awaited.set(id, (awaited.get(id) ?? 0) + 1);
     notify();
-    await runInTurn(getTurnName(id), () => refresh(id));
+    // Only waits for who is at work: a page in the background must not keep the turn itself.
+    await runInTurn(getTurnName(id), async () => {});
+    await refresh(id);
     const looks = (awaited.get(id) ?? 1) - 1;
     if (looks > 0) awaited.set(id, looks);
     else awaited.delete(id);

@@ -149,31 +149,32 @@ test("a post that the page's end has interrupted goes on with the next page, onc
   void sending;
 });
 
-test.each(["signing", "publishing", "done"])(
-  "a second tab that submits the same draft while the first is %s posts nothing",
-  async (moment) => {
-    const [first, second] = [openTab(), openTab()];
-    await first.saveDraft(createDraft());
-    await second.init();
-    const gate = createGate();
-    const signer = {
-      signEvent: async (draft: EventTemplate) => {
-        if (moment === "signing") await gate.passed;
-        return juno.sign(draft);
-      },
-    };
-    if (moment === "publishing") publishEvent.mockImplementation(() => gate.passed);
-    const sending = first.send(createRequest({ signer }));
-    if (moment === "publishing") await vi.waitFor(() => expect(publishEvent).toHaveBeenCalled());
-    if (moment === "done") await sending;
-    expect(await second.getState("draft")).toBe("taken");
-    const repeated = second.send(createRequest());
-    gate.open();
-    await Promise.all([sending, repeated]);
-    expect(publishEvent).toHaveBeenCalledOnce();
-    expect(second.list(juno.pubkey)).toEqual([]);
-  },
-);
+test.each([
+  ["signing", "busy"],
+  ["publishing", "taken"],
+  ["done", "taken"],
+])("a second tab that submits the same draft while the first is %s posts nothing", async (moment, state) => {
+  const [first, second] = [openTab(), openTab()];
+  await first.saveDraft(createDraft());
+  await second.init();
+  const gate = createGate();
+  const signer = {
+    signEvent: async (draft: EventTemplate) => {
+      if (moment === "signing") await gate.passed;
+      return juno.sign(draft);
+    },
+  };
+  if (moment === "publishing") publishEvent.mockImplementation(() => gate.passed);
+  const sending = first.send(createRequest({ signer }));
+  if (moment === "publishing") await vi.waitFor(() => expect(publishEvent).toHaveBeenCalled());
+  if (moment === "done") await sending;
+  expect(await second.getState("draft")).toBe(state);
+  const repeated = second.send(createRequest());
+  gate.open();
+  await Promise.all([sending, repeated]);
+  expect(publishEvent).toHaveBeenCalledOnce();
+  expect(second.list(juno.pubkey)).toEqual([]);
+});
 
 test("two tabs that send one draft with different words at the same moment lose neither", async () => {
   const tabs = [openTab(), openTab()];

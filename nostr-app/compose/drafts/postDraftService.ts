@@ -210,7 +210,7 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
     return runs.has(id) || sentPosts.has(id) || (entry !== undefined && !isWritten(entry));
   }
 
-  async function isSentElsewhere(id: string): Promise<boolean> {
+  async function isTurnTaken(id: string): Promise<boolean> {
     let isOurTurn = false;
     const turn = runInTurn(getTurnName(id), async () => {
       isOurTurn = true;
@@ -252,12 +252,17 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
      */
     isTaken: (id: string): boolean => isTaken(id) || entries.isAwaited(id),
 
-    /** The same, but asks the other tabs. A post that has failed can be sent again. */
-    async getState(id: string): Promise<"free" | "taken" | "failed"> {
-      if (runs.has(id) || (await isSentElsewhere(id))) return "taken";
+    /**
+     * The same, but asks the other tabs. "busy" is a post that one of them is about to send, though that may fail. One
+     * that has failed can be sent again.
+     */
+    async getState(id: string): Promise<"free" | "busy" | "taken" | "failed"> {
+      const isAtWork = runs.has(id) || (await isTurnTaken(id));
       await entries.refresh(id);
-      if (entries.get(id)?.status === "failed") return "failed";
-      return isTaken(id) ? "taken" : "free";
+      const status = entries.get(id)?.status;
+      if (status === "failed") return "failed";
+      if (status === "pending" || sentPosts.has(id)) return "taken";
+      return isAtWork ? "busy" : "free";
     },
 
     /**

@@ -56,7 +56,8 @@ export function useSubmit({ input, isUploading, isOpen, saving, close }: SubmitO
     if (!postAsAccount) return false;
     const state = await postDraftService.getState(saving.getId());
     if (!isWanted()) return false;
-    if (state !== "free") {
+    // Where another tab is only about to send it, the queue sends it once.
+    if (state === "taken" || state === "failed") {
       if (!saving.isDirty()) {
         if (state === "failed") await postDraftService.retry(saving.getId());
         return true;
