@@ -11,18 +11,25 @@ import { getClientPubkeyFromEvent } from "./keyEvents.ts";
 import { PairingCode } from "./PairingCode.tsx";
 import "./KeySyncRequests.css";
 
+interface ShownRequest {
+  owner: unknown;
+  request: NostrEvent;
+  /** One that is over stays readable while the dialog goes. */
+  isOpen: boolean;
+}
+
 /** The request on show. It belongs to the account that got it. */
 function useSyncRequest() {
   const { account } = useNostr();
-  const [shown, setShown] = useState<{ owner: typeof account; request: NostrEvent } | null>(null);
+  const [shown, setShown] = useState<ShownRequest | null>(null);
   useEffect(() => {
-    const show = (request: NostrEvent) => setShown({ owner: account, request });
+    const show = (request: NostrEvent) => setShown({ owner: account, request, isOpen: true });
     const offered = dmService.getOfferedSyncRequest();
     if (offered) show(offered);
     const endings = [
       dmService.onSyncRequest(show),
       dmService.onSyncRequestProcessed((id) =>
-        setShown((current) => (current?.request.id === id ? null : current)),
+        setShown((current) => (current?.request.id === id ? { ...current, isOpen: false } : current)),
       ),
     ];
     return () => {
@@ -30,14 +37,15 @@ function useSyncRequest() {
       setShown(null);
     };
   }, [account]);
-  return shown?.owner === account ? shown.request : null;
+  return shown?.owner === account ? shown : null;
 }
 
 /** Sends the key of the private messages to another device of the user, who compares the codes of both. */
 export function KeySyncRequests() {
   const t = useMessages();
   const { pubkey, signEvent, followAccount } = useNostr();
-  const request = useSyncRequest();
+  const shown = useSyncRequest();
+  const request = shown?.request ?? null;
   const [sentRequestId, setSentRequestId] = useState<string | null>(null);
   const clientPubkey = request && getClientPubkeyFromEvent(request);
   const isSending = request !== null && sentRequestId === request.id;
@@ -60,12 +68,12 @@ export function KeySyncRequests() {
   }
 
   function handleDismiss() {
-    if (request && !isSending) dmService.markSyncRequestProcessed(request.id);
+    if (request && shown?.isOpen && !isSending) dmService.markSyncRequestProcessed(request.id);
   }
 
   return (
     <ResponsiveDialog
-      open={request !== null}
+      open={shown?.isOpen ?? false}
       onOpenChange={(isOpen) => !isOpen && handleDismiss()}
       title={t("Key sync request")}
     >
