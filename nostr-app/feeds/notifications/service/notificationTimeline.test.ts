@@ -76,6 +76,17 @@ test("stored events show first; the account's own ones and those of next year ne
   expect(service.getInitialLoading()).toBe(false);
 });
 
+test("on a new device the first relay's events show before the last one has answered", async () => {
+  const { service, last, answer, times } = setUp();
+  void service.start(ANNA);
+  await settle();
+  last().onEvents([create(8), create(7, ANNA)], false);
+  expect(times()).toEqual([8]);
+  expect(service.getInitialLoading()).toBe(true);
+  answer(create(9), create(8));
+  expect(times()).toEqual([9, 8]);
+});
+
 test("who switches to another account and back meets nothing that was asked for before", async () => {
   const { service, asked, pages, answer, times } = setUp();
   void service.start(ANNA);

@@ -86,6 +86,12 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
       onReceived([event]);
     }
 
+    /** On a new device nobody waits for the slowest relay. */
+    function showEarly(answer: NostrEvent[]): void {
+      const wanted = answer.filter(isWanted);
+      if (events.length === 0 && wanted.length > 0) setEvents(wanted);
+    }
+
     function subscribe(urls: string[], handleAnswer: (answer: NostrEvent[], hasAnswer: boolean) => void) {
       const silentUrls = new Set(urls);
       return client.subscribeTimeline(
@@ -98,7 +104,8 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
             void askAgain(url, reason);
           },
           onEvents: (answer, isDone) => {
-            if (signal.aborted || !isDone) return;
+            if (signal.aborted) return;
+            if (!isDone) return showEarly(answer);
             handleAnswer(answer, silentUrls.size < urls.length);
             // A relay that has refused says so right after this.
             queueMicrotask(() => {
