@@ -3,7 +3,6 @@ import { Api, askUntilAnswered } from "./api.ts";
 import { getAppViewConfig, handleAppViewResetQueryParam } from "./appViewConfig.ts";
 import { IdentityResolver } from "./atproto.ts";
 import { type Auth, type AuthSession, createAuth } from "./auth.ts";
-import type { PostComposer } from "./components/post-composer.ts";
 import { NOTIFICATIONS_PAGE_SIZE } from "./config.ts";
 import { Constellation } from "./constellation.ts";
 import { DataLayer } from "./dataLayer/dataLayer.ts";
@@ -50,16 +49,25 @@ async function getReadableSession(auth: Auth): Promise<AuthSession | null> {
   return null;
 }
 
-/** A composer that holds text asks before it closes, and stays open over the next page when told to. */
-async function closeComposer(composer: PostComposer): Promise<void> {
-  if (await composer.confirmClose()) await composer.close();
+interface DialogOwner extends HTMLElement {
+  close?: () => unknown;
+  confirmClose?: () => Promise<boolean>;
 }
+
+/** What holds something typed asks before it closes, and stays open over the next page when told to. */
+async function closeIfConfirmed(owner: DialogOwner): Promise<void> {
+  if ((await owner.confirmClose?.()) ?? true) await owner.close?.();
+}
+
+/** The composer asks for all that stands in it. */
+const isInsideAsker = (owner: DialogOwner | null): boolean =>
+  Boolean(owner?.confirmClose && owner.parentElement?.closest("[data-dialog-wrapper]"));
 
 function closeOpenDialogs(): void {
   for (const dialog of document.querySelectorAll<HTMLDialogElement>("dialog[open]")) {
-    const owner = dialog.closest<HTMLElement & { close?: () => unknown }>("[data-dialog-wrapper]");
-    if (owner?.localName === "post-composer") void closeComposer(owner as PostComposer);
-    else if (typeof owner?.close === "function") void owner.close();
+    const owner = dialog.closest<DialogOwner>("[data-dialog-wrapper]");
+    if (isInsideAsker(owner)) continue;
+    if (typeof owner?.close === "function") void closeIfConfirmed(owner);
     else void closeWithAnimation(dialog);
   }
 }

@@ -159,7 +159,7 @@ export class XrpcClient {
   async #leaveForSignIn(error: Error): Promise<never> {
     console.error("Token refresh error", error);
     await this.onTokenRefreshError?.(this.isAuthenticated ? (this.session.did ?? null) : null);
-    if (isPageHeld()) throw new SignedOutError("The account has to sign in again", { cause: error });
+    if (isPageHeld()) throw new SignedOutError({ cause: error });
     return redirectTo(linkToLogin());
   }
 

@@ -28,6 +28,10 @@ export class ApiError extends Error {
 /** The account has to sign in again, and the page stays for what is being written on it. */
 export class SignedOutError extends Error {
   override name = "SignedOutError";
+
+  constructor(options?: ErrorOptions) {
+    super("You have been signed out. Sign in again in another tab, then try again here.", options);
+  }
 }
 
 export function isRecordNotFound(error: unknown): boolean {

@@ -42,11 +42,22 @@ export class ChatInput extends Component {
   }
 
   connectedCallback(): void {
-    if (this.#isBuilt || !this.isConnected) return;
+    if (!this.isConnected) return;
+    window.addEventListener("beforeunload", this.#holdPage);
+    if (this.#isBuilt) return;
     this.#isBuilt = true;
     this.#render();
     this.#reportHeight();
   }
+
+  disconnectedCallback(): void {
+    if (!this.isConnected) window.removeEventListener("beforeunload", this.#holdPage);
+  }
+
+  /** An unsent message goes with the page, also when that is left because the session has ended. */
+  readonly #holdPage = (event: Event): void => {
+    if (this.messageText.trim() !== "") event.preventDefault();
+  };
 
   attributeChangedCallback(): void {
     if (this.#isBuilt) this.#render();

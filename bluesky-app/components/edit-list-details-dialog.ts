@@ -5,8 +5,8 @@ import type { SaveCallbacks } from "./form-sheet.ts";
 import { ListFormSheet } from "./list-form-sheet.ts";
 
 export interface ListSaveDetail extends SaveCallbacks {
-  /** A null `avatarBlob` leaves the stored picture, unless it is removed. */
-  listUpdates: { name: string; description: string; avatarBlob: Blob | null; removeAvatar: boolean };
+  /** Only the texts that were changed. A null `avatarBlob` leaves the stored picture, unless it is removed. */
+  listUpdates: { name?: string; description?: string; avatarBlob: Blob | null; removeAvatar: boolean };
 }
 
 /** Edits what a list is called and how it looks, and hands that over as "list-save". */
@@ -51,8 +51,13 @@ export class EditListDetailsDialog extends ListFormSheet {
 
   protected async createSaveEvent(callbacks: SaveCallbacks): Promise<CustomEvent<ListSaveDetail>> {
     const { name, description, avatar } = this;
+    const { name: nameBefore = "", description: descriptionBefore = "" } = this.#list ?? {};
+    const texts = {
+      ...(name !== nameBefore && { name }),
+      ...(description !== descriptionBefore && { description }),
+    };
     const avatarBlob = await avatar.compress();
-    const listUpdates = { name, description, avatarBlob, removeAvatar: avatar.isRemoved };
+    const listUpdates = { ...texts, avatarBlob, removeAvatar: avatar.isRemoved };
     return new CustomEvent("list-save", { detail: { listUpdates, ...callbacks } });
   }
 }

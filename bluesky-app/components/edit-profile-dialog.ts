@@ -7,9 +7,10 @@ import { FormPicture, FormSheet, type SaveCallbacks } from "./form-sheet.ts";
 const MAX_DISPLAY_NAME_LENGTH = 64;
 const MAX_DESCRIPTION_LENGTH = 256;
 
+/** Only what the user has changed: another device may have changed the rest meanwhile. */
 export interface ProfileUpdates {
-  displayName: string;
-  description: string;
+  displayName?: string;
+  description?: string;
   /** Null leaves the stored picture, unless it is removed. */
   avatarBlob: Blob | null;
   bannerBlob: Blob | null;
@@ -97,14 +98,16 @@ export class EditProfileDialog extends FormSheet {
   }
 
   protected async createSaveEvent(callbacks: SaveCallbacks): Promise<CustomEvent<ProfileSaveDetail>> {
-    const displayName = this.#displayName;
-    const description = this.#description;
+    const { displayName: nameBefore = "", description: descriptionBefore = "" } = this.#profile ?? {};
+    const texts = {
+      ...(this.#displayName !== nameBefore && { displayName: this.#displayName }),
+      ...(this.#description !== descriptionBefore && { description: this.#description }),
+    };
     // One after the other: each takes much of a phone's memory.
     const avatarBlob = await this.#avatar.compress();
     const bannerBlob = await this.#banner.compress();
     const profileUpdates = {
-      displayName,
-      description,
+      ...texts,
       avatarBlob,
       bannerBlob,
       removeAvatar: this.#avatar.isRemoved,

@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import { SignedOutError } from "../api.ts";
 import { resetScrollOnBlur } from "../dialogHelpers.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { ImageCompressor } from "../imageCompressor.ts";
@@ -95,14 +96,15 @@ export abstract class FormSheet extends SheetElement {
   #cropping: { picture: FormPicture; source: string } | null = null;
   #pictureToPick: FormPicture | null = null;
   #question: Promise<boolean> | null = null;
+  #listeners = new AbortController();
 
   protected abstract _isDirty(): boolean;
   protected abstract _canSave(): boolean;
   protected abstract fieldsTemplate(): TemplateResult;
   /** Makes the event that hands over what was entered. */
   protected abstract createSaveEvent(callbacks: SaveCallbacks): Promise<Event>;
-  protected getFailureText(): string {
-    return this.texts.failure;
+  protected getFailureText(error: unknown): string {
+    return error instanceof SignedOutError ? error.message : this.texts.failure;
   }
 
   constructor() {
@@ -130,7 +132,15 @@ export abstract class FormSheet extends SheetElement {
     const isFirst = !this.#isOpen;
     this.#isOpen = true;
     super.open();
-    if (isFirst) resetScrollOnBlur(this.dialog, this.#body);
+    if (!isFirst) return;
+    resetScrollOnBlur(this.dialog, this.#body);
+    this.#listeners = new AbortController();
+    // The page itself can be left, too, and a session can end while something stands here.
+    const hold = (event: Event) => {
+      if (this.isConnected && this._isDirty()) event.preventDefault();
+    };
+    window.addEventListener("beforeunload", hold, { signal: this.#listeners.signal });
+    this.addEventListener(this.closingEvent, () => this.#listeners.abort(), { once: true });
   }
 
   override close(): Promise<void> {
@@ -140,7 +150,7 @@ export abstract class FormSheet extends SheetElement {
 
   /** Asks whether to throw away what was entered; one question at a time. */
   confirmClose(): Promise<boolean> {
-    if (!this._isDirty() || this.#cropping || this.isSaving) return Promise.resolve(true);
+    if (!this._isDirty() || this.isSaving) return Promise.resolve(true);
     const { discardMessage, discardTitle } = this.texts;
     this.#question ??= confirmModal(discardMessage, {
       title: discardTitle,
@@ -401,7 +411,7 @@ export abstract class FormSheet extends SheetElement {
 
   #showFailure(log: string, error: unknown): void {
     console.error(log, error);
-    const text = this.getFailureText();
+    const text = this.getFailureText(error);
     this.isSaving = false;
     if (this.#isOpen && this.isConnected) {
       this.#error = text;

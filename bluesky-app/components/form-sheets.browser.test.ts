@@ -139,7 +139,6 @@ test("a framed photo reaches the opener as small as servers want it, and a refus
   expect(avatarBlob?.type).toBe("image/jpeg");
   expect(avatarBlob?.size).toBeLessThanOrEqual(1_000_000);
   expect(others).toEqual({
-    displayName: "Marta",
     description: "Counts terns",
     bannerBlob: null,
     removeAvatar: false,
@@ -185,8 +184,6 @@ test("a removed picture is removed, and a new one takes that back", async () => 
   await userEvent.click(button("Save"));
   const { listUpdates, errorCallback } = await removal;
   expect(listUpdates).toEqual({
-    name: "Makers",
-    description: "They make",
     avatarBlob: null,
     removeAvatar: true,
   });
@@ -223,4 +220,25 @@ test("a new list has a kind and a name of some letters, and one too long for the
   await userEvent.fill(field("Description"), "👩‍👩‍👧".repeat(301));
   await expect.element(page.getByText("301/300")).toHaveClass("overflow");
   await expect.element(button("Create")).toBeDisabled();
+});
+
+test("only what was changed is handed over, and the page is held while it isn't saved", async () => {
+  const leave = () => window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  const sheet = openProfileEditor();
+  expect(leave()).toBe(true);
+  await userEvent.fill(field("Description"), "Counts ships");
+  expect(leave()).toBe(false);
+  const saving = nextDetail<ProfileSaveDetail>(sheet, "profile-save");
+  await userEvent.click(button("Save"));
+  const { profileUpdates, successCallback } = await saving;
+  expect(profileUpdates).toEqual({
+    description: "Counts ships",
+    avatarBlob: null,
+    bannerBlob: null,
+    removeAvatar: false,
+    removeBanner: false,
+  });
+  successCallback();
+  await vi.waitFor(() => expect(document.querySelector("dialog")).toBeNull());
+  expect(leave()).toBe(true);
 });

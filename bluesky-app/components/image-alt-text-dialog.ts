@@ -2,6 +2,7 @@ import { html, nothing, render } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { resetScrollOnBlur } from "../dialogHelpers.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
+import { confirmModal } from "../modals/confirmModal.ts";
 import { closeIconTemplate } from "../templates/icons.ts";
 import { graphemeCount } from "../utils.ts";
 import { counterTemplate } from "./post-composer/counter.ts";
@@ -18,6 +19,7 @@ export class ImageAltTextDialog extends SheetElement {
   imageUrl: string | null = null;
   protected readonly closingEvent = "alt-text-dialog-closed";
   #value = "";
+  #valueBefore = "";
   #placeholder = "";
 
   get value(): string {
@@ -43,12 +45,35 @@ export class ImageAltTextDialog extends SheetElement {
     const wasOpen = this.dialog.open;
     super.open();
     if (wasOpen) return;
+    this.#valueBefore = this.value;
     this.#field?.focus({ preventScroll: true });
     resetScrollOnBlur(this.dialog, this.dialog.querySelector<HTMLElement>(".alt-text-body"));
   }
 
   protected override getDragOptions(): Partial<DragToDismissOptions> {
-    return { ignoreTouchTarget: (touched) => touched.closest("button, textarea") !== null };
+    return {
+      ignoreTouchTarget: (touched) => touched.closest("button, textarea") !== null,
+      confirmDismiss: () => this.confirmClose(),
+      onDismiss: () => void this.close(),
+    };
+  }
+
+  /** Words that somebody has just typed don't go with an Escape. */
+  async confirmClose(): Promise<boolean> {
+    if (this.value === this.#valueBefore) return true;
+    return confirmModal("Are you sure you want to discard your changes?", {
+      title: "Discard changes?",
+      confirmButtonStyle: "danger",
+      confirmButtonText: "Discard",
+    });
+  }
+
+  protected override dismiss(): void {
+    void this.#closeIfConfirmed();
+  }
+
+  async #closeIfConfirmed(): Promise<void> {
+    if (await this.confirmClose()) await this.close();
   }
 
   save(): void {
@@ -64,7 +89,7 @@ export class ImageAltTextDialog extends SheetElement {
     render(
       html`<header class="composer-sheet-header">
           <h2 id="alt-text-editor-title">Add alt text</h2>
-          <button type="button" class="icon-button" aria-label="Close" @click=${() => this.close()}>
+          <button type="button" class="icon-button" aria-label="Close" @click=${() => this.dismiss()}>
             ${closeIconTemplate()}
           </button>
         </header>

@@ -30,10 +30,10 @@ export abstract class ListFormSheet extends FormSheet {
     );
   }
 
-  protected override getFailureText(): string {
+  protected override getFailureText(error: unknown): string {
     return getByteLength(this.name) > MAX_NAME_BYTES
       ? "List name is too long. Please shorten it."
-      : this.texts.failure;
+      : super.getFailureText(error);
   }
 
   protected listFieldsTemplate({

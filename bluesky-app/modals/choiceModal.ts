@@ -1,4 +1,5 @@
 import type { TemplateResult } from "lit-html";
+import { HeldAction } from "./heldAction.ts";
 import { Modal, type ModalRenderContext } from "./modal.ts";
 import { type ModalButtonStyle, modalButtonTemplate, modalContentTemplate } from "./modalContent.ts";
 
@@ -20,24 +21,25 @@ interface ChoiceProps<Value> extends ChoiceOptions<Value> {
 }
 
 class ChoiceModal<Value> extends Modal<ChoiceProps<Value>, Value> {
-  #pending: Choice<Value> | null = null;
+  readonly action = new HeldAction();
+  pending: Choice<Value> | null = null;
 
   override get className(): string {
     return "bottom-sheet text-modal confirm-modal choice-modal compact";
   }
 
   override canDismiss(): boolean {
-    return this.#pending === null;
+    return this.action.letsGo;
   }
 
   override render(context: ModalRenderContext<ChoiceProps<Value>, Value>): TemplateResult {
     const { title, message, choices } = context.props;
-    const isPending = this.#pending !== null;
+    const isPending = this.action.isRunning;
     const buttons = choices.map((choice) =>
       modalButtonTemplate({
         label: choice.label,
         style: choice.style,
-        isPending: choice === this.#pending,
+        isPending: isPending && choice === this.pending,
         disabled: isPending,
         onClick: () => void this.#choose(choice, context),
       }),
@@ -51,13 +53,12 @@ class ChoiceModal<Value> extends Modal<ChoiceProps<Value>, Value> {
   ): Promise<void> {
     const { dismiss, update, props } = context;
     if (props.onChoose) {
-      this.#pending = choice;
+      const { onChoose } = props;
+      this.pending = choice;
+      const ending = this.action.run(() => onChoose(choice.value));
       update();
-      try {
-        await props.onChoose(choice.value);
-      } catch {
-        // Whoever gave the action tells the user of its failure.
-        this.#pending = null;
+      const isDone = await ending;
+      if (!isDone) {
         update();
         return;
       }
@@ -72,5 +73,7 @@ export async function choiceModal<Value>(
   options: ChoiceOptions<Value>,
 ): Promise<Value | null> {
   const modal = new ChoiceModal<Value>({ ...options, message });
-  return (await modal.open()) ?? null;
+  const answer = await modal.open();
+  if (answer !== undefined) return answer;
+  return (await modal.action.awaitEnd()) ? (modal.pending?.value ?? null) : null;
 }

@@ -1,4 +1,5 @@
 import type { TemplateResult } from "lit-html";
+import { HeldAction } from "./heldAction.ts";
 import { Modal, type ModalRenderContext } from "./modal.ts";
 import { type ModalButtonStyle, modalButtonTemplate, modalContentTemplate } from "./modalContent.ts";
 
@@ -19,7 +20,7 @@ interface ConfirmProps extends ConfirmOptions {
 }
 
 class ConfirmModal extends Modal<ConfirmProps, boolean> {
-  #isPending = false;
+  readonly action = new HeldAction();
   #isTooEarly = false;
   #update: () => void = () => {};
 
@@ -43,12 +44,12 @@ class ConfirmModal extends Modal<ConfirmProps, boolean> {
   }
 
   override canDismiss(): boolean {
-    return !this.#isPending;
+    return this.action.letsGo;
   }
 
   override render(context: ModalRenderContext<ConfirmProps, boolean>): TemplateResult {
     const { title, message, confirmButtonStyle, confirmButtonText = "Confirm", pendingText } = context.props;
-    const isPending = this.#isPending;
+    const isPending = this.action.isRunning;
     this.#update = context.update;
     const buttons = [
       modalButtonTemplate({
@@ -70,13 +71,10 @@ class ConfirmModal extends Modal<ConfirmProps, boolean> {
 
   async #confirm({ dismiss, update, props }: ModalRenderContext<ConfirmProps, boolean>): Promise<void> {
     if (props.onConfirm) {
-      this.#isPending = true;
+      const ending = this.action.run(props.onConfirm);
       update();
-      try {
-        await props.onConfirm();
-      } catch {
-        // Whoever gave the action tells the user of its failure.
-        this.#isPending = false;
+      const isDone = await ending;
+      if (!isDone) {
         update();
         return;
       }
@@ -90,5 +88,6 @@ export async function confirmModal(
   message: string | TemplateResult,
   options: ConfirmOptions = {},
 ): Promise<boolean> {
-  return (await ConfirmModal.open({ ...options, message })) ?? false;
+  const modal = new ConfirmModal({ ...options, message });
+  return (await modal.open()) ?? modal.action.awaitEnd();
 }

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import type { JoinLinkPreview } from "../wire.ts";
+import { HeldAction } from "./heldAction.ts";
 import { Modal, type ModalRenderContext } from "./modal.ts";
 import { modalButtonTemplate, modalContentTemplate } from "./modalContent.ts";
 
@@ -13,19 +14,24 @@ interface JoinChatProps {
 
 /** Asks before the user joins a group, or asks its owner to be let in; true once that is done. */
 export class JoinChatModal extends Modal<JoinChatProps, boolean> {
-  #isPending = false;
+  readonly #action = new HeldAction();
+
+  /** Also true when the group was joined after the sheet had been closed. */
+  override async open(): Promise<boolean | undefined> {
+    return (await super.open()) ?? (await this.#action.awaitEnd());
+  }
 
   override get className(): string {
     return "bottom-sheet text-modal join-chat-modal compact";
   }
 
   override canDismiss(): boolean {
-    return !this.#isPending;
+    return this.#action.letsGo;
   }
 
   override render(context: ModalRenderContext<JoinChatProps, boolean>): TemplateResult {
     const { requireApproval, name = "" } = context.props.preview;
-    const isPending = this.#isPending;
+    const isPending = this.#action.isRunning;
     const group = html`<strong dir="auto">${name}</strong>`;
     const label = requireApproval ? "Send request" : "Join";
     return modalContentTemplate({
@@ -56,17 +62,11 @@ export class JoinChatModal extends Modal<JoinChatProps, boolean> {
   }
 
   async #confirm({ dismiss, update, props }: ModalRenderContext<JoinChatProps, boolean>): Promise<void> {
-    if (this.#isPending) return;
-    this.#isPending = true;
+    if (this.#action.isRunning) return;
+    const ending = this.#action.run(props.onSubmit);
     update();
-    try {
-      await props.onSubmit();
-    } catch {
-      this.#isPending = false;
-      update();
-      return;
-    }
-    this.#isPending = false;
-    await dismiss(true);
+    const isDone = await ending;
+    if (isDone) await dismiss(true);
+    else update();
   }
 }

@@ -172,3 +172,23 @@ test("on a phone a message longer than the screen scrolls under the finger, with
   touch("touchstart", 300);
   expect(touch("touchmove", 200).defaultPrevented).toBe(false);
 });
+
+test("a server that stands still locks nobody in, and its answer counts when it comes", async () => {
+  const now = vi.spyOn(performance, "now");
+  const [done, failed] = [controlled(), controlled()];
+  const answers: Promise<boolean>[] = [];
+  for (const action of [done, failed]) {
+    answers.push(confirmModal("Delete?", { onConfirm: action.run }));
+    await userEvent.click(button("Confirm"));
+    await userEvent.keyboard("{Escape}");
+    expect(document.querySelector("dialog")?.open).toBe(true);
+    const later = performance.now() + 6000;
+    now.mockReturnValue(later);
+    await userEvent.keyboard("{Escape}");
+    await vi.waitFor(() => expect(document.querySelector("dialog")).toBeNull());
+    now.mockReset();
+  }
+  done.resolve();
+  failed.reject(new Error("refused"));
+  await expect(Promise.all(answers)).resolves.toEqual([true, false]);
+});

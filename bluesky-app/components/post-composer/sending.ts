@@ -32,9 +32,7 @@ export function getSendErrorMessage(error: unknown): string {
     if (message?.includes("not locate record")) return "The post you are replying to has been deleted.";
     if (message) return message;
   }
-  if (error instanceof SignedOutError) {
-    return "You have been signed out. Sign in again in another tab, then try again here.";
-  }
+  if (error instanceof SignedOutError) return error.message;
   if (error instanceof TypeError) {
     return "Unable to connect. Please check your internet connection and try again.";
   }

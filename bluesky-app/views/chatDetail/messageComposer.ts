@@ -1,4 +1,4 @@
-import { ApiError } from "../../api.ts";
+import { ApiError, SignedOutError } from "../../api.ts";
 import type { IdentityResolver } from "../../atproto.ts";
 import type { ChatInput, ChatInputChangeDetail, ChatInputSendDetail } from "../../components/chat-input.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
@@ -33,6 +33,7 @@ interface Unanswered {
 const isWithoutAnswer = (error: unknown): boolean => !(error instanceof ApiError) || error.status >= 500;
 
 function getSendFailureText(error: unknown): string {
+  if (error instanceof SignedOutError) return error.message;
   const own = error instanceof Error ? error.message : "";
   const message = error instanceof ApiError ? (error.data?.message ?? own) : own;
   return /block between recipient and sender/i.test(message)

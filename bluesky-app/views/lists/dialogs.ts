@@ -10,7 +10,7 @@ function reportMissingDialog(error: unknown): void {
   showToast("This could not be opened. Please try again.", { style: "error" });
 }
 
-/** Describes a new list. Each of these dialogs stands in the page that it belongs to, and goes along with it. */
+/** Describes a new list. */
 export async function openListCreator(
   holder: Element,
   {
@@ -23,7 +23,7 @@ export async function openListCreator(
 ): Promise<void> {
   try {
     const { CreateListDialog } = await loadModule(() => import("../../components/create-list-dialog.ts"));
-    if (!holder.isConnected || holder.querySelector("create-list-dialog")) return;
+    if (!holder.isConnected || document.querySelector("create-list-dialog")) return;
     const dialog = new CreateListDialog();
     const save = async ({ listData, successCallback, errorCallback }: ListCreateDetail) => {
       let list: ListView;
@@ -35,13 +35,14 @@ export async function openListCreator(
       }
       showToast("List created", { style: "success" });
       successCallback();
-      onCreated(list);
+      if (holder.isConnected) onCreated(list);
     };
     dialog.addEventListener("list-create", (event) => {
       void save((event as CustomEvent<ListCreateDetail>).detail);
     });
     dialog.addEventListener("create-list-closed", () => dialog.remove());
-    holder.append(dialog);
+    // Not in the page: what was typed outlives it.
+    document.body.append(dialog);
     dialog.open();
   } catch (error) {
     reportMissingDialog(error);
@@ -57,7 +58,7 @@ export async function openListEditor(
     const { EditListDetailsDialog } = await loadModule(
       () => import("../../components/edit-list-details-dialog.ts"),
     );
-    if (!holder.isConnected || holder.querySelector("edit-list-details-dialog")) return;
+    if (!holder.isConnected || document.querySelector("edit-list-details-dialog")) return;
     const dialog = new EditListDetailsDialog();
     const save = async ({ listUpdates, successCallback, errorCallback }: ListSaveDetail) => {
       try {
@@ -73,7 +74,7 @@ export async function openListEditor(
       void save((event as CustomEvent<ListSaveDetail>).detail);
     });
     dialog.addEventListener("edit-list-details-closed", () => dialog.remove());
-    holder.append(dialog);
+    document.body.append(dialog);
     dialog.setList(list);
     dialog.open();
   } catch (error) {

@@ -4,14 +4,14 @@ import { loadModule } from "../../utils.ts";
 import type { ViewContext } from "../../viewContext.ts";
 import type { Profile } from "../../wire.ts";
 
-/** Edits the reader's own profile; the page that it belongs to takes it along when it goes. */
+/** Edits the reader's own profile. */
 export async function openProfileEditor(
   holder: Element,
   profile: Profile,
   { dataLayer }: Pick<ViewContext, "dataLayer">,
 ): Promise<void> {
   const { EditProfileDialog } = await loadModule(() => import("../../components/edit-profile-dialog.ts"));
-  if (!holder.isConnected || holder.querySelector("edit-profile-dialog")) return;
+  if (!holder.isConnected || document.querySelector("edit-profile-dialog")) return;
   const dialog = new EditProfileDialog();
   const save = async ({ profileUpdates, successCallback, errorCallback }: ProfileSaveDetail) => {
     try {
@@ -27,7 +27,8 @@ export async function openProfileEditor(
     void save((event as CustomEvent<ProfileSaveDetail>).detail);
   });
   dialog.addEventListener("edit-profile-closed", () => dialog.remove());
-  holder.append(dialog);
+  // Not in the page: what was typed outlives it.
+  document.body.append(dialog);
   dialog.setProfile(profile);
   dialog.open();
 }

@@ -1,0 +1,42 @@
+/** So long an action keeps its modal on the screen. */
+const HOLD_MS = 5000;
+
+/**
+ * The action behind a modal's button. A server that stands still must lock nobody in: after a while the modal may go, and
+ * the action goes on without it. Whoever gave the action tells the user of its failure.
+ */
+export class HeldAction {
+  #startedAt: number | null = null;
+  #outcome: Promise<boolean> | null = null;
+
+  get isRunning(): boolean {
+    return this.#startedAt !== null;
+  }
+
+  /** Whether the modal may be closed now. */
+  get letsGo(): boolean {
+    return this.#startedAt === null || performance.now() - this.#startedAt >= HOLD_MS;
+  }
+
+  /** Resolves to whether the action has succeeded. */
+  run(action: () => unknown): Promise<boolean> {
+    this.#startedAt = performance.now();
+    const work = async () => {
+      try {
+        await action();
+        return true;
+      } catch {
+        return false;
+      } finally {
+        this.#startedAt = null;
+      }
+    };
+    this.#outcome = work();
+    return this.#outcome;
+  }
+
+  /** For a modal that went away without an answer: the end of the action that still ran then. */
+  async awaitEnd(): Promise<boolean> {
+    return this.isRunning && this.#outcome !== null && (await this.#outcome);
+  }
+}
