@@ -6,19 +6,16 @@ import type { FeedTab } from "../../services/constants/tabs.ts";
 import { isMobileDevice } from "../../services/util/device.ts";
 import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
 import { RefreshButton } from "../../ui/navigation/RefreshButton.tsx";
-import { Tabs } from "../../ui/navigation/Tabs.tsx";
 import { UserAggregationItemSkeleton } from "../aggregation/UserAggregationItemSkeleton.tsx";
 import { NoteList, type NoteListProps } from "../list/NoteList.tsx";
 import type { FeedListHandle } from "../list/useFeedHandle.ts";
+import { FeedTabs, useChosenTab } from "./FeedTabs.tsx";
 import { KindFilter } from "./KindFilter.tsx";
 import { TrustScoreFilter } from "./TrustScoreFilter.tsx";
 import { useKindFilter } from "./useKindFilter.ts";
 
 const UserAggregationList = lazyPage(
   async () => (await import("../aggregation/UserAggregationList.tsx")).UserAggregationList,
-);
-const CustomizeFeedTabsDialog = lazyPage(
-  async () => (await import("./CustomizeFeedTabsDialog.tsx")).CustomizeFeedTabsDialog,
 );
 
 /** The user has chosen everybody in them. */
@@ -38,10 +35,10 @@ interface NormalFeedProps
 export function NormalFeed({ feedId, disable24hMode = false, onRefresh, ...listProps }: NormalFeedProps) {
   const { getShowKinds } = useKindFilter();
   const { getMinTrustScore } = useUserTrust();
-  const { tabs, tab, chooseTab } = useFeedTabs(disable24hMode);
-  const [isCustomizing, setIsCustomizing] = useState<boolean>();
+  const { feedTabs } = useUserPreferences();
+  const tabs = feedTabs.filter(({ hidden, builtin }) => !hidden && !(disable24hMode && builtin === "24h"));
+  const { tab, chooseTab } = useChosenTab(tabs);
   const [isTrustOpen, setIsTrustOpen] = useState(false);
-  const anchor = useRef<HTMLDivElement>(null);
   const list = useRef<FeedListHandle>(null);
 
   const feedKinds = getShowKinds(feedId);
@@ -49,10 +46,6 @@ export function NormalFeed({ feedId, disable24hMode = false, onRefresh, ...listP
   const hasKindFilter =
     tab !== undefined && !tab.kinds && listProps.subRequests.every(({ filter }) => !filter.kinds);
 
-  function handleTabChange(id: string) {
-    chooseTab(id);
-    anchor.current?.scrollIntoView({ behavior: "smooth", block: "start" });
-  }
   function handleRefresh() {
     onRefresh?.();
     list.current?.refresh();
@@ -72,20 +65,7 @@ export function NormalFeed({ feedId, disable24hMode = false, onRefresh, ...listP
   );
   return (
     <>
-      <Tabs
-        tabs={tabs.map(({ id, label, builtin }) => ({ value: id, label, isOwnName: !builtin }))}
-        value={tab?.id ?? ""}
-        onTabChange={handleTabChange}
-        onCustomize={() => setIsCustomizing(true)}
-        options={options}
-        active={isTrustOpen}
-      />
-      {isCustomizing !== undefined && (
-        <Suspense>
-          <CustomizeFeedTabsDialog open={isCustomizing} onOpenChange={setIsCustomizing} />
-        </Suspense>
-      )}
-      <div ref={anchor} className="feed-anchor" />
+      <FeedTabs tabs={tabs} tab={tab} onTabChange={chooseTab} options={options} active={isTrustOpen} />
       {tab && (
         <TabList
           {...listProps}
@@ -108,14 +88,4 @@ function TabList({ tab, ...props }: TabListProps) {
       <UserAggregationList {...props} />
     </Suspense>
   );
-}
-
-/** The tabs on view, and the one that the reader has chosen, as long as it is among them. */
-function useFeedTabs(disable24hMode: boolean) {
-  const { feedTabs } = useUserPreferences();
-  const [chosenId, setChosenId] = useState<string>();
-  const tabs = feedTabs.filter(({ hidden, builtin }) => !hidden && !(disable24hMode && builtin === "24h"));
-  const tab = tabs.find(({ id }) => id === chosenId) ?? tabs[0];
-  if (tab && tab.id !== chosenId) setChosenId(tab.id);
-  return { tabs, tab, chooseTab: setChosenId };
 }

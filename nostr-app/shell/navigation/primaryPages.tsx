@@ -12,7 +12,9 @@ const NotificationListPage = lazyPage(
 );
 const DmPage = lazyPage(async () => (await import("../../dms/setup/DmPage.tsx")).DmPage);
 const MePage = lazyPage(async () => (await import("../account/MePage.tsx")).MePage);
-const ProfilePage = emptyPrimaryPage("profile", "Profile");
+const ProfilePage = lazyPage(
+  async () => (await import("../../pages/profile/ProfilePage.tsx")).PrimaryProfilePage,
+);
 const RelayPage = lazyPage(async () => (await import("../../pages/relay/RelayPage.tsx")).PrimaryRelayPage);
 const SearchPage = emptyPrimaryPage("search", "Search");
 const BookmarkPage = emptyPrimaryPage("bookmark", "Bookmarks");

@@ -29,7 +29,10 @@ export const routeTable = [
     "/users",
     lazyPage(async () => (await import("../../pages/lists/ProfileListPage.tsx")).ProfileListPage),
   ),
-  createRoute("/users/:id", emptySecondaryPage("Profile")),
+  createRoute(
+    "/users/:id",
+    lazyPage(async () => (await import("../../pages/profile/ProfilePage.tsx")).ProfilePage),
+  ),
   createRoute("/users/:id/following", emptySecondaryPage("Following")),
   createRoute("/users/:id/relays", emptySecondaryPage("Relays")),
   createRoute(

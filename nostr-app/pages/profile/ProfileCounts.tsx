@@ -1,0 +1,68 @@
+import type { ReactNode } from "react";
+import { useFollowList } from "../../providers/contexts/FollowListContext.ts";
+import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useFetchFollowings } from "../../providers/hooks/useFetchFollowings.ts";
+import { useFetchRelayList } from "../../providers/hooks/useFetchRelayList.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { toFollowingList, toMuteList, toOthersRelaySettings, toRelaySettings } from "../../services/links.ts";
+import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
+import { Spinner } from "../../ui/Spinner.tsx";
+import { FollowedBy } from "./FollowedBy.tsx";
+
+/** How many people and relays somebody has in the lists, which open with a press. */
+export function ProfileCounts({ pubkey }: { pubkey: string }) {
+  const t = useMessages();
+  const { pubkey: ownPubkey } = useNostr();
+  const { mutePubkeySet } = useMuteList();
+  const isOwn = pubkey === ownPubkey;
+  return (
+    <div className="profile-counts">
+      {isOwn ? <OwnFollowingCount pubkey={pubkey} /> : <FollowingCount pubkey={pubkey} />}
+      <RelayCount pubkey={pubkey} isOwn={isOwn} />
+      {isOwn ? (
+        <Count to={toMuteList()} count={mutePubkeySet.size} label={t("Muted")} />
+      ) : (
+        <FollowedBy pubkey={pubkey} />
+      )}
+    </div>
+  );
+}
+
+function OwnFollowingCount({ pubkey }: { pubkey: string }) {
+  const t = useMessages();
+  const { followingSet } = useFollowList();
+  return <Count to={toFollowingList(pubkey)} count={followingSet.size} label={t("Following")} />;
+}
+
+function FollowingCount({ pubkey }: { pubkey: string }) {
+  const t = useMessages();
+  const { followings, isFetching } = useFetchFollowings(pubkey);
+  const count = isFetching ? <Spinner /> : followings.length;
+  return <Count to={toFollowingList(pubkey)} count={count} label={t("Following")} />;
+}
+
+function RelayCount({ pubkey, isOwn }: { pubkey: string; isOwn: boolean }) {
+  const t = useMessages();
+  const { relayList, isFetching } = useFetchRelayList(pubkey);
+  return (
+    <Count
+      to={isOwn ? toRelaySettings("mailbox") : toOthersRelaySettings(pubkey)}
+      count={isFetching ? <Spinner /> : relayList.originalRelays.length}
+      label={t("Relays")}
+    />
+  );
+}
+
+interface CountProps {
+  /** The address of the list. */
+  to: string;
+  count: ReactNode;
+  label: string;
+}
+
+const Count = ({ to, count, label }: CountProps) => (
+  <SecondaryPageLink to={to} className="profile-count">
+    <b>{count}</b> {label}
+  </SecondaryPageLink>
+);

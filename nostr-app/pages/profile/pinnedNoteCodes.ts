@@ -1,0 +1,13 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { MAX_PINNED_NOTES } from "../../services/constants/limits.ts";
+import { generateBech32IdFromETag } from "../../services/events/bech32Ids.ts";
+import { tagNameEquals } from "../../services/events/tags.ts";
+
+/** The codes of the notes that somebody has pinned, the last one first. Notes of others don't count. */
+export function getPinnedNoteCodes(pinList: Pick<NostrEvent, "tags"> | null, pubkey: string): string[] {
+  const tags = pinList?.tags.filter(tagNameEquals("e")).reverse().slice(0, MAX_PINNED_NOTES) ?? [];
+  const codes = tags.map(([, id = "", relay = "", author]) =>
+    author && author !== pubkey ? undefined : generateBech32IdFromETag(["e", id, relay, pubkey]),
+  );
+  return [...new Set(codes.filter((code) => code !== undefined))];
+}
