@@ -1,5 +1,6 @@
 import type { ComponentProps, KeyboardEvent, MouseEvent } from "react";
 import { isClickOnInteractiveElement } from "../../services/util/viewport.ts";
+import { beganOnMedia } from "../media/mediaInteraction.ts";
 
 interface ClickableCardProps extends Omit<ComponentProps<"div">, "onClick"> {
   onClick: (event: MouseEvent | KeyboardEvent) => void;
@@ -14,7 +15,8 @@ function hasSelectionInside(card: Element): boolean {
 /** A box that opens something, except for presses on what stands inside it. */
 export function ClickableCard({ onClick, ...props }: ClickableCardProps) {
   function handleClick(event: MouseEvent<HTMLDivElement>) {
-    if (isClickOnInteractiveElement(event) || hasSelectionInside(event.currentTarget)) return;
+    if (isClickOnInteractiveElement(event) || beganOnMedia() || hasSelectionInside(event.currentTarget))
+      return;
     onClick(event);
   }
 

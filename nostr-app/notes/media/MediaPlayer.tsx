@@ -9,7 +9,7 @@ import { AudioPlayer } from "./AudioPlayer.tsx";
 import { ClickToLoad, useMediaPermission } from "./ClickToLoad.tsx";
 import { findMediaKind, hasAudioExtension } from "./findMediaKind.ts";
 import type { MediaKind } from "./probeMediaKind.ts";
-import { getRatio, VideoPlayer } from "./VideoPlayer.tsx";
+import { getBoxStyle, VideoPlayer } from "./VideoPlayer.tsx";
 
 interface MediaPlayerProps {
   src: string;
@@ -44,7 +44,7 @@ function AllowedMedia({ kind: givenKind, dim, ...source }: Omit<MediaPlayerProps
       return <ExternalLink url={src} justOpenLink />;
     default:
       return (
-        <div className={joinClasses("video video-pending", className)} style={{ aspectRatio: getRatio(dim) }}>
+        <div className={joinClasses("video video-pending", className)} style={getBoxStyle(dim)}>
           <Skeleton className="video-skeleton" />
         </div>
       );

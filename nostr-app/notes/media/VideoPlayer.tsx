@@ -94,7 +94,7 @@ function VideoBox({ url, size, className, onMetadata, onError }: VideoBoxProps) 
   }
 
   return (
-    <div ref={box} className={joinClasses("video", className)} style={{ aspectRatio: getRatio(size) }}>
+    <div ref={box} className={joinClasses("video", className)} style={getBoxStyle(size)}>
       {/* biome-ignore lint/a11y/useMediaCaption: strangers' films bring none */}
       <video
         ref={video}
@@ -118,5 +118,7 @@ function VideoBox({ url, size, className, onMetadata, onError }: VideoBoxProps) 
   );
 }
 
-/** The proportions that a film's place has before more is known. */
-export const getRatio = (size: ImetaInfo["dim"]) => (size ? `${size.width} / ${size.height}` : "16 / 9");
+/** Gives a film's place its proportions, 16 to 9 before more is known, and keeps it from getting too high. */
+export function getBoxStyle({ width, height }: NonNullable<ImetaInfo["dim"]> = { width: 16, height: 9 }) {
+  return { aspectRatio: `${width} / ${height}`, maxWidth: `calc(var(--video-height) * ${width / height})` };
+}

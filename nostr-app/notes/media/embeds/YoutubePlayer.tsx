@@ -125,7 +125,6 @@ function PlayerFrame({ src, protocol, isShort, className }: PlayerFrameProps) {
         title="YouTube video player"
         sandbox="allow-scripts allow-same-origin allow-popups allow-popups-to-escape-sandbox allow-presentation"
         allow="autoplay; encrypted-media; picture-in-picture; fullscreen"
-        allowFullScreen
         // YouTube plays only for pages that say who they are.
         referrerPolicy="strict-origin-when-cross-origin"
       />
