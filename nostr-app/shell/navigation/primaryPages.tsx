@@ -17,7 +17,9 @@ const ProfilePage = lazyPage(
 );
 const RelayPage = lazyPage(async () => (await import("../../pages/relay/RelayPage.tsx")).PrimaryRelayPage);
 const SearchPage = emptyPrimaryPage("search", "Search");
-const BookmarkPage = emptyPrimaryPage("bookmark", "Bookmarks");
+const BookmarkPage = lazyPage(
+  async () => (await import("../../pages/lists/BookmarkPage.tsx")).PrimaryBookmarkPage,
+);
 const SettingsPage = emptyPrimaryPage("settings", "Settings");
 
 const createHandle = () => createRef<PageHandle>();

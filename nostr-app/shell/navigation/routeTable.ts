@@ -33,8 +33,14 @@ export const routeTable = [
     "/users/:id",
     lazyPage(async () => (await import("../../pages/profile/ProfilePage.tsx")).ProfilePage),
   ),
-  createRoute("/users/:id/following", emptySecondaryPage("Following")),
-  createRoute("/users/:id/relays", emptySecondaryPage("Relays")),
+  createRoute(
+    "/users/:id/following",
+    lazyPage(async () => (await import("../../pages/lists/FollowingListPage.tsx")).FollowingListPage),
+  ),
+  createRoute(
+    "/users/:id/relays",
+    lazyPage(async () => (await import("../../pages/relay/UserRelaysPage.tsx")).UserRelaysPage),
+  ),
   createRoute(
     "/relays/:url",
     lazyPage(async () => (await import("../../pages/relay/RelayPage.tsx")).RelayPage),
@@ -44,7 +50,10 @@ export const routeTable = [
     lazyPage(async () => (await import("../../pages/relay/RelayReviewsPage.tsx")).RelayReviewsPage),
   ),
   createRoute("/search", emptySecondaryPage("Search")),
-  createRoute("/external-content", emptySecondaryPage("External Content")),
+  createRoute(
+    "/external-content",
+    lazyPage(async () => (await import("../../pages/content/ExternalContentPage.tsx")).ExternalContentPage),
+  ),
   createRoute("/settings", emptySecondaryPage("Settings")),
   createRoute("/settings/relays", emptySecondaryPage("Relay settings")),
   createRoute("/settings/wallet", emptySecondaryPage("Wallet")),
@@ -73,10 +82,19 @@ export const routeTable = [
   createRoute("/settings/system", emptySecondaryPage("System")),
   createRoute("/settings/account", emptySecondaryPage("Account")),
   createRoute("/profile-editor", emptySecondaryPage("Edit")),
-  createRoute("/mutes", emptySecondaryPage("Muted")),
+  createRoute(
+    "/mutes",
+    lazyPage(async () => (await import("../../pages/mutes/MuteListPage.tsx")).MuteListPage),
+  ),
   createRoute("/duzero", emptySecondaryPage("Duzero")),
-  createRoute("/bookmarks", emptySecondaryPage("Bookmarks")),
-  createRoute("/follow-packs/:id", emptySecondaryPage("Follow Pack")),
+  createRoute(
+    "/bookmarks",
+    lazyPage(async () => (await import("../../pages/lists/BookmarkPage.tsx")).BookmarkPage),
+  ),
+  createRoute(
+    "/follow-packs/:id",
+    lazyPage(async () => (await import("../../pages/lists/FollowPackPage.tsx")).FollowPackPage),
+  ),
   createRoute(
     "/user-aggregation/:feedId/:npub",
     lazyPage(

@@ -1,0 +1,51 @@
+import { type Ref, useState } from "react";
+import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { StepwiseList } from "../../ui/lists/StepwiseList.tsx";
+import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
+import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
+import { PeopleSkeleton } from "../lists/PeopleSkeleton.tsx";
+import { NotFoundPage } from "../NotFoundPage.tsx";
+import { MuteListItem } from "./MuteListItem.tsx";
+import "../../ui/lists/listEnd.css";
+import "./mutes.css";
+
+interface MuteListPageProps {
+  ref: Ref<PageHandle>;
+  index: number;
+}
+
+/** Whom the user has muted. Who is no longer muted keeps the row, so that a slip of the finger is soon mended. */
+export function MuteListPage(props: MuteListPageProps) {
+  const t = useMessages();
+  const { pubkey, profile, isInitialized } = useNostr();
+  const pubkeys = useMutedAtFirst();
+  if (!pubkey && isInitialized) return <NotFoundPage {...props} />;
+  const title = profile ? t("username's muted", { username: profile.username }) : t("Muted");
+  return (
+    <SecondaryPageLayout {...props} title={title} displayScrollToTopButton>
+      {pubkeys ? (
+        <StepwiseList
+          key={pubkey}
+          items={pubkeys}
+          getKey={(muted) => muted}
+          row={(muted) => <MuteListItem pubkey={muted} />}
+          end={pubkeys.length === 0 && <p className="list-end">{t("n users", { count: 0 })}</p>}
+        />
+      ) : (
+        <PeopleSkeleton />
+      )}
+    </SecondaryPageLayout>
+  );
+}
+
+/** The account's muted people as they were when its list could first be read; none before. */
+function useMutedAtFirst(): string[] | undefined {
+  const { pubkey } = useNostr();
+  const { listPubkey, getMutePubkeys } = useMuteList();
+  const [taken, setTaken] = useState<{ owner: string; pubkeys: string[] }>();
+  if (pubkey && listPubkey === pubkey && taken?.owner !== pubkey)
+    setTaken({ owner: pubkey, pubkeys: getMutePubkeys() });
+  return taken && taken.owner === pubkey ? taken.pubkeys : undefined;
+}
