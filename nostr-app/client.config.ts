@@ -73,6 +73,7 @@ export const client: ClientDescription<NostrNetwork> = {
     );
   },
 
+  measure: async (bench) => (await import("./bench.ts")).measureClient(bench),
   describeAccount: ({ name, nsec }) => ({ name, secret: nsec }),
 
   // The client takes a key that it finds here into its encrypted store.
