@@ -49,6 +49,7 @@ tell("twttr.private.rendered");
 export function createEmbedRoutes(): Routes {
   return {
     "GET /embed/Tweet.html": () => page(POST),
-    "GET /embed/:id": () => page(PLAYER),
+    // The real one plays only for pages that say who they are.
+    "GET /embed/:id": ({ headers }) => page(headers.referer ? PLAYER : "Error 153: no referrer"),
   };
 }
