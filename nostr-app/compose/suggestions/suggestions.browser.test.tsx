@@ -1,0 +1,96 @@
+import type { Editor } from "@tiptap/core";
+import { Document } from "@tiptap/extension-document";
+import { Paragraph } from "@tiptap/extension-paragraph";
+import { Text } from "@tiptap/extension-text";
+import { EditorContent, useEditor } from "@tiptap/react";
+import { npubEncode } from "nostr-tools/nip19";
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { FollowListContext } from "../../providers/contexts/FollowListContext.ts";
+import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
+import { createTestProviders } from "../../providers/testProviders.tsx";
+import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
+import { createPerson } from "../../services/client/testClient.ts";
+import { createBareProfile } from "../../services/events/profile.ts";
+import { clientService, emojiService } from "../../services/singletons.ts";
+import { serializeEditor } from "../editor/serializeEditor.ts";
+import { suggestionPopupController } from "../editor/suggestionPopupController.ts";
+import { customEmojiExtension } from "./customEmojiExtension.tsx";
+import { mentionExtension, mentionSuggestion } from "./mentionExtension.tsx";
+
+const [stranger, friend] = [createPerson().pubkey, createPerson().pubkey];
+const PICTURE = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>";
+const EMOJIS = ["wave", "boat"].map((shortcode) => ({ shortcode, url: `${PICTURE}#${shortcode}` }));
+
+function TestEditor({ onCreate }: { onCreate: (editor: Editor) => void }) {
+  const editor = useEditor({
+    extensions: [
+      Document,
+      Paragraph,
+      Text,
+      customEmojiExtension,
+      mentionExtension.configure({ suggestion: mentionSuggestion, deleteTriggerWithBackspace: true }),
+    ],
+    autofocus: true,
+    editorProps: { attributes: { role: "textbox" } },
+    onCreate: (created) => onCreate(created.editor),
+  });
+  return <EditorContent editor={editor} />;
+}
+
+async function openEditor(): Promise<{ getText: () => string }> {
+  let editor: Editor | undefined;
+  vi.spyOn(clientService, "fetchProfile").mockImplementation(async (id) => createBareProfile(id));
+  vi.spyOn(clientService, "searchNpubsFromLocal").mockResolvedValue(
+    [stranger, friend].map((key) => npubEncode(key)),
+  );
+  const { wrapper: Providers } = createTestProviders({ isUserTrusted: () => false });
+  const followList = { followingSet: new Set([friend]), follow: async () => {}, unfollow: async () => {} };
+  await render(
+    <ScreenSizeProvider>
+      <UserPreferencesProvider>
+        <Providers>
+          <FollowListContext value={followList}>
+            <TestEditor
+              onCreate={(created) => {
+                editor = created;
+              }}
+            />
+          </FollowListContext>
+        </Providers>
+      </UserPreferencesProvider>
+    </ScreenSizeProvider>,
+  );
+  await userEvent.click(page.getByRole("textbox"));
+  return { getText: () => serializeEditor(editor?.getJSON() ?? {}) };
+}
+
+test("who is followed is offered first, and Backspace removes a whole name", async () => {
+  const { getText } = await openEditor();
+  await userEvent.keyboard("Hi @x");
+  await expect.poll(() => page.getByRole("button").elements().length).toBe(2);
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(getText).toBe(`Hi nostr:${npubEncode(friend)}`);
+  await userEvent.keyboard("{Backspace}{Backspace}");
+  expect(getText()).toBe("Hi");
+});
+
+test("arrows go round, Escape closes the list alone, and an emoji stands as its id", async () => {
+  vi.spyOn(emojiService, "searchEmojis").mockResolvedValue(EMOJIS);
+  vi.spyOn(emojiService, "getEmojiById").mockReturnValue(EMOJIS[1]);
+  const { getText } = await openEditor();
+  await userEvent.keyboard(":");
+  await expect.element(page.getByText(":boat:")).toBeVisible();
+  expect(suggestionPopupController.isSuggestionPopupOpen).toBe(true);
+  suggestionPopupController.closeSuggestionPopup();
+  await expect.element(page.getByText(":boat:")).not.toBeInTheDocument();
+  expect(suggestionPopupController.isSuggestionPopupOpen).toBe(false);
+
+  await userEvent.keyboard(" :");
+  await expect.element(page.getByText(":boat:")).toBeVisible();
+  await userEvent.keyboard("{ArrowUp}{Enter}");
+  const [, boat = { shortcode: "", url: "" }] = EMOJIS;
+  await expect.poll(getText).toBe(`: :${emojiService.getEmojiId(boat)}:`);
+  await expect.element(page.getByRole("img", { name: ":boat:" })).toBeInTheDocument();
+});
