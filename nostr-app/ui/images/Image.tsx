@@ -19,6 +19,8 @@ interface ImageProps extends Omit<ComponentProps<"div">, "children"> {
   /** An element, or the address of another picture. */
   errorPlaceholder?: ReactNode;
   onImageLoad?: (url: string) => void;
+  /** Of pictures far below the view nothing is fetched. */
+  loading?: "lazy";
 }
 
 /** A picture from the network, in its final size from the start when that is known. */
@@ -34,6 +36,7 @@ function LoadingImage({
   hideIfError = false,
   errorPlaceholder = <ImageOff aria-hidden />,
   onImageLoad,
+  loading,
   ref,
   ...props
 }: ImageProps) {
@@ -81,6 +84,7 @@ function LoadingImage({
           src={url}
           alt={alt}
           decoding="async"
+          loading={loading}
           draggable={false}
           className={joinClasses("image-picture", className)}
           data-pending={isPending || undefined}

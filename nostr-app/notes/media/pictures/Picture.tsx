@@ -35,6 +35,7 @@ export function Picture({ image, className, classNames, errorPlaceholder, onOpen
     >
       <Image
         image={image}
+        loading="lazy"
         className={className}
         classNames={{
           wrapper: "picture-box",
