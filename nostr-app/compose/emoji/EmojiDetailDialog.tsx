@@ -1,12 +1,13 @@
+import { useAtomValue } from "jotai";
 import { Check, Plus } from "lucide-react";
 import type { NostrEvent } from "nostr-tools/core";
 import type { ReactNode } from "react";
 import { useEmojiPack } from "../../providers/contexts/EmojiPackContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
-import { useEmojiCollections } from "../../providers/hooks/useEmojiCollections.ts";
 import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
 import { useLookup } from "../../providers/hooks/useLookup.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { emojiCollectionsAtom } from "../../services/emoji/emojiCollectionsAtom.ts";
 import { getReplaceableCoordinateFromEvent } from "../../services/events/coordinates.ts";
 import { type EmojiInfo, getEmojiKey, parseEmojiSet } from "../../services/events/emojis.ts";
 import { clientService } from "../../services/singletons.ts";
@@ -20,7 +21,7 @@ import "./EmojiDetailDialog.css";
 /** A custom emoji that somebody has used, and how to get it. */
 export function EmojiDetailDialog({ emoji }: { emoji: EmojiInfo }) {
   const t = useMessages();
-  const { standalone } = useEmojiCollections();
+  const { standalone } = useAtomValue(emojiCollectionsAtom);
   const { addStandaloneEmoji, removeStandaloneEmoji } = useEmojiPack();
   const { shortcode, url, setAddress } = emoji;
   const isAdded = standalone.some((own) => getEmojiKey(own) === getEmojiKey(emoji));

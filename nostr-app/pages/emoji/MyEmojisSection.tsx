@@ -1,7 +1,8 @@
+import { useAtomValue } from "jotai";
 import { PencilLine, Plus } from "lucide-react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
-import { useEmojiCollections } from "../../providers/hooks/useEmojiCollections.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { emojiCollectionsAtom } from "../../services/emoji/emojiCollectionsAtom.ts";
 import { getEmojiKey } from "../../services/events/emojis.ts";
 import { toStandaloneEmojiEditor } from "../../services/links.ts";
 import { Button } from "../../ui/controls/Button.tsx";
@@ -15,7 +16,7 @@ export function MyEmojisSection({ className }: { className?: string }) {
   const t = useMessages();
   const { pubkey, checkLogin } = useNostr();
   const { push } = useSecondaryPage();
-  const { standalone } = useEmojiCollections();
+  const { standalone } = useAtomValue(emojiCollectionsAtom);
   const hasEmojis = standalone.length > 0;
   return (
     <section className={joinClasses("my-emojis", className)}>
