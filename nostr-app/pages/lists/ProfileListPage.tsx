@@ -5,6 +5,7 @@ import { fetchPubkeysFromDomain, getWellKnownNip05Url } from "../../services/nip
 import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
 import { usePageUrl } from "../../ui/navigation/SecondaryPageContext.ts";
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
+import { ProfileSearchResults } from "../search/ProfileSearchResults.tsx";
 import { DomainTitle } from "./DomainTitle.tsx";
 import { PeopleSkeleton } from "./PeopleSkeleton.tsx";
 import { PubkeyList } from "./PubkeyList.tsx";
@@ -17,15 +18,16 @@ interface ProfileListPageProps {
 
 /** The people that an address asks for: those found for a text, or those whom a domain names. */
 export function ProfileListPage(props: ProfileListPageProps) {
+  const t = useMessages();
   const url = usePageUrl();
-  const [domain] = useState(() => url.searchParams.get("d"));
+  const [{ search, domain }] = useState(() => ({
+    search: url.searchParams.get("s"),
+    domain: url.searchParams.get("d"),
+  }));
+  const title = search ? `${t("Search")}: ${search}` : domain && <DomainTitle domain={domain} />;
   return (
-    <SecondaryPageLayout
-      {...props}
-      title={domain && <DomainTitle domain={domain} />}
-      displayScrollToTopButton
-    >
-      {domain && <DomainPubkeyList domain={domain} />}
+    <SecondaryPageLayout {...props} title={title} displayScrollToTopButton>
+      {search ? <ProfileSearchResults search={search} /> : domain && <DomainPubkeyList domain={domain} />}
     </SecondaryPageLayout>
   );
 }

@@ -1,0 +1,46 @@
+import { useState } from "react";
+import { UserItemSkeleton } from "../../accounts/people/UserItemSkeleton.tsx";
+import { UserItem } from "../../notes/people/UserItem.tsx";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { dulmereService } from "../../services/singletons.ts";
+import { ListEntry } from "../../ui/lists/ListEntry.tsx";
+import { useInfiniteScroll } from "../../ui/lists/useInfiniteScroll.ts";
+import "../../ui/lists/listEnd.css";
+import "../lists/PubkeyList.css";
+
+const SHOW_COUNT = 20;
+const PAGE_SIZE = 50;
+
+/** The people whose name or address fits a text. */
+export const ProfileSearchResults = ({ search }: { search: string }) => (
+  <FoundPeople key={search} search={search} />
+);
+
+/** What is found for another text belongs to another list. */
+function FoundPeople({ search }: { search: string }) {
+  const t = useMessages();
+  const [pubkeys, setPubkeys] = useState<string[]>([]);
+
+  async function loadMore(): Promise<boolean> {
+    const found = await dulmereService.searchUsers(search, PAGE_SIZE, pubkeys.length);
+    const all = new Set([...pubkeys, ...found.map(({ pubkey }) => pubkey)]);
+    setPubkeys([...all]);
+    // The service may begin anew instead of coming to an end.
+    return found.length === PAGE_SIZE && all.size > pubkeys.length;
+  }
+  const list = useInfiniteScroll({ items: pubkeys, showCount: SHOW_COUNT, onLoadMore: loadMore });
+  return (
+    <div className="pubkey-list">
+      {list.visibleItems.map((pubkey) => (
+        <ListEntry key={pubkey}>
+          <UserItem userId={pubkey} />
+        </ListEntry>
+      ))}
+      <div ref={list.bottomRef} />
+      {list.shouldShowLoadingIndicator && <UserItemSkeleton />}
+      {!list.shouldShowLoadingIndicator && pubkeys.length === 0 && (
+        <p className="list-end">{t("n users", { count: 0 })}</p>
+      )}
+    </div>
+  );
+}
