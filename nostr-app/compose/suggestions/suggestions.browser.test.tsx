@@ -16,6 +16,7 @@ import { createBareProfile } from "../../services/events/profile.ts";
 import { clientService, emojiService } from "../../services/singletons.ts";
 import { serializeEditor } from "../editor/serializeEditor.ts";
 import { suggestionPopupController } from "../editor/suggestionPopupController.ts";
+import { clipboardAndDropHandler } from "../uploads/clipboardAndDropHandler.ts";
 import { customEmojiExtension } from "./customEmojiExtension.tsx";
 import { mentionExtension, mentionSuggestion } from "./mentionExtension.tsx";
 
@@ -30,6 +31,7 @@ function TestEditor({ onCreate }: { onCreate: (editor: Editor) => void }) {
       Paragraph,
       Text,
       customEmojiExtension,
+      clipboardAndDropHandler,
       mentionExtension.configure({ suggestion: mentionSuggestion, deleteTriggerWithBackspace: true }),
     ],
     autofocus: true,
@@ -66,7 +68,7 @@ async function openEditor(): Promise<{ getText: () => string }> {
   return { getText: () => serializeEditor(editor?.getJSON() ?? {}) };
 }
 
-test("who is followed is offered first, and Backspace removes a whole name", async () => {
+test("who is followed is offered first, and a name is removed and pasted as a whole", async () => {
   const { getText } = await openEditor();
   await userEvent.keyboard("Hi @x");
   await expect.poll(() => page.getByRole("button").elements().length).toBe(2);
@@ -74,6 +76,15 @@ test("who is followed is offered first, and Backspace removes a whole name", asy
   await expect.poll(getText).toBe(`Hi nostr:${npubEncode(friend)}`);
   await userEvent.keyboard("{Backspace}{Backspace}");
   expect(getText()).toBe("Hi");
+  const name = `nostr:${npubEncode(stranger)}`;
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text/plain", `and ${name}!`);
+  page
+    .getByRole("textbox")
+    .element()
+    .dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
+  expect(getText()).toBe(`Hi and ${name}!`);
+  await expect.element(page.getByText(`@${createBareProfile(stranger).username}`)).toBeVisible();
 });
 
 test("arrows go round, Escape closes the list alone, and an emoji stands as its id", async () => {

@@ -1,7 +1,7 @@
 import { Extension } from "@tiptap/core";
-import { Fragment, type Node, type Schema, Slice } from "@tiptap/pm/model";
 import { Plugin, PluginKey, TextSelection } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
+import { createPastedLines } from "./createPastedLines.ts";
 import { insertUploads, type UploadOptions } from "./insertUploads.ts";
 
 export interface ClipboardAndDropOptions extends UploadOptions {
@@ -11,15 +11,6 @@ export interface ClipboardAndDropOptions extends UploadOptions {
 
 const isMediaFile = ({ type }: File) => /image|video|audio/.test(type);
 const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes("Files") ?? false;
-
-/** Lines of text, without any formatting. */
-function createLines(schema: Schema, text: string): Slice {
-  const pieces = text.split(/\r\n|[\r\n]/).flatMap((line, index): Node[] => {
-    const hardBreak = index > 0 ? schema.nodes.hardBreak?.create() : undefined;
-    return [...(hardBreak ? [hardBreak] : []), ...(line ? [schema.text(line)] : [])];
-  });
-  return new Slice(Fragment.from(pieces), 0, 0);
-}
 
 /** What the clipboard offers first, of all that the editor can take. */
 function findPasted({ items }: DataTransfer): File | "text" | undefined {
@@ -82,7 +73,7 @@ export const clipboardAndDropHandler = Extension.create<ClipboardAndDropOptions,
             const pasted = clipboardData ? findPasted(clipboardData) : undefined;
             if (!clipboardData || !pasted) return false;
             if (pasted === "text") {
-              const lines = createLines(view.state.schema, clipboardData.getData("text/plain"));
+              const lines = createPastedLines(view.state.schema, clipboardData.getData("text/plain"));
               view.dispatch(view.state.tr.replaceSelection(lines).scrollIntoView());
             } else {
               upload(view, [pasted]);
