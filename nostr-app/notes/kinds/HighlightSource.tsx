@@ -10,17 +10,7 @@ import { toNote } from "../../services/links.ts";
 import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
 import { ContentPreview } from "../contentPreview/ContentPreview.tsx";
 import { ExternalLink } from "../inline/ExternalLink.tsx";
-
-/** The tag that names where a passage stands: the one marked as such, else the last of the most exact kind. */
-export function findSourceTag({ tags }: Pick<NostrEvent, "tags">): string[] | undefined {
-  const marked = tags.find((tag) => tag[2] === "source");
-  if (marked) return marked;
-  for (const name of ["e", "a", "r"]) {
-    const last = tags.findLast((tag) => tag[0] === name);
-    if (last) return last;
-  }
-  return undefined;
-}
+import { findSourceTag } from "./findSourceTag.ts";
 
 /** Where a highlighted passage comes from. */
 export function HighlightSource({ event }: { event: NostrEvent }) {

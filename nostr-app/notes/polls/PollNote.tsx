@@ -10,7 +10,7 @@ import { Button } from "../../ui/controls/Button.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { useEntryState } from "../../ui/lists/useEntryState.ts";
 import { Spinner } from "../../ui/Spinner.tsx";
-import type { PollResults } from "./pollResultsService.ts";
+import type { PollResults } from "./createPollResultsService.ts";
 import { usePoll } from "./usePoll.ts";
 import "./PollNote.css";
 

@@ -13,8 +13,9 @@ import type { PollMetadata } from "../../services/events/polls.ts";
 import { runOnce } from "../../services/util/singleRuns.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
 import { isElementInViewport } from "../../services/util/viewport.ts";
+import type { PollResults } from "./createPollResultsService.ts";
 import { getPollRelays } from "./getPollRelays.ts";
-import { type PollResults, pollResultsService } from "./pollResultsService.ts";
+import { pollResultsService } from "./pollResultsService.ts";
 import { usePollResults } from "./usePollResults.ts";
 
 /** Who scrolls past asks for nothing. */

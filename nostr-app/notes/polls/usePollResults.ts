@@ -1,5 +1,6 @@
 import { useCallback, useSyncExternalStore } from "react";
-import { type PollResults, pollResultsService } from "./pollResultsService.ts";
+import type { PollResults } from "./createPollResultsService.ts";
+import { pollResultsService } from "./pollResultsService.ts";
 
 /** What a poll has come to; nothing until somebody has asked. */
 export function usePollResults(pollId: string): PollResults | undefined {

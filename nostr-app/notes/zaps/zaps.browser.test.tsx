@@ -1,0 +1,107 @@
+import type { ReactElement } from "react";
+import { toast } from "sonner";
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
+import { createTestProviders } from "../../providers/testProviders.tsx";
+import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
+import { ZapProvider } from "../../providers/ZapProvider.tsx";
+import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
+import { createBareProfile } from "../../services/events/profile.ts";
+import { clientService, lightningService, localStorageService } from "../../services/singletons.ts";
+import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { stuffStatsService } from "../stats/stuffStatsService.ts";
+import { ZapButton } from "./ZapButton.tsx";
+
+const [ADA, ME] = ["a".repeat(64), "e".repeat(64)] as const;
+
+afterEach(() => {
+  localStorageService.setQuickZap(false);
+  vi.restoreAllMocks();
+});
+
+/** A note with its zap button, and a wallet that pays when the test says so. */
+async function drawButton({ isQuick = false, event = createFakeEvent({ pubkey: ADA }) } = {}) {
+  localStorageService.setQuickZap(isQuick);
+  vi.spyOn(clientService, "fetchProfile").mockImplementation(async (id) => ({
+    ...createBareProfile(id),
+    lightningAddress: "ada@purse.example",
+  }));
+  const payments: ((isPaid: boolean) => void)[] = [];
+  const zap = vi.spyOn(lightningService, "zap").mockImplementation(
+    () =>
+      new Promise((resolve, reject) => {
+        payments.push((isPaid) =>
+          isPaid ? resolve({ invoice: `bill ${event.id}`, preimage: "" }) : reject(new Error("No money")),
+        );
+      }),
+  );
+  const { wrapper: Providers, page: account } = createTestProviders();
+  const draw = (element: ReactElement) => (
+    <ScreenSizeProvider>
+      <UserPreferencesProvider>
+        <Providers>
+          <SecondaryPageContext value={{ push: () => {}, pop: () => {}, currentIndex: 0 }}>
+            <ZapProvider>
+              <p>Some text beside it</p>
+              {element}
+            </ZapProvider>
+          </SecondaryPageContext>
+        </Providers>
+      </UserPreferencesProvider>
+    </ScreenSizeProvider>
+  );
+  await render(draw(<ZapButton stuff={event} />));
+  account.logIn({ pubkey: ME, checkLogin: async (action) => action?.() });
+  const button = page.getByRole("button", { name: "Zap", exact: false }).first();
+  await expect.element(button).toBeEnabled();
+  return { event, zap, payments, button };
+}
+
+const getZaps = (id: string) => stuffStatsService.getStuffStats(id)?.zaps?.map(({ amount }) => amount);
+
+test("a dialog that was closed while the wallet pays doesn't let anybody pay twice", async () => {
+  const { event, zap, payments, button } = await drawButton();
+  await button.click();
+  const send = page.getByRole("button", { name: "Zap 21 sats" });
+  await send.dblClick();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(send).not.toBeInTheDocument();
+  await expect.element(button).toBeDisabled();
+  expect(zap).toHaveBeenCalledOnce();
+  payments[0]?.(true);
+  await expect.element(button).toBeEnabled();
+  expect(getZaps(event.id)).toEqual([21]);
+});
+
+test("with quick zaps a press pays once, one that began beside the button nothing", async () => {
+  const { zap, button } = await drawButton({ isQuick: true });
+  await userEvent.dragAndDrop(page.getByText("Some text beside it"), button);
+  expect(zap).not.toHaveBeenCalled();
+  await button.dblClick();
+  expect(zap).toHaveBeenCalledOnce();
+});
+
+test("with quick zaps the keyboard opens the dialog first", async () => {
+  const { zap } = await drawButton({ isQuick: true });
+  await userEvent.tab();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("button", { name: "Zap 21 sats" })).toBeVisible();
+  expect(zap).not.toHaveBeenCalled();
+});
+
+test("a zap that fails says why, and what was chosen stays", async () => {
+  const showError = vi.spyOn(toast, "error").mockReturnValue(0);
+  const { event, payments, button } = await drawButton();
+  await button.click();
+  const amount = page.getByRole("textbox", { name: "Sats" });
+  await amount.fill("-5");
+  await expect.element(amount).toHaveValue("21");
+  await page.getByRole("button", { name: "4.2k" }).click();
+  await page.getByRole("button", { name: "Zap 4200 sats" }).click();
+  payments[0]?.(false);
+  await expect.poll(() => showError.mock.calls[0]?.[0]).toBe("Zap failed: No money");
+  await expect.element(amount).toHaveValue("4200");
+  expect(getZaps(event.id)).toBeUndefined();
+});
