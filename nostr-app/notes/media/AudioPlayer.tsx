@@ -1,3 +1,4 @@
+import { useAtomValue } from "jotai";
 import { Minimize2, Pause, Play, X } from "lucide-react";
 import { type ReactNode, type SyntheticEvent, useEffect, useRef, useState } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -7,7 +8,7 @@ import { joinClasses } from "../../ui/joinClasses.ts";
 import { ExternalLink } from "../inline/ExternalLink.tsx";
 import { formatDuration } from "./formatDuration.ts";
 import { notifyMediaInteraction } from "./mediaInteraction.ts";
-import { mediaManager, reportPlayback } from "./mediaManager.ts";
+import { hasMiniPlayerAtom, mediaManager, reportPlayback } from "./mediaManager.ts";
 import { isMediaPlaying } from "./medium.ts";
 import { useInView } from "./useInView.ts";
 import "./AudioPlayer.css";
@@ -83,6 +84,7 @@ function Audio({
   const [position, setPosition] = useState(startTime);
   const [duration, setDuration] = useState(0);
   const [isPlaying, setIsPlaying] = useState(false);
+  const hasMiniPlayer = useAtomValue(hasMiniPlayerAtom);
   const { target, seek } = useSeek((seconds) => {
     if (audio.current) audio.current.currentTime = seconds;
     setPosition(seconds);
@@ -119,12 +121,14 @@ function Audio({
       <X aria-hidden />
     </PlayerButton>
   ) : (
-    <PlayerButton
-      label={t("Keep playing while browsing")}
-      onPress={() => mediaManager.playAudioBackground(src, audio.current?.currentTime ?? 0, pubkey)}
-    >
-      <Minimize2 aria-hidden />
-    </PlayerButton>
+    hasMiniPlayer && (
+      <PlayerButton
+        label={t("Keep playing while browsing")}
+        onPress={() => mediaManager.playAudioBackground(src, audio.current?.currentTime ?? 0, pubkey)}
+      >
+        <Minimize2 aria-hidden />
+      </PlayerButton>
+    )
   );
   if (isFailed && !isMinimized) return <ExternalLink url={src} justOpenLink />;
   return (

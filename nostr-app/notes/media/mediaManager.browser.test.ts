@@ -73,7 +73,6 @@ test("a film that left the page blocks nobody", async () => {
 
 test("while a sound plays in the background no film starts by itself", async () => {
   const { manager, a, c, listPlaying } = createPlayers();
-  manager.addEventListener("playAudioBackground", (event) => event.preventDefault());
   manager.playAudioBackground("https://media.example/song.mp3");
   await manager.play(a.player);
   manager.autoPlay(c.player);

@@ -1,4 +1,4 @@
-import { getDefaultStore } from "jotai";
+import { atom, getDefaultStore } from "jotai";
 import { backgroundAudioPlayingAtom } from "../../providers/contexts/backgroundAudioPlayingAtom.ts";
 import { isEmbeddedPlayer, isMediaPlaying, type Medium } from "./medium.ts";
 
@@ -11,12 +11,14 @@ export interface BackgroundAudio {
   pubkey: string | undefined;
 }
 
-/** Whoever takes the sound over prevents the default. */
 export class BackgroundAudioEvent extends CustomEvent<BackgroundAudio> {
   constructor(audio: BackgroundAudio) {
-    super("playAudioBackground", { detail: audio, cancelable: true });
+    super("playAudioBackground", { detail: audio });
   }
 }
+
+/** Whether the page has a place for the mini player now. An open conversation on a phone takes it. */
+export const hasMiniPlayerAtom = atom(false);
 
 interface AutoPlayRequest {
   media: Medium;
@@ -139,10 +141,10 @@ export class MediaManager extends EventTarget {
     if (request?.canPlay()) this.autoPlay(request.media, request.canPlay);
   }
 
-  /** Hands a sound to the mini player, which stays while people browse on. Without one on the page nothing happens. */
+  /** Hands a sound to the mini player, which stays while people browse on. */
   playAudioBackground(src: string, time = 0, pubkey?: string): void {
-    const isTaken = !this.dispatchEvent(new BackgroundAudioEvent({ src, time, pubkey }));
-    getDefaultStore().set(backgroundAudioPlayingAtom, isTaken);
+    this.dispatchEvent(new BackgroundAudioEvent({ src, time, pubkey }));
+    getDefaultStore().set(backgroundAudioPlayingAtom, true);
   }
 
   stopAudioBackground(): void {

@@ -1,5 +1,11 @@
+import { useSetAtom } from "jotai";
 import { lazy, Suspense, useEffect, useState } from "react";
-import { type BackgroundAudio, BackgroundAudioEvent, mediaManager } from "../../notes/media/mediaManager.ts";
+import {
+  type BackgroundAudio,
+  BackgroundAudioEvent,
+  hasMiniPlayerAtom,
+  mediaManager,
+} from "../../notes/media/mediaManager.ts";
 
 // Whoever sends a sound here has this code already.
 const AudioPlayer = lazy(() =>
@@ -10,11 +16,11 @@ const AudioPlayer = lazy(() =>
 export function BackgroundAudioHost({ className }: { className?: string }) {
   const [audio, setAudio] = useState<BackgroundAudio>();
   const [startCount, setStartCount] = useState(0);
+  const setHasMiniPlayer = useSetAtom(hasMiniPlayerAtom);
 
   useEffect(() => {
     const handlePlay = (event: Event) => {
       if (!(event instanceof BackgroundAudioEvent)) return;
-      event.preventDefault();
       setAudio(event.detail);
       // The same sound from another place starts anew.
       setStartCount((count) => count + 1);
@@ -22,13 +28,15 @@ export function BackgroundAudioHost({ className }: { className?: string }) {
     const handleStop = () => setAudio(undefined);
     mediaManager.addEventListener("playAudioBackground", handlePlay);
     mediaManager.addEventListener("stopAudioBackground", handleStop);
+    setHasMiniPlayer(true);
     return () => {
       mediaManager.removeEventListener("playAudioBackground", handlePlay);
       mediaManager.removeEventListener("stopAudioBackground", handleStop);
       // The player goes with its host, and nothing floats above the page any more.
       mediaManager.stopAudioBackground();
+      setHasMiniPlayer(false);
     };
-  }, []);
+  }, [setHasMiniPlayer]);
 
   if (!audio) return null;
   return (

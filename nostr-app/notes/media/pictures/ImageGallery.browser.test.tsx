@@ -1,26 +1,15 @@
-import type { ReactNode } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { ContentPolicyProvider } from "../../../providers/ContentPolicyProvider.tsx";
-import { ScreenSizeProvider } from "../../../providers/ScreenSizeProvider.tsx";
-import { UserPreferencesProvider } from "../../../providers/UserPreferencesProvider.tsx";
 import { MediaAutoLoadPolicy } from "../../../services/constants/policies.ts";
 import { imageUrlResolver, localStorageService } from "../../../services/singletons.ts";
 import { modalManager } from "../../../ui/overlays/modalManager.ts";
+import { wrapper } from "../testWrapper.tsx";
 import { ImageGallery } from "./ImageGallery.tsx";
 
 const createPicture = (color: string) =>
   `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"><path fill="${color}" d="M0 0h40v20H0z"/></svg>`)}`;
 const [RED, BLUE, GREEN] = ["red", "blue", "green"].map(createPicture);
-
-const wrapper = ({ children }: { children: ReactNode }) => (
-  <ScreenSizeProvider>
-    <UserPreferencesProvider>
-      <ContentPolicyProvider>{children}</ContentPolicyProvider>
-    </UserPreferencesProvider>
-  </ScreenSizeProvider>
-);
 
 const draw = (urls: (string | undefined)[], range: { start?: number; end?: number } = {}) =>
   render(<ImageGallery images={urls.map((url = "") => ({ url, pubkey: "author" }))} {...range} />, {

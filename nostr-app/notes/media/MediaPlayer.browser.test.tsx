@@ -1,0 +1,90 @@
+import { getDefaultStore } from "jotai";
+import { beforeAll, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { backgroundAudioPlayingAtom } from "../../providers/contexts/backgroundAudioPlayingAtom.ts";
+import { AudioPlayer } from "./AudioPlayer.tsx";
+import { MediaPlayer } from "./MediaPlayer.tsx";
+import { wrapper } from "./testWrapper.tsx";
+
+/** A second of silence. */
+function createSound(): string {
+  const rate = 8000;
+  const bytes = new DataView(new ArrayBuffer(44 + rate));
+  const write = (offset: number, text: string) => {
+    for (const [index, code] of new TextEncoder().encode(text).entries())
+      bytes.setUint8(offset + index, code);
+  };
+  write(0, "RIFF");
+  bytes.setUint32(4, 36 + rate, true);
+  write(8, "WAVEfmt ");
+  bytes.setUint32(16, 16, true);
+  bytes.setUint16(20, 1, true);
+  bytes.setUint16(22, 1, true);
+  bytes.setUint32(24, rate, true);
+  bytes.setUint32(28, rate, true);
+  bytes.setUint16(32, 1, true);
+  bytes.setUint16(34, 8, true);
+  write(36, "data");
+  bytes.setUint32(40, rate, true);
+  for (let index = 44; index < bytes.byteLength; index++) bytes.setUint8(index, 128);
+  return URL.createObjectURL(new Blob([bytes], { type: "audio/wav" }));
+}
+
+/** A few frames of one colour. */
+async function createFilm(): Promise<string> {
+  const canvas = Object.assign(document.createElement("canvas"), { width: 64, height: 32 });
+  const context = canvas.getContext("2d");
+  const recorder = new MediaRecorder(canvas.captureStream(30), { mimeType: "video/webm" });
+  const parts: Blob[] = [];
+  recorder.ondataavailable = ({ data }) => parts.push(data);
+  const ended = new Promise((resolve) => recorder.addEventListener("stop", resolve));
+  recorder.start();
+  for (let frame = 0; frame < 10; frame++) {
+    context?.fillRect(frame, 0, 10, 10);
+    await new Promise(requestAnimationFrame);
+  }
+  recorder.stop();
+  await ended;
+  return URL.createObjectURL(new Blob(parts, { type: "video/webm" }));
+}
+
+let film = "";
+beforeAll(async () => {
+  film = await createFilm();
+});
+
+test("an address without an ending becomes what it brings, or stays a link", async () => {
+  await render(
+    <>
+      <MediaPlayer src={createSound()} />
+      <MediaPlayer src={film} />
+      <MediaPlayer src="https://nowhere.localhost:65000/film" />
+    </>,
+    { wrapper },
+  );
+  await expect.element(page.getByRole("link", { name: "nowhere" })).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "Play", exact: true })).toBeVisible();
+  await expect.element(page.getByText("0:01")).toBeVisible();
+  await vi.waitFor(() => expect(document.querySelectorAll(".video > video")).toHaveLength(1));
+});
+
+test("sound switched on in one film is on in all", async () => {
+  await render(
+    [film, `${film}#2`].map((src) => <MediaPlayer key={src} src={src} />),
+    { wrapper },
+  );
+  const listMuted = () => [...document.querySelectorAll("video")].map(({ muted }) => muted);
+  await expect.poll(listMuted).toEqual([true, true]);
+  const first = document.querySelector("video");
+  if (first) first.muted = false;
+  await expect.poll(listMuted).toEqual([false, false]);
+});
+
+test("a mini player whose sound is nowhere can still be closed", async () => {
+  getDefaultStore().set(backgroundAudioPlayingAtom, true);
+  await render(<AudioPlayer src="https://nowhere.localhost:65000/song.mp3" isMinimized />, { wrapper });
+  await expect.element(page.getByRole("link", { name: "song.mp3" })).toBeVisible();
+  await page.getByRole("button", { name: "Close" }).click();
+  expect(getDefaultStore().get(backgroundAudioPlayingAtom)).toBe(false);
+});
