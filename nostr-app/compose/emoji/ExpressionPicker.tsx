@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
@@ -21,8 +21,13 @@ type Mode = "emoji" | "gif";
 export function ExpressionPicker({ onEmojiClick, onGifClick, enableGif = false }: ExpressionPickerProps) {
   const [mode, setMode] = useState<Mode>("emoji");
   const offersGifs = enableGif && klipyService.isEnabled() && onGifClick !== undefined;
+  const box = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // What had the focus may have made room for the picker.
+    if (document.activeElement === document.body) box.current?.querySelector("button")?.focus();
+  }, []);
   return (
-    <div className="expression-picker">
+    <div ref={box} className="expression-picker">
       {offersGifs && mode === "gif" ? (
         <GifPicker onGifClick={onGifClick} />
       ) : (
@@ -105,6 +110,8 @@ export function ExpressionPickerPopover(props: ExpressionPickerPopoverProps) {
         side="top"
         className="expression-panel"
         aria-label={title}
+        // Otherwise no key leads into it.
+        onOpenAutoFocus={() => {}}
         onCloseAutoFocus={handleCloseFocus}
       >
         {picker}

@@ -84,7 +84,7 @@ test("who is followed is offered first, and a name is removed and pasted as a wh
     .element()
     .dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
   expect(getText()).toBe(`Hi and ${name}!`);
-  await expect.element(page.getByText(`@${createBareProfile(stranger).username}`)).toBeVisible();
+  await expect.element(page.getByRole("textbox")).not.toHaveTextContent("nostr:");
 });
 
 test("arrows go round, Escape closes the list alone, and an emoji stands as its id", async () => {

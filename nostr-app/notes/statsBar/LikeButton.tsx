@@ -77,7 +77,13 @@ export function LikeButton({ stuff }: { stuff: Stuff }) {
   return (
     <Popover open={isChoosing} onOpenChange={setIsChoosing}>
       <PopoverAnchor asChild>{button}</PopoverAnchor>
-      <PopoverPanel side="top" className="reaction-panel" aria-label={t("React")}>
+      <PopoverPanel
+        side="top"
+        className="reaction-panel"
+        aria-label={t("React")}
+        // Otherwise no key leads into it.
+        onOpenAutoFocus={() => {}}
+      >
         <ReactionChoice onChoice={handleChoice} />
       </PopoverPanel>
     </Popover>
