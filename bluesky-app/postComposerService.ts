@@ -1,5 +1,6 @@
 import { html, nothing } from "lit-html";
 import type { IdentityResolver } from "./atproto.ts";
+import { deletePublishedDraft } from "./components/post-composer/publishedDraft.ts";
 import type { PostComposer, SendPostDetail } from "./components/post-composer.ts";
 import { createEmbedFromPost } from "./dataHelpers.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
@@ -122,7 +123,7 @@ export class PostComposerService {
     const sent = new Promise<SentThread>((resolve, reject) => {
       composer.addEventListener("send-post", (event) => {
         const { detail } = event as CustomEvent<SendPostDetail>;
-        void this.#send(detail).then((thread) => thread && resolve(thread), reject);
+        void this.#send(detail, composer).then((thread) => thread && resolve(thread), reject);
       });
     });
     composer.addEventListener("post-composer-closed", () => {
@@ -150,7 +151,7 @@ export class PostComposerService {
   }
 
   /** Gives nothing when the user has cancelled the send. */
-  async #send(detail: SendPostDetail): Promise<SentThread | undefined> {
+  async #send(detail: SendPostDetail, form: object): Promise<SentThread | undefined> {
     const { posts, replyTo, replyRoot, threadgateAllow, postgateEmbeddingRules, signal } = detail;
     try {
       const thread = await this.#dataLayer.mutations.createThread({
@@ -159,6 +160,7 @@ export class PostComposerService {
         replyRoot,
         threadgateAllow,
         postgateEmbeddingRules,
+        form,
         signal,
       });
       this.#reportSuccess(detail, thread);
@@ -179,11 +181,7 @@ export class PostComposerService {
     showToast(html`<div class="toast-with-link">${getSuccessText(detail)} ${link}</div>`, {
       style: "success",
     });
-    if (detail.draft) {
-      this.#dataLayer.mutations
-        .deleteDraft(detail.draft)
-        .catch((error: unknown) => console.error("Failed to clean up published draft", error));
-    }
+    if (detail.draft) deletePublishedDraft(this.#dataLayer, detail.draft);
     detail.successCallback(thread);
   }
 }

@@ -130,11 +130,11 @@ describe("a thread", () => {
     const { creator, sent } = setUp(({ nsid }) =>
       nsid.endsWith("getPosts") ? Response.json({ posts: [] }) : undefined,
     );
-    const sending = creator.createThread(thread([post()]));
-    await vi.advanceTimersByTimeAsync(3999);
     const countReads = () => sent.filter(({ nsid }) => nsid.endsWith("getPosts")).length;
-    expect(countReads()).toBe(4);
-    await vi.advanceTimersByTimeAsync(1);
+    const sending = creator.createThread(thread([post()]));
+    // Digests take real time, whatever the clock of the test says.
+    await vi.waitUntil(countReads, { interval: 1 });
+    await vi.advanceTimersByTimeAsync(4000);
     expect(await sending).toMatchObject({ uris: [expect.any(String)], posts: null });
     expect(countReads()).toBe(5);
   });
@@ -203,5 +203,86 @@ describe("a post", () => {
     [null, ""],
   ])("typed as %j reads %j", (typed, written) => {
     expect(trimPostText(typed)).toBe(written);
+  });
+});
+
+describe("a thread whose answer was lost", () => {
+  /** A server that keeps what it is given; the test says what becomes of an answer. */
+  function setUpServer() {
+    const records = new Map<string, { cid: string; text: string }>();
+    let fate: "answers" | "loses" | "sleeps" = "answers";
+    let asleep: (() => Promise<boolean>) | undefined;
+    async function commit(writes: (Write & { $type: string })[]): Promise<boolean> {
+      const uriOf = ({ collection, rkey }: Write) => `at://${ANA}/${collection}/${rkey}`;
+      const isRefused = writes.some((write) => write.$type.endsWith("#create") === records.has(uriOf(write)));
+      if (isRefused) return false;
+      for (const write of writes) {
+        if (write.$type.endsWith("#delete")) records.delete(uriOf(write));
+        else records.set(uriOf(write), { cid: await computeRecordCid(write.value), text: write.value.text });
+      }
+      return true;
+    }
+    const { api } = connect(async (call) => {
+      if (call.nsid === "com.atproto.repo.applyWrites") {
+        const { writes } = call.json as { writes: (Write & { $type: string })[] };
+        if (fate === "sleeps") asleep = () => commit(writes);
+        else if (!(await commit(writes)))
+          return Response.json({ error: "InternalServerError" }, { status: 500 });
+        if (fate !== "answers") throw new TypeError("Failed to fetch");
+        return Response.json({});
+      }
+      if (call.nsid === "com.atproto.repo.getRecord") {
+        const uri = `at://${ANA}/${call.query.get("collection")}/${call.query.get("rkey")}`;
+        const found = records.get(uri);
+        if (!found) return Response.json({ error: "RecordNotFound" }, { status: 400 });
+        return Response.json({ uri, cid: found.cid, value: {} });
+      }
+      return Response.json({ posts: call.query.getAll("uris").map((uri) => ({ uri })) });
+    });
+    return {
+      creator: new PostCreator(api, {} as IdentityResolver),
+      listTexts: () => [...records.values()].map(({ text }) => text),
+      meet: (next: typeof fate) => {
+        fate = next;
+      },
+      wake: () => asleep?.(),
+    };
+  }
+  const form = {};
+  const say = (...texts: string[]) =>
+    thread(
+      texts.map((postText) => post({ postText })),
+      { form },
+    );
+
+  it("is there once when it is sent again", async () => {
+    const { creator, listTexts, meet } = setUpServer();
+    meet("loses");
+    await expect(creator.createThread(say("one", "two"))).rejects.toThrow();
+    meet("answers");
+    await creator.createThread(say("one", "two"));
+    expect(listTexts()).toEqual(["one", "two"]);
+  });
+
+  it("gives way to what the user has made of it since", async () => {
+    const { creator, listTexts, meet } = setUpServer();
+    meet("loses");
+    await expect(creator.createThread(say("one", "two"))).rejects.toThrow();
+    meet("answers");
+    await creator.createThread(say("uno"));
+    expect(listTexts()).toEqual(["uno"]);
+  });
+
+  it("gives way also when the server takes its time for the first try", async () => {
+    const { creator, listTexts, meet, wake } = setUpServer();
+    meet("sleeps");
+    await expect(creator.createThread(say("one", "two"))).rejects.toThrow();
+    meet("loses");
+    await expect(creator.createThread(say("uno"))).rejects.toThrow();
+    // The keys are taken: the late one is refused.
+    expect(await wake()).toBe(false);
+    meet("answers");
+    await creator.createThread(say("uno"));
+    expect(listTexts()).toEqual(["uno"]);
   });
 });

@@ -1,5 +1,5 @@
 import type { BlobRef, RecordRef } from "./api/records.ts";
-import type { Api } from "./api.ts";
+import { type Api, ApiError } from "./api.ts";
 import { computeRecordCid, generateTid, type IdentityResolver } from "./atproto.ts";
 import { getUnresolvedFacetsFromText, resolveFacets } from "./facetHelpers.ts";
 import { ImageCompressor } from "./imageCompressor.ts";
@@ -32,8 +32,21 @@ export interface NewThread {
   replyRoot: RecordRef | null;
   threadgateAllow?: Draft["threadgateAllow"] | null;
   postgateEmbeddingRules?: Draft["postgateEmbeddingRules"] | null;
+  /** Asked for again by the same `form`, it is the same thread, also when it says something else by then. */
+  form?: object;
   /** Cancels everything up to the moment when the thread is written. */
   signal?: AbortSignal | null;
+}
+/** A thread as it was sent, whether or not an answer came. */
+interface WrittenThread {
+  /** What the composer said, to tell whether it has changed since */
+  content: string;
+  uris: string[];
+  rkeys: string[];
+  firstCid: string;
+  creations: ReturnType<typeof toWrite>[];
+  /** Of an earlier thread whose place it takes */
+  deletions: ReturnType<typeof toDeletion>[];
 }
 interface Cancelable {
   signal?: AbortSignal | null | undefined;
@@ -43,6 +56,7 @@ interface Cancelable {
 const MAX_THUMBNAIL_SIZE = 1_000_000;
 const THUMBNAIL_PATIENCE_MS = 15_000;
 const READ_BACK_ATTEMPTS = 5;
+const READ_BACK_PATIENCE_MS = 10_000;
 const READ_BACK_PAUSE_MS = 1000;
 
 const BLANK_LINES_AT_START = /^\s*\n/;
@@ -75,11 +89,35 @@ const toWrite = (rkey: string, value: { $type: string }) => ({
   value,
 });
 
+const toDeletion = ({ collection, rkey }: ReturnType<typeof toWrite>) => ({
+  $type: "com.atproto.repo.applyWrites#delete",
+  collection,
+  rkey,
+});
+
+/** What a thread says; the same text means that nothing was changed since the last try. */
+const describeContent = ({ posts, replyTo, threadgateAllow, postgateEmbeddingRules }: NewThread): string =>
+  JSON.stringify([
+    posts.map(({ postText, images, video, external, quotedRecord, labels }) => [
+      postText,
+      images.map(({ dataUrl, alt }) => [dataUrl, alt]),
+      [video?.blob?.ref, video?.alt],
+      external,
+      quotedRecord?.uri,
+      labels,
+    ]),
+    replyTo?.uri,
+    threadgateAllow,
+    postgateEmbeddingRules,
+  ]);
+
 /** Writes whole threads: every post, with its media and its rules, in one commit. */
 export class PostCreator {
   readonly #api: Api;
   readonly #identityResolver: IdentityResolver;
   readonly #imageCompressor: ImageCompressor;
+  /** The threads that were sent and not confirmed. Those of one form share their keys, so that only one can be there. */
+  readonly #tries = new WeakMap<object, readonly WrittenThread[]>();
 
   constructor(api: Api, identityResolver: IdentityResolver, imageCompressor = new ImageCompressor()) {
     this.#api = api;
@@ -87,28 +125,74 @@ export class PostCreator {
     this.#imageCompressor = imageCompressor;
   }
 
-  async createThread({
-    posts,
-    replyTo,
-    replyRoot,
-    threadgateAllow = null,
-    postgateEmbeddingRules = null,
-    signal = null,
-  }: NewThread): Promise<{ uris: string[]; posts: PostView[] | null }> {
+  /** An answer can get lost after the thread was written: the next try first looks whether it is there. */
+  async createThread(thread: NewThread): Promise<{ uris: string[]; posts: PostView[] | null }> {
+    const { posts, replyTo, replyRoot, form = {}, signal } = thread;
     if (!posts?.length) throw new Error("createThread requires at least one post");
     if (replyTo && !replyRoot) throw new Error("replyRoot is required when replyTo is provided");
 
+    const tries = this.#tries.get(form) ?? [];
+    const content = describeContent(thread);
+    const present = await this.#findPresent(tries);
+    if (present?.content === content) return this.#finish(form, present);
+    const last = tries.at(-1);
+    const written =
+      (!present && tries.find((earlier) => earlier.content === content)) ||
+      (await this.#prepare(thread, {
+        content,
+        // The keys of what is there are used up.
+        rkeys: present ? [] : (last?.rkeys ?? []),
+        deletions: present ? present.creations.map(toDeletion) : (last?.deletions ?? []),
+      }));
+    signal?.throwIfAborted();
+    this.#tries.set(form, present ? [written] : [...tries.filter((one) => one !== written), written]);
+    try {
+      await this.#api.applyWrites([...written.deletions, ...written.creations]);
+    } catch (error) {
+      // Servers also refuse what is there already: an earlier try that they took their time for.
+      const isRefused = error instanceof ApiError;
+      const late = isRefused && (await this.#findPresent(this.#tries.get(form) ?? []).catch(() => null));
+      if (!late) throw error;
+      return this.createThread(thread);
+    }
+    return this.#finish(form, written);
+  }
+
+  async #finish(
+    form: object,
+    { uris }: WrittenThread,
+  ): Promise<{ uris: string[]; posts: PostView[] | null }> {
+    this.#tries.delete(form);
+    // The thread is written, whether or not it can be shown at once.
+    const reading = withTimeout(() => this.#readBack(uris), READ_BACK_PATIENCE_MS);
+    return { uris, posts: await reading.catch(() => null) };
+  }
+
+  /** Which of the tries has got through */
+  async #findPresent(tries: readonly WrittenThread[]): Promise<WrittenThread | null> {
+    const [uri] = tries.at(-1)?.uris ?? [];
+    const found = uri ? await this.#api.findRecord(uri) : null;
+    if (!found) return null;
+    return tries.find(({ firstCid }) => firstCid === found.cid) ?? tries.at(-1) ?? null;
+  }
+
+  async #prepare(
+    { posts, replyTo, replyRoot, threadgateAllow, postgateEmbeddingRules, signal }: NewThread,
+    { content, rkeys: keptKeys, deletions }: Pick<WrittenThread, "content" | "rkeys" | "deletions">,
+  ): Promise<WrittenThread> {
     let reply = replyTo && replyRoot && { root: toReference(replyRoot), parent: toReference(replyTo) };
     const { did } = this.#api.session;
     const langs = getPostLangs();
     const startMs = Date.now();
-    const writes: ReturnType<typeof toWrite>[] = [];
+    const creations: ReturnType<typeof toWrite>[] = [];
     const uris: string[] = [];
+    const rkeys: string[] = [];
+    let firstCid = "";
 
     for (const [index, input] of posts.entries()) {
       signal?.throwIfAborted();
       const { text, facets, embed } = await this._buildPostContent(input, { signal });
-      const rkey = generateTid();
+      const rkey = keptKeys[index] ?? generateTid();
       const uri = `at://${did}/app.bsky.feed.post/${rkey}`;
       const createdAt = new Date(startMs + index).toISOString();
       const record = {
@@ -122,26 +206,23 @@ export class PostCreator {
         ...(input.labels ? { labels: input.labels } : {}),
       };
       uris.push(uri);
-      writes.push(toWrite(rkey, record));
+      rkeys.push(rkey);
+      creations.push(toWrite(rkey, record));
+      const cid = await computeRecordCid(record);
+      if (index === 0) firstCid = cid;
       if (index === 0 && threadgateAllow) {
         const gate = { $type: "app.bsky.feed.threadgate", post: uri, allow: threadgateAllow, createdAt };
-        writes.push(toWrite(rkey, gate));
+        creations.push(toWrite(rkey, gate));
       }
       if (postgateEmbeddingRules?.length) {
         const embeddingRules = postgateEmbeddingRules;
         const gate = { $type: "app.bsky.feed.postgate", post: uri, embeddingRules, createdAt };
-        writes.push(toWrite(rkey, gate));
+        creations.push(toWrite(rkey, gate));
       }
-      if (index < posts.length - 1) {
-        // The next post names this one before the server has seen either.
-        const parent = { uri, cid: await computeRecordCid(record) };
-        reply = { root: reply?.root ?? parent, parent };
-      }
+      // The next post names this one before the server has seen either.
+      reply = { root: reply?.root ?? { uri, cid }, parent: { uri, cid } };
     }
-
-    signal?.throwIfAborted();
-    await this.#api.applyWrites(writes);
-    return { uris, posts: await this.#readBack(uris) };
+    return { content, uris, rkeys, firstCid, creations, deletions };
   }
 
   /** The app view learns of new posts a moment after the data server. */

@@ -7,6 +7,9 @@ import type { DraftRestoring } from "./draftRestoring.ts";
 import type { DraftSaving } from "./draftSaving.ts";
 import type { Sending } from "./sending.ts";
 
+/** What was cancelled late can't be held back any more. */
+const ON_ITS_WAY = " It may already be on its way.";
+
 type SaveChoice = "save" | "discard" | "keep";
 
 const confirmDiscard = (message: string, title: string): Promise<boolean> =>
@@ -75,22 +78,23 @@ export class Closing {
   }
 
   async #confirmClose(): Promise<boolean> {
+    const warning = this.#composition.isSendUnsettled() ? ON_ITS_WAY : "";
     // Until it is known whether a running save succeeds, the draft only looks clean.
     await this.#saving.whenSettled();
     if (!this.hasSomethingToLose()) return true;
     if (this.#composer.replyTo) {
-      return confirmDiscard("Are you sure you'd like to discard this reply?", "Discard reply?");
+      return confirmDiscard(`Are you sure you'd like to discard this reply?${warning}`, "Discard reply?");
     }
     if (!this.#composition.$draftsEnabled.get()) {
-      return confirmDiscard("Are you sure you'd like to discard this post?", "Discard post?");
+      return confirmDiscard(`Are you sure you'd like to discard this post?${warning}`, "Discard post?");
     }
     if (this.#isSafeInDraft()) return true;
     if (this.#composition.isTooLongForDraft()) return confirmDiscardTooLong();
-    const choice = await this.promptSaveChoice();
+    const choice = await this.promptSaveChoice({ warning });
     return choice === "save" ? this.#saveEverything() : choice === "discard";
   }
 
-  promptSaveChoice({ forDraftsList = false } = {}): Promise<SaveChoice | null> {
+  promptSaveChoice({ forDraftsList = false, warning = "" } = {}): Promise<SaveChoice | null> {
     const isEditing = this.#composition.draft !== null;
     const message = forDraftsList
       ? isEditing
@@ -104,7 +108,7 @@ export class Closing {
       { value: "discard", label: "Discard", style: "danger-subtle" },
       { value: "keep", label: "Keep editing", style: "cancel" },
     ];
-    return choiceModal(message, { title: isEditing ? "Save changes?" : "Save draft?", choices });
+    return choiceModal(message + warning, { title: isEditing ? "Save changes?" : "Save draft?", choices });
   }
 
   isDraftsButtonDisabled(): boolean {

@@ -2,6 +2,7 @@ import { ApiError, SignedOutError } from "../../api.ts";
 import { buildGifExternal } from "../../embedHelpers.ts";
 import { confirmModal } from "../../modals/confirmModal.ts";
 import type { NewThread, ThreadPostInput } from "../../postCreator.ts";
+import { deletePublishedDraft } from "./publishedDraft.ts";
 // A module first asked for while the network is away stays missing until the page is loaded anew.
 import "../../postCreator.ts";
 import type { PostView } from "../../wire.ts";
@@ -55,6 +56,8 @@ interface Attempt {
   controller: AbortController;
   /** What had been edited when it began. */
   editCount: number;
+  /** The draft that goes with it */
+  draftId: string | null;
   /** The thread is written and the composer on its way out, still saying that it sends. */
   isClosing: boolean;
 }
@@ -96,6 +99,7 @@ export class Sending {
     const attempt: Attempt = {
       controller: new AbortController(),
       editCount: composition.editCount,
+      draftId: composition.draft?.id ?? null,
       isClosing: false,
     };
     this.#attempt = attempt;
@@ -116,10 +120,13 @@ export class Sending {
     this.#host.dispatchEvent(new CustomEvent("send-post", { detail }));
   }
 
-  /** A draft that names media which aren't here is the only thing that still knows of them. */
+  /** A draft that names media or a quote which aren't here is the only thing that still knows of them. */
   #getPublishedDraft(): SendPostDetail["draft"] {
     const { draft, posts } = this.#composition;
-    if (!draft || posts.some((post) => post.unrestoredImages || post.unrestoredVideo)) return null;
+    const isIncomplete = posts.some(
+      (post) => post.unrestoredImages || post.unrestoredVideo || post.unrestoredQuote,
+    );
+    if (!draft || isIncomplete) return null;
     return { draftId: draft.id, localRefs: [...draft.localRefs] };
   }
 
@@ -129,6 +136,11 @@ export class Sending {
       // The user had cancelled, too late, and has written on since: that is not part of what was sent.
       this.#composition.draft = null;
       return;
+    }
+    const { draft } = this.#composition;
+    // Saved when the user had cancelled, too late.
+    if (draft && draft.id !== attempt.draftId) {
+      deletePublishedDraft(this.#composer.dataLayer, { draftId: draft.id, localRefs: [...draft.localRefs] });
     }
     attempt.isClosing = true;
     void this.#composer.close();
