@@ -1,5 +1,4 @@
-import { type Ref, useState } from "react";
-import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
+import type { Ref } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { StepwiseList } from "../../ui/lists/StepwiseList.tsx";
@@ -8,6 +7,7 @@ import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx
 import { PeopleSkeleton } from "../lists/PeopleSkeleton.tsx";
 import { NotFoundPage } from "../NotFoundPage.tsx";
 import { MuteListItem } from "./MuteListItem.tsx";
+import { useMutedAtFirst } from "./useMutedAtFirst.ts";
 import "../../ui/lists/listEnd.css";
 import "./mutes.css";
 
@@ -38,14 +38,4 @@ export function MuteListPage(props: MuteListPageProps) {
       )}
     </SecondaryPageLayout>
   );
-}
-
-/** The account's muted people as they were when its list could first be read; none before. */
-function useMutedAtFirst(): string[] | undefined {
-  const { pubkey } = useNostr();
-  const { listPubkey, getMutePubkeys } = useMuteList();
-  const [taken, setTaken] = useState<{ owner: string; pubkeys: string[] }>();
-  if (pubkey && listPubkey === pubkey && taken?.owner !== pubkey)
-    setTaken({ owner: pubkey, pubkeys: getMutePubkeys() });
-  return taken && taken.owner === pubkey ? taken.pubkeys : undefined;
 }

@@ -51,7 +51,8 @@ export function NotePage({ ref, id, index }: NotePageProps) {
         <NoteCardSkeleton />
       ) : (
         <div className="note-page-missing">
-          <p>{t("Note not found")}</p>
+          <h2>{t("Note not found")}</h2>
+          <p>{t("Try again later or check your connection")}</p>
           <ClientSelect originalNoteId={id} />
         </div>
       )}
