@@ -1,1 +1,0 @@
-export { lazyPage } from "../../ui/navigation/lazyPage.tsx";
