@@ -1,12 +1,14 @@
-import { type FocusEvent, type KeyboardEvent, memo, useDeferredValue, useRef } from "react";
+import { type FocusEvent, type KeyboardEvent, memo, useEffect, useRef, useState } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { CatalogEmoji } from "../../services/emoji/emojiCatalog.ts";
 import { type EmojiInfo, getEmojiKey } from "../../services/events/emojis.ts";
 import { Emoji } from "../../ui/emoji/Emoji.tsx";
+import { watchNearness } from "../../ui/lists/nearness.ts";
 import { allowOwnScrolling } from "../../ui/menus/menuScrolling.ts";
 import "./EmojiGrid.css";
 
 const COLUMNS = 8;
+const CELL_HEIGHT = 44;
 
 /** Characters of the catalogue, custom emoji, or both as they were used. */
 export type EmojiSection = { id: string; label: string } & (
@@ -59,22 +61,19 @@ function useArrowKeys() {
 export function EmojiGrid({ sections, skinTone, onPick, emptyText }: EmojiGridProps) {
   const t = useMessages();
   const keys = useArrowKeys();
-  // The first sections fill the view; the many others come when there is time.
-  const shownCount = useDeferredValue(sections.length, 2);
-  const shown = sections.slice(0, Math.max(shownCount, 2));
   if (sections.every(({ items }) => items.length === 0)) {
     return <p className="emoji-grid-empty">{emptyText ?? t("No emojis found")}</p>;
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the buttons within
     <div ref={allowOwnScrolling} className="emoji-grid" {...keys}>
-      {shown.map((section, index) => (
+      {sections.map((section, index) => (
         <EmojiGridSection
           key={section.id}
           section={section}
           skinTone={skinTone}
           onPick={onPick}
-          hasStop={index === 0}
+          index={index}
         />
       ))}
     </div>
@@ -83,37 +82,45 @@ export function EmojiGrid({ sections, skinTone, onPick, emptyText }: EmojiGridPr
 
 interface EmojiGridSectionProps extends Pick<EmojiGridProps, "skinTone" | "onPick"> {
   section: EmojiSection;
-  hasStop: boolean;
+  index: number;
 }
 
 const EmojiGridSection = memo(function EmojiGridSection(props: EmojiGridSectionProps) {
-  const { section, skinTone, onPick, hasStop } = props;
-  const getTabIndex = (index: number) => (hasStop && index === 0 ? 0 : -1);
+  const { section, skinTone, onPick, index: place } = props;
+  const box = useRef<HTMLElement>(null);
+  // The first ones fill the view. The many others are drawn when somebody comes near them.
+  const [isDrawn, setIsDrawn] = useState(place < 2);
+  useEffect(() => {
+    if (isDrawn || !box.current) return;
+    return watchNearness(box.current, ({ isIntersecting }) => isIntersecting && setIsDrawn(true));
+  }, [isDrawn]);
+  const getTabIndex = (index: number) => (place === 0 && index === 0 ? 0 : -1);
   return (
-    <section
-      aria-label={section.label || undefined}
-      style={{ containIntrinsicHeight: `auto ${32 + Math.ceil(section.items.length / COLUMNS) * 44}px` }}
-    >
+    <section ref={box} aria-label={section.label || undefined}>
       {section.label && <h3>{section.label}</h3>}
-      <div className="emoji-cells">
-        {section.type === "native"
-          ? section.items.map((native, index) => (
-              <EmojiButton
-                key={native.hexcode}
-                emoji={native.skins?.[skinTone - 1] ?? native.char}
-                label={native.label}
-                tabIndex={getTabIndex(index)}
-                onClick={onPick}
-              />
-            ))
-          : section.items.map((emoji, index) => (
-              <EmojiButton
-                key={getEmojiKey(emoji)}
-                emoji={emoji}
-                tabIndex={getTabIndex(index)}
-                onClick={onPick}
-              />
-            ))}
+      <div
+        className="emoji-cells"
+        style={{ minHeight: Math.ceil(section.items.length / COLUMNS) * CELL_HEIGHT }}
+      >
+        {isDrawn &&
+          (section.type === "native"
+            ? section.items.map((native, index) => (
+                <EmojiButton
+                  key={native.hexcode}
+                  emoji={native.skins?.[skinTone - 1] ?? native.char}
+                  label={native.label}
+                  tabIndex={getTabIndex(index)}
+                  onClick={onPick}
+                />
+              ))
+            : section.items.map((emoji, index) => (
+                <EmojiButton
+                  key={getEmojiKey(emoji)}
+                  emoji={emoji}
+                  tabIndex={getTabIndex(index)}
+                  onClick={onPick}
+                />
+              )))}
       </div>
     </section>
   );
