@@ -1,0 +1,89 @@
+import { npubEncode } from "nostr-tools/nip19";
+import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { RelayControl } from "../../practice/nostr/control.ts";
+import type { NostrNetwork } from "../../practice/nostr/index.ts";
+import { getClient, openClient } from "../../tools/flow.ts";
+import { getPerson } from "./accountSamples.ts";
+
+const { urls } = getClient<NostrNetwork>();
+const edda = npubEncode(getPerson("edda").pubkey);
+const harbour = encodeURIComponent(urls.relays.ordinary ?? "");
+const essay = encodeURIComponent("https://harbours.example/essays/endings");
+
+/** Errors that the client itself has thrown or written; what the browser says of dead relays is left out. */
+function collectErrors(page: Page): string[] {
+  const errors: string[] = [];
+  page.on("pageerror", (error) => errors.push(error.message));
+  page.on("console", (message) => {
+    const isOwn = !/Failed to load resource|WebSocket connection/.test(message.text());
+    if (message.type() === "error" && isOwn) errors.push(message.text());
+  });
+  return errors;
+}
+
+/** What somebody sees at the top of the page, and in it. */
+const places: [path: string, title: string, content: string][] = [
+  [`/notes/${urls.events.weathervane}`, "Note", "Is the bakery north"],
+  [`/notes/${urls.events["standing-on-roofs"]}`, "Note", "The sweeps"],
+  ["/notes?t=rooflines", "# rooflines", "A short history of standing on roofs"],
+  [`/users/${edda}`, "Edda Rusk", "Puts things back on roofs"],
+  [`/users/${edda}/following`, "Edda Rusk's following", "Ivo Marin"],
+  [`/users/${edda}/relays`, "Edda Rusk's used relays", "Everybody ties up here"],
+  ["/users?s=edda", "Search: edda", "Edda Rusk"],
+  [`/relays/${harbour}`, "harbour.localhost", "Everybody ties up here"],
+  [`/relays/${harbour}/reviews`, "Reviews for harbour", "There are never more than three stars"],
+  [`/external-content?id=${essay}`, "External Content", "The last sentence is worth"],
+  [`/follow-packs/${urls.events["roof-people"]}`, "Follow Pack", "People who are up there"],
+];
+
+test.each([
+  ["a visitor on a phone", undefined, { width: 390, height: 844 }],
+  ["somebody signed in at a desk", "juno", { width: 1280, height: 900 }],
+])(
+  "each address that is shared opens what it means for %s",
+  { timeout: 180_000 },
+  async (_, account, viewport) => {
+    const page = await openClient({ ...(account && { account }), viewport });
+    const errors = collectErrors(page);
+    for (const [path, title, content] of places) {
+      await page.goto(path);
+      await page.locator(".titlebar:visible", { hasText: title }).first().waitFor({ timeout: 30_000 });
+      await page.getByText(content).locator("visible=true").first().waitFor({ timeout: 30_000 });
+    }
+    expect(errors).toEqual([]);
+  },
+);
+
+test("from an answer deep in a thread one finds what it answers, and all that stands above it", async () => {
+  const relay = new RelayControl(urls.relays.ordinary ?? "");
+  const now = Math.floor(Date.now() / 1000);
+  const say = async (content: string, minute: number, tags: string[][] = []) => {
+    const draft = { kind: 1, content, tags, created_at: now - 600 + 60 * minute };
+    const event = finalizeEvent(draft, generateSecretKey());
+    await relay.publish(event);
+    return event;
+  };
+  const root = await say("Who has the ladder?", 0);
+  const toRoot = ["e", root.id, "", "root"];
+  const answer = await say("The goat has it.", 1, [toRoot]);
+  const question = await say("Which goat?", 2, [toRoot, ["e", answer.id, "", "reply"]]);
+  const last = await say("The one on the roof.", 3, [toRoot, ["e", question.id, "", "reply"]]);
+
+  const page = await openClient({ path: `/notes/${root.id}`, viewport: { width: 390, height: 844 } });
+  await page.getByRole("button", { name: "Show replies (2)" }).click();
+  const rows = page.locator(".sub-reply");
+  await rows.filter({ hasText: last.content }).locator(".reference-pill-press").click();
+  await rows.filter({ hasText: question.content }).first().locator("[data-highlighted]").waitFor();
+
+  await rows.last().locator(".content").click();
+  await page.locator(".parent-note", { hasText: question.content }).waitFor();
+  await page.getByRole("button", { name: "Show thread context" }).click();
+  const chain = page.locator(".chain-note");
+  await expect
+    .poll(() => chain.locator(".content").allTextContents())
+    .toEqual([root.content, answer.content, question.content]);
+  await page.getByRole("button", { name: "Hide thread context" }).click();
+  await expect.poll(() => page.evaluate(() => window.scrollY)).toBe(0);
+});
