@@ -1,7 +1,10 @@
-import { type ReactNode, type Ref, useState } from "react";
+import { type ReactNode, type Ref, useId, useRef, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
+import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
+import { runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Label } from "../../ui/controls/TextFields.tsx";
 import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
@@ -46,10 +49,13 @@ interface EmojiEditorPageProps extends EmojiPageProps {
 export function EmojiEditorPage(props: EmojiEditorPageProps) {
   const { title, firstEmojis, children, canBeEmpty = false, canSave = () => true, save, ...page } = props;
   const t = useMessages();
-  const { pop } = useSecondaryPage();
+  const { pop, currentIndex } = useSecondaryPage();
+  const isOnTop = useLatest(currentIndex === page.index);
+  const form = useRef<HTMLDivElement>(null);
   const { checkLogin } = useNostr();
   const [rows, setRows] = useState(() => createEmojiRows(firstEmojis));
-  const [isSaving, setIsSaving] = useState(false);
+  const runName = `save emoji ${useId()}`;
+  const isSaving = useIsRunning(runName);
   const [error, setError] = useState("");
   const isUploading = rows.some(({ uploading }) => uploading);
 
@@ -57,10 +63,8 @@ export function EmojiEditorPage(props: EmojiEditorPageProps) {
     const read = readEmojiRows(rows);
     const fault = read.emojis.length === 0 && !canBeEmpty ? t("At least one emoji is required") : read.error;
     if (fault) return setError(fault);
-    setIsSaving(true);
-    const isSaved = await save(read.emojis).catch(() => false);
-    setIsSaving(false);
-    if (isSaved) pop();
+    // Who has left meanwhile, or opened another page, stays there.
+    if ((await save(read.emojis)) && form.current && isOnTop()) pop();
   }
   return (
     <SecondaryPageLayout
@@ -71,14 +75,14 @@ export function EmojiEditorPage(props: EmojiEditorPageProps) {
           size="sm"
           className="emoji-save"
           disabled={isSaving || isUploading || !canSave(rows)}
-          onClick={() => checkLogin(handleSave)}
+          onClick={() => checkLogin(() => runOnce(runName, handleSave))}
         >
           {isSaving && <Spinner />}
           {t("Save")}
         </Button>
       }
     >
-      <div className="emoji-editor" onChange={() => setError("")}>
+      <div ref={form} className="emoji-editor" onChange={() => setError("")}>
         {children}
         <Label>{t("Emojis")}</Label>
         <EmojiRowsEditor
