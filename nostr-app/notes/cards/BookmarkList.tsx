@@ -4,10 +4,10 @@ import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useFetchEvent } from "../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { generateBech32IdFromATag, generateBech32IdFromETag } from "../../services/events/bech32Ids.ts";
-import { ListEntry } from "../../ui/lists/ListEntry.tsx";
-import { useInfiniteScroll } from "../../ui/lists/useInfiniteScroll.ts";
+import { StepwiseList } from "../../ui/lists/StepwiseList.tsx";
 import { FilteredNoteCard } from "./NoteCard.tsx";
 import { NoteCardSkeleton } from "./NoteCardSkeleton.tsx";
+import "../../ui/lists/listEnd.css";
 import "./BookmarkList.css";
 
 /** The codes of what is bookmarked, the newest bookmark first, each once. */
@@ -19,30 +19,19 @@ export function getBookmarkCodes(list: Pick<NostrEvent, "tags"> | null): string[
   return [...new Set(codes.filter((code) => code !== undefined).reverse())];
 }
 
-const loadNothing = async () => false;
-
 /** What the user has kept for later. */
 export function BookmarkList() {
   const t = useMessages();
   const { bookmarkListEvent } = useNostr();
   const codes = useMemo(() => getBookmarkCodes(bookmarkListEvent), [bookmarkListEvent]);
-  const { visibleItems, bottomRef } = useInfiniteScroll({ items: codes, onLoadMore: loadNothing });
-  if (codes.length === 0) return <p className="bookmark-list-end">{t("no bookmarks found")}</p>;
+  if (codes.length === 0) return <p className="list-end">{t("no bookmarks found")}</p>;
   return (
-    <>
-      {visibleItems.map((code) => (
-        <ListEntry key={code}>
-          <BookmarkItem eventId={code} />
-        </ListEntry>
-      ))}
-      <div ref={bottomRef}>
-        {visibleItems.length < codes.length ? (
-          <NoteCardSkeleton />
-        ) : (
-          <p className="bookmark-list-end">{t("no more bookmarks")}</p>
-        )}
-      </div>
-    </>
+    <StepwiseList
+      items={codes}
+      getKey={(code) => code}
+      row={(code) => <BookmarkItem eventId={code} />}
+      end={<p className="list-end">{t("no more bookmarks")}</p>}
+    />
   );
 }
 

@@ -1,5 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from "react";
+import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useMemo, useRef, useState } from "react";
 import { NoteCardSkeleton } from "../../notes/cards/NoteCardSkeleton.tsx";
 import { Reposters } from "../../notes/cards/Reposters.tsx";
 import { ClientSelect } from "../../notes/inline/ClientSelect.tsx";
@@ -77,12 +77,8 @@ function ThreadedNote({ event, reposter, originalNoteId, onCollapse }: ThreadedN
   const isThreadRoot = !place.rootCode && !place.externalRoot;
   const opPubkey = root.event || isThreadRoot ? getEventAuthor(root.event ?? event) : undefined;
 
-  const wasExpanded = useRef(false);
-  useEffect(() => {
-    // Once what stood above is gone.
-    if (wasExpanded.current && !isExpanded) onCollapse();
-    wasExpanded.current = isExpanded;
-  });
+  const showTop = useEffectEvent(onCollapse);
+  useEffect(() => (isExpanded ? () => showTop() : undefined), [isExpanded]);
   return (
     <>
       <div className="note-page-note">
