@@ -18,6 +18,8 @@ export interface TimelineEntry {
   urls: string[];
   /** No relay answered when they were last asked. */
   isSilent: boolean;
+  /** So many pages in a row came without its relays. */
+  missedPages?: number;
 }
 
 function hash(value: unknown): string {

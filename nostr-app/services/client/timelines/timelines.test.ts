@@ -176,6 +176,28 @@ describe("older events", () => {
     expect(getTimes(await page)).toEqual([40]);
   });
 
+  test("neither end nor leave a gap while a relay that had some is away, unless it stays away", async () => {
+    const { asked, open, loadMoreTimeline } = setUp();
+    const { timelineKey } = await open(3, [URL, "wss://away.example/"]);
+    for (const subscription of [...asked]) {
+      subscription.send(createNote(60));
+      subscription.answer();
+    }
+    async function loadWithoutOne() {
+      const page = loadMoreTimeline(timelineKey, 50, 1).then(getTimes, String);
+      await settle();
+      asked.at(-2)?.send(createNote(10));
+      asked.at(-2)?.answer();
+      asked.at(-1)?.giveUp();
+      await vi.advanceTimersByTimeAsync(1000);
+      return page;
+    }
+    const failure = "NoAnswerError: No relay answered";
+    expect(await loadWithoutOne()).toBe(failure);
+    expect(await loadWithoutOne()).toBe(failure);
+    expect(await loadWithoutOne()).toEqual([10]);
+  });
+
   test("are there for every open list, however many have been closed since", async () => {
     const { last, open, loadMoreTimeline } = setUp();
     const { timelineKey } = await open();

@@ -21,6 +21,9 @@ import {
 /** Relays that gave no answer last time get no longer once the others are done. */
 const SILENT_TIME_LIMIT_MS = 1000;
 
+/** After so many the list goes on without a relay. */
+const MAX_MISSED_PAGES = 2;
+
 /** Lists of notes, each made of one request or many. */
 export function createTimelines(given: Omit<TimelineDeps, "store">) {
   const store = new TimelineStore();
@@ -57,6 +60,23 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     return [...loaded, ...found];
   }
 
+  /**
+   * A page without relays that had notes before would leave a gap in the list, or end it too early. One relay that has
+   * gone must not stop the reader, and neither must those that stay away.
+   */
+  function isMissingNotes(keys: string[], hasFailed: boolean[], isEmpty: boolean): boolean {
+    let withNotesCount = 0;
+    let missingCount = 0;
+    for (const [index, key] of keys.entries()) {
+      const entry = store.getEntry(key);
+      if (!entry?.refs.length) continue;
+      withNotesCount += 1;
+      entry.missedPages = hasFailed[index] ? (entry.missedPages ?? 0) + 1 : 0;
+      if (entry.missedPages > 0 && entry.missedPages <= MAX_MISSED_PAGES) missingCount += 1;
+    }
+    return missingCount > 0 && (isEmpty || missingCount >= withNotesCount / 2);
+  }
+
   async function loadMoreOfRequests(keys: string[], until: number, limit: number): Promise<NostrEvent[]> {
     const isSilent = (key: string) => store.getEntry(key)?.isSilent ?? false;
     const isOneAnswering = !keys.every(isSilent);
@@ -64,12 +84,16 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
       isAwaited: !isSilent(key),
       page: loadMoreOfRequest(key, until, limit),
     }));
+    // One that fails before anybody waits for it is no error of the page.
+    for (const { page } of pages) page.catch(() => {});
     await Promise.allSettled(pages.filter(({ isAwaited }) => isAwaited).map(({ page }) => page));
     const results = await Promise.allSettled(
       pages.map(({ page }) => withTimeLimit(page, isOneAnswering ? SILENT_TIME_LIMIT_MS : undefined)),
     );
     const events = results.flatMap((result) => (result.status === "fulfilled" ? result.value : []));
-    if (results.length > 0 && results.every(({ status }) => status === "rejected")) throw new NoAnswerError();
+    const hasFailed = results.map(({ status }) => status === "rejected");
+    const isIncomplete = isMissingNotes(keys, hasFailed, events.length === 0);
+    if (results.length > 0 && (hasFailed.every(Boolean) || isIncomplete)) throw new NoAnswerError();
     const distinct = new Map(events.toReversed().map((event) => [event.id, event]));
     return sortEventsNewestFirst([...distinct.values()]).slice(0, limit);
   }
