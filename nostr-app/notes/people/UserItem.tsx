@@ -1,3 +1,5 @@
+import { SimpleUserAvatar } from "../../accounts/people/SimpleUserAvatar.tsx";
+import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
 import { Username } from "../../accounts/people/Username.tsx";
 import { userIdToPubkey } from "../../services/events/userIds.ts";
@@ -13,6 +15,8 @@ interface UserItemProps {
   userId: string;
   hideFollowButton?: boolean;
   showFollowingBadge?: boolean;
+  /** For a row that is pressed as a whole: nothing in it leads anywhere by itself. */
+  isPlain?: boolean;
   className?: string;
 }
 
@@ -21,19 +25,22 @@ export function UserItem({
   userId,
   hideFollowButton = false,
   showFollowingBadge = false,
+  isPlain = false,
   className,
 }: UserItemProps) {
   const pubkey = userIdToPubkey(userId);
+  const Avatar = isPlain ? SimpleUserAvatar : UserAvatar;
+  const Name = isPlain ? SimpleUsername : Username;
   return (
     <div className={joinClasses("user-item", className)}>
-      <UserAvatar userId={userId} />
+      <Avatar userId={userId} />
       <div className="user-item-text">
         <div>
-          <Username userId={userId} className="user-item-name" />
+          <Name userId={userId} className="user-item-name" />
           {showFollowingBadge && <FollowingBadge pubkey={pubkey} />}
           <TrustScoreBadge pubkey={pubkey} />
         </div>
-        <Nip05 pubkey={pubkey} />
+        <Nip05 pubkey={pubkey} isPlain={isPlain} />
       </div>
       {!hideFollowButton && <FollowButton pubkey={pubkey} />}
     </div>

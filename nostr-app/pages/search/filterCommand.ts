@@ -112,10 +112,10 @@ export function parseNakCommand(text: string): SubRequest | null {
   const urls = new Set<string>();
   const words = tokenizeCommandLine(command.replace(COMMAND, "")).values();
   for (const word of words) {
-    const useValue = FLAGS.get(word);
-    if (useValue) {
+    const takeValue = FLAGS.get(word);
+    if (takeValue) {
       const { value } = words.next();
-      if (value) useValue(filter, value);
+      if (value) takeValue(filter, value);
     } else if (!word.startsWith("-")) {
       const url = normalizeUrl(word);
       if (isWebsocketUrl(url)) urls.add(url);

@@ -16,6 +16,7 @@ const SEARCH_CACHE_SIZE = 100;
 const UNKNOWN_FOR_MS = 60_000;
 /** A private key that was pasted into a search field must not leave the device. */
 const PRIVATE_KEY = /nsec1[a-z\d]{50,}/i;
+export const holdsPrivateKey = (text: string): boolean => PRIVATE_KEY.test(text);
 
 interface DulmereDeps {
   /** Learns a profile that is known to be genuine. */
@@ -81,7 +82,7 @@ export function createDulmereService({ updateProfileEventCache }: DulmereDeps) {
 
     /** People by name, the most trusted first; nobody when the service can't be asked. */
     async searchUsers(query: string, limit = 20, offset = 0): Promise<Profile[]> {
-      if (PRIVATE_KEY.test(query)) return [];
+      if (holdsPrivateKey(query)) return [];
       const known = searchResultCache.get(query) ?? [];
       if (offset + limit <= known.length) return known.slice(offset, offset + limit);
       const parameters = new URLSearchParams({

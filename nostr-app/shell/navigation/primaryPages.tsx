@@ -16,7 +16,9 @@ const ProfilePage = lazyPage(
   async () => (await import("../../pages/profile/ProfilePage.tsx")).PrimaryProfilePage,
 );
 const RelayPage = lazyPage(async () => (await import("../../pages/relay/RelayPage.tsx")).PrimaryRelayPage);
-const SearchPage = emptyPrimaryPage("search", "Search");
+const SearchPage = lazyPage(
+  async () => (await import("../../pages/search/PrimarySearchPage.tsx")).PrimarySearchPage,
+);
 const BookmarkPage = lazyPage(
   async () => (await import("../../pages/lists/BookmarkPage.tsx")).PrimaryBookmarkPage,
 );

@@ -49,7 +49,10 @@ export const routeTable = [
     "/relays/:url/reviews",
     lazyPage(async () => (await import("../../pages/relay/RelayReviewsPage.tsx")).RelayReviewsPage),
   ),
-  createRoute("/search", emptySecondaryPage("Search")),
+  createRoute(
+    "/search",
+    lazyPage(async () => (await import("../../pages/search/SearchPage.tsx")).SearchPage),
+  ),
   createRoute(
     "/external-content",
     lazyPage(async () => (await import("../../pages/content/ExternalContentPage.tsx")).ExternalContentPage),
