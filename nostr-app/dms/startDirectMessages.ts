@@ -15,6 +15,7 @@ let loading: Promise<Services> | undefined;
 /** The services are made when a page of theirs opens, or when they load by themselves. */
 export function registerDmServices(services: Services): void {
   loaded = services;
+  services.dmService.onDataChanged(tellBadges);
 }
 
 async function load(): Promise<Services> {
@@ -33,6 +34,11 @@ export function loadDmServices(): Promise<Services> {
 }
 
 let currentStart = 0;
+/** The badge of the messages. It stays whoever is logged in, while the engine forgets its listeners with each account. */
+const badgeListeners = new Set<() => void>();
+const tellBadges = () => {
+  for (const listener of badgeListeners) listener();
+};
 
 provideAccountServices({
   startDirectMessages: async (pubkey, keypair) => {
@@ -44,6 +50,7 @@ provideAccountServices({
   stopDirectMessages: () => {
     currentStart += 1;
     loaded?.dmService.destroy();
+    loaded?.dmService.onDataChanged(tellBadges);
   },
   initializeEncryption: async (signer, pubkey) =>
     (await loadDmServices()).encryptionKeyService.initializeEncryption(signer, pubkey),
@@ -52,20 +59,7 @@ provideAccountServices({
 provideConversations({
   getConversations: async (pubkey) => (await loadDmServices()).dmService.getConversations(pubkey),
   onDataChanged: (listener) => {
-    let isOver = false;
-    let stop = loaded?.dmService.onDataChanged(listener);
-    if (!stop) {
-      loadDmServices().then(
-        ({ dmService }) => {
-          if (!isOver) stop = dmService.onDataChanged(listener);
-        },
-        // Who asks for the conversations tells of it.
-        () => {},
-      );
-    }
-    return () => {
-      isOver = true;
-      stop?.();
-    };
+    badgeListeners.add(listener);
+    return () => badgeListeners.delete(listener);
   },
 });

@@ -68,6 +68,8 @@ export function useSuggestions(editor: RefObject<HTMLElement | null>, onInsert: 
     range.insertNode(element);
     getSelection()?.collapse(after, space.length);
     setTrigger(null);
+    // The next one who is named has nothing to do with these.
+    setFound({ ...NOTHING, for: null });
     onInsert();
   }
 

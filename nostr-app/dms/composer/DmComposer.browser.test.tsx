@@ -1,0 +1,100 @@
+import { toast } from "sonner";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
+import { createTestProviders } from "../../providers/testProviders.tsx";
+import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
+import { createBareProfile } from "../../services/events/profile.ts";
+import { clientService } from "../../services/singletons.ts";
+import { ADA, BO, createMessage } from "../conversation/testMessages.ts";
+import { dmService } from "../services.ts";
+import { DmComposer } from "./DmComposer.tsx";
+
+const sendMessage = vi.fn<typeof dmService.sendMessage>();
+
+beforeEach(() => {
+  sessionStorage.clear();
+  sendMessage.mockReset().mockResolvedValue(createMessage("sent", { at: 0, from: ADA }));
+  vi.spyOn(dmService, "sendMessage").mockImplementation(sendMessage);
+  vi.spyOn(toast, "error").mockReturnValue(0);
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+afterEach(() => void vi.restoreAllMocks());
+
+const nothing = () => {};
+
+async function openComposer(pubkey = ADA) {
+  const { page, wrapper } = createTestProviders();
+  const screen = await render(
+    <ScreenSizeProvider>
+      <UserPreferencesProvider>
+        <DmComposer
+          recipientPubkey={BO}
+          replyTo={null}
+          onCancelReply={nothing}
+          onReplyClick={nothing}
+          onSent={nothing}
+        />
+      </UserPreferencesProvider>
+    </ScreenSizeProvider>,
+    { wrapper },
+  );
+  page.logIn({ pubkey });
+  const field = screen.getByRole("textbox");
+  await expect.poll(() => field.element()).toBeInstanceOf(HTMLElement);
+  return { ...screen, page, field, getText: () => field.element().textContent?.replaceAll("\u00a0", " ") };
+}
+
+/** Two people of one name, and one whose name begins with it. */
+const people = ["c", "d", "e"].map((letter, position) => ({
+  ...createBareProfile(letter.repeat(64)),
+  username: position === 2 ? "Anna" : "Ann",
+}));
+
+async function mention(query: string, position: number) {
+  vi.spyOn(clientService, "searchProfilesFromLocal").mockResolvedValue(people.slice(position, position + 1));
+  await userEvent.keyboard(`@${query}`);
+  await expect.poll(() => document.querySelector(".suggestion-list")).not.toBeNull();
+  await userEvent.keyboard("{Enter}");
+}
+
+test("exactly the people who were chosen are named, also with the same name", async () => {
+  const { field } = await openComposer();
+  await field.click();
+  await mention("an", 0);
+  await mention("an", 1);
+  await mention("an", 2);
+  await userEvent.keyboard("and Ann{Enter}");
+  const [one, other, third] = people.map(({ npub }) => `nostr:${npub}`);
+  await expect.poll(() => sendMessage).toHaveBeenCalledTimes(1);
+  expect(sendMessage.mock.calls[0]?.slice(0, 3)).toEqual([ADA, BO, `${one} ${other} ${third} and Ann`]);
+});
+
+test("what could not be stored comes back, before what was typed since", async () => {
+  let fail: (error: Error) => void = nothing;
+  sendMessage.mockImplementation(() => new Promise((_, reject) => (fail = reject)));
+  const { field, getText } = await openComposer();
+  await field.click();
+  await mention("an", 0);
+  await userEvent.keyboard("hello{Enter}");
+  await expect.poll(() => getText()).toBe("");
+  await userEvent.keyboard("more");
+  fail(new Error("The disk is full"));
+  await expect.poll(() => getText()).toBe("@Ann hellomore");
+  expect(toast.error).toHaveBeenCalledWith("Failed to send message");
+  sendMessage.mockResolvedValue(createMessage("sent", { at: 0, from: ADA }));
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => sendMessage.mock.calls[1]?.[2]).toBe(`nostr:${people[0]?.npub} hellomore`);
+});
+
+test("text that was not sent waits for its own account", async () => {
+  const first = await openComposer();
+  await first.field.click();
+  await userEvent.keyboard("half a tho");
+  first.page.logIn({ pubkey: "f".repeat(64) });
+  await expect.poll(() => first.getText()).toBe("");
+  await first.unmount();
+  const later = await openComposer();
+  await expect.poll(() => later.getText()).toBe("half a tho");
+});

@@ -1,0 +1,111 @@
+import type { EventTemplate } from "nostr-tools/core";
+import { toast } from "sonner";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { renderHook } from "vitest-browser-react";
+import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
+import { createTestProviders } from "../../providers/testProviders.tsx";
+import { createPerson } from "../../services/client/testClient.ts";
+import { clientService, localStorageService } from "../../services/singletons.ts";
+import { PrimaryPageContext } from "../../ui/navigation/PrimaryPageContext.ts";
+import { dmService, encryptionKeyService } from "../services.ts";
+import { publishDmRelays, type TestPerson } from "../testDevices.ts";
+import { useDmGate } from "./useDmGate.ts";
+
+beforeEach(() => {
+  for (const kind of ["error", "success"] as const) vi.spyOn(toast, kind).mockReturnValue(0);
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+afterEach(() => {
+  dmService.destroy();
+  vi.restoreAllMocks();
+});
+
+const PAGES = { current: "dms", display: true, navigate: () => {} } as const;
+
+async function openGate(relayName: string) {
+  const relay = getTestRelay(relayName);
+  vi.spyOn(localStorageService, "getDefaultRelayUrls").mockReturnValue([relay.url]);
+  clientService.setAllowInsecure(true);
+  await localStorageService.hydrate();
+  const { page, wrapper: Providers } = createTestProviders();
+  const { result, act } = await renderHook(useDmGate, {
+    wrapper: ({ children }) => (
+      <Providers>
+        <PrimaryPageContext value={PAGES}>{children}</PrimaryPageContext>
+      </Providers>
+    ),
+  });
+  let current: TestPerson | undefined;
+
+  function logIn(person: TestPerson) {
+    current = person;
+    clientService.signer = person.signer;
+    page.logIn({
+      pubkey: person.pubkey,
+      account: { pubkey: person.pubkey, signerType: "nsec" },
+      signEvent: (draft: EventTemplate) => person.signer.signEvent(draft),
+      followAccount: () => () => current === person,
+    });
+  }
+  return { relay, logIn, act, get: () => result.current };
+}
+
+const announce = (person: TestPerson, key: string) => person.sign({ kind: 10044, tags: [["n", key]] });
+
+test("a key that another device has announced is asked for, though nothing was known of it", async () => {
+  const { relay, logIn, get, act } = await openGate("gate-stored-none");
+  const person = createPerson();
+  await publishDmRelays(person, [relay]);
+  logIn(person);
+  await vi.waitFor(() => expect(get().state).toBe("need_encryption_key"));
+  await relay.publish(announce(person, "a".repeat(64)));
+  await act(() => get().enable());
+  expect(get().state).toBe("need_sync");
+  expect(encryptionKeyService.hasEncryptionKey(person.pubkey)).toBe(false);
+});
+
+test("a reset that nobody hears of leaves the old key at work", async () => {
+  const { relay, logIn, get, act } = await openGate("gate-reset");
+  const person = createPerson();
+  await publishDmRelays(person, [relay]);
+  logIn(person);
+  await vi.waitFor(() => expect(get().state).toBe("need_encryption_key"));
+  await act(() => get().enable());
+  expect(get().state).toBe("ready");
+  const old = encryptionKeyService.getEncryptionKeypair(person.pubkey);
+  await vi.waitFor(() => expect(dmService.getIsLoading()).toBe(false));
+
+  await relay.behave({ refusesEvents: "blocked: not now" });
+  await act(() => get().reset());
+  expect(toast.error).toHaveBeenCalledWith("Failed to reset encryption key");
+  expect(get().state).toBe("ready");
+  expect(encryptionKeyService.getEncryptionKeypair(person.pubkey)).toEqual(old);
+  await vi.waitFor(() => expect(dmService.tryUnwrap(person.sign({ kind: 1059 }))).toBeNull());
+  await relay.behave({ refusesEvents: null });
+  await act(() => get().reset());
+  expect(encryptionKeyService.getEncryptionKeypair(person.pubkey)).not.toEqual(old);
+  expect(encryptionKeyService.getValidRetiredKeypairs(person.pubkey)).toContainEqual(old);
+});
+
+test("an answer about one account says nothing about the next", async () => {
+  const { logIn, get } = await openGate("gate-switch");
+  const [slow, quick] = [createPerson(), createPerson()];
+  const answers = new Map<string, (hasKey: boolean) => void>();
+  vi.spyOn(dmService, "checkDmSupport").mockImplementation(
+    (pubkey) =>
+      new Promise((resolve) =>
+        answers.set(pubkey, (hasEncryptionKey) =>
+          resolve({ hasDmRelays: true, hasEncryptionKey, encryptionPubkey: null }),
+        ),
+      ),
+  );
+  logIn(slow);
+  await vi.waitFor(() => expect(answers.has(slow.pubkey)).toBe(true));
+  logIn(quick);
+  await vi.waitFor(() => expect(answers.has(quick.pubkey)).toBe(true));
+  answers.get(quick.pubkey)?.(true);
+  await vi.waitFor(() => expect(get().state).toBe("need_sync"));
+  answers.get(slow.pubkey)?.(false);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(get().state).toBe("need_sync");
+});
