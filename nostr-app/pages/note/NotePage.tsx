@@ -5,6 +5,7 @@ import { Reposters } from "../../notes/cards/Reposters.tsx";
 import { ClientSelect } from "../../notes/inline/ClientSelect.tsx";
 import { NoteView } from "../../notes/note/NoteView.tsx";
 import { NoteStats } from "../../notes/statsBar/NoteStats.tsx";
+import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { useFetchEvent } from "../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { useRepostTarget } from "../../providers/hooks/useRepostTarget.ts";
@@ -70,6 +71,7 @@ interface ThreadedNoteProps {
 }
 
 function ThreadedNote({ event, reposter, originalNoteId, onCollapse }: ThreadedNoteProps) {
+  const { autoLoadProfilePicture } = useContentPolicy();
   const place = useMemo(() => getThreadPlace(event), [event]);
   const root = useFetchEvent(place.rootCode);
   const parent = useFetchEvent(place.parentCode);
@@ -81,7 +83,7 @@ function ThreadedNote({ event, reposter, originalNoteId, onCollapse }: ThreadedN
   useEffect(() => (isExpanded ? () => showTop() : undefined), [isExpanded]);
   return (
     <>
-      <div className="note-page-note">
+      <div className="note-page-note" data-plain={!autoLoadProfilePicture || undefined}>
         {place.externalRoot && <ExternalContentRoot id={place.externalRoot} />}
         {place.parentCode && (
           <>

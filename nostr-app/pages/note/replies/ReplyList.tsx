@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { AvatarSkeleton } from "../../../accounts/people/AvatarSkeleton.tsx";
 import { useStuff } from "../../../notes/stats/useStuffStats.ts";
+import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
 import { useFilteredReplies } from "../../../providers/hooks/useFilteredReplies.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { getEventKey } from "../../../services/events/coordinates.ts";
@@ -28,6 +29,7 @@ interface ReplyListProps {
 /** What people answer to something, the newest first, and below each answer what it has led to. */
 export function ReplyList({ stuff, opPubkey }: ReplyListProps) {
   const t = useMessages();
+  const { autoLoadProfilePicture } = useContentPolicy();
   const { stuffKey } = useStuff(stuff);
   const { state, retry } = useThreadSubscription(stuff);
   const { replies, isLoading } = useFilteredReplies(stuffKey);
@@ -41,7 +43,11 @@ export function ReplyList({ stuff, opPubkey }: ReplyListProps) {
   const hasFailed = state === "error" || list.failed;
 
   return (
-    <section className="reply-list" aria-label={t("Replies")}>
+    <section
+      className="reply-list"
+      aria-label={t("Replies")}
+      data-plain={!autoLoadProfilePicture || undefined}
+    >
       {(isStarting || list.loading) && <LoadingBar className="reply-list-bar" />}
       {list.visibleItems.map((reply) => (
         <ListEntry key={getEventKey(reply)}>
