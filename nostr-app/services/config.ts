@@ -10,6 +10,10 @@ export interface DeploymentConfig {
   clientSiteUrl: string;
   /** Where people report what went wrong. */
   issueTrackerUrl: string;
+  /** Where this client's source lies. */
+  sourceCodeUrl: string;
+  /** Web page of the sponsor whom the settings name. */
+  sponsorUrl: string;
   /** Origin of the web app that opens group chats. */
   groupChatAppUrl: string;
   /** The file of curated relay collections. */
@@ -64,6 +68,8 @@ export const config: DeploymentConfig = {
 
   clientSiteUrl: "https://corvane.example",
   issueTrackerUrl: "https://corvane.example/issues",
+  sourceCodeUrl: "https://corvane.example/source",
+  sponsorUrl: "https://windrose.example",
   groupChatAppUrl: "https://groups.corvane.example",
   relayCollectionsUrl: "https://relays.corvane.example/collections.json",
   dulmereServiceUrl: "https://dulmere.example",

@@ -60,6 +60,8 @@ function createSettings(addresses: Addresses): DeploymentConfig {
     makerApiUrl: addresses.getOrigin("api"),
     linkPreviewProxyUrl: addresses.getOrigin("previews"),
     issueTrackerUrl: `${addresses.getOrigin("corvane")}/issues`,
+    sourceCodeUrl: `${addresses.getOrigin("corvane")}/source`,
+    sponsorUrl: addresses.getOrigin("windrose"),
     desktopReleasesUrl: `${addresses.getOrigin("corvane")}/releases/latest`,
     youtubeEmbedOrigin: addresses.getOrigin("embeds"),
     xEmbedOrigin: addresses.getOrigin("embeds"),

@@ -1,13 +1,13 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { type ChangeEvent, type FocusEvent, useState } from "react";
+import { useState } from "react";
 import { getLanguage } from "../../i18n/catalogues.ts";
-import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useZap } from "../../providers/contexts/ZapContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Input, Label } from "../../ui/controls/TextFields.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { useZapping } from "./useZapping.ts";
+import { ZapAmountFields, type ZapPreset } from "./ZapAmountFields.tsx";
 
 export interface ZapFormProps {
   setOpen: (isOpen: boolean) => void;
@@ -18,9 +18,7 @@ export interface ZapFormProps {
   defaultComment?: string;
 }
 
-type Preset = [label: string, sats: number];
-
-const PRESETS: Preset[] = [
+const PRESETS: ZapPreset[] = [
   ["21", 21],
   ["42", 42],
   ["210", 210],
@@ -36,7 +34,7 @@ const PRESETS: Preset[] = [
 ];
 
 /** Numbers that bring luck. */
-const CHINESE_PRESETS: Preset[] = [
+const CHINESE_PRESETS: ZapPreset[] = [
   ["21", 21],
   ["66", 66],
   ["210", 210],
@@ -55,19 +53,11 @@ const getPresets = () => (getLanguage().startsWith("zh") ? CHINESE_PRESETS : PRE
 
 export function ZapForm({ setOpen, recipient, event, defaultAmount, defaultComment }: ZapFormProps) {
   const t = useMessages();
-  const { pubkey } = useNostr();
   const { defaultZapSats, defaultZapComment } = useZap();
   const [sats, setSats] = useState(defaultAmount ?? defaultZapSats);
   const [comment, setComment] = useState(defaultComment ?? defaultZapComment);
   const { isZapping, zap } = useZapping(event ?? recipient);
 
-  function handleAmount({ target }: ChangeEvent<HTMLInputElement>) {
-    const amount = target.value === "" ? 0 : Number.parseInt(target.value, 10);
-    if (amount >= 0) setSats(amount);
-  }
-  function handleFocus({ target }: FocusEvent<HTMLInputElement>) {
-    requestAnimationFrame(() => target.setSelectionRange(target.value.length, target.value.length));
-  }
   return (
     <form
       className="zap-form"
@@ -76,19 +66,7 @@ export function ZapForm({ setOpen, recipient, event, defaultAmount, defaultComme
         zap(sats, comment, () => setOpen(false));
       }}
     >
-      {/* biome-ignore lint/a11y/noLabelWithoutControl: the field inside is one */}
-      <label className="zap-amount">
-        <input inputMode="numeric" value={sats} onChange={handleAmount} onFocus={handleFocus} />
-        {t("Sats")}
-      </label>
-      {recipient === pubkey && <p className="zap-warning">{t("selfZapWarning")}</p>}
-      <div className="zap-presets">
-        {getPresets().map(([label, amount]) => (
-          <button key={label} type="button" aria-pressed={sats === amount} onClick={() => setSats(amount)}>
-            {label}
-          </button>
-        ))}
-      </div>
+      <ZapAmountFields sats={sats} onChange={setSats} recipient={recipient} presets={getPresets()} />
       <div>
         <Label htmlFor="zap-comment">{t("zapComment")}</Label>
         <Input id="zap-comment" value={comment} onChange={({ target }) => setComment(target.value)} />

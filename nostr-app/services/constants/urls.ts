@@ -2,6 +2,8 @@ import { config } from "../config.ts";
 
 export const CLIENT_SITE_URL = config.clientSiteUrl;
 export const ISSUE_TRACKER_URL = config.issueTrackerUrl;
+export const SOURCE_CODE_URL = config.sourceCodeUrl;
+export const SPONSOR_URL = config.sponsorUrl;
 export const GROUP_CHAT_APP_URL = config.groupChatAppUrl;
 export const RELAY_COLLECTIONS_URL = config.relayCollectionsUrl;
 export const DULMERE_SERVICE_URL = config.dulmereServiceUrl;

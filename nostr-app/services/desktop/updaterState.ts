@@ -1,5 +1,7 @@
 /** The version of this build, from `package.json`. */
 export const APP_VERSION: string = import.meta.env.VERSION;
+/** The short name of the state of the source that it was made from. */
+export const GIT_COMMIT: string = import.meta.env.COMMIT_HASH;
 
 /** How far the desktop shell is with updating itself. Only the shell makes these; the page shows them. */
 export interface UpdaterState {
