@@ -2,7 +2,6 @@ import { createRef, type ReactElement, type RefObject } from "react";
 import { NoteListPage } from "../../feeds/home/NoteListPage.tsx";
 import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
 import type { PageHandle, PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
-import { emptyPrimaryPage } from "../EmptyPage.tsx";
 
 const FollowingPage = lazyPage(
   async () => (await import("../../feeds/home/FollowingPage.tsx")).FollowingPage,
@@ -22,7 +21,9 @@ const SearchPage = lazyPage(
 const BookmarkPage = lazyPage(
   async () => (await import("../../pages/lists/BookmarkPage.tsx")).PrimaryBookmarkPage,
 );
-const SettingsPage = emptyPrimaryPage("settings", "Settings");
+const SettingsPage = lazyPage(
+  async () => (await import("../../pages/settings/SettingsPage.tsx")).PrimarySettingsPage,
+);
 
 const createHandle = () => createRef<PageHandle>();
 

@@ -57,7 +57,10 @@ export const routeTable = [
     "/external-content",
     lazyPage(async () => (await import("../../pages/content/ExternalContentPage.tsx")).ExternalContentPage),
   ),
-  createRoute("/settings", emptySecondaryPage("Settings")),
+  createRoute(
+    "/settings",
+    lazyPage(async () => (await import("../../pages/settings/SettingsPage.tsx")).SettingsPage),
+  ),
   createRoute("/settings/relays", emptySecondaryPage("Relay settings")),
   createRoute("/settings/wallet", emptySecondaryPage("Wallet")),
   createRoute("/settings/posts", emptySecondaryPage("Post settings")),
