@@ -78,9 +78,10 @@ export const toExternalContent = (id: string) => `/external-content?id=${encodeU
 export const toRelay = (url: string) => `/relays/${encodeURIComponent(url)}`;
 export const toRelayReviews = (url: string) => `${toRelay(url)}/reviews`;
 
-/** An absolute address that opens the client on the relay's feed. People are to read it, so little of it is encoded. */
-export const toRelayShareUrl = (url: string) =>
-  `${CLIENT_SITE_URL}/?r=${url.replace(/[&#+%]/g, encodeURIComponent)}`;
+/** An absolute address that opens the client on the feed of relays. People are to read it, so little of it is encoded. */
+export const toRelaySetShareUrl = (urls: readonly string[]) =>
+  `${CLIENT_SITE_URL}/?${urls.map((url) => `r=${url.replace(/[&#+%]/g, encodeURIComponent)}`).join("&")}`;
+export const toRelayShareUrl = (url: string) => toRelaySetShareUrl([url]);
 
 export const toSettings = () => "/settings";
 export const toRelaySettings = (tab?: "mailbox" | "favorite-relays") =>

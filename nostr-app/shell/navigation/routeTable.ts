@@ -61,7 +61,12 @@ export const routeTable = [
     "/settings",
     lazyPage(async () => (await import("../../pages/settings/SettingsPage.tsx")).SettingsPage),
   ),
-  createRoute("/settings/relays", emptySecondaryPage("Relay settings")),
+  createRoute(
+    "/settings/relays",
+    lazyPage(
+      async () => (await import("../../pages/settings/relays/RelaySettingsPage.tsx")).RelaySettingsPage,
+    ),
+  ),
   createRoute("/settings/wallet", emptySecondaryPage("Wallet")),
   createRoute("/settings/posts", emptySecondaryPage("Post settings")),
   createRoute("/settings/general", emptySecondaryPage("General")),
@@ -85,7 +90,12 @@ export const routeTable = [
       async () => (await import("../../pages/emoji/StandaloneEmojiEditorPage.tsx")).StandaloneEmojiEditorPage,
     ),
   ),
-  createRoute("/settings/system", emptySecondaryPage("System")),
+  createRoute(
+    "/settings/system",
+    lazyPage(
+      async () => (await import("../../pages/settings/system/SystemSettingsPage.tsx")).SystemSettingsPage,
+    ),
+  ),
   createRoute("/settings/account", emptySecondaryPage("Account")),
   createRoute("/profile-editor", emptySecondaryPage("Edit")),
   createRoute(

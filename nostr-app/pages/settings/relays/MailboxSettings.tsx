@@ -1,0 +1,123 @@
+import { useState } from "react";
+import { Callout } from "../../../accounts/custody/Callout.tsx";
+import { useNostr } from "../../../providers/contexts/NostrContext.ts";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import type { RelayList } from "../../../services/events/relayList.ts";
+import { normalizeUrl } from "../../../services/util/url.ts";
+import { Button } from "../../../ui/controls/Button.tsx";
+import { SortableList } from "../../../ui/lists/SortableList.tsx";
+import { AddField } from "./AddField.tsx";
+import { MailboxRelayItem } from "./MailboxRelayItem.tsx";
+import {
+  applyMailboxChanges,
+  hasSameRelays,
+  type MailboxRelay,
+  mergeMailboxRelays,
+} from "./mailboxRelays.ts";
+import { SaveMailboxButton } from "./SaveMailboxButton.tsx";
+import "./relaySettings.css";
+
+/** Where the user's notes go, and where others send what is meant for the user. */
+export function MailboxSettings() {
+  const t = useMessages();
+  const { pubkey, relayList, checkLogin } = useNostr();
+  if (!pubkey) {
+    return (
+      <Button size="lg" className="relay-settings-login" onClick={() => void checkLogin()}>
+        {t("Login to set")}
+      </Button>
+    );
+  }
+  if (!relayList) return <p className="relay-settings-loading">{t("loading...")}</p>;
+  return <MailboxEditor key={pubkey} relayList={relayList} />;
+}
+
+interface Editing {
+  /** The list that the user began with. */
+  shown: MailboxRelay[];
+  relays: MailboxRelay[];
+}
+
+function MailboxEditor({ relayList }: { relayList: RelayList }) {
+  const t = useMessages();
+  const latest = mergeMailboxRelays(relayList.originalRelays);
+  const [{ shown, relays }, setEditing] = useState<Editing>({ shown: latest, relays: latest });
+  const hasChange = !hasSameRelays(shown, relays);
+  // A newer list never takes away what the user is about to change.
+  if (!hasChange && !hasSameRelays(shown, latest)) setEditing({ shown: latest, relays: latest });
+
+  const setRelays = (change: (relays: MailboxRelay[]) => MailboxRelay[]) =>
+    setEditing((editing) => ({ ...editing, relays: change(editing.relays) }));
+
+  function check(text: string): string | undefined {
+    const url = normalizeUrl(text);
+    if (!url) return t("Invalid relay URL");
+    return relays.some((relay) => relay.url === url) ? t("Relay already exists") : undefined;
+  }
+  function handleAdd(text: string): undefined {
+    setRelays((list) => [...list, { url: normalizeUrl(text), scope: "both" }]);
+  }
+  /** What was changed while the list was being saved is still to be saved. */
+  function handleSaved(sent: MailboxRelay[], saved: MailboxRelay[]) {
+    setEditing((editing) => ({ shown: saved, relays: applyMailboxChanges(saved, sent, editing.relays) }));
+  }
+  return (
+    <div className="relay-settings">
+      <div className="relay-settings-help">
+        <p>{t("read relays description")}</p>
+        <p>{t("write relays description")}</p>
+        <p>{t("read & write relays notice")}</p>
+      </div>
+      <TooManyRelaysAlert relays={relays} />
+      <SaveMailboxButton shown={shown} mailboxRelays={relays} hasChange={hasChange} onSaved={handleSaved} />
+      <SortableList
+        items={relays.map((relay) => ({ id: relay.url, relay }))}
+        onReorder={(items) => setRelays(() => items.map(({ relay }) => relay))}
+      >
+        {({ relay }) => (
+          <MailboxRelayItem
+            key={relay.url}
+            mailboxRelay={relay}
+            changeMailboxRelayScope={(url, scope) =>
+              setRelays((list) => list.map((entry) => (entry.url === url ? { url, scope } : entry)))
+            }
+            removeMailboxRelay={(url) => setRelays((list) => list.filter((entry) => entry.url !== url))}
+          />
+        )}
+      </SortableList>
+      <AddField placeholder={t("Add a new relay")} check={check} onAdd={handleAdd} addsOnLeaving />
+    </div>
+  );
+}
+
+const MAX_RELAYS = 4;
+
+/** A long list makes everybody's client ask more relays than it need. */
+function TooManyRelaysAlert({ relays }: { relays: MailboxRelay[] }) {
+  const t = useMessages();
+  const readCount = relays.filter(({ scope }) => scope !== "write").length;
+  const writeCount = relays.filter(({ scope }) => scope !== "read").length;
+  if (readCount > MAX_RELAYS) {
+    return (
+      <Callout
+        variant="alert"
+        title={t("Too many read relays")}
+        content={t(
+          "You have {{count}} read relays. Most clients only use 2-4 relays, setting more is unnecessary.",
+          { count: readCount },
+        )}
+      />
+    );
+  }
+  if (writeCount <= MAX_RELAYS) return null;
+  return (
+    <Callout
+      variant="alert"
+      title={t("Too many write relays")}
+      content={t(
+        "You have {{count}} write relays. Most clients only use 2-4 relays, setting more is unnecessary.",
+        { count: writeCount },
+      )}
+    />
+  );
+}

@@ -1,0 +1,83 @@
+import { Check, Folder } from "lucide-react";
+import { useRef, useState } from "react";
+import { RelayCountToggle } from "../../../feeds/switcher/RelaySetCard.tsx";
+import { useFavoriteRelays } from "../../../providers/contexts/FavoriteRelaysContext.ts";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import type { RelaySet } from "../../../services/relays/relaySet.ts";
+import { Button } from "../../../ui/controls/Button.tsx";
+import { Input } from "../../../ui/controls/TextFields.tsx";
+import { SortableRow } from "../../../ui/lists/SortableList.tsx";
+import { RelaySetOptions } from "./RelaySetOptions.tsx";
+import { useRelaySetsSettingComponent } from "./RelaySetsSettingComponentProvider.tsx";
+import { RelayUrlsEditor } from "./RelayUrlsEditor.tsx";
+
+interface RelaySetProps {
+  relaySet: RelaySet;
+}
+
+export function RelaySetItem({ relaySet }: RelaySetProps) {
+  const t = useMessages();
+  const { updateRelaySet } = useFavoriteRelays();
+  const { renamingRelaySetId, expandedRelaySetId, setExpandedRelaySetId } = useRelaySetsSettingComponent();
+  const { id, name, relayUrls } = relaySet;
+  const isExpanded = expandedRelaySetId === id;
+  return (
+    <SortableRow id={id} label={name} className="relay-row relay-set-row">
+      <Folder className="relay-set-icon" aria-hidden />
+      {renamingRelaySetId === id ? (
+        <RelaySetNameField relaySet={relaySet} />
+      ) : (
+        <strong className="relay-set-title" dir="auto">
+          {name}
+        </strong>
+      )}
+      <RelayCountToggle
+        label={t("n relays", { n: relayUrls.length })}
+        expand={isExpanded}
+        onExpandChange={(isAskedOpen) => setExpandedRelaySetId(isAskedOpen ? id : null)}
+      />
+      <RelaySetOptions relaySet={relaySet} />
+      {isExpanded && (
+        <div className="relay-set-relays">
+          <RelayUrlsEditor
+            urls={relayUrls}
+            onChange={(urls) => void updateRelaySet({ ...relaySet, relayUrls: urls })}
+          />
+        </div>
+      )}
+    </SortableRow>
+  );
+}
+
+/** Enter, the button and leaving the field all save the name. */
+function RelaySetNameField({ relaySet }: RelaySetProps) {
+  const t = useMessages();
+  const { updateRelaySet } = useFavoriteRelays();
+  const { setRenamingRelaySetId } = useRelaySetsSettingComponent();
+  const [name, setName] = useState(relaySet.name);
+  // The field is left once more when it goes away.
+  const isDone = useRef(false);
+
+  function handleSave() {
+    if (isDone.current) return;
+    isDone.current = true;
+    setRenamingRelaySetId(null);
+    if (name !== relaySet.name) void updateRelaySet({ ...relaySet, name });
+  }
+  return (
+    <span className="relay-set-title relay-set-naming">
+      <Input
+        value={name}
+        aria-label={t("Relay set name")}
+        dir="auto"
+        autoFocus
+        onChange={({ target }) => setName(target.value)}
+        onBlur={handleSave}
+        onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && handleSave()}
+      />
+      <Button variant="ghost" size="icon" aria-label={t("Save")} onClick={handleSave}>
+        <Check aria-hidden />
+      </Button>
+    </span>
+  );
+}

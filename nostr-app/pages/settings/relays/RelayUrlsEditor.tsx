@@ -1,0 +1,58 @@
+import { X } from "lucide-react";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { normalizeUrl } from "../../../services/util/url.ts";
+import { isWebsocketUrl } from "../../../services/util/urlTests.ts";
+import { Button } from "../../../ui/controls/Button.tsx";
+import { RelayIcon } from "../../../ui/images/RelayIcon.tsx";
+import { AddField } from "./AddField.tsx";
+import "./RelayUrlsEditor.css";
+
+interface RelayUrlsEditorProps {
+  urls: string[];
+  /** Gets the whole list after each change. */
+  onChange: (urls: string[]) => void;
+}
+
+/** Relays that can be taken out, and a field for one more. */
+export function RelayUrlsEditor({ urls, onChange }: RelayUrlsEditorProps) {
+  const t = useMessages();
+  // Stored lists may have an address in another form.
+  const holds = (url: string) => urls.some((known) => normalizeUrl(known) === url);
+
+  function check(text: string): string | undefined {
+    const url = normalizeUrl(text);
+    if (!url) return t("Invalid relay URL");
+    if (holds(url)) return t("Relay already exists");
+    return isWebsocketUrl(url) ? undefined : t("invalid relay URL");
+  }
+  function handleAdd(text: string): undefined {
+    onChange([...urls, normalizeUrl(text)]);
+  }
+  function handleRemove(url: string) {
+    const removed = normalizeUrl(url);
+    if (removed) onChange(urls.filter((known) => normalizeUrl(known) !== removed));
+  }
+  return (
+    <div className="relay-urls-editor">
+      {urls.length > 0 && (
+        <ul>
+          {urls.map((url) => (
+            <li key={url}>
+              <RelayIcon url={url} className="relay-urls-icon" />
+              <span dir="ltr">{url}</span>
+              <Button
+                variant="ghost"
+                size="icon"
+                aria-label={`${t("Remove")}: ${url}`}
+                onClick={() => handleRemove(url)}
+              >
+                <X aria-hidden />
+              </Button>
+            </li>
+          ))}
+        </ul>
+      )}
+      <AddField placeholder={t("Add a new relay")} check={check} onAdd={handleAdd} addsOnLeaving />
+    </div>
+  );
+}

@@ -1,0 +1,63 @@
+import { Save } from "lucide-react";
+import { RelayList } from "nostr-tools/kinds";
+import { useState } from "react";
+import { toast } from "sonner";
+import { useNostr } from "../../../providers/contexts/NostrContext.ts";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { changeOwnList } from "../../../providers/ownListChange.ts";
+import { showFailure } from "../../../providers/showFailure.ts";
+import { createDraftEvent } from "../../../services/events/draftEvent.ts";
+import { parseRelayList } from "../../../services/events/relayList.ts";
+import { buildRTag } from "../../../services/events/tagBuilders.ts";
+import { Button } from "../../../ui/controls/Button.tsx";
+import { Spinner } from "../../../ui/Spinner.tsx";
+import { applyMailboxChanges, type MailboxRelay, mergeMailboxRelays } from "./mailboxRelays.ts";
+
+const readRelays = (tags: string[][]) => mergeMailboxRelays(parseRelayList({ tags }).originalRelays);
+
+interface SaveMailboxButtonProps {
+  /** The list before the user changed it. */
+  shown: MailboxRelay[];
+  mailboxRelays: MailboxRelay[];
+  hasChange: boolean;
+  /** Gets the list that was given to be saved, and what the relays have now. */
+  onSaved: (sent: MailboxRelay[], saved: MailboxRelay[]) => void;
+}
+
+/** Publishes the user's changes to the relay list, on top of what other devices have changed meanwhile. */
+export function SaveMailboxButton({ shown, mailboxRelays, hasChange, onSaved }: SaveMailboxButtonProps) {
+  const t = useMessages();
+  const nostr = useNostr();
+  const [isSaving, setIsSaving] = useState(false);
+
+  async function handleSave() {
+    setIsSaving(true);
+    try {
+      await changeOwnList(nostr, {
+        kind: RelayList,
+        change: (tags) => [
+          ...applyMailboxChanges(readRelays(tags), shown, mailboxRelays).map(({ url, scope }) =>
+            buildRTag(url, scope),
+          ),
+          ...tags.filter(([name]) => name !== "r"),
+        ],
+        createDraft: (tags) => createDraftEvent(RelayList, tags),
+        async update(event) {
+          await nostr.updateRelayListEvent(event);
+          onSaved(mailboxRelays, readRelays(event.tags));
+        },
+      });
+      toast.success("Successfully saved mailbox relays");
+    } catch (error) {
+      showFailure(t("Failed to save mailbox relays"), error);
+    } finally {
+      setIsSaving(false);
+    }
+  }
+  return (
+    <Button disabled={!nostr.pubkey || isSaving || !hasChange} aria-busy={isSaving} onClick={handleSave}>
+      {isSaving ? <Spinner /> : <Save aria-hidden />}
+      {t("Save")}
+    </Button>
+  );
+}
