@@ -37,7 +37,7 @@ export const client: ClientDescription<BlueskyNetwork> = {
       [
         "network and identity",
         /^(api|atproto|auth|oauth)\b/,
-        /^(callback|appViewConfig|constellation|slingshot)\.ts$/,
+        /^(callback|appViewConfig|constellation|slingshot|videoUtils)\.ts$/,
       ],
       ["foundation", /^[a-zA-Z]+\.ts$/, /^(dataHelpers|modals|router|signals|startup|templates|utils)\//],
     ],

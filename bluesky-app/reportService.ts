@@ -1,7 +1,6 @@
 import type { ReportDialog, SubmitReportDetail } from "./components/report-dialog.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
 import type { ReportSubjectType } from "./reportReasons.ts";
-import { untrack } from "./signals.ts";
 import { showToast } from "./toasts.ts";
 import { loadModule } from "./utils.ts";
 
@@ -44,17 +43,16 @@ export class ReportService {
     this.#isBusy = true;
     let dialog: ReportDialog;
     try {
-      const [components] = await Promise.all([
+      const [components, labelerDefs] = await Promise.all([
         loadModule(() => import("./components/report-dialog.ts")),
-        this.dataLayer.preferencesProvider.requirePreferences(),
+        this.dataLayer.preferencesProvider.requireLabelers(),
       ]);
       dialog = new components.ReportDialog();
+      dialog.labelerDefs = labelerDefs;
     } catch (error) {
       this.#isBusy = false;
       throw error;
     }
-    const preferences = untrack(() => this.dataLayer.derived.$preferences.get());
-    dialog.labelerDefs = preferences?.labelerDefs ?? [];
     dialog.subjectType = about.subjectType;
     await new Promise<void>((resolve, reject) => {
       dialog.addEventListener("report-dialog-closed", () => {

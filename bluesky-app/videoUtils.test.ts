@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { markUnanswered } from "./api/failures.ts";
 import { type VideoApi, type VideoJobStatus, VideoUploader, validateVideoFile } from "./videoUtils.ts";
 
 const fileOf = (type: string, size: number) =>
@@ -56,6 +57,18 @@ describe("VideoUploader", () => {
     [{ state: "JOB_STATE_COMPLETED" }, "Video job completed but returned no blob"],
   ])("ends with the service's reason: %o", async (status, message) => {
     await expect(new VideoUploader(apiAnswering(job(status))).pollJob("job-1")).rejects.toThrow(message);
+  });
+
+  it("begins again when the line breaks, and asks on when an answer is lost", async () => {
+    const lost = new TypeError("Failed to fetch");
+    markUnanswered(lost);
+    const api = apiAnswering(job({ state: "JOB_STATE_COMPLETED", blob }));
+    api.uploadVideoBlob.mockRejectedValueOnce(lost);
+    api.getVideoJobStatus.mockRejectedValueOnce(lost);
+    const done = new VideoUploader(api).upload(fileOf("video/mp4", 3));
+    await vi.advanceTimersByTimeAsync(11_500);
+    await expect(done).resolves.toEqual(blob);
+    expect(api.uploadVideoBlob).toHaveBeenCalledTimes(2);
   });
 
   it("sends nothing when the account may not upload", async () => {

@@ -1,4 +1,5 @@
 import type { AppBskyVideoDefs } from "@atcute/bluesky";
+import { getRetryDelayMs, isUnanswered, waitToAskAgain } from "./api.ts";
 import { wait } from "./utils.ts";
 import type { Wire } from "./wire.ts";
 
@@ -12,6 +13,8 @@ export const VIDEO_MIME_TYPES: readonly string[] = [
   "image/gif",
 ];
 const DEFAULT_INTERVAL_MS = 1500;
+/** Some refusals of large files can't be told from a lost line, and a film costs its sender something each time. */
+const MAX_UPLOAD_ATTEMPTS = 5;
 
 export type VideoValidationCode = "UNSUPPORTED_TYPE" | "TOO_LARGE" | "TOO_LONG" | "UNREADABLE";
 
@@ -105,25 +108,49 @@ export class VideoUploader {
   async upload(file: File, options: VideoUploadOptions = {}): Promise<VideoBlob> {
     const { onJobStart, ...polling } = options;
     const { signal } = polling;
-    const limits = await this.#api.getVideoUploadLimits({ signal });
-    if (!limits.canUpload) throw new Error(limits.message || "Video uploads are not allowed");
-    const job = await this.#api.uploadVideoBlob(file, { signal });
+    const job = await this.#send(file, signal);
     onJobStart?.(job);
     return this.pollJob(job.jobId, polling);
+  }
+
+  /** A line that breaks in the middle begins again once it is back. */
+  async #send(file: File, signal: AbortSignal | undefined): Promise<VideoJobStatus> {
+    for (let attempt = 1; ; attempt++) {
+      try {
+        const limits = await this.#api.getVideoUploadLimits({ signal });
+        if (!limits.canUpload) throw new Error(limits.message || "Video uploads are not allowed");
+        return await this.#api.uploadVideoBlob(file, { signal });
+      } catch (error) {
+        signal?.throwIfAborted();
+        if (!isUnanswered(error) || (attempt >= MAX_UPLOAD_ATTEMPTS && navigator.onLine)) throw error;
+        await waitToAskAgain(error, { signal });
+      }
+    }
+  }
+
+  /** A question without an answer is asked again at the next turn. */
+  async #getStatus(jobId: string, signal: AbortSignal | undefined): Promise<VideoJobStatus | null> {
+    try {
+      return await this.#api.getVideoJobStatus(jobId, { signal });
+    } catch (error) {
+      signal?.throwIfAborted();
+      if (getRetryDelayMs(error) === null) throw error;
+      return null;
+    }
   }
 
   async pollJob(jobId: string, options: PollJobOptions = {}): Promise<VideoBlob> {
     const { onProgress, signal, intervalMs = DEFAULT_INTERVAL_MS } = options;
     for (;;) {
       signal?.throwIfAborted();
-      const status = await this.#api.getVideoJobStatus(jobId, { signal });
-      onProgress?.(status.state, status.progress ?? 0);
-      if (status.state === "JOB_STATE_COMPLETED") {
+      const status = await this.#getStatus(jobId, signal);
+      if (status) onProgress?.(status.state, status.progress ?? 0);
+      if (status?.state === "JOB_STATE_COMPLETED") {
         const { blob } = status;
         if (!blob || !("ref" in blob)) throw new Error("Video job completed but returned no blob");
         return blob;
       }
-      if (status.state === "JOB_STATE_FAILED") {
+      if (status?.state === "JOB_STATE_FAILED") {
         throw new Error(status.error || status.message || "Video processing failed");
       }
       await wait(intervalMs);

@@ -17,3 +17,19 @@ export function getLocalRefsFromDraft(draft: Draft): string[] {
       .filter((path) => Boolean(path)),
   );
 }
+
+const listContent = (draft: Draft) =>
+  draft.posts.map(({ text, embedExternals, embedRecords, labels }) => [
+    text,
+    embedExternals?.map(({ uri }) => uri) ?? [],
+    embedRecords?.map(({ record }) => record.uri) ?? [],
+    labels && "values" in labels ? labels.values.map(({ val }) => val) : [],
+  ]);
+
+/** Whether two drafts say the same, however a server writes them down. */
+export function isSameDraft(one: Draft, other: Draft): boolean {
+  const [content, otherContent] = [one, other].map((draft) =>
+    JSON.stringify([listContent(draft), getLocalRefsFromDraft(draft)]),
+  );
+  return content === otherContent;
+}

@@ -10,6 +10,8 @@ export const INTERNAL_PUNCTUATION_REGEX = /\p{P}+/u;
 const ALL_PUNCTUATION_REGEX = /\p{P}+/gu;
 
 export type MutedWordFields = Omit<MutedWord, "id">;
+/** A word that is added again with the same `id` takes the place of the earlier try. */
+export type NewMutedWord = MutedWordFields & Partial<Pick<MutedWord, "id">>;
 
 /** What a post says, in the members that muted words look at. */
 export interface MutableContent {
@@ -180,10 +182,13 @@ function withoutEmptyMembers(word: MutedWord): MutedWord {
   return expiresAt ? { ...rest, expiresAt } : rest;
 }
 
-export function addMutedWord(records: PreferenceRecord[], fields: MutedWordFields): void {
+export function addMutedWord(records: PreferenceRecord[], fields: NewMutedWord): void {
   const { items } = findOrAddPreference(records, { $type: MUTED_WORDS_PREF_TYPE, items: [] });
-  const { value, targets, actorTarget, expiresAt } = fields;
-  items.push(withoutEmptyMembers({ id: generateTid(), value, targets, actorTarget, expiresAt }));
+  const { id = generateTid(), value, targets, actorTarget, expiresAt } = fields;
+  const word = withoutEmptyMembers({ id, value, targets, actorTarget, expiresAt });
+  const earlierTry = items.findIndex((item) => item.id === id);
+  if (earlierTry >= 0) items[earlierTry] = word;
+  else items.push(word);
 }
 
 export function removeMutedWord(records: PreferenceRecord[], idOrValue: string): void {

@@ -117,9 +117,9 @@ describe("the patched views", () => {
     expect(patchStore.$patchedPosts.get(post.uri)).toMatchObject({ likeCount: 1 });
   });
 
-  it("leave out a change that the preferences don't allow", () => {
+  it("show every change of an account that has saved nothing yet", () => {
     const { patchStore } = setUp();
-    const withoutSavedFeeds = new Preferences([], []);
+    const fresh = new Preferences([], []);
     patchStore.addPreferencePatch({ type: "pinFeed", feedUri: "at://feed", entryType: "feed" });
     patchStore.addPreferencePatch({
       type: "setContentLabelPref",
@@ -127,8 +127,8 @@ describe("the patched views", () => {
       visibility: "warn",
       labelerDid: null,
     });
-    const patched = patchStore.applyPreferencePatches(withoutSavedFeeds);
-    expect(patched.getPinnedFeeds()).toEqual([]);
+    const patched = patchStore.applyPreferencePatches(fresh);
+    expect(patched.isFeedPinned("at://feed")).toBe(true);
     expect(patched.getContentLabelPref({ label: "porn" })?.visibility).toBe("warn");
   });
 });

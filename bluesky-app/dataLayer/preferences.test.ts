@@ -83,15 +83,9 @@ describe("saved feeds", () => {
     expect(order(preferences.setPinnedItems([]))).toEqual(["a", "b", "c", "d"]);
   });
 
-  it("fails where the account has no saved feeds", () => {
-    const empty = new Preferences([], []);
-    for (const change of [
-      () => empty.pinFeed("a"),
-      () => empty.unpinFeed("a"),
-      () => empty.setPinnedItems([]),
-    ]) {
-      expect(change).toThrow("Saved feeds preference not found");
-    }
+  it("begin with the people whom the reader follows", () => {
+    const first = new Preferences([], []).pinFeed("a");
+    expect(first.getPinnedFeeds()).toMatchObject([{ type: "timeline", value: "following" }, { value: "a" }]);
   });
 });
 

@@ -241,7 +241,7 @@ export class Preferences {
   getMutedWords(): MutedWord[] {
     return findPreference(this.obj, MUTED_WORDS_PREF_TYPE)?.items ?? [];
   }
-  addMutedWord(fields: mutedWords.MutedWordFields): Preferences {
+  addMutedWord(fields: mutedWords.NewMutedWord): Preferences {
     return this.#changed((obj) => mutedWords.addMutedWord(obj, fields));
   }
   /** A word without an id is named by its value, here and in `updateMutedWord`. */

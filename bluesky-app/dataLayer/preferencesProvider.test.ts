@@ -87,6 +87,21 @@ describe("loading", () => {
   });
 });
 
+it("asks labelers that didn't answer again once their labels are needed after a while", async () => {
+  const { api, provider } = setUp();
+  api.getLabelers.mockRejectedValue(new Error("away"));
+  await provider.requirePreferences();
+  api.getLabelers.mockResolvedValue([labeler]);
+  expect(await provider.requireLabelers()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await provider.requireLabelers()).toEqual([labeler]);
+  expect(provider.$preferences.get()?.labelerDefs).toEqual([labeler]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  await provider.requireLabelers();
+  expect(api.getLabelers).toHaveBeenCalledTimes(2);
+  expect(showToast).toHaveBeenCalledTimes(1);
+});
+
 describe("a change", () => {
   it("keeps what another device has written since the page started, records of unknown types too", async () => {
     const { server, provider } = setUp();

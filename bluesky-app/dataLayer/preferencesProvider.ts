@@ -1,4 +1,5 @@
-import type { Api } from "../api.ts";
+import { type Api, RETRY_AFTER_MS } from "../api.ts";
+import { withTabLock } from "../oauth/tabLock.ts";
 import { Signal } from "../signals.ts";
 import { showToast } from "../toasts.ts";
 import { wait, withTimeout } from "../utils.ts";
@@ -26,6 +27,9 @@ export class PreferencesProvider {
   _preferences: Preferences | null = null;
   _pendingFetch: Promise<void> | null = null;
   readonly #changes = new KeyedQueue();
+  /** When the labelers' definitions were asked for in vain; null while they are known. */
+  #labelersFailedAt: number | null = null;
+  #completing: Promise<void> | null = null;
   #announceLabelers: (dids: string[]) => void = () => {};
   readonly #firstLabelers = new Promise<string[]>((resolve) => {
     this.#announceLabelers = resolve;
@@ -43,6 +47,7 @@ export class PreferencesProvider {
       });
       await this._pendingFetch;
     }
+    this.#completeLabelers();
     const loaded = this._preferences;
     if (!loaded) throw new Error("Preferences are not loaded");
     if (!fresh || !loaded.persist) return loaded;
@@ -78,20 +83,47 @@ export class PreferencesProvider {
     const labelerDids = Preferences.getLabelerDidsFromPreferences(records);
     this.#announceLabelers(labelerDids);
     const labelerDefs = await this.#loadLabelers(labelerDids);
-    this.#publish(new Preferences(records, labelerDefs));
-  }
-
-  async #loadLabelers(dids: string[]): Promise<LabelerView[]> {
-    try {
-      return await withTimeout(() => this.api.getLabelers(dids), LABELERS_PATIENCE_MS);
-    } catch (error) {
-      console.warn("Could not load labeler definitions:", error);
+    if (!labelerDefs) {
       showToast("Failed to fetch moderation labels - unmoderated content may be visible", {
         style: "warning",
         timeout: WARNING_DURATION_MS,
       });
-      return [];
     }
+    this.#publish(new Preferences(records, labelerDefs ?? []));
+  }
+
+  /** Null when they could not be had. */
+  async #loadLabelers(dids: string[]): Promise<LabelerView[] | null> {
+    try {
+      const labelerDefs = await withTimeout(() => this.api.getLabelers(dids), LABELERS_PATIENCE_MS);
+      this.#labelersFailedAt = null;
+      return labelerDefs;
+    } catch (error) {
+      console.warn("Could not load labeler definitions:", error);
+      this.#labelersFailedAt = performance.now();
+      return null;
+    }
+  }
+
+  /** The definitions of the user's labelers, also when the start couldn't get them. */
+  async requireLabelers(): Promise<LabelerView[]> {
+    await this.requirePreferences();
+    await this.#completing;
+    return this._preferences?.labelerDefs ?? [];
+  }
+
+  /** Whoever needs the preferences after a while gives labelers that didn't answer another chance. */
+  #completeLabelers(): void {
+    if (this.#labelersFailedAt === null || performance.now() - this.#labelersFailedAt < RETRY_AFTER_MS)
+      return;
+    this.#labelersFailedAt = performance.now();
+    this.#completing = this.#loadLabelers(this._preferences?.getLabelerDids() ?? []).then((labelerDefs) => {
+      const latest = this._preferences;
+      if (!labelerDefs || !latest) return;
+      const dids = new Set(labelerDefs.map(({ creator }) => creator.did));
+      const others = latest.labelerDefs.filter(({ creator }) => !dids.has(creator.did));
+      this.#publish(new Preferences(latest.obj, [...labelerDefs, ...others], latest));
+    });
   }
 
   #publish(preferences: Preferences): void {
@@ -114,7 +146,7 @@ export class PreferencesProvider {
     change: (preferences: Preferences) => Preferences,
     { logFailedWrite = false }: ChangeOptions = {},
   ): Promise<void> {
-    return this.#changes.run("preferences", async () => {
+    const makeChange = async () => {
       const current = await this.requirePreferences({ fresh: true });
       const changed = change(current);
       if (changed === current) {
@@ -127,6 +159,8 @@ export class PreferencesProvider {
         if (logFailedWrite) console.error("Failed to save preferences", error);
         throw error;
       }
-    });
+    };
+    // Other tabs change the same list.
+    return this.#changes.run("preferences", () => withTabLock("preferences", makeChange));
   }
 }

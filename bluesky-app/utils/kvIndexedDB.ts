@@ -1,3 +1,11 @@
+import { withTimeout } from "./waiting.ts";
+
+const OPENING_PATIENCE_MS = 5000;
+/** Films take their time. */
+const REQUEST_PATIENCE_MS = 30_000;
+/** One that could not be opened is tried again by who needs it later. */
+const REOPEN_AFTER_MS = 10_000;
+
 /** A small key-value store: one database with one object store. */
 export class KVIndexedDB {
   readonly #databaseName: string;
@@ -27,7 +35,19 @@ export class KVIndexedDB {
   }
 
   #open(): Promise<IDBDatabase> {
-    this.#opening ??= new Promise((resolve, reject) => {
+    if (this.#opening) return this.#opening;
+    const opening = withTimeout(() => this.#request(), OPENING_PATIENCE_MS);
+    this.#opening = opening;
+    opening.catch(() => setTimeout(() => this.#forget(opening), REOPEN_AFTER_MS));
+    return opening;
+  }
+
+  #forget(opening: Promise<IDBDatabase>): void {
+    if (this.#opening === opening) this.#opening = null;
+  }
+
+  #request(): Promise<IDBDatabase> {
+    return new Promise((resolve, reject) => {
       const request = indexedDB.open(this.#databaseName, 1);
       request.onupgradeneeded = () => request.result.createObjectStore(this.#storeName);
       request.onsuccess = () => {
@@ -39,28 +59,31 @@ export class KVIndexedDB {
       };
       request.onerror = () => reject(request.error);
     });
-    return this.#opening;
   }
 
   async #read<Result>(run: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
     const database = await this.#open();
-    return new Promise((resolve, reject) => {
-      const request = run(database.transaction(this.#storeName, "readonly").objectStore(this.#storeName));
-      request.onsuccess = () => resolve(request.result);
-      request.onerror = () => reject(request.error);
-    });
+    const readStore = () =>
+      new Promise<Result>((resolve, reject) => {
+        const request = run(database.transaction(this.#storeName, "readonly").objectStore(this.#storeName));
+        request.onsuccess = () => resolve(request.result);
+        request.onerror = () => reject(request.error);
+      });
+    return withTimeout(readStore, REQUEST_PATIENCE_MS);
   }
 
   /** A full disk aborts the commit after the request has succeeded, so only the transaction's end counts. */
   async #write<Result>(run: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
     const database = await this.#open();
-    return new Promise((resolve, reject) => {
-      const transaction = database.transaction(this.#storeName, "readwrite");
-      const request = run(transaction.objectStore(this.#storeName));
-      const fail = () => reject(transaction.error ?? request.error);
-      transaction.oncomplete = () => resolve(request.result);
-      transaction.onabort = fail;
-      transaction.onerror = fail;
-    });
+    const writeStore = () =>
+      new Promise<Result>((resolve, reject) => {
+        const transaction = database.transaction(this.#storeName, "readwrite");
+        const request = run(transaction.objectStore(this.#storeName));
+        const fail = () => reject(transaction.error ?? request.error);
+        transaction.oncomplete = () => resolve(request.result);
+        transaction.onabort = fail;
+        transaction.onerror = fail;
+      });
+    return withTimeout(writeStore, REQUEST_PATIENCE_MS);
   }
 }

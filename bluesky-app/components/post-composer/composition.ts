@@ -1,3 +1,4 @@
+import { getLocalRefsFromDraft } from "../../dataHelpers.ts";
 import { ReactiveStore, Signal } from "../../signals.ts";
 import type { Draft } from "../../wire.ts";
 import {
@@ -21,6 +22,8 @@ const NO_GATES: ThreadGates = { threadgateAllow: null, postgateEmbeddingRules: n
 /** The draft on the server that holds what is being written, and the files that it names on this device. */
 export interface HeldDraft {
   id: string;
+  /** As it was opened or last saved here */
+  draft: Draft;
   localRefs: ReadonlySet<string>;
 }
 
@@ -95,8 +98,8 @@ export class Composition extends ReactiveStore {
     this.editCount += 1;
   }
 
-  markSaved(id: string, localRefs: Iterable<string>): void {
-    this.draft = { id, localRefs: new Set(localRefs) };
+  markSaved(id: string, draft: Draft): void {
+    this.draft = { id, draft, localRefs: new Set(getLocalRefsFromDraft(draft)) };
   }
 
   clear(): void {

@@ -1,4 +1,4 @@
-import { getImagesFromDraftPost, getLocalRefsFromDraft } from "../../dataHelpers.ts";
+import { getImagesFromDraftPost } from "../../dataHelpers.ts";
 import { DraftMediaStore, type DraftVideoItem, getDraftDeviceId } from "../../drafts.ts";
 import { loadQuotedRecord, restoreGifFromDraftUri } from "../../embedHelpers.ts";
 import { showToast } from "../../toasts.ts";
@@ -69,7 +69,7 @@ export class DraftRestoring {
       threadgateAllow: draft.threadgateAllow ?? null,
       postgateEmbeddingRules: draft.postgateEmbeddingRules ?? null,
     };
-    composition.markSaved(id, getLocalRefsFromDraft(draft));
+    composition.markSaved(id, draft);
     composition.setPosts(posts, 0);
     for (const post of posts) void this.#links.loadExternalLinkEmbedPreview(post.id);
     this.#composer.drawTexts();

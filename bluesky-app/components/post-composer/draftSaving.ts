@@ -1,8 +1,9 @@
-import { ApiError } from "../../api.ts";
-import { getLocalRefsFromDraft } from "../../dataHelpers.ts";
+import { ApiError, getRetryDelayMs } from "../../api.ts";
+import { getLocalRefsFromDraft, isSameDraft } from "../../dataHelpers.ts";
 import { buildDraftFromComposerSnapshot, type ComposerSnapshot } from "../../drafts.ts";
 import { showToast } from "../../toasts.ts";
 import { wait } from "../../utils.ts";
+import type { Draft } from "../../wire.ts";
 import type { Composer } from "./composer.ts";
 import type { HeldDraft } from "./composition.ts";
 import type { PostState } from "./postState.ts";
@@ -17,6 +18,8 @@ type BuiltDraft = ReturnType<typeof buildDraftFromComposerSnapshot>;
 export class DraftSaving {
   readonly #composer: Composer;
   #running: Promise<boolean> | null = null;
+  /** What was sent last, while nobody knows whether it is stored. */
+  #unconfirmed: Draft | null = null;
 
   constructor(composer: Composer) {
     this.#composer = composer;
@@ -63,7 +66,7 @@ export class DraftSaving {
       composition.isDirty = false;
       const { id, built } = await this.#write(snapshot);
       this.#rememberPaths(posts, built);
-      composition.markSaved(id, getLocalRefsFromDraft(built.draft));
+      composition.markSaved(id, built.draft);
       const stored = this.#composer.dataLayer.draftMediaStore.$media.get();
       const lost = built.media.filter(({ path }) => stored[path] === null);
       if (lost.length > 0) throw new Error(`${lost.length} files could not be stored on this device`);
@@ -81,32 +84,56 @@ export class DraftSaving {
 
   async #write(snapshot: ComposerSnapshot): Promise<{ id: string; built: BuiltDraft }> {
     const { mutations } = this.#composer.dataLayer;
-    const held = this.#composition.draft;
     const built = buildDraftFromComposerSnapshot(snapshot);
-    if (!held) return { id: await mutations.createDraft(built), built };
-    const localRefs = getLocalRefsFromDraft(built.draft);
-    const pruneLocalRefs = [...held.localRefs].filter((path) => !localRefs.includes(path));
-    await mutations.updateDraft({ draftId: held.id, ...built, pruneLocalRefs });
-    if (await this.#isStillThere(held)) return { id: held.id, built };
-    // Deleted or published in another tab or on another device, with its files; the server doesn't say so.
-    const rebuilt = buildDraftFromComposerSnapshot(withoutPaths(snapshot));
-    return { id: await mutations.createDraft(rebuilt), built: rebuilt };
+    const known = this.#composition.draft;
+    const held = known || this.#unconfirmed ? await this.#findHeld(known) : null;
+    if (held) {
+      const localRefs = getLocalRefsFromDraft(built.draft);
+      const pruneLocalRefs = [...held.localRefs].filter((path) => !localRefs.includes(path));
+      await this.#send(built, () => mutations.updateDraft({ draftId: held.id, ...built, pruneLocalRefs }));
+      return { id: held.id, built };
+    }
+    // A draft that was published, deleted or changed elsewhere keeps or takes with it the files that it names.
+    const anew = known ? buildDraftFromComposerSnapshot(withoutPaths(snapshot)) : built;
+    return { id: await this.#send(anew, () => mutations.createDraft(anew)), built: anew };
   }
 
-  async #isStillThere({ id }: HeldDraft): Promise<boolean> {
+  /** Remembers what was sent until its fate is known. */
+  async #send<Result>({ draft }: BuiltDraft, write: () => Promise<Result>): Promise<Result> {
+    this.#unconfirmed = draft;
+    try {
+      const result = await write();
+      this.#unconfirmed = null;
+      return result;
+    } catch (error) {
+      if (getRetryDelayMs(error) === null) this.#unconfirmed = null;
+      throw error;
+    }
+  }
+
+  /** The draft that the next save replaces: the one held here, unless it says something else by now, or an earlier try. */
+  async #findHeld(known: HeldDraft | null): Promise<HeldDraft | null> {
     const { api } = this.#composer.dataLayer;
+    const unconfirmed = this.#unconfirmed;
     let cursor = "";
     try {
-      for (let page = 0; page < MAX_DRAFT_PAGES; page++) {
+      for (let page = 0; page < (known ? MAX_DRAFT_PAGES : 1); page++) {
         const { drafts, cursor: next } = await api.getDrafts({ cursor });
-        if (drafts.some((view) => view.id === id)) return true;
-        if (!next || next === cursor) return false;
+        const found = drafts.find(({ id, draft }) =>
+          known ? id === known.id : unconfirmed && isSameDraft(draft, unconfirmed),
+        );
+        if (found) {
+          const { id, draft } = found;
+          const isOurs = [known?.draft, unconfirmed].some((left) => left && isSameDraft(draft, left));
+          return isOurs ? { id, draft, localRefs: new Set(getLocalRefsFromDraft(draft)) } : null;
+        }
+        if (!next || next === cursor) return null;
         cursor = next;
       }
     } catch (error) {
-      console.warn("Could not check that the draft still exists", error);
+      console.warn("Could not look for the newest copy of the draft", error);
     }
-    return true;
+    return known;
   }
 
   /** The next save then leaves the stored images where they are. */

@@ -1,6 +1,7 @@
 import "../../styles/drafts.css";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { markUnanswered } from "../../api/failures.ts";
 import { getLocalRefsFromDraft } from "../../dataHelpers.ts";
 import { scrollLocks } from "../../scrollLocks.ts";
 import type { PostComposer } from "../post-composer.ts";
@@ -165,6 +166,35 @@ test("a draft that was deleted elsewhere is saved anew, with its images", async 
   expect(server.drafts[0]).toMatchObject({ id: "draft-2", draft: { posts: [{ text: "More" }] } });
   expect(getPaths()).not.toContain(path);
   expect(await device.mediaStore.readBlob(getPaths()[0] ?? "")).not.toBeNull();
+});
+
+test("a draft that was changed elsewhere keeps that change; what is written here becomes its own draft", async () => {
+  const phone = createDevice("phone").open();
+  await type("One");
+  await phone.saving.saveDraft();
+  const [saved] = server.drafts;
+  server.drafts = [{ ...saved!, draft: { ...saved!.draft, posts: [{ text: "Elsewhere" }] } }];
+  await type(" two");
+  expect(await phone.saving.saveDraft()).toBe(true);
+  await type(" three");
+  expect(await phone.saving.saveDraft()).toBe(true);
+  const written = server.drafts.map(({ draft }) => draft.posts[0]?.text);
+  expect(written.toSorted()).toEqual(["Elsewhere", "One two three"]);
+});
+
+test("a draft whose answer got lost is saved once", async () => {
+  const lost = new TypeError("Failed to fetch");
+  markUnanswered(lost);
+  const createDraft = vi.fn(server.operations.createDraft).mockImplementationOnce(async (draft) => {
+    await server.operations.createDraft(draft);
+    throw lost;
+  });
+  const composer = createDevice("phone").open({ createDraft });
+  await type("One");
+  expect(await composer.saving.saveDraft()).toBe(false);
+  await type(" two");
+  expect(await composer.saving.saveDraft()).toBe(true);
+  expect(server.drafts.map(({ draft }) => draft.posts[0]?.text)).toEqual(["One two"]);
 });
 
 describe("nothing closes over", () => {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { markUnanswered } from "../../api/failures.ts";
 import type { ConvoView, JoinLinkPreview, MessageView, ReactionView } from "../../wire.ts";
 import { setUpDerived } from "../derived/fixture.ts";
 import { HeldAnswers, makeProfile, settle } from "../requests/fixture.ts";
@@ -203,4 +204,24 @@ describe("an invitation to a group", () => {
     expect(dataStore.$joinLinkPreviewsByCode.get("abcdefg")).toMatchObject(expected);
     expect(dataStore.$convoList.get()?.convos).toHaveLength(answer.status === "joined" ? 1 : 0);
   });
+});
+
+it("a group whose answer got lost is not made a second time", async () => {
+  const kind = {
+    $type: "chat.bsky.convo.defs#groupConvo",
+    name: "Friends",
+    createdAt: new Date().toISOString(),
+  } as ConvoView["kind"];
+  const group = convo({ id: "group", kind });
+  const lost = new TypeError("Failed to fetch");
+  markUnanswered(lost);
+  const createGroupChat = vi.fn(async () => ({ convo: group })).mockRejectedValueOnce(lost);
+  const { operations } = setUp({
+    createGroupChat,
+    listConvos: async () => ({ convos: [convo(), group] }),
+    getConvoMembers: async () => ({ members: [me, makeProfile("did:plc:ana")] }),
+  });
+  await expect(operations.createGroupChat("Friends", ["did:plc:ana"])).rejects.toBe(lost);
+  expect(await operations.createGroupChat("Friends", ["did:plc:ana"])).toBe(group);
+  expect(createGroupChat).toHaveBeenCalledTimes(1);
 });

@@ -1,13 +1,24 @@
 import type { OutgoingMessage } from "../../api/chat.ts";
+import { getRetryDelayMs } from "../../api.ts";
 import { isAvailableJoinLinkPreview } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
-import { getCurrentTimestamp } from "../../utils.ts";
+import { getCurrentTimestamp, now } from "../../utils.ts";
 import type { ConvoView, MessageView } from "../../wire.ts";
 import { changeCell, changeEntry, type MutationDeps, writeOptimistically } from "./deps.ts";
 
 /** The chat service leaves the type out of its answers; the lists of messages can't do without it. */
 function withType(message: MessageView) {
   return { ...message, $type: "chat.bsky.convo.defs#messageView" as const };
+}
+
+/** Between the service's clock and ours, which follows the account's server */
+const CLOCK_TOLERANCE_MS = 5000;
+const MAX_MEMBERS = 100;
+
+interface NewGroup {
+  name: string;
+  memberDids: readonly string[];
+  labelers: string[];
 }
 
 /** Direct and group chat. */
@@ -20,6 +31,35 @@ export function createChatMutations(deps: MutationDeps) {
     await api.leaveConvo(convo.id);
     $convos.set(convo.id, null);
     changeCell($list, (page) => ({ ...page, convos: page.convos.filter(({ id }) => id !== convo.id) }));
+  }
+
+  /** Since when a group may have been made without an answer having come */
+  let unconfirmedSince: number | null = null;
+
+  async function createGroup({ name, memberDids, labelers }: NewGroup): Promise<ConvoView> {
+    const startedAt = now();
+    try {
+      return (await api.createGroupChat(name, memberDids, { labelers })).convo;
+    } catch (error) {
+      if (getRetryDelayMs(error) !== null) unconfirmedSince ??= startedAt;
+      throw error;
+    }
+  }
+
+  async function findCreatedGroup(
+    { name, memberDids, labelers }: NewGroup,
+    since: number,
+  ): Promise<ConvoView | null> {
+    const { convos } = await api.listConvos({ labelers });
+    for (const convo of convos) {
+      const { kind } = convo;
+      if (kind?.$type !== "chat.bsky.convo.defs#groupConvo" || kind.name !== name) continue;
+      if (Date.parse(kind.createdAt) < since - CLOCK_TOLERANCE_MS) continue;
+      const { members } = await api.getConvoMembers(convo.id, { limit: MAX_MEMBERS });
+      const dids = new Set(members.map(({ did }) => did));
+      if (memberDids.every((did) => dids.has(did)) && dids.size === memberDids.length + 1) return convo;
+    }
+    return null;
   }
 
   /** An answer holds all reactions of the message, so answers for one message must come in order. */
@@ -43,9 +83,12 @@ export function createChatMutations(deps: MutationDeps) {
 
     async createGroupChat(name: string, memberDids: readonly string[]): Promise<ConvoView> {
       const preferences = await untrack(() => preferencesProvider.requirePreferences());
-      const { convo } = await api.createGroupChat(name, memberDids, {
-        labelers: preferences.getLabelerDids(),
-      });
+      const labelers = preferences.getLabelerDids();
+      const group = { name, memberDids, labelers };
+      const convo =
+        (unconfirmedSince !== null && (await findCreatedGroup(group, unconfirmedSince))) ||
+        (await createGroup(group));
+      unconfirmedSince = null;
       dataStore.setConvo(convo);
       return convo;
     },

@@ -45,10 +45,8 @@ describe("changing preferences", () => {
     expect(countPatches()).toBe(0);
   });
 
-  it("leaves no patch behind when the account can't pin, or the server refuses", async () => {
+  it("leaves no patch behind when the server refuses", async () => {
     const { operations, api, countPatches, patchStore, preferencesProvider } = setUp([]);
-    await expect(operations.pinFeed(feedUri("c"))).rejects.toThrow("Saved feeds preference not found");
-    expect(console.error).not.toHaveBeenCalled();
     Object.assign(api, { updatePreferences: () => Promise.reject(new Error("refused")) });
     const setting = operations.updateLabelerSetting({ labelerDid: null, label: "porn", visibility: "warn" });
     const shown = patchStore.applyPreferencePatches(await preferencesProvider.requirePreferences());

@@ -13,6 +13,7 @@ import {
   userPlusIconTemplate,
 } from "../../templates/icons.ts";
 import { getMenuPosition, menuItemTemplate, openContextMenu } from "../../templates/menus.ts";
+import { showToast } from "../../toasts.ts";
 import { classnames } from "../../utils.ts";
 import type { ViewContext } from "../../viewContext.ts";
 import type { Profile } from "../../wire.ts";
@@ -98,7 +99,12 @@ export class AccountBlock extends ReactiveStore {
     } catch (error) {
       console.error("Failed to unregister push for removed account", error);
     }
-    await auth.removeAccount(account.did);
+    try {
+      await auth.removeAccount(account.did);
+    } catch (error) {
+      console.error("Failed to remove the account", error);
+      showToast("Failed to remove account", { style: "error" });
+    }
     await this.loadOtherAccounts();
     if (untrack(() => this.$otherAccounts.get())?.length === 0) this.$accountSwitcherExpanded.set(false);
   }

@@ -186,6 +186,7 @@ export async function settingsAdvancedView({ root, context }: ScreenCall): Promi
       }
     } catch (error) {
       console.error("Failed to clear the notification service", error);
+      showToast("Failed to clear notification service", { style: "error" });
     }
     store.$notificationServiceLoading.set(false);
   }

@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import { generateTid } from "../../atproto.ts";
 import "../../components/context-menu.ts";
 import { confirmModal } from "../../modals/confirmModal.ts";
 import { bindPageTitle, pageEffect } from "../../router.ts";
@@ -82,6 +83,9 @@ export async function settingsMutedWordsView({ root, context }: ScreenCall): Pro
     $busy.set(null);
   }
 
+  /** Kept while it isn't known whether the word was added. */
+  let newWordId = generateTid();
+
   async function handleSubmit(event: SubmitEvent): Promise<void> {
     event.preventDefault();
     const form = event.currentTarget;
@@ -97,11 +101,13 @@ export async function settingsMutedWordsView({ root, context }: ScreenCall): Pro
     $error.set("");
     try {
       await mutations.addMutedWord({
+        id: newWordId,
         value,
         targets: fields.get("target") === "tag" ? ["tag"] : ["content", "tag"],
         actorTarget: fields.has("excludeFollowing") ? "exclude-following" : "all",
         expiresAt: getExpiry(duration.ms),
       });
+      newWordId = generateTid();
       form.reset();
       $hasValue.set(false);
     } catch (error) {
