@@ -101,7 +101,13 @@ export function subscribeToRequest(
     const entry = store.getEntry(timelineKey);
     const [newestRef] = entry?.refs ?? [];
     if (!entry || !newestRef) {
-      store.set(timelineKey, { refs: createRefs(events), filter, urls: request.urls, isSilent: !hasAnswer });
+      store.set(timelineKey, {
+        refs: createRefs(events),
+        filter,
+        urls: request.urls,
+        isSilent: !hasAnswer,
+        missedPages: 0,
+      });
       return events;
     }
     entry.isSilent = !hasAnswer;

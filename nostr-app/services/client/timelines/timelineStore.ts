@@ -19,7 +19,7 @@ export interface TimelineEntry {
   /** No relay answered when they were last asked. */
   isSilent: boolean;
   /** So many pages in a row came without its relays. */
-  missedPages?: number;
+  missedPages: number;
 }
 
 function hash(value: unknown): string {

@@ -179,12 +179,11 @@ describe("older events", () => {
   test("neither end nor leave a gap while a relay that had some is away, unless it stays away", async () => {
     const { asked, open, loadMoreTimeline } = setUp();
     const { timelineKey } = await open(3, [URL, "wss://away.example/"]);
-    for (const subscription of [...asked]) {
-      subscription.send(createNote(60));
-      subscription.answer();
-    }
-    async function loadWithoutOne() {
-      const page = loadMoreTimeline(timelineKey, 50, 1).then(getTimes, String);
+    asked[0]?.send(createNote(60));
+    asked[1]?.send(createNote(60), createNote(45));
+    for (const subscription of [...asked]) subscription.answer();
+    async function loadWithoutOne(until: number) {
+      const page = loadMoreTimeline(timelineKey, until, 3).then(getTimes, String);
       await settle();
       asked.at(-2)?.send(createNote(10));
       asked.at(-2)?.answer();
@@ -192,10 +191,10 @@ describe("older events", () => {
       await vi.advanceTimersByTimeAsync(1000);
       return page;
     }
-    const failure = "NoAnswerError: No relay answered";
-    expect(await loadWithoutOne()).toBe(failure);
-    expect(await loadWithoutOne()).toBe(failure);
-    expect(await loadWithoutOne()).toEqual([10]);
+    // What the missing relay has told of before is safe to show; what lies below may be incomplete.
+    expect(await loadWithoutOne(50)).toEqual([45]);
+    expect(await loadWithoutOne(44)).toBe("NoAnswerError: No relay answered");
+    expect(await loadWithoutOne(44)).toEqual([10]);
   });
 
   test("are there for every open list, however many have been closed since", async () => {

@@ -24,21 +24,31 @@ const SILENT_TIME_LIMIT_MS = 1000;
 /** After so many the list goes on without a relay. */
 const MAX_MISSED_PAGES = 2;
 
+/** What one request gives for a page of older events. */
+interface RequestPage {
+  /** The newest first. */
+  events: NostrEvent[];
+  /** Otherwise a relay may have more: they come from memory alone. */
+  isComplete: boolean;
+}
+
+const NOTHING: RequestPage = { events: [], isComplete: false };
+
 /** Lists of notes, each made of one request or many. */
 export function createTimelines(given: Omit<TimelineDeps, "store">) {
   const store = new TimelineStore();
   const deps: TimelineDeps = { ...given, store };
   const { query, fetchEvent, addEventToCache } = given;
 
-  async function loadMoreOfRequest(key: string, until: number, limit: number): Promise<NostrEvent[]> {
+  async function loadMoreOfRequest(key: string, until: number, limit: number): Promise<RequestPage> {
     const entry = store.getEntry(key);
-    if (!entry) return [];
+    if (!entry) return { events: [], isComplete: true };
     const start = entry.refs.findIndex(([, createdAt]) => createdAt <= until);
     const refs = start < 0 ? [] : entry.refs.slice(start, start + limit);
     const recalled = await Promise.all(refs.map(([id]) => fetchEvent(id).catch(() => undefined)));
     const loaded = recalled.filter((event) => event !== undefined);
     const missingCount = limit - loaded.length;
-    if (missingCount <= 0) return loaded;
+    if (missingCount <= 0) return { events: loaded, isComplete: true };
 
     let hasAnswer = false;
     const onanswer = () => {
@@ -49,7 +59,6 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     const found = sortEventsNewestFirst(await query(entry.urls, filter, { onanswer })).slice(0, missingCount);
     for (const event of found) addEventToCache(event);
     entry.isSilent = !hasAnswer;
-    if (!hasAnswer && loaded.length + found.length === 0) throw new NoAnswerError();
 
     const oldestRef = entry.refs.at(-1);
     // A page that begins far below would leave out what lies between.
@@ -57,24 +66,29 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
       const older = found.filter((event) => !oldestRef || compareEvents(event, toDated(oldestRef)) < 0);
       entry.refs = [...entry.refs, ...createRefs(older)].slice(0, TIMELINE_REFS_LIMIT);
     }
-    return [...loaded, ...found];
+    return { events: [...loaded, ...found], isComplete: hasAnswer };
   }
 
   /**
-   * A page without relays that had notes before would leave a gap in the list, or end it too early. One relay that has
-   * gone must not stop the reader, and neither must those that stay away.
+   * Seconds back to which a page leaves nothing out. Without the relays that had notes before it would have a gap, or end
+   * the list too early. But one relay that has gone must not stop the reader, and neither must those that stay away.
    */
-  function isMissingNotes(keys: string[], hasFailed: boolean[], isEmpty: boolean): boolean {
+  function findCoverage(keys: string[], pages: RequestPage[]): number {
+    const isNetworkThere = pages.some(({ isComplete }) => isComplete);
+    const isEmpty = pages.every(({ events }) => events.length === 0);
     let withNotesCount = 0;
-    let missingCount = 0;
-    for (const [index, key] of keys.entries()) {
-      const entry = store.getEntry(key);
+    const missing: number[] = [];
+    for (const [index, { events, isComplete }] of pages.entries()) {
+      const entry = store.getEntry(keys[index] ?? "");
       if (!entry?.refs.length) continue;
       withNotesCount += 1;
-      entry.missedPages = hasFailed[index] ? (entry.missedPages ?? 0) + 1 : 0;
-      if (entry.missedPages > 0 && entry.missedPages <= MAX_MISSED_PAGES) missingCount += 1;
+      if (isComplete) entry.missedPages = 0;
+      else if (isNetworkThere) entry.missedPages += 1;
+      const isMissed = !isComplete && entry.missedPages <= MAX_MISSED_PAGES;
+      if (isMissed) missing.push(events.at(-1)?.created_at ?? Number.POSITIVE_INFINITY);
     }
-    return missingCount > 0 && (isEmpty || missingCount >= withNotesCount / 2);
+    const isOutage = missing.length > 0 && (isEmpty || missing.length >= withNotesCount / 2);
+    return isOutage ? Math.max(...missing) : Number.NEGATIVE_INFINITY;
   }
 
   async function loadMoreOfRequests(keys: string[], until: number, limit: number): Promise<NostrEvent[]> {
@@ -82,18 +96,17 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     const isOneAnswering = !keys.every(isSilent);
     const pages = keys.map((key) => ({
       isAwaited: !isSilent(key),
-      page: loadMoreOfRequest(key, until, limit),
+      page: loadMoreOfRequest(key, until, limit).catch(() => NOTHING),
     }));
-    // One that fails before anybody waits for it is no error of the page.
-    for (const { page } of pages) page.catch(() => {});
-    await Promise.allSettled(pages.filter(({ isAwaited }) => isAwaited).map(({ page }) => page));
-    const results = await Promise.allSettled(
-      pages.map(({ page }) => withTimeLimit(page, isOneAnswering ? SILENT_TIME_LIMIT_MS : undefined)),
+    await Promise.all(pages.filter(({ isAwaited }) => isAwaited).map(({ page }) => page));
+    const timeLimitMs = isOneAnswering ? SILENT_TIME_LIMIT_MS : undefined;
+    const found = await Promise.all(
+      pages.map(({ page }) => withTimeLimit(page, timeLimitMs).catch(() => NOTHING)),
     );
-    const events = results.flatMap((result) => (result.status === "fulfilled" ? result.value : []));
-    const hasFailed = results.map(({ status }) => status === "rejected");
-    const isIncomplete = isMissingNotes(keys, hasFailed, events.length === 0);
-    if (results.length > 0 && (hasFailed.every(Boolean) || isIncomplete)) throw new NoAnswerError();
+    const coveredFrom = findCoverage(keys, found);
+    const events = found.flatMap((page) => page.events).filter(({ created_at }) => created_at >= coveredFrom);
+    const isKnown = coveredFrom === Number.NEGATIVE_INFINITY && found.some(({ isComplete }) => isComplete);
+    if (events.length === 0 && found.length > 0 && !isKnown) throw new NoAnswerError();
     const distinct = new Map(events.toReversed().map((event) => [event.id, event]));
     return sortEventsNewestFirst([...distinct.values()]).slice(0, limit);
   }
@@ -159,7 +172,9 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     async loadMoreTimeline(key: string, until: number, limit: number): Promise<NostrEvent[]> {
       const value = store.get(key);
       if (Array.isArray(value)) return loadMoreOfRequests(value, until, limit);
-      return loadMoreOfRequest(key, until, limit);
+      const { events, isComplete } = await loadMoreOfRequest(key, until, limit);
+      if (events.length === 0 && !isComplete) throw new NoAnswerError();
+      return events;
     },
   };
 }
