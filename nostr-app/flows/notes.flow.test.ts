@@ -1,29 +1,48 @@
+import { neventEncode } from "nostr-tools/nip19";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { RelayControl } from "../../practice/nostr/control.ts";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
+import { createKey, finalizeEvent } from "../../practice/nostr/signing.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
 
-const openNote = (account: string, note: string) =>
-  openClient({ account, path: `/notes/${getClient<NostrNetwork>().urls.events[note]}` });
+const getRelayUrl = () => getClient<NostrNetwork>().urls.relays.ordinary ?? "";
+
+/** Says something new as somebody of the practice network. */
+async function publish(name: string, kind: number, content: string, tags: string[][] = []) {
+  const created_at = Math.floor(Date.now() / 1000);
+  const event = finalizeEvent({ kind, content, tags, created_at }, createKey(name));
+  await new RelayControl(getRelayUrl()).publish(event);
+  return event;
+}
+
+const openNote = ({ id }: { id: string }) =>
+  openClient({ account: "juno", path: `/notes/${neventEncode({ id, relays: [getRelayUrl()] })}` });
 
 test("a vote counts at once, and is still there after a reload", async () => {
-  const page = await openNote("juno", "benchPoll");
-  const count = page.locator(".poll-foot", { hasText: /\d+ votes/ });
-  const readCount = async () => Number.parseInt(await count.innerText(), 10);
-  await count.waitFor();
-  await expect.poll(readCount, { timeout: 20_000 }).toBeGreaterThan(0);
-  const before = await readCount();
-  await page.getByRole("button", { name: "Facing the gate" }).click();
+  const options = ["Gate", "Kettle"].map((label) => ["option", label, label]);
+  const poll = await publish("kiri", 1068, "Where does the bench go?", [
+    ["relay", getRelayUrl()],
+    ...options,
+  ]);
+  await publish("edda", 1018, "", [
+    ["e", poll.id],
+    ["response", "Kettle"],
+  ]);
+  const page = await openNote(poll);
+  const waitForCount = (count: number) => page.getByText(`${count} votes`).waitFor({ timeout: 20_000 });
+  await waitForCount(1);
+  await page.getByRole("button", { name: "Gate" }).click();
   await page.getByRole("button", { name: "Vote", exact: true }).click();
-  await expect.poll(readCount).toBe(before + 1);
-  await page.reload();
-  await expect.poll(readCount).toBe(before + 1);
-  expect(await page.getByRole("button", { name: "Facing the gate" }).isDisabled()).toBe(true);
+  await waitForCount(2);
+  await page.reload({ waitUntil: "commit" });
+  await waitForCount(2);
+  expect(await page.getByRole("button", { name: "Gate" }).isDisabled()).toBe(true);
 });
 
 /** Somebody pays what the window asks for with a wallet of another device. */
 async function payElsewhere(page: Page): Promise<void> {
-  const invoice = await page.locator("bc-payment").getAttribute("invoice");
+  const invoice = await page.locator("bc-payment").getAttribute("invoice", { timeout: 20_000 });
   const address = `${getClient<NostrNetwork>().urls.services.replace("localhost", "purse.localhost")}/settle`;
   await page.evaluate(
     ([url = "", body = ""]) => fetch(url, { method: "POST", body }),
@@ -32,7 +51,7 @@ async function payElsewhere(page: Page): Promise<void> {
 }
 
 test("a zap that is paid with another wallet shows under the note, once", async () => {
-  const page = await openNote("juno", "greenWindow");
+  const page = await openNote(await publish("edda", 1, "The window is open."));
   const button = page.locator(".zap-button").first();
   await expect.poll(() => button.isEnabled(), { timeout: 20_000 }).toBe(true);
   await button.click();
@@ -42,7 +61,7 @@ test("a zap that is paid with another wallet shows under the note, once", async 
   await payElsewhere(page);
   const zap = page.locator(".zap-chip", { hasText: "For the window" });
   await zap.waitFor();
-  await page.reload();
+  await page.reload({ waitUntil: "commit" });
   await zap.waitFor();
   expect(await zap.count()).toBe(1);
 });

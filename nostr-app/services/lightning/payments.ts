@@ -75,8 +75,13 @@ export function createPayments({ client, loadKit, getProvider }: PaymentDeps) {
   }
 
   /** Shows the invoice until it is paid, or closed: then there is no result. */
-  async function showInvoice(invoice: ZapInvoice, place?: ReceiptPlace): Promise<PaymentResult | null> {
+  async function showInvoice(
+    invoice: ZapInvoice,
+    onInvoiceReady?: () => void,
+    place?: ReceiptPlace,
+  ): Promise<PaymentResult | null> {
     const kit = await loadKit();
+    onInvoiceReady?.();
     return new Promise((resolve) => {
       let stopWatching = () => {};
       const end = (result: PaymentResult | null) => {
@@ -115,10 +120,7 @@ export function createPayments({ client, loadKit, getProvider }: PaymentDeps) {
       place?: ReceiptPlace,
     ): Promise<PaymentResult | null> {
       const provider = getProvider();
-      if (!provider) {
-        onInvoiceReady?.();
-        return showInvoice(invoice, place);
-      }
+      if (!provider) return showInvoice(invoice, onInvoiceReady, place);
       const { preimage } = await provider.sendPayment(invoice.pr).catch(explainFailure);
       onInvoiceReady?.();
       return { preimage, invoice: invoice.pr };
