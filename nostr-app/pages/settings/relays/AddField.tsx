@@ -13,26 +13,33 @@ interface AddFieldProps {
   onAdd: (text: string) => Promise<void> | undefined;
   /** Leaving the field adds the text, too. */
   addsOnLeaving?: boolean;
+  /** Tells of every change, also when the field is emptied. */
+  onTextChange?: (text: string) => void;
 }
 
 /** A field for one more entry of a list. Enter and the button add it, once. */
-export function AddField({ placeholder, check, onAdd, addsOnLeaving = false }: AddFieldProps) {
+export function AddField(props: AddFieldProps) {
+  const { placeholder, check, onAdd, addsOnLeaving = false, onTextChange } = props;
   const t = useMessages();
   const [text, setText] = useState("");
   const [error, setError] = useState<string>();
   const [isAdding, setIsAdding] = useState(false);
 
+  function changeText(value: string) {
+    setText(value);
+    onTextChange?.(value);
+  }
   function handleAdd() {
     if (!text || isAdding) return;
     const problem = check?.(text);
     setError(problem);
     if (problem) return;
     const adding = onAdd(text);
-    if (!adding) return setText("");
+    if (!adding) return changeText("");
     setIsAdding(true);
     adding.finally(() => {
       setIsAdding(false);
-      setText("");
+      changeText("");
     });
   }
   return (
@@ -43,7 +50,7 @@ export function AddField({ placeholder, check, onAdd, addsOnLeaving = false }: A
         error={error}
         readOnly={isAdding}
         onChange={(value) => {
-          setText(value);
+          changeText(value);
           setError(undefined);
         }}
         onBlur={addsOnLeaving ? handleAdd : undefined}

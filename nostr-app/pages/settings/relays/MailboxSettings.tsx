@@ -42,6 +42,7 @@ function MailboxEditor({ relayList }: { relayList: RelayList }) {
   const t = useMessages();
   const latest = mergeMailboxRelays(relayList.originalRelays);
   const [{ shown, relays }, setEditing] = useState<Editing>({ shown: latest, relays: latest });
+  const [isTyping, setIsTyping] = useState(false);
   const hasChange = !hasSameRelays(shown, relays);
   // A newer list never takes away what the user is about to change.
   if (!hasChange && !hasSameRelays(shown, latest)) setEditing({ shown: latest, relays: latest });
@@ -69,7 +70,13 @@ function MailboxEditor({ relayList }: { relayList: RelayList }) {
         <p>{t("read & write relays notice")}</p>
       </div>
       <TooManyRelaysAlert relays={relays} />
-      <SaveMailboxButton shown={shown} mailboxRelays={relays} hasChange={hasChange} onSaved={handleSaved} />
+      <SaveMailboxButton
+        shown={shown}
+        mailboxRelays={relays}
+        hasChange={hasChange}
+        isTyping={isTyping}
+        onSaved={handleSaved}
+      />
       <SortableList
         items={relays.map((relay) => ({ id: relay.url, relay }))}
         onReorder={(items) => setRelays(() => items.map(({ relay }) => relay))}
@@ -85,7 +92,13 @@ function MailboxEditor({ relayList }: { relayList: RelayList }) {
           />
         )}
       </SortableList>
-      <AddField placeholder={t("Add a new relay")} check={check} onAdd={handleAdd} addsOnLeaving />
+      <AddField
+        placeholder={t("Add a new relay")}
+        check={check}
+        onAdd={handleAdd}
+        addsOnLeaving
+        onTextChange={(text) => setIsTyping(text !== "")}
+      />
     </div>
   );
 }

@@ -20,17 +20,21 @@ interface SaveMailboxButtonProps {
   shown: MailboxRelay[];
   mailboxRelays: MailboxRelay[];
   hasChange: boolean;
+  /** There is a relay in the field for another one: a press on the button takes it into the list first. */
+  isTyping: boolean;
   /** Gets the list that was given to be saved, and what the relays have now. */
   onSaved: (sent: MailboxRelay[], saved: MailboxRelay[]) => void;
 }
 
 /** Publishes the user's changes to the relay list, on top of what other devices have changed meanwhile. */
-export function SaveMailboxButton({ shown, mailboxRelays, hasChange, onSaved }: SaveMailboxButtonProps) {
+export function SaveMailboxButton(props: SaveMailboxButtonProps) {
+  const { shown, mailboxRelays, hasChange, isTyping, onSaved } = props;
   const t = useMessages();
   const nostr = useNostr();
   const [isSaving, setIsSaving] = useState(false);
 
   async function handleSave() {
+    if (!hasChange) return;
     setIsSaving(true);
     try {
       await changeOwnList(nostr, {
@@ -55,7 +59,11 @@ export function SaveMailboxButton({ shown, mailboxRelays, hasChange, onSaved }: 
     }
   }
   return (
-    <Button disabled={!nostr.pubkey || isSaving || !hasChange} aria-busy={isSaving} onClick={handleSave}>
+    <Button
+      disabled={!nostr.pubkey || isSaving || !(hasChange || isTyping)}
+      aria-busy={isSaving}
+      onClick={handleSave}
+    >
       {isSaving ? <Spinner /> : <Save aria-hidden />}
       {t("Save")}
     </Button>
