@@ -8,6 +8,9 @@ export const GROUP_CHAT_APP_URL = config.groupChatAppUrl;
 export const RELAY_COLLECTIONS_URL = config.relayCollectionsUrl;
 export const DULMERE_SERVICE_URL = config.dulmereServiceUrl;
 export const MAKER_API_URL = config.makerApiUrl;
+export const DUZERO_CREATE_ACCOUNT_URL = `${config.duzeroBaseUrl}/create-account`;
+export const DUZERO_GET_TOKEN_URL = `${config.duzeroBaseUrl}/nostr_onboarding_auth_token/get_token`;
+export const DUZERO_POST_FOR_SECRETS_URL = `${config.duzeroBaseUrl}/nostr_onboarding_auth_token/post_for_secrets`;
 /** A GET of this address with "/?url=" and the encoded address of a page gives what its preview shows. */
 export const LINK_PREVIEW_PROXY_URL = config.linkPreviewProxyUrl;
 
