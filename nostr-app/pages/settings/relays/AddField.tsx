@@ -9,7 +9,7 @@ interface AddFieldProps {
   placeholder: string;
   /** Gives what is wrong with the text. */
   check?: (text: string) => string | undefined;
-  /** The field is emptied at once, or when what it gives has ended. */
+  /** The field is emptied at once, or when what it gives has ended; after a failure it keeps the text. */
   onAdd: (text: string) => Promise<void> | undefined;
   /** Leaving the field adds the text, too. */
   addsOnLeaving?: boolean;
@@ -37,10 +37,10 @@ export function AddField(props: AddFieldProps) {
     const adding = onAdd(text);
     if (!adding) return changeText("");
     setIsAdding(true);
-    adding.finally(() => {
-      setIsAdding(false);
-      changeText("");
-    });
+    adding
+      .then(() => changeText(""))
+      .catch(() => {})
+      .finally(() => setIsAdding(false));
   }
   return (
     <div className="add-field">

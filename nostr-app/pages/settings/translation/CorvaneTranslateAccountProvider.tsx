@@ -63,6 +63,8 @@ export function CorvaneTranslateAccountProvider({ children }: { children: ReactN
           async () => {
             const { pubkey: owner, account: held } = getCurrent();
             if (!held) await fetchAccount();
+            // Another account keeps its key.
+            if (getCurrent().pubkey !== owner) return;
             const apiKey = await getCurrent().regenerateApiKey();
             if (apiKey) {
               setFound((known) => (known?.pubkey === owner ? { ...known, api_key: apiKey } : known));

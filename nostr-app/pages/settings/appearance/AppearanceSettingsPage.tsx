@@ -1,0 +1,130 @@
+import { Check, Columns2, Monitor, Moon, PanelLeft, Rows2, Rows4, Sun } from "lucide-react";
+import type { Ref } from "react";
+import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
+import { useScreenSize } from "../../../providers/contexts/ScreenSizeContext.ts";
+import { useTheme } from "../../../providers/contexts/ThemeContext.ts";
+import { useUserPreferences } from "../../../providers/contexts/UserPreferencesContext.ts";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { NotificationListStyle, ProfilePictureAutoLoadPolicy } from "../../../services/constants/policies.ts";
+import { isPrimaryColorKey, PRIMARY_COLORS } from "../../../services/constants/primaryColors.ts";
+import type { PageHandle } from "../../../ui/navigation/PrimaryPageContext.ts";
+import { SecondaryPageLayout } from "../../../ui/navigation/SecondaryPageLayout.tsx";
+import { SettingsPageContainer } from "../../../ui/settings/SettingsBlocks.tsx";
+import { OptionTiles } from "./OptionTiles.tsx";
+
+interface AppearanceSettingsPageProps {
+  ref: Ref<PageHandle>;
+  index: number;
+}
+
+/** How the client looks on this device. Every choice shows at once. */
+export function AppearanceSettingsPage(props: AppearanceSettingsPageProps) {
+  const t = useMessages();
+  const { isSmallScreen } = useScreenSize();
+  const { enableSingleColumnLayout, updateEnableSingleColumnLayout } = useUserPreferences();
+  const { notificationListStyle, updateNotificationListStyle } = useUserPreferences();
+  return (
+    <SecondaryPageLayout {...props} title={t("Appearance")}>
+      <SettingsPageContainer className="appearance-settings">
+        <ThemeTiles />
+        <PrimaryColorTiles />
+        {!isSmallScreen && (
+          <OptionTiles
+            title={t("Column layout")}
+            value={enableSingleColumnLayout}
+            onChange={updateEnableSingleColumnLayout}
+            options={[
+              { value: false, label: t("Two-column"), picture: <Columns2 aria-hidden /> },
+              { value: true, label: t("Single-column"), picture: <PanelLeft aria-hidden /> },
+            ]}
+          />
+        )}
+        <OptionTiles
+          title={t("Notification list style")}
+          value={notificationListStyle}
+          onChange={updateNotificationListStyle}
+          options={[
+            { value: NotificationListStyle.DETAILED, label: t("Detailed"), picture: <Rows2 aria-hidden /> },
+            { value: NotificationListStyle.COMPACT, label: t("Compact"), picture: <Rows4 aria-hidden /> },
+          ]}
+        />
+        <AvatarTiles />
+      </SettingsPageContainer>
+    </SecondaryPageLayout>
+  );
+}
+
+function ThemeTiles() {
+  const t = useMessages();
+  const { themeSetting, setThemeSetting } = useTheme();
+  return (
+    <OptionTiles
+      title={t("Theme")}
+      layout="wide"
+      value={themeSetting}
+      onChange={setThemeSetting}
+      options={[
+        { value: "system", label: t("System"), picture: <Monitor aria-hidden /> },
+        { value: "light", label: t("Light"), picture: <Sun aria-hidden /> },
+        { value: "dark", label: t("Dark"), picture: <Moon aria-hidden /> },
+        { value: "pure-black", label: t("Pure Black"), picture: <Moon aria-hidden fill="currentColor" /> },
+      ]}
+    />
+  );
+}
+
+function PrimaryColorTiles() {
+  const t = useMessages();
+  const { primaryColor, setPrimaryColor } = useTheme();
+  return (
+    <OptionTiles
+      title={t("Primary color")}
+      layout="swatches"
+      value={primaryColor}
+      onChange={setPrimaryColor}
+      options={Object.keys(PRIMARY_COLORS)
+        .filter(isPrimaryColorKey)
+        .map((key) => {
+          const { name, light } = PRIMARY_COLORS[key];
+          const style = {
+            background: `hsl(${light.primary})`,
+            color: `hsl(${light["primary-foreground"]})`,
+          };
+          const picture = (
+            <span className="color-swatch" style={style}>
+              <Check aria-hidden />
+            </span>
+          );
+          return { value: key, label: t(name), picture };
+        })}
+    />
+  );
+}
+
+function AvatarTiles() {
+  const t = useMessages();
+  const { profilePictureAutoLoadPolicy, setProfilePictureAutoLoadPolicy } = useContentPolicy();
+  const { ALWAYS, NEVER } = ProfilePictureAutoLoadPolicy;
+  return (
+    <OptionTiles
+      title={t("Show avatars")}
+      value={profilePictureAutoLoadPolicy}
+      onChange={setProfilePictureAutoLoadPolicy}
+      options={[
+        { value: ALWAYS, label: t("Show"), picture: <ListRowPreview hasAvatar /> },
+        { value: NEVER, label: t("Hide"), picture: <ListRowPreview /> },
+      ]}
+    />
+  );
+}
+
+/** The row of a list in miniature. */
+const ListRowPreview = ({ hasAvatar = false }: { hasAvatar?: boolean }) => (
+  <span className="avatar-preview" aria-hidden>
+    {hasAvatar && <i />}
+    <span>
+      <i />
+      <i />
+    </span>
+  </span>
+);

@@ -1,0 +1,69 @@
+import { Plus, X } from "lucide-react";
+import { useId, useState } from "react";
+import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { Button } from "../../../ui/controls/Button.tsx";
+import { Input } from "../../../ui/controls/TextFields.tsx";
+import { SettingsRow } from "../../../ui/settings/SettingsRow.tsx";
+
+/** Notes in which one of these words stands are left out of lists. */
+export function MutedWordsEditor() {
+  const t = useMessages();
+  const id = useId();
+  const { mutedWords, setMutedWords } = useContentPolicy();
+  const [text, setText] = useState("");
+  const trimmed = text.trim();
+
+  function handleAdd() {
+    const word = trimmed.toLowerCase();
+    if (!word || mutedWords.includes(word)) return;
+    setMutedWords([...mutedWords, word]);
+    setText("");
+  }
+  return (
+    <SettingsRow layout="stacked" title={t("Muted words")} htmlFor={id}>
+      <div className="muted-words-field">
+        <Input
+          id={id}
+          placeholder={t("Add muted word")}
+          autoCapitalize="none"
+          dir="auto"
+          value={text}
+          onChange={({ target }) => setText(target.value)}
+          onKeyDown={(event) => {
+            // An input method confirms its word with Enter, too.
+            if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+            event.preventDefault();
+            handleAdd();
+          }}
+        />
+        <Button
+          variant="secondary"
+          size="icon"
+          aria-label={t("Add")}
+          disabled={!trimmed || mutedWords.includes(trimmed)}
+          onClick={handleAdd}
+        >
+          <Plus aria-hidden />
+        </Button>
+      </div>
+      {mutedWords.length > 0 && (
+        <ul className="muted-words">
+          {mutedWords.map((word) => (
+            <li key={word}>
+              <span dir="auto">{word}</span>
+              <Button
+                variant="ghost"
+                size="icon"
+                aria-label={`${t("Remove")}: ${word}`}
+                onClick={() => setMutedWords(mutedWords.filter((other) => other !== word))}
+              >
+                <X aria-hidden />
+              </Button>
+            </li>
+          ))}
+        </ul>
+      )}
+    </SettingsRow>
+  );
+}
