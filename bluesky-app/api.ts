@@ -17,6 +17,7 @@ export {
 export {
   ApiError,
   askUntilAnswered,
+  explainFailure,
   getRetryDelayMs,
   getServerMessage,
   isRecordNotFound,

@@ -34,7 +34,9 @@ function setUp(onCall: (call: SentCall) => Response | undefined = () => undefine
     if (call.nsid === "com.atproto.repo.uploadBlob") {
       return Response.json({ blob: { ...blob, mimeType: "image/jpeg" } });
     }
-    return Response.json({ posts: call.query.getAll("uris").map((uri) => ({ uri })) });
+    return Response.json({
+      posts: call.query.getAll("uris").map((uri) => ({ uri, author: { did: "did:plc:ana" }, record: {} })),
+    });
   });
   const identityResolver = {
     resolveHandle: async (handle: string) =>
@@ -237,7 +239,9 @@ describe("a thread whose answer was lost", () => {
         if (!found) return Response.json({ error: "RecordNotFound" }, { status: 400 });
         return Response.json({ uri, cid: found.cid, value: {} });
       }
-      return Response.json({ posts: call.query.getAll("uris").map((uri) => ({ uri })) });
+      return Response.json({
+        posts: call.query.getAll("uris").map((uri) => ({ uri, author: { did: "did:plc:ana" }, record: {} })),
+      });
     });
     return {
       creator: new PostCreator(api, {} as IdentityResolver),

@@ -43,7 +43,9 @@ test("posts come one batch after another and in the order asked for", async () =
     expect(asked).toHaveLength(size);
     // The app view knows no order, and leaves out a post.
     const found = asked.filter((uri) => uri !== postUri(3)).reverse();
-    next?.resolve(Response.json({ posts: found.map((uri) => ({ uri })) }));
+    next?.resolve(
+      Response.json({ posts: found.map((uri) => ({ uri, author: { did: "did:plc:ana" }, record: {} })) }),
+    );
   }
   expect((await posts).map(({ uri }) => uri)).toEqual(uris.filter((uri) => uri !== postUri(3)));
   expect(sent).toHaveLength(3);

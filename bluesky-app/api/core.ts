@@ -10,6 +10,7 @@ import { linkToLogin } from "../navigation.ts";
 import { TokenRefreshError } from "../oauth.ts";
 import { buildQueryString, withTimeout } from "../utils.ts";
 import { ApiError, markUnanswered, SignedOutError } from "./failures.ts";
+import { dropMalformedItems } from "./wellFormed.ts";
 
 /**
  * A server that accepts a request and never answers would hold up whatever waits its turn behind it, until the
@@ -177,7 +178,7 @@ export class XrpcClient {
     if (proxy) headers["atproto-proxy"] = proxy;
     if (labelers) headers["atproto-accept-labelers"] = buildAcceptLabelersHeader(labelers);
     const { data } = await this.request<Data>(nsid, { ...(query ? { query } : {}), headers });
-    return data;
+    return dropMalformedItems(data);
   }
 
   post<Data = null>(

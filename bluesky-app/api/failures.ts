@@ -1,4 +1,4 @@
-import { now, wait } from "../utils.ts";
+import { now, TimeoutError, wait } from "../utils.ts";
 import type { ApiResponse } from "./core.ts";
 
 export interface ErrorBody {
@@ -42,6 +42,17 @@ export function isRecordNotFound(error: unknown): boolean {
 export function getServerMessage(error: unknown): string | null {
   const message = error instanceof ApiError ? error.data?.message : null;
   return typeof message === "string" && message ? message : null;
+}
+
+/** What the platform throws; its words are for developers. */
+const PLATFORM_ERRORS = [TypeError, SyntaxError, RangeError, ReferenceError, DOMException, TimeoutError];
+
+/** Why something failed, in the server's words or our own; `fallback` where neither has any for readers. */
+export function explainFailure(error: unknown, fallback: string): string {
+  if (error instanceof ApiError) return getServerMessage(error) ?? fallback;
+  const isOurs =
+    error instanceof Error && !isUnanswered(error) && !PLATFORM_ERRORS.some((type) => error instanceof type);
+  return (isOurs && error.message) || fallback;
 }
 
 /** How long to wait before something that failed in passing is asked for again. */

@@ -16,6 +16,8 @@ import type {
 import { type Labelled, onlySet, type Paged, type XrpcClient } from "./core.ts";
 
 const MAX_URIS = 25;
+/** As many names as any server takes in one address */
+const MAX_FEEDS = 50;
 
 export type Page<Name extends string, Item> = { [K in Name]: Item[] } & { cursor?: string };
 type Options = Paged & Labelled;
@@ -168,11 +170,14 @@ export function createFeedOperations(xrpc: XrpcClient) {
         .view;
     },
     async getFeedGenerators(feeds: readonly string[]): Promise<FeedGeneratorView[]> {
-      const answer = await xrpc.readAppView<Page<"feeds", FeedGeneratorView>>(
-        "app.bsky.feed.getFeedGenerators",
-        { feeds },
+      const answers = await Promise.all(
+        batch(feeds, MAX_FEEDS).map((some) =>
+          xrpc.readAppView<Page<"feeds", FeedGeneratorView>>("app.bsky.feed.getFeedGenerators", {
+            feeds: some,
+          }),
+        ),
       );
-      return answer.feeds;
+      return answers.flatMap(({ feeds }) => feeds);
     },
     getActorFeeds(
       actor: string,

@@ -42,6 +42,10 @@ const STYLE_SHEETS = [
 /** Stands in the page itself: it says that something is wrong when no module arrives. */
 const ARM_WATCHDOG = 'import { armWatchdog } from "./startup/watchdog.ts"; armWatchdog();';
 
+/** Comes before anything that reads what is stored. */
+const REPLACE_STORAGE =
+  'import { replaceRefusedStorage } from "./startup/storageFallback.ts"; replaceRefusedStorage();';
+
 const FIRST_SCREEN = "views/home.view.ts";
 
 /** A browser fetches one file far sooner than the hundreds of modules in it. */
@@ -182,13 +186,14 @@ export async function buildSite({
   );
 
   const bundles = planSiteBundles(graph, findScripts(shells.get("index") ?? ""));
-  const [modules, libraries, styles, pluginSdkFileName, version, watchdog] = await Promise.all([
+  const [modules, libraries, styles, pluginSdkFileName, version, watchdog, storage] = await Promise.all([
     writeModules(files, folder, graph, replacements, bundles),
     writeLibraries(files, folder, graph),
     writeStyleSheets(files),
     writePluginSdk(files),
     readVersion(folder),
     bundle({ stdin: { contents: ARM_WATCHDOG, resolveDir: folder, loader: "ts" } }),
+    bundle({ stdin: { contents: REPLACE_STORAGE, resolveDir: folder, loader: "ts" } }),
   ]);
   const addresses = new Map(
     [...modules, ...libraries].map(([target, address]) => [toSpecifier(target, graph), address]),
@@ -231,7 +236,8 @@ export async function buildSite({
 <meta property="og:image:height" content="630">
 <meta name="twitter:image" content="${previewImage}">`,
       watchdog: `<script>${watchdog.trim()}</script>`,
-      env: `<script>globalThis.env = ${toScriptJson({ ...env, environment })};</script>`,
+      env: `<script>${storage.trim()}</script>
+<script>globalThis.env = ${toScriptJson({ ...env, environment })};</script>`,
     });
     files.set(`/${name}.html`, Buffer.from(page));
   }

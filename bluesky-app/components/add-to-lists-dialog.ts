@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
+import { explainFailure } from "../api.ts";
 import { cdnImageUrl, isModerationList } from "../dataHelpers.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
@@ -60,7 +61,7 @@ export class AddToListsDialog extends SheetElement {
       await this.#loadPage({ reload: true });
     } catch (error) {
       console.error("Failed to load the user's lists", error);
-      $loadError.set((error instanceof Error && error.message) || "Could not load your lists.");
+      $loadError.set(explainFailure(error, "Could not load your lists."));
     }
   }
 

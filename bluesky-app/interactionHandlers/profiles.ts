@@ -1,3 +1,4 @@
+import { explainFailure } from "../api.ts";
 import {
   PostNotificationsDialog,
   type SaveSubscriptionDetail,
@@ -134,7 +135,7 @@ export class ProfileInteractionHandler {
     } catch (error) {
       console.error("Failed to save notification preferences", error);
       showToast("Failed to save notification preferences", { style: "error" });
-      errorCallback((error instanceof Error && error.message) || "An unexpected error occurred.");
+      errorCallback(explainFailure(error, "An unexpected error occurred."));
       return false;
     }
     let message = "Changes saved";

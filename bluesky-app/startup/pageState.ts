@@ -1,7 +1,7 @@
 declare global {
   /** `main` has completed. */
   var hasLoaded: boolean;
-  /** Start-up has failed or taken too long; only a reload of the page leaves this state. */
+  /** Start-up has failed; only a reload of the page leaves this state. */
   var hasErrored: boolean;
   var showLoadingState: () => void;
   var showErrorState: () => void;

@@ -57,6 +57,7 @@ test.for([
 test.for([
   ["an open dialog", "<dialog open></dialog>"],
   ["a written text area", "<textarea>a post</textarea>"],
+  ["a filled text field", '<input value="a name">'],
   ["a written editable element", "<div contenteditable>a post</div>"],
 ] as const)("%s holds the reload back until the next check", async ([, markup]) => {
   document.body.innerHTML = markup;

@@ -17,10 +17,16 @@ async function fetchDeployedVersion(): Promise<string | undefined> {
   }
 }
 
+const TEXT_FIELDS =
+  "textarea, input:not([type]), input:is([type=text], [type=search], [type=url], [type=email])";
+
 /** Whether a reload now could lose what somebody is writing. */
 function isPageInUse(): boolean {
   if (document.querySelector("dialog[open]")) return true;
-  const isWritten = [...document.querySelectorAll("textarea")].some((area) => area.value.trim() !== "");
+  const fields = document.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(TEXT_FIELDS);
+  const isWritten = [...fields].some(
+    (field) => field.value.trim() !== "" && (field instanceof HTMLTextAreaElement || field.checkVisibility()),
+  );
   if (isWritten) return true;
   const editables = document.querySelectorAll('[contenteditable]:not([contenteditable="false"])');
   return [...editables].some((element) => element.textContent?.trim() !== "");
@@ -37,6 +43,8 @@ function readLastReload(): number {
 /** Without a stored time nothing would keep the page from reloading for ever. */
 function storeLastReload(timeMs: number): boolean {
   try {
+    // Where the browser refuses storage, the page's own lasts only until then.
+    if (!(sessionStorage instanceof Storage)) return false;
     sessionStorage.setItem(LAST_RELOAD_KEY, String(timeMs));
     return sessionStorage.getItem(LAST_RELOAD_KEY) === String(timeMs);
   } catch {

@@ -44,7 +44,7 @@ export function armWatchdog(): void {
 
   setTimeout(() => {
     if (globalThis.hasLoaded || globalThis.hasErrored) return;
-    globalThis.hasErrored = true;
+    // It may still come; then it takes the place of this message.
     showErrorState();
   }, ERROR_STATE_AFTER_MS);
 }

@@ -19,12 +19,12 @@ export function loadMoreHandler(
   return async ({ currentTarget: container, detail }) => {
     if (!cursor || !onLoadMore || !container) return;
     const last = lastRequests.get(container);
-    const waitMs = last && detail.isRepeated ? last.startMs + RETRY_AFTER_MS - Date.now() : 0;
+    const waitMs = last && detail.isRepeated ? last.startMs + RETRY_AFTER_MS - performance.now() : 0;
     if (last && waitMs > 0) {
       await resumeLater(container, last, detail, waitMs);
       return;
     }
-    const request = { startMs: Date.now() };
+    const request = { startMs: performance.now() };
     lastRequests.set(container, request);
     try {
       await onLoadMore();

@@ -16,7 +16,7 @@ export function throttleByKey<Args extends unknown[]>(
   const lastCallMs = new Map<unknown, number>();
   return (...args) => {
     const key = getKey(...args);
-    const now = Date.now();
+    const now = performance.now();
     const last = lastCallMs.get(key);
     if (last !== undefined && now - last < delay) return;
     lastCallMs.set(key, now);
@@ -43,7 +43,7 @@ export class WindowedCounter {
   }
 
   record(key: unknown, tag: unknown = null): { total: number; distinct: number | null } | null {
-    const now = Date.now();
+    const now = performance.now();
     let bucket = this.#buckets.get(key);
     if (!bucket || now - bucket.startMs > this.#windowMs) {
       bucket = { startMs: now, total: 0, tags: null, wasReported: false };

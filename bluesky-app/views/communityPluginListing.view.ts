@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import "../components/rendered-markdown.ts";
+import { explainFailure } from "../api.ts";
 import { getPermalinkForCommunityPlugin, linkToLogin } from "../navigation.ts";
 import type { CommunityPlugin } from "../plugins/pluginListings.ts";
 import { PermissionsDeclinedError, type PluginService } from "../plugins/pluginService.ts";
@@ -45,7 +46,7 @@ class ListingState extends ReactiveStore {
       await this.#pluginService.loadRegistryListings();
     } catch (error) {
       console.error("Failed to load plugin", error);
-      this.$loadError.set(error instanceof Error ? error.message : String(error));
+      this.$loadError.set(explainFailure(error, "Failed to load plugin"));
     }
     await this.#loadDetails();
     this.$loading.set(false);

@@ -1,3 +1,4 @@
+import { explainFailure } from "../../api.ts";
 import type { DraftVideoItem } from "../../drafts.ts";
 import { buildGifExternal } from "../../embedHelpers.ts";
 import { ImageCompressor } from "../../imageCompressor.ts";
@@ -160,7 +161,7 @@ export class ComposerMedia {
     } catch (error) {
       if (signal.aborted) return;
       console.error("Video upload error: ", error);
-      const message = (error instanceof Error && error.message) || "Upload failed";
+      const message = explainFailure(error, "Upload failed");
       if (patch({ status: "error", error: message })) showToast(message, { style: "error" });
     } finally {
       this.#composition.endUpload(videoToken);

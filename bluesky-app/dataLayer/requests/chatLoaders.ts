@@ -161,6 +161,7 @@ export function createChatLoaders(deps: PostLoaderDeps) {
         applyToMessage(convoId, entry);
         continue;
       }
+      if (!entry.message) continue;
       if ("relatedProfiles" in entry && entry.relatedProfiles) dataStore.setProfiles(entry.relatedProfiles);
       const loaded = dataStore.$convoMessages.get(convoId);
       if (!loaded) {

@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import { explainFailure } from "../../api.ts";
 import {
   type AppViewChoice,
   CUSTOM_APP_VIEW_CONFIG_ID,
@@ -204,7 +205,7 @@ export async function settingsAdvancedView({ root, context }: ScreenCall): Promi
       showToast(`Installed ${name}`, { style: "success" });
     } catch (error) {
       if (!(error instanceof PermissionsDeclinedError)) {
-        const message = (error instanceof Error && error.message) || "Failed to install plugin";
+        const message = explainFailure(error, "Failed to install plugin");
         showToast(message, { style: "error" });
       }
     }

@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import { explainFailure } from "../../api.ts";
 import { generateTid } from "../../atproto.ts";
 import "../../components/context-menu.ts";
 import { confirmModal } from "../../modals/confirmModal.ts";
@@ -78,7 +79,7 @@ export async function settingsMutedWordsView({ root, context }: ScreenCall): Pro
     try {
       await write();
     } catch (error) {
-      $error.set((error instanceof Error && error.message) || failure);
+      $error.set(explainFailure(error, failure));
     }
     $busy.set(null);
   }
@@ -111,7 +112,7 @@ export async function settingsMutedWordsView({ root, context }: ScreenCall): Pro
       form.reset();
       $hasValue.set(false);
     } catch (error) {
-      $error.set((error instanceof Error && error.message) || "Failed to add muted word");
+      $error.set(explainFailure(error, "Failed to add muted word"));
     }
     $isSaving.set(false);
   }
