@@ -31,7 +31,9 @@ export const SUPPORTED_LANGUAGES: readonly UiLanguage[] = Object.keys(LANGUAGE_N
  * How the texts of a language are fetched, for instance
  * `de: async () => (await import("./de/texts.ts")).GERMAN`. English is always there.
  */
-export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageCatalogue>>> = {};
+export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageCatalogue>>> = {
+  de: async () => (await import("./de/texts.ts")).GERMAN,
+};
 
 /** The interface language for what a browser calls its language. */
 export function convertDetectedLanguage(tag: string): UiLanguage {
