@@ -33,6 +33,7 @@ export const SUPPORTED_LANGUAGES: readonly UiLanguage[] = Object.keys(LANGUAGE_N
  */
 export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageCatalogue>>> = {
   de: async () => (await import("./de/texts.ts")).GERMAN,
+  it: async () => (await import("./it/texts.ts")).ITALIAN,
 };
 
 /** The interface language for what a browser calls its language. */
