@@ -4,8 +4,8 @@ import { getErrorMessages } from "../services/util/getErrorMessages.ts";
 const DURATION_MS = 10_000;
 
 /** Says what could not be done, and why: a toast for each reason. */
-export function showFailure(whatFailed: string, error: unknown): void {
-  for (const message of getErrorMessages(error)) {
+export function showFailure(whatFailed: string, error: unknown, unknownReason?: string): void {
+  for (const message of getErrorMessages(error, unknownReason)) {
     toast.error(`${whatFailed}: ${message}`, { duration: DURATION_MS });
   }
 }

@@ -1,7 +1,12 @@
 import { useState, useSyncExternalStore } from "react";
 import { getLanguage, listenLanguage } from "../../i18n/catalogues.ts";
 import { changeLanguage } from "../../i18n/interfaceLanguage.ts";
-import { isUiLanguage, LANGUAGE_NAMES, SUPPORTED_LANGUAGES, type UiLanguage } from "../../i18n/uiLanguages.ts";
+import {
+  isUiLanguage,
+  LANGUAGE_NAMES,
+  SUPPORTED_LANGUAGES,
+  type UiLanguage,
+} from "../../i18n/uiLanguages.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../providers/showFailure.ts";
 import { SelectRow } from "./SelectRow.tsx";

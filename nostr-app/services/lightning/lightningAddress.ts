@@ -8,3 +8,9 @@ export function getLightningAddressFromProfile(profile: {
   const { lud16 = "", lud06 = "" } = profile;
   return [lud16, lud06].find(isEmail) ?? [lud06, lud16].find((text) => text.startsWith("lnurl"));
 }
+
+/** The field of a profile that holds such a text; none for what is neither an address nor a code. */
+export function getLightningField(text: string): "lud16" | "lud06" | undefined {
+  if (isEmail(text)) return "lud16";
+  return text.startsWith("lnurl") ? "lud06" : undefined;
+}

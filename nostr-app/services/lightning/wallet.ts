@@ -15,7 +15,11 @@ interface WalletState {
   provider: WalletProvider | null;
   /** What it says about itself. */
   info: WalletInfo | null;
+  /** Where it gets money, if its connection tells. */
+  lightningAddress: string | null;
 }
+
+const NO_WALLET: WalletState = { provider: null, info: null, lightningAddress: null };
 
 const APP_NAME = "Corvane";
 const SECRET_NAME = "walletConnection";
@@ -31,6 +35,10 @@ function readConfig(text: string | undefined): KitConfig | undefined {
   return { connectorName, connectorType: "nwc.generic", nwcUrl };
 }
 
+function readLightningAddress(nwcUrl: string | undefined): string | null {
+  return nwcUrl && URL.canParse(nwcUrl) ? new URL(nwcUrl).searchParams.get("lud16") : null;
+}
+
 interface WalletDeps {
   secrets: Pick<LocalStorageService, "getSecret" | "setSecret">;
   device: DeviceStore;
@@ -43,7 +51,7 @@ export function createWallet({
   device,
   importKit = () => import("@getalby/bitcoin-connect"),
 }: WalletDeps) {
-  const store = createStore<WalletState>({ provider: null, info: null });
+  const store = createStore<WalletState>(NO_WALLET);
   let loading: Promise<WalletKit> | undefined;
 
   function configure(kit: WalletKit, persistConnection: boolean): void {
@@ -58,7 +66,7 @@ export function createWallet({
     configure(kit, !isSecret);
     secrets.setSecret(SECRET_NAME, isSecret ? JSON.stringify(config) : undefined);
     if (isSecret) device.remove(KIT_STORAGE_KEY);
-    store.set({ provider, info: null });
+    store.set({ provider, info: null, lightningAddress: readLightningAddress(config?.nwcUrl) });
     const info = await provider.getInfo().catch(() => null);
     if (store.get().provider === provider) store.set({ info });
   }
@@ -66,7 +74,7 @@ export function createWallet({
   function handleDisconnected(kit: WalletKit): void {
     configure(kit, true);
     secrets.setSecret(SECRET_NAME, undefined);
-    store.set({ provider: null, info: null });
+    store.set(NO_WALLET);
   }
 
   async function startKit(): Promise<WalletKit> {

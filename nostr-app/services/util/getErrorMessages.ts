@@ -1,9 +1,9 @@
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 
 /** What a failure says, a toast for each text: a combined error speaks through its inner errors. */
-export function getErrorMessages(failure: unknown): string[] {
+export function getErrorMessages(failure: unknown, unknownReason = "Something went wrong"): string[] {
   const messages = listMessages(failure);
-  return messages.length > 0 ? messages : [lookupMessage("Something went wrong")];
+  return messages.length > 0 ? messages : [lookupMessage(unknownReason)];
 }
 
 function listMessages(failure: unknown): string[] {

@@ -69,8 +69,19 @@ export const routeTable = [
   ),
   createRoute("/settings/wallet", emptySecondaryPage("Wallet")),
   createRoute("/settings/posts", emptySecondaryPage("Post settings")),
-  createRoute("/settings/general", emptySecondaryPage("General")),
-  createRoute("/settings/appearance", emptySecondaryPage("Appearance")),
+  createRoute(
+    "/settings/general",
+    lazyPage(
+      async () => (await import("../../pages/settings/general/GeneralSettingsPage.tsx")).GeneralSettingsPage,
+    ),
+  ),
+  createRoute(
+    "/settings/appearance",
+    lazyPage(
+      async () =>
+        (await import("../../pages/settings/appearance/AppearanceSettingsPage.tsx")).AppearanceSettingsPage,
+    ),
+  ),
   createRoute("/settings/translation", emptySecondaryPage("Translation")),
   createRoute(
     "/settings/emoji-packs",
@@ -96,7 +107,12 @@ export const routeTable = [
       async () => (await import("../../pages/settings/system/SystemSettingsPage.tsx")).SystemSettingsPage,
     ),
   ),
-  createRoute("/settings/account", emptySecondaryPage("Account")),
+  createRoute(
+    "/settings/account",
+    lazyPage(
+      async () => (await import("../../pages/settings/account/AccountSettingsPage.tsx")).AccountSettingsPage,
+    ),
+  ),
   createRoute("/profile-editor", emptySecondaryPage("Edit")),
   createRoute(
     "/mutes",

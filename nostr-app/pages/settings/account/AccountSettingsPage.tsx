@@ -124,13 +124,7 @@ function CopyKeyRow({ form, text }: { form: "nsec" | "ncryptsec"; text: string }
     <SettingsRow
       icon={<KeyRound aria-hidden />}
       title={`${t("Copy private key")} (${form})`}
-      trailing={
-        isCopied ? (
-          <Check role="img" aria-label={t("Copied to Clipboard")} />
-        ) : (
-          <Copy aria-hidden />
-        )
-      }
+      trailing={isCopied ? <Check role="img" aria-label={t("Copied to Clipboard")} /> : <Copy aria-hidden />}
       onClick={() => copy(text)}
     />
   );

@@ -6,7 +6,11 @@ import { useTheme } from "../../../providers/contexts/ThemeContext.ts";
 import { useUserPreferences } from "../../../providers/contexts/UserPreferencesContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { NotificationListStyle, ProfilePictureAutoLoadPolicy } from "../../../services/constants/policies.ts";
-import { isPrimaryColorKey, PRIMARY_COLORS } from "../../../services/constants/primaryColors.ts";
+import {
+  isPrimaryColorKey,
+  PRIMARY_COLORS,
+  type PrimaryColor,
+} from "../../../services/constants/primaryColors.ts";
 import type { PageHandle } from "../../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageLayout } from "../../../ui/navigation/SecondaryPageLayout.tsx";
 import { SettingsPageContainer } from "../../../ui/settings/SettingsBlocks.tsx";
@@ -84,22 +88,23 @@ function PrimaryColorTiles() {
       onChange={setPrimaryColor}
       options={Object.keys(PRIMARY_COLORS)
         .filter(isPrimaryColorKey)
-        .map((key) => {
-          const { name, light } = PRIMARY_COLORS[key];
-          const style = {
-            background: `hsl(${light.primary})`,
-            color: `hsl(${light["primary-foreground"]})`,
-          };
-          const picture = (
-            <span className="color-swatch" style={style}>
-              <Check aria-hidden />
-            </span>
-          );
-          return { value: key, label: t(name), picture };
-        })}
+        .map((key) => ({
+          value: key,
+          label: t(PRIMARY_COLORS[key].name),
+          picture: <ColorSwatch color={PRIMARY_COLORS[key]} />,
+        }))}
     />
   );
 }
+
+const ColorSwatch = ({ color: { light } }: { color: PrimaryColor }) => (
+  <span
+    className="color-swatch"
+    style={{ background: `hsl(${light.primary})`, color: `hsl(${light["primary-foreground"]})` }}
+  >
+    <Check aria-hidden />
+  </span>
+);
 
 function AvatarTiles() {
   const t = useMessages();
