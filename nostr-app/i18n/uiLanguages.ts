@@ -33,6 +33,7 @@ export const SUPPORTED_LANGUAGES: readonly UiLanguage[] = Object.keys(LANGUAGE_N
  */
 export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageCatalogue>>> = {
   de: async () => (await import("./de/texts.ts")).GERMAN,
+  fr: async () => (await import("./fr/texts.ts")).FRENCH,
   it: async () => (await import("./it/texts.ts")).ITALIAN,
 };
 
