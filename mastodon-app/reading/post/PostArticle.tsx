@@ -168,7 +168,7 @@ export function PostArticle(props: PostArticleProps) {
             states.showAccount = { account, instance };
           }}
         >
-          <Avatar url={account.avatarStatic || account.avatar} size="xl" squircle={account.bot} />
+          <Avatar url={account.avatarStatic || account.avatar} size={44} squircle={account.bot} />
         </a>
       )}
       <div class="container">

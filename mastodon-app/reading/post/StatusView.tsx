@@ -79,7 +79,7 @@ function GhostPost({ ghost, instance, size }: StatusViewProps) {
   return (
     <article class={`status ghost ${size === "s" ? "small" : "medium"}`}>
       {size !== "s" && (
-        <Avatar url={account?.avatarStatic || account?.avatar} size="xl" squircle={account?.bot} />
+        <Avatar url={account?.avatarStatic || account?.avatar} size={44} squircle={account?.bot} />
       )}
       <div class="container">
         {account && (
@@ -99,7 +99,7 @@ function SkeletonPost({ size }: StatusViewProps) {
       class={`status skeleton ${size === "s" ? "small" : size === "l" ? "large" : "medium"}`}
       aria-hidden
     >
-      {size !== "s" && <Avatar size="xl" />}
+      {size !== "s" && <Avatar size={44} />}
       <div class="container">
         <i style={{ width: "40%" }} />
         <i />

@@ -2,8 +2,7 @@ import { useEffect, useRef } from "preact/hooks";
 import { useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
-import { EditHistoryProvider, useEditHistory } from "../../core/kit/EditHistoryProvider.tsx";
-import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { EditHistoryProvider } from "../../core/kit/EditHistoryProvider.tsx";
 import { holdInert } from "../../core/kit/sheets/holdInert.ts";
 import { states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
@@ -40,7 +39,10 @@ function useCanonicalLink(url: string | null | undefined) {
   }, [url]);
 }
 
-/** A post with its thread, over the page that it was opened from; or one of its pictures. */
+/**
+ * A post with its thread, over the page that it was opened from; or one of its pictures. It stays while the reader
+ * goes from post to post, so that Back finds each as it was left and "Close" leads to the page behind them all.
+ */
 export function StatusPage({ id, instance: given }: StatusPageProps) {
   const { instance } = clientApi({ instance: given });
   const closeLink = useRef(getCloseLink()).current;
@@ -53,60 +55,16 @@ export function StatusPage({ id, instance: given }: StatusPageProps) {
   useEffect(() => holdInert(backdrop.current?.querySelector(".deck-container") ?? undefined), [isMediaOnly]);
 
   return (
-    <EditHistoryProvider statusID={id} key={`${instance}/${id}`}>
+    <EditHistoryProvider statusID={id}>
       <div ref={backdrop} class={`deck-backdrop${view.isShown ? " has-media" : ""}`}>
         {!view.isShown && (
           <a class="deck-close" href={`#${closeLink}`} aria-label={t("Close")} tabIndex={-1} />
         )}
         {view.isShown && <PostMediaView {...view} />}
-        {!isMediaOnly && <StatusThread id={id} instance={given} closeLink={closeLink} />}
-        <EditHistoryControls />
+        {!isMediaOnly && (
+          <StatusThread id={id} instance={given} closeLink={closeLink} isMediaOpen={view.isShown} />
+        )}
       </div>
     </EditHistoryProvider>
-  );
-}
-
-/** Steps through the versions of a post while its thread follows. */
-function EditHistoryControls() {
-  const {
-    editHistoryMode,
-    editHistoryRef,
-    editedAtIndex = 0,
-    prevEditedAt,
-    nextEditedAt,
-    exitEditHistory,
-  } = useEditHistory();
-  const count = editHistoryRef?.current?.length ?? 0;
-
-  useEffect(() => {
-    if (!editHistoryMode) return;
-    function handle(event: KeyboardEvent) {
-      if (event.key === "ArrowLeft") prevEditedAt?.();
-      else if (event.key === "ArrowRight") nextEditedAt?.();
-      else if (event.key === "Escape") exitEditHistory?.();
-      else return;
-      event.preventDefault();
-      event.stopPropagation();
-    }
-    document.addEventListener("keydown", handle, true);
-    return () => document.removeEventListener("keydown", handle, true);
-  }, [editHistoryMode, prevEditedAt, nextEditedAt]);
-
-  if (!editHistoryMode || count === 0) return null;
-  return (
-    <div class="edit-history-controls" role="toolbar" aria-label={t("Edit History")}>
-      <button type="button" class="icon-btn" disabled={editedAtIndex >= count - 1} onClick={prevEditedAt}>
-        <Icon icon="arrow-left" alt={t("Previous")} />
-      </button>
-      <span>
-        {count - editedAtIndex}/{count}
-      </span>
-      <button type="button" class="icon-btn" disabled={editedAtIndex === 0} onClick={nextEditedAt}>
-        <Icon icon="arrow-right" alt={t("Next")} />
-      </button>
-      <button type="button" class="icon-btn" onClick={exitEditHistory}>
-        <Icon icon="x" alt={t("Close")} />
-      </button>
-    </div>
   );
 }

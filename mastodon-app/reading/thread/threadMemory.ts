@@ -13,3 +13,8 @@ export function clearThreadPageCache(id: string): void {
   threadMemory.entries.delete(id);
   threadMemory.scrollPositions.delete(id);
 }
+
+/** Nobody comes back to these threads once their page has closed. */
+export function clearThreadMemory(): void {
+  for (const memory of Object.values(threadMemory)) memory.clear();
+}

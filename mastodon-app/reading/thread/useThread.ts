@@ -3,135 +3,157 @@ import { useSnapshot } from "valtio";
 import { type Api, clientApi } from "../../core/api/clients.ts";
 import { useEditHistory } from "../../core/kit/EditHistoryProvider.tsx";
 import { type StoredStatus, states } from "../../core/state/states.ts";
-import { getStatus, saveStatus } from "../../core/state/statuses.ts";
+import { getStatus, saveStatus, statusKey } from "../../core/state/statuses.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
-import { wait } from "../../core/util/wait.ts";
 import { type BuiltThread, buildThread, filterByVersion, type ThreadContext } from "./buildThread.ts";
+import { retry } from "./retry.ts";
 import { threadMemory } from "./threadMemory.ts";
 
-const PAUSE_MS = 1000;
-const LONGEST_PAUSE_MS = 10_000;
 const HERO_RETRIES = 4;
 const CONTEXT_RETRIES = 8;
 const REFRESH_AFTER_MS = 60_000;
 
-async function retry<Result>(
-  work: () => PromiseLike<Result>,
-  retries: number,
-  isWanted: () => boolean,
-): Promise<Result> {
-  for (let attempt = 0; ; attempt++) {
-    try {
-      return await work();
-    } catch (error) {
-      // A post that the server doesn't have won't come.
-      const isFinal =
-        typeof error === "object" &&
-        error !== null &&
-        "statusCode" in error &&
-        Number(error.statusCode) < 500;
-      if (isFinal || attempt >= retries || !isWanted()) throw error;
-      await wait(Math.min(PAUSE_MS * 2 ** attempt, LONGEST_PAUSE_MS));
-    }
-  }
-}
+type Phase = "loading" | "default" | "error";
 
-async function forgetContext({ instance }: Api, id: string): Promise<void> {
-  const cache = await globalThis.caches?.open("api");
-  await cache?.delete(`https://${instance}/api/v1/statuses/${id}/context`, { ignoreVary: true });
+interface Fetched {
+  hero: StoredStatus;
+  context: ThreadContext;
 }
 
 export interface LoadedThread {
-  phase: "loading" | "default" | "error";
+  phase: Phase;
   thread: BuiltThread;
   /** The list is so old that it is worth loading again. */
   isOld: boolean;
   reload: () => void;
 }
 
+const reload = () => {
+  states.reloadStatusPage++;
+};
+
+async function forgetContext({ instance }: Api, id: string): Promise<void> {
+  const cache = await globalThis.caches?.open("api");
+  await cache?.delete(`https://${instance}/api/v1/statuses/${id}/context`, { ignoreVary: true });
+}
+
+/** A server of another kind can send posts that hold nothing to draw. */
+const readPosts = (posts: readonly StoredStatus[] | undefined) =>
+  (posts ?? []).filter((post) => post?.id && post.account?.id);
+
+function savePosts({ ancestors, descendants }: ThreadContext, instance: string, override: boolean): void {
+  for (const post of ancestors) saveStatus(post, instance, { sync: true, skipThreading: true, override });
+  for (const post of descendants) saveStatus(post, instance, { sync: true, override });
+}
+
+/** Now that the posts above are known this takes no requests of its own. */
+function numberThread(hero: StoredStatus, instance: string): void {
+  import("../../core/state/threads.ts").then(
+    ({ threadifyStatusQueued }) => threadifyStatusQueued(hero, instance),
+    () => {},
+  );
+}
+
+interface Load {
+  id: string;
+  api: Api;
+  /** The post too, and nothing from a cache */
+  isAnew: boolean;
+  isWanted: () => boolean;
+}
+
+/** Fetches a post, unless it is known, and side by side with it all around it. */
+async function loadThread({ id, api, isAnew, isWanted }: Load): Promise<Fetched | undefined> {
+  const { instance, masto } = api;
+  if (isAnew) await forgetContext(api, id).catch(() => {});
+  const post = masto.v1.statuses.$select(id);
+  const coming = retry(() => post.context.fetch(), CONTEXT_RETRIES, isWanted);
+  // Looked at below, when the post is there.
+  coming.catch(() => {});
+  if (isAnew || !getStatus(id, instance)) {
+    const found = await retry(() => post.fetch(), HERO_RETRIES, isWanted);
+    if (!isWanted()) return undefined;
+    saveStatus(found, instance, { sync: true });
+  }
+  const { ancestors, descendants } = await coming;
+  const hero = getStatus(id, instance);
+  if (!hero || !isWanted()) return undefined;
+  const context = { ancestors: readPosts(ancestors), descendants: readPosts(descendants) };
+  savePosts(context, instance, true);
+  numberThread(hero, instance);
+  return { hero, context };
+}
+
 /** A post with all around it: what is known at once, the rest as it comes. */
 export function useThread(id: string, api: Api): LoadedThread {
-  const { instance, masto } = api;
+  const { instance } = api;
+  const key = statusKey(id, instance);
   const { reloadStatusPage } = useSnapshot(states);
-  const runs = useMemo(() => new LatestRun(), [id, instance]);
-  const [phase, setPhase] = useState<LoadedThread["phase"]>("loading");
+  const runs = useMemo(() => new LatestRun(), [key]);
+  // Both belong to one post: the next one begins with nothing.
+  const [settled, setSettled] = useState<{ key?: string; phase: Phase }>({ phase: "loading" });
+  const [loaded, setLoaded] = useState<{ key?: string; fetched: Fetched }>();
   const [isOld, setIsOld] = useState(false);
-  const [fetched, setFetched] = useState<{ hero: StoredStatus; context: ThreadContext }>();
   const { editHistoryMode, editHistoryRef, editedAtIndex = 0 } = useEditHistory();
-  const loads = useRef(0);
+  const phase = settled.key === key ? settled.phase : "loading";
+  const fetched = loaded?.key === key ? loaded?.fetched : undefined;
 
   useEffect(() => () => runs.close(), [runs]);
 
+  const lastReload = useRef(reloadStatusPage);
   useEffect(() => {
-    const isReload = loads.current++ > 0;
-    let isWanted = true;
-    async function load() {
-      if (isReload) await forgetContext(api, id).catch(() => {});
-      const post = masto.v1.statuses.$select(id);
-      const isOpen = () => isWanted;
-      const coming = retry(() => post.context.fetch(), CONTEXT_RETRIES, isOpen);
-      // Looked at below, when the post is there.
-      coming.catch(() => {});
-      if (isReload || !getStatus(id, instance)) {
-        const found = await retry(() => post.fetch(), HERO_RETRIES, isOpen);
-        if (!isWanted) return undefined;
-        saveStatus(found, instance, { sync: true });
-      }
-      const hero = getStatus(id, instance);
-      const context = await coming;
-      if (!hero || !isWanted) return undefined;
-      for (const ancestor of context.ancestors)
-        saveStatus(ancestor, instance, { sync: true, skipThreading: true });
-      for (const reply of context.descendants) saveStatus(reply, instance, { sync: true });
-      return { hero, context };
-    }
-    setPhase("loading");
+    const isAnew = reloadStatusPage > lastReload.current;
+    lastReload.current = reloadStatusPage;
+    let isOpen = true;
+    setSettled({ key, phase: "loading" });
     setIsOld(false);
-    runs.run(load).then(
-      (result) => {
-        if (!result) return;
-        setFetched(result);
-        setPhase("default");
-      },
-      () => setPhase("error"),
-    );
+    runs
+      .run(() => loadThread({ id, api, isAnew, isWanted: () => isOpen }))
+      .then(
+        (found) => {
+          if (!found) return;
+          setLoaded({ key, fetched: found });
+          setSettled({ key, phase: "default" });
+        },
+        () => setSettled({ key, phase: "error" }),
+      );
     const timer = setTimeout(() => setIsOld(true), REFRESH_AFTER_MS);
     return () => {
-      isWanted = false;
+      isOpen = false;
       clearTimeout(timer);
     };
-  }, [id, instance, reloadStatusPage]);
+  }, [key, reloadStatusPage]);
+
+  useEffect(() => {
+    if (phase !== "error") return;
+    window.addEventListener("online", reload);
+    return () => window.removeEventListener("online", reload);
+  }, [phase]);
 
   const thread = useMemo((): BuiltThread => {
     if (!fetched) {
-      const hero = getStatus(id, instance);
-      const kept = hero && threadMemory.entries.get(id);
+      const kept = getStatus(id, instance) && threadMemory.entries.get(id);
       return kept ?? { entries: [{ id, kind: "hero", weight: 0 }], ownCount: 0, descendantsCount: 0 };
     }
     const { hero, context } = fetched;
     const versions = (editHistoryMode && editHistoryRef?.current) || [];
-    const descendants =
-      versions.length > 0
-        ? filterByVersion(context.descendants, versions, editedAtIndex)
-        : context.descendants;
-    return buildThread(hero, { ...context, descendants });
-  }, [fetched, editHistoryMode, editedAtIndex]);
+    if (versions.length === 0) return buildThread(hero, context);
+    // What no version showed for a while may have been dropped; what the user did since then stays.
+    savePosts(context, instance, false);
+    return buildThread(hero, {
+      ...context,
+      descendants: filterByVersion(context.descendants, versions, editedAtIndex),
+    });
+  }, [key, fetched, editHistoryMode, editedAtIndex]);
 
   useEffect(() => {
-    if (fetched) threadMemory.entries.set(id, thread);
+    if (fetched && !editHistoryMode) threadMemory.entries.set(id, thread);
   }, [thread]);
 
-  return {
-    phase,
-    thread,
-    isOld,
-    reload() {
-      states.reloadStatusPage++;
-    },
-  };
+  return { phase, thread, isOld, reload };
 }
 
-/** The address of a post on another server, as that server numbers it. */
+/** A post of another server as the user's own server has it. */
 export async function findOnOwnServer(url: string | null | undefined): Promise<StoredStatus | undefined> {
   if (!url) return undefined;
   const { masto } = clientApi();

@@ -1,0 +1,115 @@
+import { useEffect, useRef, useState } from "preact/hooks";
+import { useNavigate } from "react-router-dom";
+import { clientApi } from "../../core/api/clients.ts";
+import { RichText } from "../../core/i18n/RichText.tsx";
+import { t } from "../../core/i18n/t.ts";
+import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { Loader } from "../../core/kit/Loader.tsx";
+import { Link } from "../../core/kit/links/Link.tsx";
+import { useLoggedIn } from "../../core/start/loggedIn.ts";
+import type { StoredStatus } from "../../core/state/states.ts";
+import { settings } from "../../settings.ts";
+import { statusRoute } from "../post/statusRoute.ts";
+import { findOnOwnServer, type LoadedThread } from "./useThread.ts";
+
+const MANY_REPLIES = 3;
+
+/** Leads to the sign-in, on the server that the client was made for. */
+function getLoginRoute(): string {
+  const { MIRELO_DEFAULT_INSTANCE: server } = settings;
+  return server ? `/login?${new URLSearchParams({ instance: server, submit: "1" })}` : "/login";
+}
+
+const VisitorNote = () => (
+  <div class="post-status-banner">
+    <p>{t("You're not logged in. Interactions (reply, boost, etc) are not possible.")}</p>
+    <Link to={getLoginRoute()} class="btn">
+      {t("Log in")}
+    </Link>
+  </div>
+);
+
+interface OtherServerNoteProps {
+  hero?: StoredStatus;
+  instance: string;
+  isLoading: boolean;
+}
+
+function OtherServerNote({ hero, instance, isLoading }: OtherServerNoteProps) {
+  const navigate = useNavigate();
+  const [isSearching, setIsSearching] = useState(false);
+  // It is gone when the user has closed the post or gone on to another one.
+  const isShown = useRef(true);
+  useEffect(
+    () => () => {
+      isShown.current = false;
+    },
+    [],
+  );
+
+  async function handleSwitch() {
+    setIsSearching(true);
+    try {
+      const found = await findOnOwnServer(hero?.url);
+      if (!found) throw new Error("No results");
+      if (isShown.current) navigate(statusRoute(found.id, clientApi().instance));
+    } catch (error) {
+      if (!isShown.current) return;
+      setIsSearching(false);
+      alert(t("Error: {e}", { e: error instanceof Error ? error.message : String(error) }));
+    }
+  }
+
+  return (
+    <div class="post-status-banner">
+      <p>
+        <RichText
+          text="This post is from another server (<0>{instance}</0>). Interactions (reply, boost, etc) are not possible."
+          values={{ instance }}
+          components={[<b />]}
+        />
+      </p>
+      <button
+        type="button"
+        class="btn"
+        disabled={isLoading || isSearching}
+        onClick={() => void handleSwitch()}
+      >
+        <Icon icon="transfer" /> {t("Switch to my server to enable interactions")}
+      </button>
+    </div>
+  );
+}
+
+export interface HeroNotesProps extends Pick<LoadedThread, "phase" | "reload"> {
+  hero?: StoredStatus;
+  instance: string;
+  hasReplies: boolean;
+}
+
+/** Below the post that was opened: why it can't be answered, and what is the matter with its replies. */
+export function HeroNotes({ hero, instance, phase, reload, hasReplies }: HeroNotesProps) {
+  const isLoggedIn = useLoggedIn();
+  const isLoading = phase === "loading";
+  const expected = hero?.repliesCount ?? 0;
+  const isElsewhere = isLoggedIn && instance !== clientApi().instance;
+  return (
+    <>
+      {!isLoggedIn && !isLoading && <VisitorNote />}
+      {isElsewhere && <OtherServerNote key={hero?.id} {...{ hero, instance, isLoading }} />}
+      {isLoading && expected > 0 && !hasReplies && (
+        <div class="ui-state">
+          <Loader abrupt={expected >= MANY_REPLIES} />
+        </div>
+      )}
+      {phase === "error" && (expected > 0 || hero?.inReplyToId) && (
+        <div class="ui-state" role="alert">
+          <p>{t("Unable to load replies.")}</p>
+          <button type="button" class="btn" onClick={reload}>
+            {t("Try again")}
+          </button>
+        </div>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,48 @@
+import type { RefObject } from "preact";
+import { useKeys } from "../../core/kit/useKeys.ts";
+import { findNeighbour, focusItem } from "../timeline/useItemNavigation.ts";
+
+const POSTS = ".status-link, .status-focus";
+
+interface ThreadKeys {
+  isMediaOpen: boolean;
+  close: () => void;
+}
+
+const getFocusedPost = () => document.activeElement?.closest<HTMLElement>(POSTS);
+
+/** The block of replies right below a post, when it is one that opens and closes */
+const findReplies = (post: HTMLElement | null | undefined) => {
+  const next = post?.nextElementSibling;
+  return next instanceof HTMLDetailsElement ? next : undefined;
+};
+
+/** Walks through a thread by j and k; x opens the replies to a post, o its pictures, Escape leads back. */
+export function useThreadKeys(deck: RefObject<HTMLElement>, { isMediaOpen, close }: ThreadKeys): void {
+  function step(direction: 1 | -1) {
+    if (!deck.current) return;
+    const posts = [...deck.current.querySelectorAll<HTMLElement>(POSTS)];
+    const shown = posts.filter((post) => post.checkVisibility());
+    focusItem(findNeighbour(deck.current, shown, direction), "nearest");
+  }
+
+  useKeys(
+    {
+      Escape: (event) => {
+        if (!event.defaultPrevented && !isMediaOpen) close();
+      },
+      Backspace: close,
+      j: () => step(1),
+      k: () => step(-1),
+      x() {
+        const replies = findReplies(getFocusedPost());
+        if (replies) replies.open = !replies.open;
+      },
+      o() {
+        const media = [...(getFocusedPost()?.querySelectorAll<HTMLElement>("a.media") ?? [])];
+        media.find((link) => !link.closest(".status-card, .card"))?.click();
+      },
+    },
+    { isShiftFree: false },
+  );
+}
