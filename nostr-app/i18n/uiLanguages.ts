@@ -35,6 +35,7 @@ export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageC
   de: async () => (await import("./de/texts.ts")).GERMAN,
   fr: async () => (await import("./fr/texts.ts")).FRENCH,
   it: async () => (await import("./it/texts.ts")).ITALIAN,
+  ja: async () => (await import("./ja/texts.ts")).JAPANESE,
 };
 
 /** The interface language for what a browser calls its language. */

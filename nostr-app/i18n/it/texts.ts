@@ -132,7 +132,7 @@ export const ITALIAN: MessageCatalogue = {
   "Enter a name for the new relay set": "Inserisci un nome per il nuovo set di relay",
   "Save to a new relay set": "Salva in un nuovo set di relay",
   Mute: "Zittisci",
-  Muted: "Zittito",
+  Muted: "Zittiti",
   Unmute: "Non zittire più",
   "Unmute user": "Non zittire più l'utente",
   Append: "Aggiungi",
