@@ -33,6 +33,7 @@ export const SUPPORTED_LANGUAGES: readonly UiLanguage[] = Object.keys(LANGUAGE_N
  */
 export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageCatalogue>>> = {
   de: async () => (await import("./de/texts.ts")).GERMAN,
+  es: async () => (await import("./es/texts.ts")).SPANISH,
   fr: async () => (await import("./fr/texts.ts")).FRENCH,
   it: async () => (await import("./it/texts.ts")).ITALIAN,
   ja: async () => (await import("./ja/texts.ts")).JAPANESE,
