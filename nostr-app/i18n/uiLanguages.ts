@@ -32,9 +32,11 @@ export const SUPPORTED_LANGUAGES: readonly UiLanguage[] = Object.keys(LANGUAGE_N
  * `de: async () => (await import("./de/texts.ts")).GERMAN`. English is always there.
  */
 export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageCatalogue>>> = {
+  ar: async () => (await import("./ar/texts.ts")).ARABIC,
   de: async () => (await import("./de/texts.ts")).GERMAN,
   es: async () => (await import("./es/texts.ts")).SPANISH,
   fr: async () => (await import("./fr/texts.ts")).FRENCH,
+  hu: async () => (await import("./hu/texts.ts")).HUNGARIAN,
   it: async () => (await import("./it/texts.ts")).ITALIAN,
   ja: async () => (await import("./ja/texts.ts")).JAPANESE,
 };
