@@ -35,6 +35,7 @@ export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageC
   ar: async () => (await import("./ar/texts.ts")).ARABIC,
   de: async () => (await import("./de/texts.ts")).GERMAN,
   es: async () => (await import("./es/texts.ts")).SPANISH,
+  fa: async () => (await import("./fa/texts.ts")).PERSIAN,
   fr: async () => (await import("./fr/texts.ts")).FRENCH,
   hu: async () => (await import("./hu/texts.ts")).HUNGARIAN,
   it: async () => (await import("./it/texts.ts")).ITALIAN,
