@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../core/api/clients.ts";
 import { getCurrentInstanceConfiguration } from "../core/api/instance.ts";
-import { t } from "../core/i18n/t.ts";
+import { msg, t } from "../core/i18n/t.ts";
 import { pulse } from "../core/kit/haptics.ts";
 import { Loader } from "../core/kit/Loader.tsx";
 import { withViewTransition } from "../core/kit/view/withViewTransition.ts";
@@ -50,10 +50,13 @@ function getPlaceholder({ request: { replyToStatus, editStatus }, state }: Compo
   return state.poll ? t("Ask a question") : t("What are you doing?");
 }
 
+/** To post, the verb: other languages have another word for it than for a post. */
+const POST_IT = msg("Post", "GMe2XV");
+
 function getSubmitLabel({ request: { replyToStatus, editStatus }, state }: ComposeForm): string {
   if (state.scheduledAt) return t("Schedule");
   if (replyToStatus) return t("Reply");
-  return editStatus ? t("Update") : t("Post");
+  return editStatus ? t("Update") : t(POST_IT);
 }
 
 function Composer({ onClose, standalone = false, hasOpener = false, sharedData, ...request }: ComposeProps) {

@@ -259,8 +259,11 @@ function Row(props: RowProps) {
         {createdAt && (
           <small class="insignificant">
             <Icon icon="account-add" />{" "}
-            <RichText text="Connected on {0}" values={[<time key="0">{niceDateTime(createdAt)}</time>]} /> (
-            <RelativeTime datetime={new Date(createdAt)} />)
+            <RichText
+              text="Connected on {0} (<0/>)"
+              values={[<time key="0">{niceDateTime(createdAt)}</time>]}
+              components={[<RelativeTime key="0" datetime={new Date(createdAt)} />]}
+            />
           </small>
         )}
       </div>

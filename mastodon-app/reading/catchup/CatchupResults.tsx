@@ -1,7 +1,7 @@
 import { useAutoAnimate } from "@formkit/auto-animate/preact";
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
 import { supportsNativeQuote } from "../../core/api/features.ts";
-import { t } from "../../core/i18n/t.ts";
+import { msg, t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Avatar } from "../../core/kit/people/Avatar.tsx";
 import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
@@ -25,6 +25,8 @@ import {
 } from "./catchupPosts.ts";
 import { readView, storeView } from "./catchupRecords.ts";
 
+/** To group, not a group. */
+const GROUP_BY = msg("Group", "group.filter");
 const RESTORE_DELAY_MS = 100;
 const TOAST_MS = 5000;
 const MAX_DOTS = 160;
@@ -213,7 +215,7 @@ export function CatchupResults({ catchup, instance }: { catchup: Catchup; instan
           />
           <Choices
             name="group"
-            legend={t("Group")}
+            legend={t(GROUP_BY)}
             value={groupBy ?? "none"}
             options={[
               { value: "none", label: t("None") },

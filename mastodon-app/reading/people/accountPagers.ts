@@ -1,7 +1,7 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
 import { Paginator } from "../../core/api/paginator.ts";
-import { t } from "../../core/i18n/t.ts";
+import { msg, t } from "../../core/i18n/t.ts";
 import { getFamiliarFollowers } from "../../core/kit/people/relationships.ts";
 import type { AccountListRequest } from "../../core/state/sheetRequests.ts";
 import { states } from "../../core/state/states.ts";
@@ -38,6 +38,9 @@ function putFamiliarFirst(id: string, fetchPage: FetchAccounts): FetchAccounts {
   };
 }
 
+/** Whom an account follows. */
+const FOLLOWING_HEADING = msg("Following", "following.stats");
+
 /** Opens who follows an account, or whom it follows. */
 export function showAccountPeople(
   kind: "followers" | "following",
@@ -52,7 +55,7 @@ export function showAccountPeople(
     isFollowers && !isSelf && isOwnServer ? putFamiliarFirst(account.id, fetchPage) : fetchPage;
   const request: AccountListRequest = {
     ...(isFollowers && { id: kind }),
-    heading: isFollowers ? t("Followers") : t("Following"),
+    heading: isFollowers ? t("Followers") : t(FOLLOWING_HEADING),
     fetchAccounts,
     instance,
     excludeRelationshipAttrs: isSelf ? [isFollowers ? "followedBy" : "following"] : [],

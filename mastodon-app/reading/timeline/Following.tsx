@@ -5,6 +5,7 @@ import { Paginator } from "../../core/api/paginator.ts";
 import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
+import { FOLLOWING_TITLE } from "../../core/shell/shortcuts/shortcutTypes.ts";
 import type { HomeTimelineProps } from "../../core/start/screens.ts";
 import { clearEntries } from "../../core/state/entries.ts";
 import { states } from "../../core/state/states.ts";
@@ -47,7 +48,7 @@ function createHomeSource() {
 
 /** What the people write whom the user follows. */
 export function Following({
-  title = t("Following"),
+  title = t(FOLLOWING_TITLE),
   path = "/following",
   id = "following",
   ...props

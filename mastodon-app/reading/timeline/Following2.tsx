@@ -3,6 +3,7 @@ import { clientApi } from "../../core/api/clients.ts";
 import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
+import { FOLLOWING_TITLE } from "../../core/shell/shortcuts/shortcutTypes.ts";
 import type { HomeTimelineProps } from "../../core/start/screens.ts";
 import { dedupeBoosts } from "./dedupeBoosts.ts";
 import { byTime, CHECK_SIZE, getBoostParams, HOME_PAGE_SIZE, keepHomePage } from "./homePages.ts";
@@ -27,7 +28,7 @@ function createSource() {
 
 /** What the people write whom the user follows, page by page. */
 export function Following2({
-  title = t("Following"),
+  title = t(FOLLOWING_TITLE),
   path = "/_following2",
   id = "following2",
   ...props

@@ -16,6 +16,7 @@ import { useLongPress } from "../../kit/useLongPress.ts";
 import { supportsCollections } from "../../state/lists.ts";
 import { states } from "../../state/states.ts";
 import { getAccounts, getCurrentAccount } from "../../storage/accounts.ts";
+import { FOLLOWING_TITLE } from "../shortcuts/shortcutTypes.ts";
 import { isColumnMode } from "../shortcuts/viewMode.ts";
 import { showBlockedUsers, showMutedUsers } from "./accountPagers.ts";
 import { ListsSubMenu } from "./ListsSubMenu.tsx";
@@ -71,7 +72,7 @@ function AccountEntries({ accountId, instance, hasFollowing, menuState }: Accoun
     <>
       {hasFollowing && (
         <Entry icon="following" to="/following">
-          {t("Following")}
+          {t(FOLLOWING_TITLE)}
         </Entry>
       )}
       <Entry icon="history2" to="/catchup">

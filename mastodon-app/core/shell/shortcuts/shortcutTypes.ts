@@ -25,6 +25,9 @@ export const SHORTCUT_TYPES = [
 
 export type ShortcutType = (typeof SHORTCUT_TYPES)[number] | "account-statuses";
 
+/** The timeline of those whom the user follows; many languages say that otherwise than "I follow this person". */
+export const FOLLOWING_TITLE = msg("Following", "following.title");
+
 export const SHORTCUT_TYPE_TITLES: Record<ShortcutType, Message> = {
   following: msg("Home / Following"),
   mentions: msg("Mentions"),
@@ -122,7 +125,7 @@ const COLUMNS = ["multi-column"];
 const SHORTCUT_DEFINITIONS: Record<ShortcutType, (fields: Fields, position: number) => ShortcutInfo> = {
   following: (_, position) => ({
     id: "home",
-    title: position === 0 ? msg("Home") : msg("Following"),
+    title: position === 0 ? msg("Home") : FOLLOWING_TITLE,
     path: "/",
     icon: "home",
   }),
