@@ -37,6 +37,7 @@ export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageC
   es: async () => (await import("./es/texts.ts")).SPANISH,
   fa: async () => (await import("./fa/texts.ts")).PERSIAN,
   fr: async () => (await import("./fr/texts.ts")).FRENCH,
+  hi: async () => (await import("./hi/texts.ts")).HINDI,
   hu: async () => (await import("./hu/texts.ts")).HUNGARIAN,
   it: async () => (await import("./it/texts.ts")).ITALIAN,
   ja: async () => (await import("./ja/texts.ts")).JAPANESE,
