@@ -1,0 +1,184 @@
+import { act } from "preact/test-utils";
+import { useLocation } from "react-router-dom";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { initClient } from "../../core/api/clients.ts";
+import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
+import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
+import { LoggedInProvider } from "../../core/start/loggedIn.ts";
+import { states } from "../../core/state/states.ts";
+import { getStatus, updateStatus } from "../../core/state/statuses.ts";
+import { createAccount } from "../../core/storage/testStorage.ts";
+import { StatusPage } from "./StatusPage.tsx";
+
+const OWN = "one.example";
+const AUTHOR = { id: "a", acct: "ann", username: "ann", display_name: "Ann <b>Bo</b>" };
+
+/** A post as a server writes it */
+const post = (id: string, more: object = {}) => ({
+  id,
+  content: `<p>Words of ${id}</p>`,
+  account: AUTHOR,
+  visibility: "public",
+  created_at: "2026-01-01T00:00:00Z",
+  url: `https://far.example/@ann/${id}`,
+  media_attachments: [],
+  replies_count: 0,
+  ...more,
+});
+
+const reply = (id: string, to: string, more: object = {}) =>
+  post(id, {
+    in_reply_to_id: to,
+    in_reply_to_account_id: "a",
+    account: { ...AUTHOR, id: "b", username: "bea", display_name: "Bea" },
+    ...more,
+  });
+
+let requests: TestRequest[];
+let answers: Record<string, unknown>;
+
+function OpenPost() {
+  const { pathname } = useLocation();
+  const [, server, id] = /^\/(?:([^/]+)\/)?s\/(.+)$/.exec(pathname) ?? [];
+  return id ? <StatusPage id={id} instance={server} /> : null;
+}
+
+async function open(path: string) {
+  await act(async () => {
+    location.hash = path;
+    await new Promise((resolve) => addEventListener("hashchange", resolve, { once: true }));
+  });
+}
+
+const getText = () => find(".status-deck").textContent ?? "";
+const press = (key: string, target: EventTarget = document.activeElement ?? document.body) =>
+  act(async () => {
+    target.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
+  });
+
+beforeEach(() => {
+  location.hash = "/";
+  localStorage.accounts = JSON.stringify([createAccount("me", OWN)]);
+  initClient({ instance: OWN, accessToken: `token-me-${OWN}` });
+  answers = {};
+  requests = stubServer(({ url }) => answers[url.pathname.replace("/api/v1/statuses/", "")] as object);
+  draw(
+    <LoggedInProvider value={true}>
+      <OpenPost />
+    </LoggedInProvider>,
+  );
+});
+afterEach(() => {
+  clearPage();
+  vi.unstubAllGlobals();
+  for (const key of Object.keys(states.statuses)) delete states.statuses[key];
+});
+
+it("a late answer stays with the post that it was asked for", async () => {
+  let release = (_context: object) => {};
+  answers = {
+    1: post("1"),
+    2: post("2"),
+    "1/context": new Promise<object>((resolve) => {
+      release = resolve;
+    }),
+    "2/context": { ancestors: [], descendants: [reply("21", "2")] },
+  };
+  await open("/s/1");
+  await open("/s/2");
+  await expect.poll(getText).toContain("Words of 21");
+  await act(async () => release({ ancestors: [], descendants: [reply("11", "1")] }));
+  expect(getText()).not.toContain("Words of 11");
+  expect(document.querySelectorAll(".hero")).toHaveLength(1);
+});
+
+it("the window is named after who says what, as text", async () => {
+  answers = { 1: post("1", { content: `<p>${"🦊".repeat(65)}</p>` }), "1/context": {} };
+  states.currentLocation = "/s/1";
+  await open("/s/1");
+  await expect.poll(() => document.title).toContain(`Ann Bo: "${"🦊".repeat(64)}…"`);
+});
+
+it("replies that can't be had are asked for again, when the user wants it or the network is back", async () => {
+  answers = { 1: post("1", { replies_count: 2 }) };
+  await open("/s/1");
+  await expect.poll(getText).toContain("Unable to load replies.");
+  answers["1/context"] = { ancestors: [], descendants: [reply("11", "1")] };
+  // What listens for the network comes after the drawing.
+  await act(async () => {});
+  await act(async () => {
+    dispatchEvent(new Event("online"));
+  });
+  await expect.poll(getText).toContain("Words of 11");
+  expect(getText()).not.toContain("Unable to load replies.");
+});
+
+it("a like given since the thread was loaded survives a look at the post's old versions", async () => {
+  const edits = ["2026-01-01", "2026-01-03"].map((day) => ({ content: `On ${day}`, created_at: day }));
+  answers = {
+    1: post("1", { edited_at: "2026-01-03", replies_count: 2 }),
+    "1/context": {
+      ancestors: [],
+      descendants: [
+        reply("11", "1", { created_at: "2026-01-02" }),
+        reply("12", "1", { created_at: "2026-01-04" }),
+      ],
+    },
+    "1/history": edits,
+  };
+  await open("/s/1");
+  await expect.poll(getText).toContain("Words of 12");
+  updateStatus("11", OWN, { favourited: true });
+  await act(async () => find(".thread-head > :last-child button").click());
+  const item = [...document.querySelectorAll<HTMLElement>("[role=menuitem]")].find(({ textContent }) =>
+    textContent?.includes("View Edit History"),
+  );
+  await act(async () => item?.click());
+  await expect.poll(() => find(".edit-history-controls").textContent).toContain("2 / 2");
+  expect(getText()).not.toContain("Words of 11");
+  await act(async () => find(".edit-history-controls button").click());
+  await expect.poll(getText).toContain("Words of 11");
+  expect(getText()).toContain("On 2026-01-01");
+  expect(getStatus("11", OWN)?.favourited).toBe(true);
+  await press("Escape");
+  expect(document.querySelector(".edit-history-controls")).toBeNull();
+  expect(document.querySelector(".status-deck")).not.toBeNull();
+});
+
+it("the way to the user's own server leads nowhere once the post is closed", async () => {
+  let release = (_answer: object) => {};
+  answers = {
+    1: post("1"),
+    "1/context": {},
+    "/api/v2/search": new Promise<object>((resolve) => {
+      release = resolve;
+    }),
+  };
+  await open("/far.example/s/1");
+  await expect.poll(() => document.querySelector(".post-status-banner button:enabled")).not.toBeNull();
+  await act(async () => find(".post-status-banner button").click());
+  await press("Escape");
+  await expect.poll(() => location.hash).toBe("#/");
+  await act(async () => release({ accounts: [], hashtags: [], statuses: [post("99")] }));
+  expect(location.hash).toBe("#/");
+  expect(requests.some(({ url }) => url.pathname === "/api/v2/search")).toBe(true);
+});
+
+it("j and k walk through a thread, x opens the replies below a post, and typing is left alone", async () => {
+  const long = { content: `<p>${"word ".repeat(200)}</p>` };
+  const replies = Array.from({ length: 12 }, (_, index) => reply(`1${index}`, "1", long));
+  const answered = replies.map(({ id }) => reply(`${id}9`, id, { ...long, in_reply_to_account_id: "b2" }));
+  answers = { 1: post("1"), "1/context": { ancestors: [], descendants: [...replies, ...answered] } };
+  await open("/s/1");
+  await expect.poll(() => document.querySelectorAll("details.replies").length).toBe(12);
+  await press("j");
+  await press("j");
+  expect(document.activeElement?.closest("li")?.className).toContain("descendant");
+  await press("x");
+  expect(document.querySelectorAll("details[open]")).toHaveLength(1);
+  const field = document.createElement("input");
+  document.body.append(field);
+  field.focus();
+  await press("Backspace", field);
+  expect(location.hash).toBe("#/s/1");
+});
