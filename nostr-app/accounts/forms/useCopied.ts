@@ -1,17 +1,18 @@
 import { useEffect, useState } from "react";
 import { copyText } from "../../services/util/copyText.ts";
 
-const SHOWN_FOR_MS = 2000;
-
 /** Copies texts, and says for a moment that it worked: only once the clipboard has taken the text. */
-export function useCopied(): { isCopied: boolean; copy: (text: string) => Promise<boolean> } {
+export function useCopied(shownForMs = 2000): {
+  isCopied: boolean;
+  copy: (text: string) => Promise<boolean>;
+} {
   const [copiedAt, setCopiedAt] = useState(0);
 
   useEffect(() => {
     if (!copiedAt) return;
-    const timer = setTimeout(() => setCopiedAt(0), SHOWN_FOR_MS);
+    const timer = setTimeout(() => setCopiedAt(0), shownForMs);
     return () => clearTimeout(timer);
-  }, [copiedAt]);
+  }, [copiedAt, shownForMs]);
 
   return {
     isCopied: copiedAt > 0,

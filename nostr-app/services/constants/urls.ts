@@ -8,6 +8,7 @@ export const GROUP_CHAT_APP_URL = config.groupChatAppUrl;
 export const RELAY_COLLECTIONS_URL = config.relayCollectionsUrl;
 export const DULMERE_SERVICE_URL = config.dulmereServiceUrl;
 export const MAKER_API_URL = config.makerApiUrl;
+export const DUZERO_BASE_URL = config.duzeroBaseUrl;
 export const DUZERO_CREATE_ACCOUNT_URL = `${config.duzeroBaseUrl}/create-account`;
 export const DUZERO_GET_TOKEN_URL = `${config.duzeroBaseUrl}/nostr_onboarding_auth_token/get_token`;
 export const DUZERO_POST_FOR_SECRETS_URL = `${config.duzeroBaseUrl}/nostr_onboarding_auth_token/post_for_secrets`;

@@ -1,6 +1,5 @@
 import { config } from "../../services/config.ts";
 import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
-import { emptySecondaryPage } from "../EmptyPage.tsx";
 import { createRoute } from "./routes.tsx";
 
 const practiceRoutes = config.isPractice
@@ -67,8 +66,14 @@ export const routeTable = [
       async () => (await import("../../pages/settings/relays/RelaySettingsPage.tsx")).RelaySettingsPage,
     ),
   ),
-  createRoute("/settings/wallet", emptySecondaryPage("Wallet")),
-  createRoute("/settings/posts", emptySecondaryPage("Post settings")),
+  createRoute(
+    "/settings/wallet",
+    lazyPage(async () => (await import("../../pages/settings/wallet/WalletPage.tsx")).WalletPage),
+  ),
+  createRoute(
+    "/settings/posts",
+    lazyPage(async () => (await import("../../pages/settings/media/PostSettingsPage.tsx")).PostSettingsPage),
+  ),
   createRoute(
     "/settings/general",
     lazyPage(
@@ -82,7 +87,12 @@ export const routeTable = [
         (await import("../../pages/settings/appearance/AppearanceSettingsPage.tsx")).AppearanceSettingsPage,
     ),
   ),
-  createRoute("/settings/translation", emptySecondaryPage("Translation")),
+  createRoute(
+    "/settings/translation",
+    lazyPage(
+      async () => (await import("../../pages/settings/translation/TranslationPage.tsx")).TranslationPage,
+    ),
+  ),
   createRoute(
     "/settings/emoji-packs",
     lazyPage(async () => (await import("../../pages/emoji/EmojiPackSettingsPage.tsx")).EmojiPackSettingsPage),
@@ -113,12 +123,18 @@ export const routeTable = [
       async () => (await import("../../pages/settings/account/AccountSettingsPage.tsx")).AccountSettingsPage,
     ),
   ),
-  createRoute("/profile-editor", emptySecondaryPage("Edit")),
+  createRoute(
+    "/profile-editor",
+    lazyPage(async () => (await import("../../pages/profileEditor/ProfileEditorPage.tsx")).ProfileEditorPage),
+  ),
   createRoute(
     "/mutes",
     lazyPage(async () => (await import("../../pages/mutes/MuteListPage.tsx")).MuteListPage),
   ),
-  createRoute("/duzero", emptySecondaryPage("Duzero")),
+  createRoute(
+    "/duzero",
+    lazyPage(async () => (await import("../../pages/settings/wallet/DuzeroPage.tsx")).DuzeroPage),
+  ),
   createRoute(
     "/bookmarks",
     lazyPage(async () => (await import("../../pages/lists/BookmarkPage.tsx")).BookmarkPage),

@@ -1,8 +1,15 @@
 import { type ChangeEvent, useEffect, useState } from "react";
 import { useLatest } from "../../../providers/hooks/useLatest.ts";
 
-/** A text field that saves a changed text when it is left, also when the whole page goes away. */
-export function useFieldSavedOnLeaving(stored: string, save: (text: string) => void) {
+/**
+ * A text field that saves a changed text when it is left, also when the whole page goes away. `read` gives what stands
+ * in the field for what was typed; where it gives nothing, the field stays as it was.
+ */
+export function useFieldSavedOnLeaving(
+  stored: string,
+  save: (text: string) => void,
+  read: (typed: string) => string | undefined = (typed) => typed,
+) {
   const [value, setValue] = useState(stored);
   const getSave = useLatest(() => {
     if (value !== stored) save(value);
@@ -10,7 +17,7 @@ export function useFieldSavedOnLeaving(stored: string, save: (text: string) => v
   useEffect(() => () => getSave()(), [getSave]);
   return {
     value,
-    onChange: ({ target }: ChangeEvent<HTMLInputElement>) => setValue(target.value),
+    onChange: ({ target }: ChangeEvent<HTMLInputElement>) => setValue(read(target.value) ?? value),
     onBlur: () => getSave()(),
   };
 }

@@ -1,0 +1,191 @@
+import { type ComponentProps, type Ref, useRef, useState } from "react";
+import { changeOwnProfile } from "../../providers/changeOwnProfile.ts";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
+import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { showFailure } from "../../providers/showFailure.ts";
+import { type Profile, parseProfile } from "../../services/events/profile.ts";
+import { runOnce } from "../../services/util/singleRuns.ts";
+import { Button } from "../../ui/controls/Button.tsx";
+import { FormItem } from "../../ui/controls/FormItem.tsx";
+import { Input, Label, Textarea } from "../../ui/controls/TextFields.tsx";
+import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
+import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
+import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
+import { Spinner } from "../../ui/Spinner.tsx";
+import { useEditorOwner } from "../emoji/useEditorOwner.ts";
+import { ProfilePictures } from "./ProfilePictures.tsx";
+import { applyProfileEdits, findFault, getProfileFields, type ProfileFields } from "./profileFields.ts";
+import "./ProfileEditorPage.css";
+
+interface ProfileEditorPageProps {
+  ref: Ref<PageHandle>;
+  index: number;
+}
+
+/** What others see of the current account. */
+export function ProfileEditorPage(props: ProfileEditorPageProps) {
+  const t = useMessages();
+  const owner = useEditorOwner();
+  const { profile, startLogin } = useNostr();
+  /** Stays when the session ends by itself, and with it what was typed. */
+  const [shown, setShown] = useState(profile);
+  if (profile && profile !== shown) setShown(profile);
+
+  if (shown && shown.pubkey === owner) return <ProfileForm key={owner} {...props} profile={shown} />;
+  return (
+    <SecondaryPageLayout {...props} title={t("Edit")}>
+      <div className="profile-editor-message">
+        {owner ? <Spinner /> : <Button onClick={startLogin}>{t("Login")}</Button>}
+      </div>
+    </SecondaryPageLayout>
+  );
+}
+
+function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: Profile }) {
+  const t = useMessages();
+  const nostr = useNostr();
+  const { pop, currentIndex } = useSecondaryPage();
+  /** Only what the user has changed: the other fields follow the profile. */
+  const [edits, setEdits] = useState<Partial<ProfileFields>>({});
+  const [faults, setFaults] = useState<Partial<ProfileFields>>({});
+  const form = useRef<HTMLDivElement>(null);
+  const getCurrent = useLatest({ edits, isOnTop: currentIndex === page.index });
+  const runName = `save profile ${profile.pubkey}`;
+  const isSaving = useIsRunning(runName);
+  const fields = { ...getProfileFields(profile), ...edits };
+
+  function edit(field: keyof ProfileFields, text: string) {
+    setEdits((others) => ({ ...others, [field]: text }));
+    setFaults(({ [field]: _, ...others }) => others);
+  }
+  async function handleSave() {
+    const fault = findFault(fields);
+    if (fault) return setFaults((others) => ({ ...others, [fault.field]: t(fault.text) }));
+    try {
+      await changeOwnProfile(nostr, (content) => {
+        const event = { pubkey: profile.pubkey, content: JSON.stringify(content), created_at: 0, tags: [] };
+        return applyProfileEdits(content, getProfileFields(parseProfile(event)), edits);
+      });
+    } catch (error) {
+      return showFailure(t("Failed to save profile"), error);
+    }
+    // What was typed meanwhile is still to be saved, and who has gone elsewhere stays there.
+    const current = getCurrent();
+    if (current.edits === edits && current.isOnTop && form.current) pop();
+  }
+  const bind = (field: keyof ProfileFields) => ({
+    value: fields[field],
+    onChange: ({ target }: { target: { value: string } }) => edit(field, target.value),
+  });
+  const bindChecked = (field: keyof ProfileFields) => ({ ...bind(field), error: faults[field] });
+  return (
+    <SecondaryPageLayout
+      {...page}
+      title={profile.username}
+      controls={
+        <Button
+          size="sm"
+          className="profile-editor-save"
+          disabled={isSaving || Object.keys(edits).length === 0}
+          aria-busy={isSaving}
+          aria-label={t("Save")}
+          onClick={() => nostr.checkLogin(() => runOnce(runName, handleSave))}
+        >
+          {isSaving ? <Spinner /> : t("Save")}
+        </Button>
+      }
+    >
+      <div ref={form}>
+        <ProfilePictures
+          pubkey={profile.pubkey}
+          banner={fields.banner.trim()}
+          picture={fields.picture.trim()}
+          onUploaded={edit}
+        />
+        <div className="profile-editor-fields">
+          <TextItem
+            id="profile-avatar-url-input"
+            label={t("Avatar URL")}
+            inputMode="url"
+            placeholder="https://..."
+            {...bind("picture")}
+          />
+          <TextItem
+            id="profile-banner-url-input"
+            label={t("Banner URL")}
+            inputMode="url"
+            placeholder="https://..."
+            {...bind("banner")}
+          />
+          <TextItem
+            id="profile-username-input"
+            label={t("Display Name")}
+            dir="auto"
+            autoCapitalize="words"
+            {...bind("name")}
+          />
+          <FormItem>
+            <Label htmlFor="profile-about-textarea">{t("Bio")}</Label>
+            <Textarea
+              id="profile-about-textarea"
+              className="profile-editor-about"
+              dir="auto"
+              {...bind("about")}
+            />
+          </FormItem>
+          <TextItem id="profile-website-input" label={t("Website")} inputMode="url" {...bind("website")} />
+          <TextItem
+            id="profile-nip05-input"
+            label={t("Nostr Address (NIP-05)")}
+            inputMode="email"
+            {...bindChecked("nip05")}
+          />
+          <TextItem
+            id="profile-lightning-address-input"
+            label={t("Lightning Address (or LNURL)")}
+            inputMode="email"
+            {...bindChecked("lightningAddress")}
+          />
+          <TextItem
+            id="profile-sp-address-input"
+            label={t("Silent Payment Address (BIP 352)")}
+            placeholder="sp1qq..."
+            {...bindChecked("sp")}
+          />
+        </div>
+      </div>
+    </SecondaryPageLayout>
+  );
+}
+
+interface TextItemProps extends ComponentProps<"input"> {
+  id: string;
+  label: string;
+  /** What is wrong with the text, under the field. */
+  error?: string | undefined;
+}
+
+function TextItem({ id, label, error, ...props }: TextItemProps) {
+  const errorId = `${id}-error`;
+  return (
+    <FormItem>
+      <Label htmlFor={id}>{label}</Label>
+      <Input
+        id={id}
+        autoCapitalize="none"
+        autoComplete="off"
+        spellCheck={false}
+        aria-invalid={error ? true : undefined}
+        aria-describedby={error ? errorId : undefined}
+        {...props}
+      />
+      {error && (
+        <p id={errorId} className="profile-editor-fault" role="alert">
+          {error}
+        </p>
+      )}
+    </FormItem>
+  );
+}

@@ -1,0 +1,171 @@
+import { Vault, Wallet, Zap } from "lucide-react";
+import { type Ref, useState } from "react";
+import { useZap } from "../../../providers/contexts/ZapContext.ts";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { showFailure } from "../../../providers/showFailure.ts";
+import { toDuzero } from "../../../services/links.ts";
+import { wallet } from "../../../services/singletons.ts";
+import { Input } from "../../../ui/controls/TextFields.tsx";
+import type { PageHandle } from "../../../ui/navigation/PrimaryPageContext.ts";
+import { useSecondaryPage } from "../../../ui/navigation/SecondaryPageContext.ts";
+import { SecondaryPageLayout } from "../../../ui/navigation/SecondaryPageLayout.tsx";
+import {
+  AlertDialog,
+  AlertDialogAction,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+  AlertDialogTrigger,
+} from "../../../ui/overlays/AlertDialog.tsx";
+import { Spinner } from "../../../ui/Spinner.tsx";
+import { SettingsPageContainer, SettingsSection } from "../../../ui/settings/SettingsBlocks.tsx";
+import { SettingsRow } from "../../../ui/settings/SettingsRow.tsx";
+import { DefaultZapCommentInput } from "./DefaultZapCommentInput.tsx";
+import { LightningAddressRow } from "./LightningAddressRow.tsx";
+import { QuickZapSwitch } from "./QuickZapSwitch.tsx";
+import { useFieldSavedOnLeaving } from "./useFieldSavedOnLeaving.ts";
+import "./WalletPage.css";
+
+interface WalletPageProps {
+  ref: Ref<PageHandle>;
+  index: number;
+}
+
+/** The wallet that pays for zaps, and how much they are by default. */
+export function WalletPage(props: WalletPageProps) {
+  const t = useMessages();
+  const { isWalletConnected } = useZap();
+  return (
+    <SecondaryPageLayout {...props} title={t("Wallet")}>
+      <SettingsPageContainer>
+        {isWalletConnected ? (
+          <>
+            <ConnectionSection />
+            <SettingsSection title={t("Zap defaults")}>
+              <LightningAddressRow />
+              <DefaultZapAmountRow />
+              <DefaultZapCommentInput />
+              <QuickZapSwitch />
+            </SettingsSection>
+          </>
+        ) : (
+          <ConnectSection />
+        )}
+      </SettingsPageContainer>
+    </SecondaryPageLayout>
+  );
+}
+
+function ConnectSection() {
+  const t = useMessages();
+  const { push } = useSecondaryPage();
+  const [isOpening, setIsOpening] = useState(false);
+
+  async function handleConnect() {
+    setIsOpening(true);
+    try {
+      const kit = await wallet.loadKit();
+      kit.launchModal();
+    } catch (error) {
+      showFailure(t("Connect wallet"), error);
+    } finally {
+      setIsOpening(false);
+    }
+  }
+  return (
+    <SettingsSection title={t("Connect wallet")}>
+      <SettingsRow
+        icon={<Zap aria-hidden />}
+        title={t("Connect wallet via NWC")}
+        description={t("Use any NWC-compatible Lightning wallet")}
+        trailing={isOpening && <Spinner />}
+        aria-busy={isOpening}
+        chevron
+        onClick={isOpening ? undefined : handleConnect}
+        clickable
+      />
+      <SettingsRow
+        icon={<Vault aria-hidden />}
+        title={t("Start with a Duzero Vault")}
+        description={t("Quickly create a custodial Lightning vault")}
+        chevron
+        onClick={() => push(toDuzero())}
+      />
+    </SettingsSection>
+  );
+}
+
+function ConnectionSection() {
+  const t = useMessages();
+  const { walletInfo } = useZap();
+
+  async function handleDisconnect() {
+    try {
+      const kit = await wallet.loadKit();
+      kit.disconnect();
+    } catch (error) {
+      showFailure(t("Disconnect Wallet"), error);
+    }
+  }
+  return (
+    <SettingsSection title={t("Connection")}>
+      <SettingsRow
+        icon={<Wallet aria-hidden />}
+        title={t("Connected wallet")}
+        trailing={<span className="wallet-name">{walletInfo?.node.alias}</span>}
+      />
+      <AlertDialog>
+        <AlertDialogTrigger asChild>
+          <SettingsRow title={t("Disconnect Wallet")} destructive chevron clickable />
+        </AlertDialogTrigger>
+        <AlertDialogContent>
+          <AlertDialogHeader>
+            <AlertDialogTitle>{t("Are you absolutely sure?")}</AlertDialogTitle>
+            <AlertDialogDescription>
+              {t("You will not be able to send zaps to others.")}
+            </AlertDialogDescription>
+          </AlertDialogHeader>
+          <AlertDialogFooter>
+            <AlertDialogCancel>{t("Cancel")}</AlertDialogCancel>
+            <AlertDialogAction variant="destructive" onClick={handleDisconnect}>
+              {t("Disconnect")}
+            </AlertDialogAction>
+          </AlertDialogFooter>
+        </AlertDialogContent>
+      </AlertDialog>
+    </SettingsSection>
+  );
+}
+
+const AMOUNT_ID = "default-zap-amount-input";
+
+/** The whole number at the beginning of a text; none is 0. Undefined when the text has no such number. */
+function readSats(text: string): string | undefined {
+  const sats = text === "" ? 0 : Number.parseInt(text, 10);
+  return Number.isSafeInteger(sats) && sats >= 0 ? String(sats) : undefined;
+}
+
+function DefaultZapAmountRow() {
+  const t = useMessages();
+  const { defaultZapSats, updateDefaultSats } = useZap();
+  const save = (text: string) => updateDefaultSats(Number(text));
+  const field = useFieldSavedOnLeaving(String(defaultZapSats), save, readSats);
+  return (
+    <SettingsRow
+      title={t("Default zap amount")}
+      htmlFor={AMOUNT_ID}
+      control={
+        <Input
+          id={AMOUNT_ID}
+          className="zap-amount-input"
+          inputMode="numeric"
+          autoComplete="off"
+          {...field}
+        />
+      }
+    />
+  );
+}
