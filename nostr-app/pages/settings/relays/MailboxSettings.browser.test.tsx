@@ -1,0 +1,129 @@
+import "../../../ui/tokens.css";
+import "../../../ui/base.css";
+import type { NostrEvent } from "nostr-tools/core";
+import { RelayList } from "nostr-tools/kinds";
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { ScreenSizeProvider } from "../../../providers/ScreenSizeProvider.tsx";
+import { createTestProviders } from "../../../providers/testProviders.tsx";
+import { UserPreferencesProvider } from "../../../providers/UserPreferencesProvider.tsx";
+import type { OwnEventChange } from "../../../services/client/ownEventChanges.ts";
+import { createFakeEvent } from "../../../services/events/createFakeEvent.ts";
+import { parseRelayList } from "../../../services/events/relayList.ts";
+import { clientService } from "../../../services/singletons.ts";
+import { SecondaryPageContext } from "../../../ui/navigation/SecondaryPageContext.ts";
+import { MailboxSettings } from "./MailboxSettings.tsx";
+
+afterEach(() => vi.restoreAllMocks());
+
+const PUBKEY = "a".repeat(64);
+const field = page.getByPlaceholder("Add a new relay");
+const save = page.getByRole("button", { name: "Save" });
+const listRows = () =>
+  page
+    .getByRole("link")
+    .all()
+    .map((row) => new URL(row.element().textContent ?? "").host);
+
+const createList = (...hosts: string[]) =>
+  createFakeEvent({ kind: RelayList, tags: hosts.map((host) => ["r", `wss://${host}/`]) });
+
+/** A logged-in user and relays that have `newest`. What is published waits until `release` is called. */
+async function draw(known: NostrEvent | null, newest: NostrEvent | null) {
+  const { page: account, wrapper: Providers } = createTestProviders();
+  const published: string[][][] = [];
+  let release: (error?: Error) => void = () => {};
+  vi.spyOn(clientService, "changeOwnEvent").mockImplementation(
+    async <T,>({ change, save: publish }: OwnEventChange<T>) => {
+      const draft = await change(newest);
+      return draft && publish(draft);
+    },
+  );
+  function show(event: NostrEvent | null): void {
+    account.logIn({
+      pubkey: PUBKEY,
+      relayList: parseRelayList(event),
+      updateRelayListEvent: async (saved) => show(saved),
+      publish: (draft) =>
+        new Promise((resolve, reject) => {
+          published.push(draft.tags);
+          release = (error) => (error ? reject(error) : resolve(createFakeEvent(draft)));
+        }),
+    });
+  }
+  await render(
+    <ScreenSizeProvider>
+      <UserPreferencesProvider>
+        <Providers>
+          <SecondaryPageContext value={{ push: () => {}, pop: () => {}, currentIndex: 0 }}>
+            <MailboxSettings />
+          </SecondaryPageContext>
+        </Providers>
+      </UserPreferencesProvider>
+    </ScreenSizeProvider>,
+  );
+  show(known);
+  await expect.element(field).toBeVisible();
+  return { show, published, release: (error?: Error) => release(error) };
+}
+
+test("a list that arrives late takes no edit away, and loses nothing when that is saved", async () => {
+  const list = createList("a.example", "b.example");
+  const { show, published, release } = await draw(null, list);
+  await userEvent.fill(field, "x.example");
+  await userEvent.keyboard("{Enter}");
+  show(list);
+  await expect.poll(listRows).toEqual(["x.example"]);
+  await userEvent.click(save);
+  await vi.waitFor(() => expect(published).toHaveLength(1));
+  expect(published[0]?.map(([, url]) => url).toSorted()).toEqual([
+    "wss://a.example/",
+    "wss://b.example/",
+    "wss://x.example/",
+  ]);
+  release();
+  await expect.poll(() => listRows().toSorted()).toEqual(["a.example", "b.example", "x.example"]);
+  await expect.element(save).toBeDisabled();
+});
+
+test("a relay typed just before saving goes with it; one added meanwhile is still to be saved", async () => {
+  const list = createList("a.example");
+  const { published, release } = await draw(list, list);
+  await expect.element(save).toBeDisabled();
+  await userEvent.type(field, "x.example");
+  await userEvent.click(save);
+  await vi.waitFor(() =>
+    expect(published).toEqual([
+      [
+        ["r", "wss://a.example/"],
+        ["r", "wss://x.example/"],
+      ],
+    ]),
+  );
+  await userEvent.type(field, "z.example{Enter}");
+  release();
+  await expect.element(save).toBeEnabled();
+  expect(listRows()).toEqual(["a.example", "x.example", "z.example"]);
+});
+
+test("after a failure the edits are there, to be saved again", async () => {
+  const list = createList("a.example", "b.example");
+  const { published, release } = await draw(list, list);
+  await userEvent.click(page.getByRole("button", { name: /Remove: .*b.example/ }));
+  await userEvent.click(save);
+  await vi.waitFor(() => expect(published).toHaveLength(1));
+  release(new Error("silent relays"));
+  await expect.element(save).toBeEnabled();
+  expect(listRows()).toEqual(["a.example"]);
+});
+
+test("one relay in two ways of writing is one; a slip is said under the field", async () => {
+  const { published } = await draw(createList("a.example"), null);
+  await userEvent.fill(field, "https://a.example");
+  await userEvent.click(page.getByRole("button", { name: "Add" }));
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Relay already exists");
+  await userEvent.type(field, "/");
+  await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
+  expect(published).toEqual([]);
+});
