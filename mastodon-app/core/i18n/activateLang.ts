@@ -6,7 +6,7 @@ import { isRecord } from "../util/isRecord.ts";
 import { LatestRun } from "../util/latestRun.ts";
 import { wait } from "../util/wait.ts";
 import { catalogRuntime } from "./catalogRuntime.ts";
-import { ALL_LOCALES } from "./locales.ts";
+import { ALL_LOCALES, RIGHT_TO_LEFT_LOCALES } from "./locales.ts";
 
 /**
  * A slow line must not keep the page empty: after this it starts in English, and changes when the catalog has come.
@@ -56,18 +56,5 @@ catalogRuntime.on("change", () => {
   const page = globalThis.document?.documentElement;
   if (!page || !catalogRuntime.locale) return;
   page.lang = catalogRuntime.locale;
-  page.dir = getDirection(catalogRuntime.locale) ?? page.dir;
+  page.dir = RIGHT_TO_LEFT_LOCALES.includes(catalogRuntime.locale) ? "rtl" : "ltr";
 });
-
-const RIGHT_TO_LEFT_SCRIPTS = ["Adlm", "Arab", "Hebr", "Nkoo", "Rohg", "Syrc", "Thaa"];
-
-function getDirection(code: string): "ltr" | "rtl" | undefined {
-  try {
-    // Not every platform has `getTextInfo`, but all know the script of a language.
-    const { script } = new Intl.Locale(code).maximize();
-    if (!script) return undefined;
-    return RIGHT_TO_LEFT_SCRIPTS.includes(script) ? "rtl" : "ltr";
-  } catch {
-    return undefined;
-  }
-}

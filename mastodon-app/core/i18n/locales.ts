@@ -54,3 +54,6 @@ export const LISTED_LOCALES: readonly string[] = [
 
 /** The languages that a start may choose. */
 export const ALL_LOCALES = LISTED_LOCALES;
+
+/** Not every browser can tell the direction of a language, and the few of ours that go leftwards don't change. */
+export const RIGHT_TO_LEFT_LOCALES: readonly string[] = ["ar-SA", "fa-IR", "he-IL"];

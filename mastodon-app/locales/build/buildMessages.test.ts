@@ -9,6 +9,8 @@ import { writePo } from "./po.ts";
 
 const client = resolve(import.meta.dirname, "../..");
 const VOTES = "{count, plural, one {# vote} other {# votes}}";
+const BY = "by {name}";
+const CHOICES = "{count, plural, one {# choice} other {# choices}}";
 /** Characters that could end or change the literal around the catalog. */
 const TRICKY = 'A `tick`, a\u00A0blank, \\ and "';
 const votes = getMessageId(parseMessage(VOTES));
@@ -24,6 +26,7 @@ beforeAll(async () => {
     `import { activateLang } from "${client}/core/i18n/activateLang.ts";
     import { msg, t } from "${client}/core/i18n/t.ts";
     const title = msg("Post", "post.title");
+    export const rest = () => [t("${BY}", { name: "a" }), t("${CHOICES}", { count: 2 })];
     const page = () => [t(title), t("Search"), t("${VOTES}", { count: 1200 }), t(${JSON.stringify(TRICKY)})];
     const english = page();
     await activateLang("de-DE");
@@ -34,6 +37,8 @@ beforeAll(async () => {
     { source: VOTES, translation: "{count, plural, one {} other {# Stimmen}}" },
     { source: "Search", translation: "Suche {place}" },
     { source: "Gone", translation: "Weg" },
+    { source: BY, translation: "d'{name}, l'auteur" },
+    { source: CHOICES, translation: "{count, plural, one {# Wahl}}" },
   ];
   await writeFile(join(folder, "locales/de-DE.po"), writePo("de-DE", german));
   messages = await buildMessages(folder);
@@ -54,7 +59,11 @@ it("makes a whole catalog of every language, with English for what is missing or
     "post.title": ["Beitrag"],
     [votes]: [["count", "plural", { other: ["#", " Stimmen"] }]],
   });
-  expect(messages.problems).toEqual(['de-DE: "Suche {place}" names {place}, which "Search" lacks']);
+  expect(messages.problems).toEqual([
+    'de-DE: "Suche {place}" names {place}, which "Search" lacks',
+    `de-DE: "d'{name}, l'auteur" shows "d{name}, lauteur" as it stands: write ’ for an apostrophe`,
+    'de-DE: "{count, plural, one {# Wahl}}" has no "other" case for {count}',
+  ]);
   expect(messages.files.size).toBe(32);
   // What isn't translated yet is one content under several names.
   expect(findCatalog("ja-JP")[0].slice(-11)).toBe(findCatalog("fr-FR")[0].slice(-11));

@@ -24,8 +24,12 @@ export function translate(english: Catalog, content: string): Translation {
       if (!original || !translation) return [];
       const parts = fillEmptyPlurals(parseMessage(translation));
       const unknown = findUnknown(original, parts);
-      if (unknown.length === 0) return [[id, parts] as const];
-      problems.push(`"${translation}" names ${unknown.join(", ")}, which "${writeMessage(original)}" lacks`);
+      const mistakes = findMistakes(parts);
+      if (unknown.length > 0) {
+        mistakes.push(`names ${unknown.join(", ")}, which "${writeMessage(original)}" lacks`);
+      }
+      if (mistakes.length === 0) return [[id, parts] as const];
+      problems.push(`"${translation}" ${mistakes.join(" and ")}`);
     } catch (error) {
       problems.push(`"${translation}" is no message: ${error instanceof Error ? error.message : error}`);
     }
@@ -41,6 +45,19 @@ function findUnknown(original: MessagePart[], translated: MessagePart[]): string
     ...[...used.values].filter((name) => !known.values.has(name)).map((name) => `{${name}}`),
     ...[...used.tags].filter((key) => !known.tags.has(key)).map((key) => `<${key}>`),
   ];
+}
+
+/** What would leave a hole in the text, or show a value's name in place of the value. */
+function findMistakes(parts: MessagePart[]): string[] {
+  return parts.flatMap((part) => {
+    if (typeof part === "string") {
+      return /[{}]/.test(part) ? [`shows "${part}" as it stands: write ’ for an apostrophe`] : [];
+    }
+    if (part.length === 1) return [];
+    const [name, kind, cases] = part;
+    const hole = kind === "plural" && !cases.other ? [`has no "other" case for {${name}}`] : [];
+    return [...hole, ...Object.values(cases).flatMap(findMistakes)];
+  });
 }
 
 /** A plural case that was left empty means the usual one: leave it out, and that is taken. */
