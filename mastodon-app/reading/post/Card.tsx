@@ -1,20 +1,26 @@
+import { decodeBlurHash } from "fast-blurhash";
 import type { mastodon } from "masto";
 import type { ComponentChildren } from "preact";
-import { useEffect, useState } from "preact/hooks";
+import { useEffect, useMemo, useState } from "preact/hooks";
 import { useNavigate } from "react-router-dom";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { RelativeTime } from "../../core/kit/dates/RelativeTime.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { lazyScreen } from "../../core/kit/lazyScreen.tsx";
 import { NameText } from "../../core/kit/people/NameText.tsx";
 import { isMastodonLinkMaybe } from "../../core/links/linkShapes.ts";
 import { unfurlCollectionLinkQueued, unfurlMastodonLinkQueued } from "../../core/links/unfurlQueue.ts";
 import { states } from "../../core/state/states.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
 import { getDomain } from "../../core/util/domain.ts";
+import { settings } from "../../settings.ts";
 import { getAverageColor } from "../media/getAverageColor.ts";
 import { getEmbedAddress } from "./getEmbedAddress.ts";
+import { getYouTubeID } from "./getYouTubeID.ts";
 import "./Card.css";
+
+const YouTubePlayer = lazyScreen(async () => (await import("./YouTubePlayer.tsx")).YouTubePlayer);
 
 /** Newer servers tell more of a page than the network's types know. */
 type PreviewCard = mastodon.v1.PreviewCard & {
@@ -23,7 +29,15 @@ type PreviewCard = mastodon.v1.PreviewCard & {
   publishedAt?: string | null;
 };
 
+/** Where a page is somebody's post: the card shows more of its text. */
+const POST_HOSTS = new Set([
+  ...settings.MIRELO_FOREIGN_HOSTS,
+  ...settings.MIRELO_BRIDGE_HOSTS,
+  "threads.net",
+  "bsky.app",
+]);
 const WIDE = 1.2;
+const BLUR_PX = 44;
 
 export interface CardProps {
   card: PreviewCard;
@@ -34,16 +48,24 @@ export interface CardProps {
   instance?: string;
 }
 
-/** What the server found behind the first link of a post. */
-export function Card({ card, selfReferential, selfAuthor, instance }: CardProps) {
-  const { url, title, description, providerName, authorName, width, height, image, imageDescription, html } =
-    card;
-  const { publishedAt, language } = card;
-  const navigate = useNavigate();
+/** A picture of nothing but its colours, for photographs that the server keeps to itself */
+function paintBlurhash(blurhash: string): string | undefined {
+  try {
+    const canvas = document.createElement("canvas");
+    canvas.width = canvas.height = BLUR_PX;
+    const pixels = new Uint8ClampedArray(decodeBlurHash(blurhash, BLUR_PX, BLUR_PX));
+    canvas.getContext("2d")?.putImageData(new ImageData(pixels, BLUR_PX, BLUR_PX), 0, 0);
+    return canvas.toDataURL();
+  } catch {
+    return undefined;
+  }
+}
+
+/** The client's own page for what a card shows, when the user's server knows it */
+function useInsideRoute({ card, selfReferential, instance }: CardProps, isTitled: boolean) {
+  const { url, image, title } = card;
   const known = useEntry(states.unfurledLinks, url);
   const [route, setRoute] = useState<string>();
-  const [hasPicture, setHasPicture] = useState(true);
-  const isTitled = Boolean(title || providerName || authorName);
 
   useEffect(() => {
     if (!isTitled || !image || selfReferential || !instance || !isMastodonLinkMaybe(url)) return;
@@ -55,11 +77,55 @@ export function Card({ card, selfReferential, selfAuthor, instance }: CardProps)
       .catch(() => {});
     unfurlCollectionLinkQueued(instance, url).catch(() => {});
     return () => abort.abort();
-  }, [isTitled, image, selfReferential, url]);
+  }, [title, image, selfReferential, url]);
+  return known?.url ?? route;
+}
 
-  if (!isTitled) return null;
-  const inside = known?.url ?? route;
+/** What the server found behind the first link of a post. */
+export function Card(props: CardProps) {
+  const { card } = props;
+  const { url, title, description, providerName, authorName, image, blurhash, type } = card;
+  const isTitled = Boolean(title || providerName || authorName);
+  const inside = useInsideRoute(props, isTitled);
+  const hasBlur = type === "photo" && Boolean(blurhash);
+
+  if (isTitled && (image || hasBlur)) return <LinkCard {...props} inside={inside} />;
+  if (type === "photo" && safeHref(card.embedUrl)) {
+    return (
+      <a class="card photo" href={safeHref(url)} target="_blank" rel="nofollow noopener">
+        <img
+          src={safeHref(card.embedUrl)}
+          width={card.width || undefined}
+          height={card.height || undefined}
+          alt={title || description || ""}
+          loading="lazy"
+        />
+      </a>
+    );
+  }
+  const video = type === "video" && /youtube/i.test(providerName ?? "") ? getYouTubeID(url) : undefined;
+  if (video) {
+    return (
+      <div class="card video">
+        <YouTubePlayer id={video} title={title} />
+      </div>
+    );
+  }
+  return isTitled ? <LinkCard {...props} inside={inside} /> : null;
+}
+
+function LinkCard({ card, selfAuthor, inside }: CardProps & { inside?: string }) {
+  const { url, title, description, providerName, authorName, width, height, image, blurhash, html } = card;
+  const { publishedAt, language, imageDescription } = card;
+  const navigate = useNavigate();
+  const [hasPicture, setHasPicture] = useState(true);
+  const painted = useMemo(
+    () => (!image && blurhash ? paintBlurhash(blurhash) : undefined),
+    [image, blurhash],
+  );
+  const picture = hasPicture && (image || painted);
   const hasEmbed = getEmbedAddress(html) !== undefined;
+  const domain = getDomain(url);
 
   function open(event: MouseEvent) {
     if (event.metaKey || event.ctrlKey || event.shiftKey || event.altKey) return;
@@ -78,23 +144,27 @@ export function Card({ card, selfReferential, selfAuthor, instance }: CardProps)
 
   const isLarge = Boolean(image && width && height && width / height >= WIDE);
   const text = description || (image ? "" : providerName || authorName || "");
-  const picture = image && hasPicture;
+  const classes = [
+    "card link",
+    isLarge && "large",
+    !picture && "no-image",
+    POST_HOSTS.has(domain) && "card-post",
+    hasEmbed && "can-show-embed",
+  ];
   return (
     <CardByline authors={"authors" in card ? card.authors : undefined} hidden={selfAuthor || !image}>
       <a
-        class={["card link", isLarge && "large", !picture && "no-image", hasEmbed && "can-show-embed"]
-          .filter(Boolean)
-          .join(" ")}
+        class={classes.filter(Boolean).join(" ")}
         href={inside ? `#${inside}` : safeHref(url)}
         target={inside ? undefined : "_blank"}
         rel="nofollow noopener"
         onClick={open}
-        style={{ "--average-color": getAverageColor(card.blurhash) }}
+        style={{ "--average-color": getAverageColor(blurhash) }}
       >
         {picture && (
           <span class="card-image">
             <img
-              src={image}
+              src={picture}
               width={width || undefined}
               height={height || undefined}
               alt={imageDescription ?? ""}
@@ -106,7 +176,7 @@ export function Card({ card, selfReferential, selfAuthor, instance }: CardProps)
         )}
         <span class="meta-container" lang={language ?? undefined} dir="auto">
           <small>
-            {!picture && <Icon icon="link" size="s" />} {getDomain(url)}
+            {!picture && <Icon icon="link" size="s" />} {domain}
             {publishedAt && (
               <>
                 {" · "}

@@ -32,7 +32,21 @@ export function getShareDigits(total: number): number {
   return total <= 10_000 ? 1 : 2;
 }
 
-export function Poll({ poll, lang, readOnly = false, refresh, votePoll }: PollProps) {
+/** Old versions of a post, and those that wait for their time, know only what can be chosen. */
+export const Poll = (props: PollProps) =>
+  props.poll.id ? <LivePoll {...props} /> : <PollTitles poll={props.poll} lang={props.lang} />;
+
+const PollTitles = ({ poll, lang }: PollProps) => (
+  <ul class="poll poll-titles" lang={lang ?? undefined} dir="auto">
+    {poll.options.map(({ title }, index) => (
+      <li key={index} class="poll-option">
+        <EmojiText text={title} emojis={poll.emojis} />
+      </li>
+    ))}
+  </ul>
+);
+
+function LivePoll({ poll, lang, readOnly = false, refresh, votePoll }: PollProps) {
   const { options, multiple, voted, expired } = poll;
   const [isLoading, setIsLoading] = useState(false);
   const [wantsResults, setWantsResults] = useState(false);

@@ -94,14 +94,17 @@ export function PostArticle(props: PostArticleProps) {
   const isSelfThread = Boolean(
     threadNumber || (post.inReplyToAccountId && post.inReplyToAccountId === account.id),
   );
+  // Most replies begin with the name of whom they answer.
+  const isAnswerNamed = !post.spoilerText && post.mentions?.some(({ id }) => id === post.inReplyToAccountId);
   const hasMenu = props.allowContextMenu || (!isLarge && !previewMode && !post._deleted && !quoted);
 
   usePostKeys(ref, {
     actions,
     quoteOffer,
     canBoost: facts.canBoost,
+    mayAct: !readOnly && !previewMode,
     // A quoted post stands inside another, whose keys they are.
-    isActive: !readOnly && !previewMode && !quoted,
+    isActive: !quoted,
   });
   useEffect(() => {
     if (props.forceTranslate) setIsTranslating(true);
@@ -199,7 +202,7 @@ export function PostArticle(props: PostArticleProps) {
         <LazyRender id={key} class="status-badges">
           {visibility === "direct" && <span class="status-direct-badge">{t("Private mention")}</span>}
           {!withinContext && isSelfThread && <ThreadBadge index={threadNumber} showIcon showText />}
-          {!withinContext && !isSelfThread && post.inReplyToId && repliedTo && (
+          {!withinContext && !isSelfThread && repliedTo && !isAnswerNamed && (
             <span class="status-reply-badge">
               <Icon icon="reply" size="s" />{" "}
               <NameText account={repliedTo as StoredStatus["account"]} instance={instance} short />
@@ -265,7 +268,11 @@ export function PostArticle(props: PostArticleProps) {
         <PostMenu
           {...{ post, facts, quoteOffer, actions, isLarge }}
           showReactions={Boolean(props.showActionsBar)}
-          translate={language.isForeign || !language.language ? () => setIsTranslating(true) : undefined}
+          canTranslate={
+            !props.mediaFirst && (props.enableTranslate || language.isForeign || !language.language)
+          }
+          isTranslating={isTranslating}
+          translate={() => setIsTranslating(true)}
           showHistory={() => setHasHistory(true)}
           openSheet={setSheet}
           onStatusLinkClick={props.onStatusLinkClick}

@@ -115,6 +115,7 @@ export function PostBody(props: PostBodyProps) {
   const [drawing, setDrawing] = useState(0);
   const isLarge = size === "l";
   const isCompact = !isLarge && !withinContext;
+  const isTextCovered = Boolean(spoilerText) && !covers.isTextOpen;
   const isMediaFirst = Boolean(props.mediaFirst && mediaAttachments?.length);
   const text = content && (
     <div ref={contentRef} class="content" data-read-more={t("Read more →")}>
@@ -172,7 +173,7 @@ export function PostBody(props: PostBodyProps) {
         </div>
       ) : (
         <>
-          <div class="covered" inert={Boolean(spoilerText) && !covers.isTextOpen}>
+          <div class="covered" inert={isTextCovered}>
             {text}
             {content && (
               <MathBlock
@@ -208,16 +209,22 @@ export function PostBody(props: PostBodyProps) {
               onClick={covers.toggleMedia}
             />
           )}
-          {Boolean(mediaAttachments?.length) && <PostMedia {...props} />}
-          <QuoteContainer
-            id={post.id}
-            instance={instance}
-            level={quoted}
-            collapsed={isCompact}
-            fallbackQuote={post.quote}
-          />
-          <Attached {...props} />
-          {size !== "s" && <StatusTags tags={post.tags} content={content ?? ""} />}
+          {Boolean(mediaAttachments?.length) && (
+            <div class="post-media" inert={covers.isCovered && !covers.isMediaOpen}>
+              <PostMedia {...props} />
+            </div>
+          )}
+          <div class="covered" inert={isTextCovered}>
+            <QuoteContainer
+              id={post.id}
+              instance={instance}
+              level={quoted}
+              collapsed={isCompact}
+              fallbackQuote={post.quote}
+            />
+            <Attached {...props} />
+            {size !== "s" && <StatusTags tags={post.tags} content={content ?? ""} />}
+          </div>
         </>
       )}
     </div>
@@ -260,6 +267,7 @@ function Attached({ post, instance, size }: PostBodyProps) {
     const authors = ("authors" in card ? card.authors : []) as { account?: { url?: string } | null }[];
     return (
       <Card
+        key={card.url}
         card={card}
         instance={own}
         selfReferential={isSameURL(card.url, url) || isSameURL(card.url, uri)}

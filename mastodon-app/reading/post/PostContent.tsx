@@ -29,9 +29,9 @@ export const PostContent = memo(({ post, instance, previewMode }: PostContentPro
   useLayoutEffect(() => {
     const addresses = new Set(quotes?.map((quote) => quote?.originalURL).filter(Boolean));
     for (const link of ref.current?.querySelectorAll("a") ?? []) {
-      if (addresses.has(link.href)) link.classList.add("is-quote");
+      if (addresses.has(link.getAttribute("href") ?? "")) link.classList.add("is-quote");
     }
-  }, [quotes?.length, content]);
+  }, [quotes?.length, content, emojis?.length]);
 
   return (
     // The links within take the keys themselves.

@@ -16,7 +16,7 @@ import { VISIBILITY_LABELS } from "../../core/kit/visibility.ts";
 import { hasComposer } from "../../core/shell/LazyCompose.tsx";
 import { getSheet } from "../../core/start/sheets.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
-import { parseURL } from "../../core/util/domain.ts";
+import { getDomain, parseURL } from "../../core/util/domain.ts";
 import { BoostMenu } from "./BoostMenu.tsx";
 import { type PostActions, quotesAQuote, quotesMe } from "./postActions.ts";
 import type { PostFacts, QuoteOffer } from "./postFacts.ts";
@@ -33,22 +33,40 @@ export interface PostMenuItemsProps {
   actions: PostActions;
   isLarge: boolean;
   showReactions: boolean;
-  /** Absent where nothing needs a translation */
-  translate?: () => void;
+  canTranslate: boolean;
+  isTranslating: boolean;
+  translate: () => void;
   showHistory: () => void;
   openSheet: (name: PostSheetName) => void;
   onStatusLinkClick?: (event: MouseEvent, post: StoredStatus) => void;
 }
 
 /** The host and the author's name; what follows matters less. */
-function prettyAddress(url: string | null | undefined) {
-  const parsed = parseURL(url ?? "");
-  return parsed && `${parsed.host}${parsed.pathname.replace(/\/$/, "")}`;
+function PrettyAddress({ url }: { url: string }) {
+  const path = parseURL(url)?.pathname.replace(/\/$/, "") ?? "";
+  const [, name, rest = path] = /\/(@[^/]+)(\/.+)$/.exec(path) ?? [];
+  return (
+    <>
+      {getDomain(url)}
+      {name && `/${name}`}
+      {name && <wbr />}
+      <span class="more-insignificant">{rest}</span>
+    </>
+  );
+}
+
+/** Boosts and quotes as one figure: "12+3" */
+function countBoosts(post: StoredStatus): string {
+  const quotesCount = ("quotesCount" in post && Number(post.quotesCount)) || 0;
+  return [post.reblogsCount, quotesCount]
+    .filter((count) => count > 0)
+    .map((count) => shortenNumber(count))
+    .join("+");
 }
 
 /** Entries that act on the post at once, in one row. */
 function QuickActions({ post, facts, quoteOffer, actions }: PostMenuItemsProps) {
-  const { repliesCount, reblogsCount, favouritesCount, reblogged, favourited, bookmarked } = post;
+  const { repliesCount, favouritesCount, reblogged, favourited, bookmarked } = post;
   const isCrowd = facts.participants > MANY_PARTICIPANTS;
   const reply = (
     <>
@@ -72,9 +90,7 @@ function QuickActions({ post, facts, quoteOffer, actions }: PostMenuItemsProps) 
       <BoostMenu subMenu {...{ post, facts, quoteOffer, actions }}>
         <span class={`menu-reblog${reblogged ? " checked" : ""}`}>
           <Icon icon="rocket" />
-          <span>
-            {reblogsCount > 0 ? shortenNumber(reblogsCount) : reblogged ? t("Unboost") : boostLabel}
-          </span>
+          <span>{countBoosts(post) || (reblogged ? t("Unboost") : boostLabel)}</span>
         </span>
       </BoostMenu>
       <MenuItem
@@ -192,8 +208,8 @@ function OwnerActions({ post, facts, actions, isLarge, openSheet }: PostMenuItem
 }
 
 export function PostMenuItems(props: PostMenuItemsProps) {
-  const { post, facts, actions, isLarge, showReactions, translate, showHistory, onStatusLinkClick } = props;
-  const { openSheet } = props;
+  const { post, facts, actions, isLarge, showReactions, showHistory, onStatusLinkClick } = props;
+  const { openSheet, canTranslate, isTranslating, translate } = props;
   const { id, url, editedAt, createdAt, visibility, language } = post;
   const { instance, canInteract, isOpen, authorName } = facts;
   const hideInlineQuote = supportsNativeQuote();
@@ -241,9 +257,9 @@ export function PostMenuItems(props: PostMenuItemsProps) {
           <span>{t("Unwrap quote chain")}</span>
         </MenuItem>
       )}
-      {(translate || canSpeak) && <MenuDivider />}
-      {translate && (
-        <MenuItem onClick={translate}>
+      {(canTranslate || canSpeak) && <MenuDivider />}
+      {canTranslate && (
+        <MenuItem disabled={isTranslating} onClick={translate}>
           <Icon icon="translate" />
           <span>{t("Translate")}</span>
         </MenuItem>
@@ -291,7 +307,9 @@ export function PostMenuItems(props: PostMenuItemsProps) {
         <>
           <MenuItem href={address} target="_blank" rel="noopener noreferrer">
             <Icon icon="external" />
-            <small class="menu-double-lines should-cloak">{prettyAddress(address)}</small>
+            <small class="menu-double-lines should-cloak">
+              <PrettyAddress url={address} />
+            </small>
           </MenuItem>
           <MenuItem onClick={() => void actions.copyLink()}>
             <Icon icon="link" />

@@ -24,15 +24,15 @@ interface ShownQuote extends QuoteEntry {
 const WITHHELD = new Set(["pending", "deleted", "unauthorized", "rejected", "revoked"]);
 const REVEALABLE = new Set(["blocked_account", "blocked_domain", "muted_account"]);
 
-function describeWithheld(reason: string, acct = ""): string {
-  const name = acct;
+function describeWithheld(reason: string, name = "", server = ""): string {
   if (reason === "filterHidden") return t("Post hidden by your filters");
   if (reason === "pending") return t("Post pending");
   if (reason === "revoked") return t("Post removed by author");
+  if (!name) return t("Post unavailable");
   if (reason === "blocked_account") return t("Post hidden because you've blocked @{name}.", { name });
   if (reason === "muted_account") return t("Post hidden because you've muted @{name}.", { name });
   if (reason === "blocked_domain") {
-    return t("Post hidden because you've blocked {domain}.", { domain: acct.split("@")[1] ?? "" });
+    return t("Post hidden because you've blocked {domain}.", { domain: name.split("@")[1] ?? server });
   }
   return t("Post unavailable");
 }
@@ -112,7 +112,8 @@ export const QuoteCard = memo(({ quote, level = 0 }: { quote: ShownQuote; level?
   if (reason && !(canReveal && isRevealed)) {
     return (
       <div class={`status-card-unfulfilled${canReveal || isHidden ? " status-card-ghost" : ""}${mark}`}>
-        <Icon icon="quote" /> <i>{describeWithheld(reason, (quote.account ?? post?.account)?.acct)}</i>
+        <Icon icon="quote" />{" "}
+        <i>{describeWithheld(reason, (quote.account ?? post?.account)?.acct, instance)}</i>
         {canReveal && key && (
           <button
             type="button"

@@ -135,6 +135,8 @@ function KnownPost(props: StatusViewProps) {
   // What waits for its time on the server has no author yet.
   const post = shown.account ? shown : { ...shown, account: NOBODY };
 
+  // Where people post pictures, these are what a post is about.
+  const drawnSize = props.mediaFirst && post.mediaAttachments?.length ? "s" : size;
   const isFree = (readOnly || previewMode) && !allowFilters;
   const isMine = post.account.id === getCurrentAccountID();
   const decision = !isMine && !isFree && isFiltered(post.filtered, place);
@@ -156,6 +158,7 @@ function KnownPost(props: StatusViewProps) {
   const article = (
     <PostArticle
       {...props}
+      size={drawnSize}
       post={post}
       instance={instance}
       blurred={decision && decision.action === "blur" ? decision.titlesStr : undefined}

@@ -1,4 +1,4 @@
-import type { mastodon } from "masto";
+import { MastoHttpError, type mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
 import { Paginator } from "../../core/api/paginator.ts";
 import { t } from "../../core/i18n/t.ts";
@@ -60,8 +60,7 @@ export function quotesMe(post: StoredStatus): boolean {
   return Boolean(isAccepted) && getQuoted(post)?.account.id === getCurrentAccountID();
 }
 
-const isMissing = (error: unknown) =>
-  typeof error === "object" && error !== null && "statusCode" in error && error.statusCode === 404;
+const isMissing = (error: unknown) => error instanceof MastoHttpError && error.statusCode === 404;
 
 /** Everything that a user can do with a post. */
 export function createPostActions({ post, facts, hasToasts, keepStored }: Options): PostActions {
@@ -75,9 +74,26 @@ export function createPostActions({ post, facts, hasToasts, keepStored }: Option
     return false;
   }
 
-  async function report(work: () => Promise<mastodon.v1.Status>, done: string, failed: string) {
+  /** When only the answer was lost, the server tells what has become of the post. */
+  function readAfter(error: unknown): Promise<mastodon.v1.Status> {
+    if (error instanceof MastoHttpError) throw error;
+    return getRequests().fetch();
+  }
+
+  async function change(
+    mark: "muted" | "pinned",
+    work: () => Promise<mastodon.v1.Status>,
+    done: string,
+    failed: string,
+  ) {
+    pulse("light");
     try {
-      saveStatus(await work(), instance, { sync: true });
+      const answer = await work().catch(async (error: unknown) => {
+        const found = await readAfter(error);
+        if (Boolean(found[mark]) === Boolean(post[mark])) throw error;
+        return found;
+      });
+      saveStatus(answer, instance, { sync: true });
       showToastNotice(done);
     } catch {
       showToastNotice(failed);
@@ -87,6 +103,7 @@ export function createPostActions({ post, facts, hasToasts, keepStored }: Option
   return {
     reply(event, replyMode = "all") {
       if (!mayInteract()) return;
+      pulse("light");
       const request = { replyToStatus: post, replyMode };
       if (event?.shiftKey && openComposeWindow(request)) return;
       showCompose(request);
@@ -113,17 +130,36 @@ export function createPostActions({ post, facts, hasToasts, keepStored }: Option
     },
     muteConversation: () =>
       post.muted
-        ? report(() => getRequests().unmute(), t("Conversation unmuted"), t("Unable to unmute conversation"))
-        : report(() => getRequests().mute(), t("Conversation muted"), t("Unable to mute conversation")),
+        ? change(
+            "muted",
+            () => getRequests().unmute(),
+            t("Conversation unmuted"),
+            t("Unable to unmute conversation"),
+          )
+        : change(
+            "muted",
+            () => getRequests().mute(),
+            t("Conversation muted"),
+            t("Unable to mute conversation"),
+          ),
     pin: () =>
       post.pinned
-        ? report(() => getRequests().unpin(), t("Post unpinned from profile"), t("Unable to unpin post"))
-        : report(() => getRequests().pin(), t("Post pinned to profile"), t("Unable to pin post")),
+        ? change(
+            "pinned",
+            () => getRequests().unpin(),
+            t("Post unpinned from profile"),
+            t("Unable to unpin post"),
+          )
+        : change("pinned", () => getRequests().pin(), t("Post pinned to profile"), t("Unable to pin post")),
     async remove() {
       try {
         // What is gone already has been deleted as well.
         await getRequests()
           .remove()
+          .catch(async (error: unknown) => {
+            await readAfter(error);
+            throw error;
+          })
           .catch((error: unknown) => {
             if (!isMissing(error)) throw error;
           });

@@ -10,6 +10,8 @@ interface PostKeys {
   actions: PostActions;
   quoteOffer?: QuoteOffer;
   canBoost: boolean;
+  /** Otherwise only its covers open. */
+  mayAct: boolean;
   isActive: boolean;
 }
 
@@ -34,15 +36,16 @@ export function usePostKeys(ref: RefObject<HTMLElement>, keys: PostKeys): void {
       const { key, shiftKey, metaKey, ctrlKey, altKey, target } = event;
       if (metaKey || ctrlKey || altKey || event.defaultPrevented) return;
       if (target instanceof Element && target.closest("input, textarea, select, [contenteditable]")) return;
-      const { actions, quoteOffer, canBoost } = newest.current;
+      const { actions, quoteOffer, canBoost, mayAct } = newest.current;
       const letter = key.toLowerCase();
-      if (letter === "r" && hasComposer()) actions.reply(event);
+      if (letter === "x" && !shiftKey && scope) openCover(scope);
+      else if (!mayAct) return;
+      else if (letter === "r" && hasComposer()) actions.reply(event);
       else if (shiftKey && letter === "b" && canBoost) actions.toggle("reblogged");
       else if (shiftKey) return;
       else if (letter === "f" || letter === "l") actions.toggle("favourited");
       else if (letter === "d") actions.toggle("bookmarked");
       else if (letter === "q" && hasComposer()) actions.quote(quoteOffer);
-      else if (letter === "x" && scope) openCover(scope);
       else return;
       event.preventDefault();
     }
