@@ -110,6 +110,7 @@ export function DmTextContent(props: DmTextContentProps) {
               bubbleClass={bubbleClass}
               innerClassName="dm-text"
               measureDep={content}
+              isPlainText={segment.nodes.every(({ type }) => type === "text")}
             >
               {texts}
             </ShrinkWrapBubble>

@@ -8,6 +8,8 @@ interface ShrinkWrapBubbleProps {
   innerClassName?: string;
   /** The box is measured again whenever this changes. */
   measureDep: unknown;
+  /** Nothing in it comes later. */
+  isPlainText?: boolean;
   children: ReactNode;
 }
 
@@ -16,10 +18,14 @@ export function ShrinkWrapBubble({
   bubbleClass,
   innerClassName,
   measureDep,
+  isPlainText = false,
   children,
 }: ShrinkWrapBubbleProps) {
   const bubble = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => (bubble.current ? keepFitted(bubble.current) : undefined), []);
+  useLayoutEffect(
+    () => (bubble.current ? keepFitted(bubble.current, isPlainText) : undefined),
+    [isPlainText],
+  );
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text has other lines
   useLayoutEffect(() => {
     if (bubble.current) requestFit(bubble.current);

@@ -50,30 +50,57 @@ export function requestFit(bubble: HTMLElement): void {
   queueMicrotask(fitAll);
 }
 
-/** Keeps the box as narrow as its text while its surroundings or the text change. Returns what ends that. */
-export function keepFitted(bubble: HTMLElement): () => void {
-  let frame: number | undefined;
-  const refit = () => {
-    frame ??= requestAnimationFrame(() => {
-      frame = undefined;
-      requestFit(bubble);
+const planned = new Set<HTMLElement>();
+
+/** At most once a frame. */
+function refit(bubble: HTMLElement): void {
+  if (planned.size === 0) {
+    requestAnimationFrame(() => {
+      for (const changed of planned) requestFit(changed);
+      planned.clear();
     });
-  };
-  let isFirstSize = true;
-  const sizes = new ResizeObserver(() => {
-    if (!isFirstSize) refit();
-    isFirstSize = false;
+  }
+  planned.add(bubble);
+}
+
+// One observer of each kind serves all bubbles: a page of messages would otherwise begin with a hundred new ones.
+const bubblesByParent = new Map<Element, Set<HTMLElement>>();
+const seenParents = new WeakSet<Element>();
+let sizes: ResizeObserver | undefined;
+
+function watchParent(parent: Element, bubble: HTMLElement): () => void {
+  sizes ??= new ResizeObserver((entries) => {
+    for (const { target } of entries) {
+      // The first report is no change.
+      if (seenParents.has(target)) for (const inside of bubblesByParent.get(target) ?? []) refit(inside);
+      seenParents.add(target);
+    }
   });
-  if (bubble.parentElement) sizes.observe(bubble.parentElement);
-  const changes = new MutationObserver(refit);
-  changes.observe(bubble, { childList: true, characterData: true, subtree: true });
-  bubble.addEventListener("load", refit, { capture: true });
+  const bubbles = bubblesByParent.get(parent) ?? new Set();
+  bubblesByParent.set(parent, bubbles.add(bubble));
+  sizes.observe(parent);
+  return () => {
+    bubbles.delete(bubble);
+    if (bubbles.size > 0) return;
+    bubblesByParent.delete(parent);
+    sizes?.unobserve(parent);
+  };
+}
+
+/** Keeps the box as narrow as its text while its surroundings or names and emoji in it change. Returns what ends that. */
+export function keepFitted(bubble: HTMLElement, isPlainText: boolean): () => void {
+  const change = () => refit(bubble);
+  const stopWatching = bubble.parentElement ? watchParent(bubble.parentElement, bubble) : undefined;
+  // Plain text never changes by itself; names and emoji come later.
+  const changes = isPlainText ? undefined : new MutationObserver(change);
+  changes?.observe(bubble, { childList: true, characterData: true, subtree: true });
+  bubble.addEventListener("load", change, { capture: true });
   requestFit(bubble);
   return () => {
-    if (frame !== undefined) cancelAnimationFrame(frame);
-    sizes.disconnect();
-    changes.disconnect();
-    bubble.removeEventListener("load", refit, { capture: true });
+    stopWatching?.();
+    changes?.disconnect();
+    bubble.removeEventListener("load", change, { capture: true });
     waiting.delete(bubble);
+    planned.delete(bubble);
   };
 }

@@ -39,7 +39,11 @@ const EMPTY: MessageFeedState = {
   isLoadingMore: false,
 };
 
-function addReactions(known: ReadonlyMap<string, DmMessage[]>, added: DmMessage[]): Map<string, DmMessage[]> {
+function addReactions(
+  known: ReadonlyMap<string, DmMessage[]>,
+  added: DmMessage[],
+): ReadonlyMap<string, DmMessage[]> {
+  if (added.length === 0) return known;
   const reactions = new Map(known);
   for (const reaction of added) {
     const target = getReactionTarget(reaction);

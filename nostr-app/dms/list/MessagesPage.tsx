@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { TrustScoreFilter } from "../../feeds/tabs/TrustScoreFilter.tsx";
 import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
@@ -8,6 +8,8 @@ import { TrustScoreFilterId } from "../../services/constants/policies.ts";
 import type { DmConversation } from "../../services/database/records.ts";
 import { toDm } from "../../services/links.ts";
 import { isMobileDevice } from "../../services/util/device.ts";
+import { fireAndForget } from "../../services/util/fireAndForget.ts";
+import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { LoadingBar } from "../../ui/LoadingBar.tsx";
 import { PullToRefresh } from "../../ui/lists/PullToRefresh.tsx";
@@ -46,6 +48,11 @@ export function MessagesPage() {
     ),
   };
   const hasUnread = (list: DmConversation[]) => list.some(({ unreadCount }) => unreadCount > 0);
+
+  useEffect(() => {
+    // Somebody will open a conversation next.
+    runWhenIdle(() => fireAndForget(() => import("../conversation/DmConversationPage.tsx")));
+  }, []);
 
   async function handleDelete() {
     if (!pubkey || !toDelete) return;
