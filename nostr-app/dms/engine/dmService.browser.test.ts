@@ -58,6 +58,22 @@ describe("two devices of one account and a peer", () => {
     expect(await getUnread(later, ada)).toBe(0);
   });
 
+  test("in two tabs a message counts once and is told once, and a restart of one leaves the other at work", async () => {
+    const relays = [getTestRelay("dm-tabs")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    const tab = await startDmDevice({ ...bo });
+    await tab.start();
+    const heard = vi.fn();
+    for (const { dms } of [bo, tab]) dms.onNewMessage(heard);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "one");
+    await expect.poll(() => getUnread(bo, ada)).toBe(1);
+    await bo.dms.reinit();
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "two");
+    await expect.poll(() => getUnread(tab, ada)).toBe(2);
+    await expect.poll(() => heard).toHaveBeenCalledTimes(2);
+  });
+
   test("a message that did not arrive is still unsent after a restart, and goes out once", async () => {
     const home = [getTestRelay("dm-unsent-home")];
     const away = [getTestRelay("dm-unsent-away")];
