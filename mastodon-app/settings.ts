@@ -9,6 +9,20 @@ export interface Settings {
   /** Where to get an account on that server. */
   MIRELO_DEFAULT_INSTANCE_REGISTRATION_URL?: string;
   MIRELO_PRIVACY_POLICY_URL?: string;
+  /** Where the client's source lies. */
+  MIRELO_SOURCE_URL?: string;
+  /** Who made the client, as "name@server". */
+  MIRELO_AUTHOR_ACCOUNT?: string;
+  /** The account that tells news of the client, as "name@server". */
+  MIRELO_CLIENT_ACCOUNT?: string;
+  /** Where volunteers translate the client. */
+  MIRELO_TRANSLATIONS_URL?: string;
+  /** Ways to support the client. */
+  MIRELO_SPONSOR_URL?: string;
+  MIRELO_DONATE_URL?: string;
+  MIRELO_OTHER_DONATION_URL?: string;
+  /** What is new in each version. */
+  MIRELO_CHANGES_URL?: string;
   /** The interface language for browsers whose own is not offered, by its code. */
   MIRELO_DEFAULT_LANG?: string;
   /** Hosts of the translation proxy, separated by blanks. */

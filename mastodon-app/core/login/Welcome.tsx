@@ -4,6 +4,7 @@ import { msg, t } from "../i18n/t.ts";
 import { Logo } from "../kit/Logo.tsx";
 import { Link } from "../kit/links/Link.tsx";
 import { useTitle } from "../kit/useTitle.ts";
+import { CreditLine } from "../settings/Credits.tsx";
 import { getVersionText } from "../settings/version.ts";
 import { LangSelector } from "./LangSelector.tsx";
 import "./Login.css";
@@ -91,7 +92,7 @@ const LOG_IN = msg("Log in", "sQia9P");
 const LOG_IN_HERE = msg("Log in with Mastodon", "ZLoGls");
 
 function Footer() {
-  const { MIRELO_WEBSITE: website, MIRELO_PRIVACY_POLICY_URL: privacy } = settings;
+  const { MIRELO_WEBSITE: website } = settings;
   const host = website?.replace(/^https?:\/\//, "").replace(/\/$/, "");
   const isHere = website?.toLowerCase().includes(location.hostname);
   return (
@@ -99,11 +100,7 @@ function Footer() {
       <small class="app-site-version insignificant">
         {isHere && host} {getVersionText()}
       </small>
-      {privacy && (
-        <a class="text-link" href={privacy} target="_blank" rel="noopener">
-          {t("Privacy Policy")}
-        </a>
-      )}
+      <CreditLine />
       <LangSelector />
     </footer>
   );

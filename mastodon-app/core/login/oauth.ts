@@ -12,9 +12,10 @@ interface ServerRequest {
   instanceURL: string;
 }
 
-/** Where the server sends the browser back to: this page, or the published one. */
+/** Where the server sends the browser back to: the published address where this is it, else the page's own. */
 export function getRedirectURI(): string {
-  if (settings.MIRELO_WEBSITE) return settings.MIRELO_WEBSITE;
+  const { MIRELO_WEBSITE: website } = settings;
+  if (website && location.hostname && website.toLowerCase().includes(location.hostname)) return website;
   // The host serves the client from a scheme of its own, whose origin the platform may not tell.
   const { protocol, host, pathname } = location;
   return `${protocol}//${host}${pathname}`;

@@ -6,6 +6,7 @@ import { type Message, msg, t } from "../i18n/t.ts";
 import { Icon } from "../kit/icons/Icon.tsx";
 import { showToastNotice } from "../kit/toasts/showToastNotice.ts";
 import { getPreferences, type Preferences, setPreferences } from "../storage/preferences.ts";
+import { serverURL } from "../util/domain.ts";
 
 type DefaultVisibility = "public" | "unlisted" | "private";
 
@@ -129,7 +130,7 @@ export function PostingSection() {
           text="<0>Go to your server ({instance}) for more settings.</0>"
           values={{ instance }}
           components={[
-            <a key="0" class="text-link" href={`https://${instance}/`} target="_blank" rel="noopener" />,
+            <a key="0" class="text-link" href={`${serverURL(instance)}/`} target="_blank" rel="noopener" />,
           ]}
         />
       </p>

@@ -126,6 +126,8 @@ export function PushNotificationsSection({ onClose }: { onClose?: () => void }) 
       return;
     }
     const permission = await Notification.requestPermission();
+    // Refused, nothing changes here that would draw the switch as it was.
+    currentTarget.checked = permission === "granted";
     setAllowed(permission === "granted");
     if (permission === "denied") {
       alert(t("Push notifications are blocked. Please enable them in your browser settings."));

@@ -15,6 +15,7 @@ import { useLoggedIn } from "../start/loggedIn.ts";
 import { getScreen } from "../start/screens.ts";
 import { type Settings, states } from "../state/states.ts";
 import { store } from "../storage/store.ts";
+import { AccountLink, MakerLine, SiteLink, SiteLinks } from "./Credits.tsx";
 import "./InstallButton.ts";
 import { PostingSection } from "./PostingSection.tsx";
 import { PushNotificationsSection } from "./PushNotificationsSection.tsx";
@@ -232,24 +233,25 @@ async function copyVersion({ currentTarget }: { currentTarget: HTMLInputElement 
 }
 
 function About() {
-  const { MIRELO_CLIENT_NAME: name, MIRELO_WEBSITE: website, MIRELO_PRIVACY_POLICY_URL: privacy } = site;
+  const { MIRELO_CLIENT_NAME: name, MIRELO_CLIENT_ACCOUNT: account, MIRELO_WEBSITE: website } = site;
   const version = getVersionText();
-  const buildDate = import.meta.env.BUILD_DATE;
+  const { BUILD_DATE: buildDate, COMMIT_HASH: commit } = import.meta.env;
+  const age = buildDate && <RelativeTime datetime={new Date(buildDate)} />;
+  const source = site.MIRELO_SOURCE_URL?.replace(/\/$/, "");
   return (
     <>
       <h3>{t("About")}</h3>
       <section class="settings-about">
         <Logo size={64} />
         <div>
-          <b>{name}</b>
+          <b>{account ? <AccountLink account={account}>{name}</AccountLink> : name}</b>
           <br />
-          {privacy && (
-            <a class="text-link" href={privacy} target="_blank" rel="noopener">
-              {t("Privacy Policy")}
-            </a>
-          )}
+          <MakerLine />
         </div>
       </section>
+      <p>
+        <SiteLinks />
+      </p>
       {website && (
         <p class="insignificant">
           <RichText
@@ -272,9 +274,9 @@ function About() {
               onClick={copyVersion}
             />
           </label>{" "}
-          {buildDate && (
+          {age && (
             <span>
-              (<RelativeTime datetime={new Date(buildDate)} />)
+              ({source && commit ? <SiteLink to={`${source}/commit/${commit}`}>{age}</SiteLink> : age})
             </span>
           )}
         </p>
@@ -304,7 +306,12 @@ export function SettingsSheet({ onClose }: { onClose?: () => void }) {
           <TextSizeControl currentTextSize={textSize} />
         </li>
         <li class="setting">
-          <span>{t("Display language")}</span>
+          <span>
+            {t("Display language")}{" "}
+            <small>
+              <SiteLink to={site.MIRELO_TRANSLATIONS_URL}>{t("Volunteer translations")}</SiteLink>
+            </small>
+          </span>
           <LangSelector />
         </li>
         <Switch name="autoHideBars" isReversed>

@@ -1,5 +1,6 @@
 import { getGlyphLoader } from "../kit/icons/glyph.ts";
 import { ICONS } from "../kit/icons/ICONS.ts";
+import { store } from "../storage/store.ts";
 import { afterFirstPosts } from "./afterFirstPosts.ts";
 import { applyAppearance } from "./appearance.ts";
 import { watchIdle } from "./idle.ts";
@@ -10,6 +11,8 @@ import { startSweeps } from "./sweepStatuses.ts";
 import { startCacheTrims } from "./trimCaches.ts";
 
 const ICON_DELAY_MS = 5000;
+/** An earlier version of the client has left it behind. */
+const OLD_KEY = "settings-groupedNotificationsAlpha";
 
 export interface HousekeepingDeps {
   /** Opens the composer in the page, unless one is open. */
@@ -29,6 +32,7 @@ export function startHousekeeping({ showCompose }: HousekeepingDeps): void {
   startSweeps();
   startCacheTrims();
   void fetchIcons();
+  setTimeout(() => store.local.del(OLD_KEY), ICON_DELAY_MS);
 }
 
 /** Icons that are drawn later then appear at once. */

@@ -67,17 +67,20 @@ async function completeSignIn(code: string): Promise<Session> {
 }
 
 /** The account that the address names, else the last one of this tab; else whichever is signed in. */
-function findAccount(): AccountRecord | undefined {
+async function findAccount(): Promise<AccountRecord | undefined> {
   const query = new URLSearchParams(location.search);
   const id = query.get("account");
   const named = id ? getAccount(id, query.get("instance")) : null;
-  if (named) dropQuery();
+  if (named) {
+    dropQuery();
+    await forgetAnswers();
+  }
   const wanted = named ?? getCurrentAccount();
   return wanted?.accessToken ? wanted : getAccounts().find(({ accessToken }) => accessToken);
 }
 
 async function restore(): Promise<Session> {
-  const account = findAccount();
+  const account = await findAccount();
   if (!account) return { isLoggedIn: false };
   setCurrentAccountID(account.info.id, account.instanceURL);
   const { client, instance } = clientApi({ account });
