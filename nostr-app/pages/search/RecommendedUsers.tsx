@@ -1,15 +1,11 @@
 import { RefreshCw } from "lucide-react";
 import { useState } from "react";
 import { UserItem } from "../../notes/people/UserItem.tsx";
-import { useFollowList } from "../../providers/contexts/FollowListContext.ts";
-import { useNostr } from "../../providers/contexts/NostrContext.ts";
-import { type UserTrust, useUserTrust } from "../../providers/contexts/UserTrustContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { SectionHeader } from "../../ui/SectionHeader.tsx";
+import { useRecommendedPubkeys } from "./useRecommendedPubkeys.ts";
 import "./RecommendedUsers.css";
-
-const RECOMMENDED_USER_COUNT = 5;
 
 /** People whom many of the user's followings follow. */
 export function RecommendedUsers() {
@@ -38,26 +34,4 @@ export function RecommendedUsers() {
       ))}
     </section>
   );
-}
-
-/** The web of trust grows after a start, and is another one after a switch of account: each time it is asked again. */
-function useRecommendedPubkeys() {
-  const { pubkey } = useNostr();
-  const { followingSet } = useFollowList();
-  const { pickRecommendedPubkeys } = useUserTrust();
-  const [drawn, setDrawn] = useState<{
-    owner: string | null;
-    pubkeys: string[];
-    asked?: UserTrust["pickRecommendedPubkeys"];
-  }>({ owner: pubkey, pubkeys: [] });
-
-  const draw = () =>
-    pubkey ? pickRecommendedPubkeys(RECOMMENDED_USER_COUNT, new Set([...followingSet, pubkey])) : [];
-  const show = (pubkeys: string[]) => setDrawn({ owner: pubkey, pubkeys, asked: pickRecommendedPubkeys });
-
-  // Right after a switch the functions still know the former account's people.
-  if (drawn.owner !== pubkey) show([]);
-  else if (drawn.pubkeys.length === 0 && drawn.asked !== pickRecommendedPubkeys) show(draw());
-
-  return { pubkeys: drawn.owner === pubkey ? drawn.pubkeys : [], shuffle: () => show(draw()) };
 }

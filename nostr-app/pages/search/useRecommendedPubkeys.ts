@@ -1,0 +1,28 @@
+import { useState } from "react";
+import { useFollowList } from "../../providers/contexts/FollowListContext.ts";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { type UserTrust, useUserTrust } from "../../providers/contexts/UserTrustContext.ts";
+
+const RECOMMENDED_USER_COUNT = 5;
+
+/** The web of trust grows after a start, and is another one after a switch of account: each time it is asked again. */
+export function useRecommendedPubkeys() {
+  const { pubkey } = useNostr();
+  const { followingSet } = useFollowList();
+  const { pickRecommendedPubkeys } = useUserTrust();
+  const [drawn, setDrawn] = useState<{
+    owner: string | null;
+    pubkeys: string[];
+    asked?: UserTrust["pickRecommendedPubkeys"];
+  }>({ owner: pubkey, pubkeys: [] });
+
+  const draw = () =>
+    pubkey ? pickRecommendedPubkeys(RECOMMENDED_USER_COUNT, new Set([...followingSet, pubkey])) : [];
+  const show = (pubkeys: string[]) => setDrawn({ owner: pubkey, pubkeys, asked: pickRecommendedPubkeys });
+
+  // Right after a switch the functions still know the former account's people.
+  if (drawn.owner !== pubkey) show([]);
+  else if (drawn.pubkeys.length === 0 && drawn.asked !== pickRecommendedPubkeys) show(draw());
+
+  return { pubkeys: drawn.owner === pubkey ? drawn.pubkeys : [], shuffle: () => show(draw()) };
+}
