@@ -2,6 +2,8 @@ import { useEffect, useRef, useState } from "react";
 import { toast } from "sonner";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
+import { wallet } from "../../../services/singletons.ts";
+import { transactionService } from "../../../services/translation/transactionService.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { Input } from "../../../ui/controls/TextFields.tsx";
 import { Spinner } from "../../../ui/Spinner.tsx";
@@ -33,7 +35,10 @@ export function TopUpPanel({ pubkey }: { pubkey: string }) {
     if (isRunning || !isEnough || !signal) return;
     setIsRunning(true);
     try {
-      const result = await topUp({ pubkey, sats, signal, onSettled: getAccount });
+      const result = await topUp(
+        { pubkey, sats, signal, onSettled: getAccount },
+        { loadKit: wallet.loadKit, transactions: transactionService },
+      );
       if (result === "unpaid") toast.error(t("The invoice has expired or the payment was not successful"));
     } catch (error) {
       showFailure(t("Top up failed"), error, "An error occurred while topping up");

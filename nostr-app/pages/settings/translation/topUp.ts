@@ -1,6 +1,5 @@
 import type { WalletKit } from "../../../services/lightning/wallet.ts";
-import { wallet } from "../../../services/singletons.ts";
-import { transactionService } from "../../../services/translation/transactionService.ts";
+import type { transactionService } from "../../../services/translation/transactionService.ts";
 
 const CHECK_EVERY_MS = 2000;
 const MAX_FAILED_CHECKS = 3;
@@ -28,7 +27,7 @@ interface TopUp {
  */
 export async function topUp(
   { pubkey, sats, signal, onSettled }: TopUp,
-  { loadKit, transactions }: TopUpDeps = { loadKit: wallet.loadKit, transactions: transactionService },
+  { loadKit, transactions }: TopUpDeps,
 ): Promise<"settled" | "unpaid" | "closed"> {
   const [kit, { transactionId, invoice }] = await Promise.all([
     loadKit(),

@@ -1,0 +1,116 @@
+import "../../ui/tokens.css";
+import "../../ui/base.css";
+import type { NostrEvent } from "nostr-tools/core";
+import { Metadata } from "nostr-tools/kinds";
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
+import { createTestProviders } from "../../providers/testProviders.tsx";
+import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
+import type { OwnEventChange } from "../../services/client/ownEventChanges.ts";
+import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
+import { parseProfile } from "../../services/events/profile.ts";
+import { clientService } from "../../services/singletons.ts";
+import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { ProfileEditorPage } from "./ProfileEditorPage.tsx";
+
+afterEach(() => vi.restoreAllMocks());
+
+const save = page.getByRole("button", { name: "Save" });
+const bio = page.getByLabelText("Bio");
+const website = page.getByLabelText("Website");
+
+const createProfile = (content: object, pubkey = "a".repeat(64)) =>
+  createFakeEvent({ kind: Metadata, pubkey, content: JSON.stringify(content) });
+
+/** Somebody with this profile, of which relays have `newest`. What is published waits until `release` is called. */
+async function draw(known: NostrEvent, newest = known) {
+  const { page: account, wrapper: Providers } = createTestProviders();
+  const published: Record<string, unknown>[] = [];
+  const pop = vi.fn();
+  let release: (error?: Error) => void = () => {};
+  vi.spyOn(clientService, "changeOwnEvent").mockImplementation(
+    async <T,>({ change, save: publish }: OwnEventChange<T>) => {
+      const draft = await change(newest);
+      return draft && publish(draft);
+    },
+  );
+  const show = (event: NostrEvent) =>
+    account.logIn({
+      pubkey: event.pubkey,
+      profile: parseProfile(event),
+      profileEvent: event,
+      updateProfileEvent: async () => {},
+      checkLogin: async (action) => action?.(),
+      publish: (draft) =>
+        new Promise((resolve, reject) => {
+          published.push(JSON.parse(draft.content));
+          release = (error) => (error ? reject(error) : resolve(createFakeEvent(draft)));
+        }),
+    });
+  await render(
+    <ScreenSizeProvider>
+      <UserPreferencesProvider>
+        <Providers>
+          <SecondaryPageContext value={{ push: () => {}, pop, currentIndex: 0 }}>
+            <ProfileEditorPage ref={null} index={0} />
+          </SecondaryPageContext>
+        </Providers>
+      </UserPreferencesProvider>
+    </ScreenSizeProvider>,
+  );
+  show(known);
+  await expect.element(bio).toBeVisible();
+  return { show, published, pop, release: (error?: Error) => release(error) };
+}
+
+test("a profile that arrives late fills the other fields, and loses nothing that it says", async () => {
+  const newest = createProfile({ about: "old", website: "https://new.example/", bot: true });
+  const { show, published, pop, release } = await draw(createProfile({ about: "old" }), newest);
+  await expect.element(save).toBeDisabled();
+  await userEvent.fill(bio, "typed ");
+  show(newest);
+  await expect.element(website).toHaveValue("https://new.example/");
+  await expect.element(bio).toHaveValue("typed ");
+
+  await userEvent.click(save);
+  await vi.waitFor(() => expect(published).toHaveLength(1));
+  expect(published[0]).toMatchObject({ about: "typed", website: "https://new.example/", bot: true });
+  await expect.element(save).toBeDisabled();
+  release();
+  await vi.waitFor(() => expect(pop).toHaveBeenCalledOnce());
+});
+
+test("a failure leaves all that was typed, to be saved again; what is typed meanwhile keeps the page", async () => {
+  const { published, pop, release } = await draw(createProfile({}));
+  await userEvent.fill(bio, "one");
+  await userEvent.click(save);
+  await vi.waitFor(() => expect(published).toHaveLength(1));
+  release(new Error("silent relays"));
+  await expect.element(save).toBeEnabled();
+
+  await userEvent.click(save);
+  await vi.waitFor(() => expect(published).toHaveLength(2));
+  await userEvent.fill(bio, "one and two");
+  release();
+  await expect.element(save).toBeEnabled();
+  expect(pop).not.toHaveBeenCalled();
+  await expect.element(bio).toHaveValue("one and two");
+});
+
+test("another account begins with its own profile; a profile that can't be read is not overwritten", async () => {
+  const { show, published } = await draw(
+    createProfile({ about: "mine" }),
+    createFakeEvent({ content: "[1]" }),
+  );
+  await userEvent.fill(bio, "typed by the first");
+  show(createProfile({ about: "of the second" }, "b".repeat(64)));
+  await expect.element(bio).toHaveValue("of the second");
+  await expect.element(save).toBeDisabled();
+
+  await userEvent.fill(bio, "typed");
+  await userEvent.click(save);
+  await expect.element(save).toBeEnabled();
+  expect(published).toEqual([]);
+});
