@@ -11,7 +11,7 @@ import type { PluginMenuItem } from "./templates/collaborators.ts";
 import { footerTemplate } from "./templates/footer.ts";
 import { eyeIconTemplate } from "./templates/icons.ts";
 import { type SidebarOptions, sidebarTemplate } from "./templates/sidebar.ts";
-import { classnames } from "./utils.ts";
+import { classnames, getScrollBehavior } from "./utils.ts";
 import type { ViewContext } from "./viewContext.ts";
 import type { JoinLinkPreview } from "./wire.ts";
 
@@ -79,6 +79,14 @@ function rightColumnTemplate({
   </aside>`;
 }
 
+/** The first thing that the keyboard meets; past all navigation. */
+function focusPage(): void {
+  const main = document.querySelector<HTMLElement>(".page:not(.page-hidden) main");
+  if (!main) return;
+  main.tabIndex = -1;
+  main.focus({ preventScroll: true });
+}
+
 export function mainLayoutTemplate(options: MainLayoutOptions): TemplateResult {
   const { pluginService, groupChatLinkService, previewingPlugins, children } = options;
   const onClickJoinLink = ({ detail }: CustomEvent<JoinLinkClick>) =>
@@ -86,6 +94,7 @@ export function mainLayoutTemplate(options: MainLayoutOptions): TemplateResult {
   return html`<div
     class=${classnames("layout-root", { "signed-out": !options.isAuthenticated })}
     @chat-join-link:click=${onClickJoinLink}>
+    <button type="button" class="skip-button" @click=${focusPage}>Skip to content</button>
     <div class="columns">
       <div class="left-column">
         ${sidebarTemplate({ ...options, pluginSidebarItems: pluginService.getSidebarItems() })}
@@ -176,6 +185,6 @@ export class MainLayout extends Layout {
     const event = new Event("active-nav-click", { cancelable: true });
     this.dispatchEvent(event);
     // A hair beyond the top, so that no rounding leaves the page a pixel below it.
-    if (!event.defaultPrevented) window.scrollTo({ top: -1, behavior: "smooth" });
+    if (!event.defaultPrevented) window.scrollTo({ top: -1, behavior: getScrollBehavior() });
   }
 }

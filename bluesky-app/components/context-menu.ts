@@ -19,6 +19,22 @@ function isVisibleContent(node: Node): boolean {
   return node instanceof Element || (node instanceof Text && node.data.trim() !== "");
 }
 
+/** Leads the keyboard from choice to choice, and round at the ends. */
+function moveFocus(event: KeyboardEvent, menu: HTMLElement): void {
+  const choices = [...menu.querySelectorAll<HTMLElement>("button:not(:disabled), a[href]")];
+  const current = choices.findIndex((choice) => choice === document.activeElement);
+  const targets: Record<string, number> = {
+    ArrowDown: current + 1,
+    ArrowUp: current < 0 ? -1 : current - 1,
+    Home: 0,
+    End: -1,
+  };
+  const target = targets[event.key];
+  if (target === undefined || choices.length === 0) return;
+  event.preventDefault();
+  choices.at(target % choices.length)?.focus();
+}
+
 /** The client's one menu: a panel at the pointer on wide screens, a bottom sheet on narrow ones. */
 export class ContextMenu extends Component {
   scrollLock: ScrollLockLease | null = null;
@@ -78,6 +94,7 @@ export class ContextMenu extends Component {
       event.stopPropagation();
       void this.close();
     });
+    dialog.addEventListener("keydown", (event) => moveFocus(event, body));
     dialog.addEventListener("cancel", (event) => {
       event.preventDefault();
       void this.close();

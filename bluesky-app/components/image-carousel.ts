@@ -1,7 +1,7 @@
 import { html, nothing, render } from "lit-html";
 import { cdnImageUrl } from "../dataHelpers.ts";
 import { cropIndicatorIconTemplate } from "../templates/icons.ts";
-import { isSafari } from "../utils.ts";
+import { getScrollBehavior, isSafari } from "../utils.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
 import { openLightbox } from "./lightbox-dialog.ts";
@@ -126,7 +126,7 @@ export class ImageCarousel extends Component {
     const index = Math.min(this.#images.length - 1, Math.max(0, this.#currentIndex + step));
     if (index === this.#currentIndex) return;
     this.#setIndex(index);
-    this.#scroller?.scrollTo({ left: this.#measureOffsets()[index] ?? 0, behavior: "smooth" });
+    this.#scroller?.scrollTo({ left: this.#measureOffsets()[index] ?? 0, behavior: getScrollBehavior() });
     this.#slides[index]?.focus({ preventScroll: true });
   }
 

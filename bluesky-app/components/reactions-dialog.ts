@@ -4,6 +4,7 @@ import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { avatarTemplate } from "../templates/avatar.ts";
 import { closeIconTemplate } from "../templates/icons.ts";
+import { getScrollBehavior } from "../utils.ts";
 import type { ChatProfile, MessageView, Profile, ReactionView } from "../wire.ts";
 import { Connection } from "./connection.ts";
 import { SheetElement } from "./sheet-element.ts";
@@ -133,7 +134,7 @@ export class ReactionsDialog extends SheetElement {
   _scrollActiveTabIntoView(): void {
     this.dialog
       .querySelector('[role="tab"][aria-selected="true"]')
-      ?.scrollIntoView({ behavior: "smooth", block: "nearest", inline: "center" });
+      ?.scrollIntoView({ behavior: getScrollBehavior(), block: "nearest", inline: "center" });
   }
 
   _onRemoveSelfReaction(emoji: string): void {

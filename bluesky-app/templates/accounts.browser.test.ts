@@ -91,7 +91,7 @@ describe("a list of accounts", () => {
   });
 
   test("loads on after a failure, but asks for the same page once in ten seconds", async () => {
-    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
     const onLoadMore = vi.fn(() => Promise.reject(new Error("offline")));
     drawFeed({ profiles: people(2), hasMore: true, onLoadMore });
     await frames(6);

@@ -223,7 +223,7 @@ export function quotedPostTemplate({
   const [firstEmbed] = (quotedPost.embeds ?? []) as PostEmbedView[];
   const embed = firstEmbed?.$type === "app.bsky.embed.recordWithMedia#view" ? firstEmbed.media : firstEmbed;
   const content = html`<div class="quoted-post-header">
-      ${avatarTemplate({ author, clickAction: "none", lazyLoad: lazyLoadImages })}
+      ${avatarTemplate({ author, lazyLoad: lazyLoadImages })}
       ${postHeaderTextTemplate({ author, timestamp: quotedPost.indexedAt, enableProfileLink: false })}
     </div>
     ${authorBadgesTemplate({ badgeLabels: quotedPost.badgeLabels, did: author.did, pluginService })}

@@ -200,7 +200,7 @@ describe("further pages", () => {
     ["fails", async () => Promise.reject(new Error("offline"))],
     ["keeps its failure to itself", async () => {}],
   ])("are asked for every ten seconds from a loader that %s", async (_how, load) => {
-    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
     vi.spyOn(console, "error").mockImplementation(() => {});
     const onLoadMore = vi.fn(load);
     drawPage(first, "one", onLoadMore);
@@ -218,7 +218,7 @@ describe("further pages", () => {
   });
 
   it("don't wait for the retry of a failed one once the feed was loaded anew", async () => {
-    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
     const onLoadMore = vi.fn(async () => {});
     drawPage(first, "one", onLoadMore);
     await frames(8);

@@ -13,6 +13,9 @@ export const isStandalonePWA = (): boolean =>
   matches("(display-mode: standalone)") || ("standalone" in navigator && navigator.standalone === true);
 export const prefersReducedMotion = (): boolean => matches("(prefers-reduced-motion: reduce)");
 
+/** How the page moves on its own: all at once for those who want no motion. */
+export const getScrollBehavior = (): ScrollBehavior => (prefersReducedMotion() ? "instant" : "smooth");
+
 export const isSafari = (): boolean => {
   const [before, ...after] = userAgent().split("safari");
   return after.length > 0 && !/chrome|android/.test(before ?? "");

@@ -6,7 +6,7 @@ import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { requestErrorTemplate } from "../templates/loadError.ts";
 import { postFeedTemplate } from "../templates/postFeed.ts";
-import { raf } from "../utils.ts";
+import { getScrollBehavior, raf } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 
 type Sort = "top" | "latest";
@@ -35,7 +35,7 @@ export async function hashtagView({ root, params, context }: ScreenCall): Promis
   async function handleTabClick(sort: Sort): Promise<void> {
     const before = readSort();
     if (sort === before) {
-      if (window.scrollY > 0) window.scrollTo({ top: 0, behavior: "smooth" });
+      if (window.scrollY > 0) window.scrollTo({ top: 0, behavior: getScrollBehavior() });
       await loadPage(sort, { reload: true });
       return;
     }

@@ -20,7 +20,7 @@ import { hashtagIconTemplate } from "../templates/icons.ts";
 import { loadErrorTemplate, requestErrorTemplate } from "../templates/loadError.ts";
 import { postFeedTemplate } from "../templates/postFeed.ts";
 import { showToast } from "../toasts.ts";
-import { classnames, raf } from "../utils.ts";
+import { classnames, getScrollBehavior, raf } from "../utils.ts";
 import type { ScreenCall, ViewContext } from "../viewContext.ts";
 import type { FeedGeneratorView, PostView } from "../wire.ts";
 import { acceptsFeedback, getProxyOf, SeenPostObservers } from "./home/seenPosts.ts";
@@ -141,7 +141,7 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
   }
 
   async function scrollAndReloadFeed(): Promise<void> {
-    if (window.scrollY > 0) window.scrollTo({ top: 0, behavior: "smooth" });
+    if (window.scrollY > 0) window.scrollTo({ top: 0, behavior: getScrollBehavior() });
     state.$isReloadingFeed.set(true);
     try {
       await loadPage(readSelectedUri(), { reload: true });

@@ -13,6 +13,7 @@ import { headerTemplate } from "../templates/header.ts";
 import { requestErrorTemplate } from "../templates/loadError.ts";
 import { loadMoreHandler } from "../templates/paging.ts";
 import { postSkeletonTemplate } from "../templates/postFeed.ts";
+import { getScrollBehavior } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import { groupNotificationsByType, type NotificationGroup } from "./notifications/grouping.ts";
 import { notificationTemplate, type RowOptions } from "./notifications/rows.ts";
@@ -131,7 +132,7 @@ export async function notificationsView({ root, layout, context }: ScreenCall): 
   }
 
   async function scrollAndReloadNotifications(): Promise<void> {
-    if (window.scrollY > 0) window.scrollTo({ top: 0, behavior: "smooth" });
+    if (window.scrollY > 0) window.scrollTo({ top: 0, behavior: getScrollBehavior() });
     const { $isReloading, load } = lists[untrack(() => state.$activeTab.get())];
     $isReloading.set(true);
     try {

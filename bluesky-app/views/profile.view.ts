@@ -16,7 +16,7 @@ import { requestErrorTemplate } from "../templates/loadError.ts";
 import { postFeedTemplate } from "../templates/postFeed.ts";
 import { profileCardTemplate } from "../templates/profileCard.ts";
 import { showToast } from "../toasts.ts";
-import { wait } from "../utils.ts";
+import { getScrollBehavior, wait } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import type { LabelerView, Profile } from "../wire.ts";
 import { openAddToLists, openProfileEditor } from "./profile/dialogs.ts";
@@ -86,7 +86,7 @@ function showProfile(call: ScreenCall, did: string): void {
   const stuckMark = markWhenStuck();
 
   const scrollToTop = () => {
-    if (window.scrollY > 0) window.scrollTo({ top: 0, behavior: "smooth" });
+    if (window.scrollY > 0) window.scrollTo({ top: 0, behavior: getScrollBehavior() });
   };
   function handleTabClick(tab: ProfileTab): void {
     loader.hasChosenTab = true;

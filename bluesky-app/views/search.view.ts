@@ -5,7 +5,7 @@ import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts"
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { searchIconTemplate } from "../templates/icons.ts";
-import { raf } from "../utils.ts";
+import { getScrollBehavior, raf } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import { searchFieldTemplate, typeaheadTemplate } from "./search/field.ts";
 import {
@@ -143,7 +143,7 @@ export function searchView({ root, layout, context }: ScreenCall): void {
   async function handleTabChange(tab: SearchTab): Promise<void> {
     const before = readActiveTab();
     if (tab === before) {
-      if (window.scrollY > 0) window.scrollTo({ top: 0, behavior: "smooth" });
+      if (window.scrollY > 0) window.scrollTo({ top: 0, behavior: getScrollBehavior() });
       return;
     }
     tabScrollState.set(before, window.scrollY);

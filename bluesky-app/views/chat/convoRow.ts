@@ -24,7 +24,7 @@ export function convoPictureTemplate({ convo, currentUser }: ConvoRowOptions): T
   const others = getOtherMembers(convo, currentUser);
   const [other] = others;
   if (getGroupConvoDetails(convo) || !other) return avatarGroupTemplate({ authors: other ? others : [] });
-  return avatarTemplate({ author: other, clickAction: "none", lazyLoad: true });
+  return avatarTemplate({ author: other, lazyLoad: true });
 }
 
 /** Who it is with, when something last happened, and what that was. */

@@ -8,7 +8,7 @@ import {
   hasReachedReactionLimit,
 } from "../../templates/reactionBubbles.ts";
 import { showToast } from "../../toasts.ts";
-import { canHover, isMobileViewport, raf } from "../../utils.ts";
+import { canHover, getScrollBehavior, isMobileViewport, raf } from "../../utils.ts";
 import type { MessageView } from "../../wire.ts";
 import type { ChatDetailState } from "./state.ts";
 
@@ -78,7 +78,7 @@ export class MessageInteractions implements MessageActions {
   scrollToAndHighlightMessage(messageId: string): void {
     const row = this.#options.root.querySelector<HTMLElement>(`[data-message-id="${CSS.escape(messageId)}"]`);
     if (!row) return;
-    row.scrollIntoView({ behavior: "smooth", block: "center" });
+    row.scrollIntoView({ behavior: getScrollBehavior(), block: "center" });
     this.triggerHighlightAnimation(row);
   }
 
