@@ -36,6 +36,11 @@ const places: [path: string, title: string, content: string][] = [
   [`/relays/${harbour}/reviews`, "Reviews for harbour", "There are never more than three stars"],
   [`/external-content?id=${essay}`, "External Content", "The last sentence is worth"],
   [`/follow-packs/${urls.events["roof-people"]}`, "Follow Pack", "People who are up there"],
+  ["/search?t=hashtag&q=rooflines", "", "A short history of standing on roofs"],
+  [`/search?t=profile&q=${edda}`, "", "Puts things back on roofs"],
+  ["/settings", "Settings", "Enjoying Corvane?"],
+  ["/settings/relays", "Relay settings", "Pull relay sets"],
+  ["/settings/system", "System", "Search relays"],
 ];
 
 test.each([

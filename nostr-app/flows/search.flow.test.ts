@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { openClient } from "../../tools/flow.ts";
+
+test("a search leads to people and tags, Back to the search before, and the device remembers both", async () => {
+  const page = await openClient({ account: "juno", path: "/search?t=hashtag&q=rooflines&i=%23rooflines" });
+  const box = page.getByRole("combobox").locator("visible=true");
+  await page.getByText("A short history of standing on roofs").first().waitFor({ timeout: 30_000 });
+  expect(await box.inputValue()).toBe("#rooflines");
+
+  await box.fill("edda ");
+  await page.getByRole("option", { name: /Edda Rusk/ }).click();
+  await page.getByText("Puts things back on roofs").first().waitFor();
+  expect(await box.inputValue()).toBe("Edda Rusk");
+  await page.goBack();
+  await page.getByText("A short history of standing on roofs").locator("visible=true").first().waitFor();
+  expect(await box.inputValue()).toBe("#rooflines");
+
+  await page.goto("/");
+  await page.getByRole("button", { name: "Search", exact: true }).click();
+  const recent = page.getByRole("button", { name: "edda", exact: true });
+  await recent.click();
+  await page.getByRole("option", { name: /Edda Rusk/ }).waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Remove: edda" }).click();
+  await expect.poll(() => recent.count()).toBe(0);
+  expect(await page.evaluate(() => localStorage.getItem("searchHistory"))).toBeNull();
+});
