@@ -6,7 +6,7 @@ import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { DEFAULT_DM_RELAYS } from "../../services/constants/urls.ts";
 import { normalizeUrl } from "../../services/util/url.ts";
-import { isWebsocketUrl } from "../../services/util/urlTests.ts";
+import { isWebsocketUrl, simplifyUrl } from "../../services/util/urlTests.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Input } from "../../ui/controls/TextFields.tsx";
 import { RelayIcon } from "../../ui/images/RelayIcon.tsx";
@@ -25,6 +25,11 @@ interface RelayLists {
   /** What the account has published. */
   published: string[];
 }
+
+const findDifference = ({ shown, published }: RelayLists): DmRelayChange => ({
+  added: shown.filter((url) => !published.includes(url)),
+  removed: published.filter((url) => !shown.includes(url)),
+});
 
 /** Chooses the relays on which the account gets its messages. */
 export function DmRelaysSetup({ onComplete }: DmRelaysSetupProps) {
@@ -68,10 +73,10 @@ export function DmRelaysSetup({ onComplete }: DmRelaysSetupProps) {
     setLists({ ...lists, shown });
     if (!isLive) return;
     try {
-      // What was only suggested so far is published with the first change.
-      const suggested = shown.filter((url) => !lists.published.includes(url));
-      setLists({ shown, published: shown });
-      await save({ added: suggested, removed: change.removed });
+      // With what was only suggested so far, and what an earlier change could not save.
+      const unsaved = findDifference({ ...lists, shown });
+      await save({ added: unsaved.added, removed: [...unsaved.removed, ...change.removed] });
+      setLists((current) => current && { ...current, published: shown });
     } catch (error) {
       console.error("[DM setup] relays could not be saved:", error);
       toast.error(t("Failed to save DM relays"));
@@ -82,11 +87,7 @@ export function DmRelaysSetup({ onComplete }: DmRelaysSetupProps) {
     if (!lists || !onComplete) return;
     setIsSaving(true);
     try {
-      const { shown, published } = lists;
-      await save({
-        added: shown.filter((url) => !published.includes(url)),
-        removed: published.filter((url) => !shown.includes(url)),
-      });
+      await save(findDifference(lists));
       toast.success(t("DM relays saved"));
       await onComplete();
     } catch (error) {
@@ -144,7 +145,7 @@ export function DmRelaysSetup({ onComplete }: DmRelaysSetupProps) {
                 onClick={() => changeRelays({ added: [url], removed: [] })}
               >
                 <Plus aria-hidden />
-                <span dir="ltr">{url.replace("wss://", "").replace("/", "")}</span>
+                <span dir="ltr">{simplifyUrl(url)}</span>
               </Button>
             ))}
           </div>
