@@ -142,7 +142,7 @@ export const JAPANESE: MessageCatalogue = {
   "Please login to view following feed": "フォロー中のフィードを見るにはログインしてください",
   "Send only to these relays": "これらのリレイにのみ送信",
   Explore: "探索",
-  "Search relays": "リレーを検索",
+  "Search relays": "検索リレー",
   Operator: "運営者",
   Contact: "連絡先",
   Software: "ソフトウェア",
