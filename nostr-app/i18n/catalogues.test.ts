@@ -72,3 +72,8 @@ test.each<[string, () => Promise<MessageCatalogue>]>([["en", async () => ENGLISH
     expect(missing).toEqual([]);
   },
 );
+
+test("Persian words keep the sign that parts them without a space", async () => {
+  const catalogue = await catalogueLoaders.fa?.();
+  expect(catalogue?.Notes).toBe("یادداشت\u200cها");
+});

@@ -96,8 +96,7 @@ export const ARABIC: MessageCatalogue = {
   "Switch account": "تبديل الحساب",
   Pictures: "الصور",
   "Picture note": "ملاحظة مصورة",
-  "A special note for picture-first clients like Olas":
-    "ملاحظة خاصة بالعملاء الذين يركزون على الصور مثل Olas",
+  "A special note for picture-first clients like Olas": "ملاحظة خاصة بالتطبيقات التي تركز على الصور مثل Olas",
   "Picture note requires images": "الملاحظة المصورة تحتاج إلى صور",
   Relays: "الريلايات",
   Image: "صورة",
@@ -232,7 +231,7 @@ export const ARABIC: MessageCatalogue = {
   notifications: "الإشعارات",
   "Trusted users include people you follow and people they follow.":
     "المستخدمون الموثوقون هم من تتابعهم والأشخاص الذين يتابعهم هؤلاء.",
-  Continue: "متابعة",
+  Continue: "استمرار",
   "Successfully updated mute list": "تم تحديث قائمة الكتم",
   "Translating...": "جارٍ الترجمة...",
   Translate: "ترجمة",
@@ -261,7 +260,7 @@ export const ARABIC: MessageCatalogue = {
   "Load results": "تحميل النتائج",
   "This is a poll note.": "هذه ملاحظة استطلاع.",
   "Unlike regular notes, polls are not widely supported and may not display on other clients.":
-    "بخلاف الملاحظات العادية، لا تدعم كل العملاء الاستطلاعات وقد لا تظهر فيها.",
+    "بخلاف الملاحظات العادية، لا تدعم كل التطبيقات الاستطلاعات وقد لا تظهر فيها.",
   "Option {{number}}": "الخيار {{number}}",
   "Add Option": "إضافة خيار",
   "Allow multiple choices": "السماح باختيارات متعددة",
@@ -868,7 +867,7 @@ export const ARABIC: MessageCatalogue = {
   "End date": "تاريخ الانتهاء",
   "Advanced options": "خيارات متقدمة",
   "Polls may not display on clients that don’t support them.":
-    "قد لا تظهر الاستطلاعات في العملاء التي لا تدعمها.",
+    "قد لا تظهر الاستطلاعات في التطبيقات التي لا تدعمها.",
   "Show thread context": "إظهار سياق النقاش",
   "Hide thread context": "إخفاء سياق النقاش",
   Enable: "تفعيل",
@@ -1070,9 +1069,9 @@ export const ARABIC: MessageCatalogue = {
   "Hide untrusted {type}": "إخفاء {{type}} غير الموثوقة",
   "Currently hiding {type} from untrusted users.": "يتم حاليًا إخفاء {{type}} من المستخدمين غير الموثوقين.",
   "Currently showing all {type}.": "يتم حاليًا إظهار كل {{type}}.",
-  "Click continue to show all {type}.": "انقر على «متابعة» لإظهار كل {{type}}.",
+  "Click continue to show all {type}.": "انقر على «استمرار» لإظهار كل {{type}}.",
   "Click continue to hide {type} from untrusted users.":
-    "انقر على «متابعة» لإخفاء {{type}} من المستخدمين غير الموثوقين.",
+    "انقر على «استمرار» لإخفاء {{type}} من المستخدمين غير الموثوقين.",
   "No pubkeys found from {url}": "لم يُعثر على مفاتيح عامة في {{url}}",
   FollowListNotFoundConfirmation:
     "لم يُعثر على قائمة المتابعة. هل تريد إنشاء قائمة جديدة؟ إذا سبق أن تابعت مستخدمين، فلا تؤكد من فضلك، لأن هذا الإجراء سيفقدك قائمة المتابعة السابقة.",

@@ -1103,7 +1103,7 @@ export const SPANISH: MessageCatalogue = {
   spam: "Spam",
   other: "Otro",
   selfZapWarning:
-    "Corvane no se hace responsable de lo que pase si te zapeas. Continúa bajo tu propio riesgo. 😉⚡",
+    "Corvane no se hace responsable de lo que pase si te zapeas. Continúa por tu cuenta y riesgo. 😉⚡",
   "n users": "{{count}} usuarios",
   "trust-filter.title": "Filtro por puntuación de confianza",
   "trust-filter.off": "Desactivado",

@@ -185,7 +185,7 @@ export const PERSIAN: MessageCatalogue = {
   "Favorite Relays": "رله\u200cهای مورد علاقه",
   "Following's Favorites": "موارد مورد علاقه دنبال\u200cشده\u200cها",
   "no more relays": "رله دیگری نیست",
-  "Favorited by": "مورد علاقه",
+  "Favorited by": "مورد علاقه\u200cی",
   "Post settings": "تنظیمات ارسال",
   "Media upload service": "سرویس آپلود رسانه",
   "Choose a relay": "انتخاب رله",

@@ -870,7 +870,7 @@ export const FRENCH: MessageCatalogue = {
   "Remote signer": "Signataire distant",
   "Public Key": "Clé publique",
   "Account actions": "Actions du compte",
-  "Remove account": "Supprimer le compte",
+  "Remove account": "Retirer le compte",
   Current: "Actuel",
   or: "ou",
   "Connect a remote signer": "Connecter un signataire distant",
@@ -1061,7 +1061,7 @@ export const FRENCH: MessageCatalogue = {
   date: "{{timestamp, date}}",
   "username's following": "Abonnements de {{username}}",
   "username's used relays": "Relais utilisés par {{username}}",
-  "username's muted": "Utilisateurs mis en sourdine par {{username}}",
+  "username's muted": "Sourdine de {{username}}",
   "n relays": "{{n}} relais",
   "Pull n relay sets": "Récupérer {{n}} groupes de relais",
   "read relays description":
@@ -1141,7 +1141,7 @@ export const FRENCH: MessageCatalogue = {
   "dm time weekday": "{{weekday}} {{time}}",
   "dm time date": "{{date}} {{time}}",
   "Protected event hint":
-    "Vous seul pouvez publier un événement protégé (NIP-70). Les relais le refusent de toute autre personne, si bien que personne ne peut le diffuser plus loin. Tous les relais ne prennent pas cela en charge.",
+    "Vous seul pouvez publier un événement protégé (NIP-70). Les relais le refusent de toute autre personne, si bien que personne ne peut le diffuser plus loin. Certains relais ne prennent pas cela en charge.",
   "Allow insecure connections description":
     "Charger les images et d'autres contenus via http:// et se connecter aux relais via ws://. Votre navigateur peut vous avertir d'un contenu mixte.",
   "Show {{count}} media_one": "Afficher le média",
