@@ -98,6 +98,7 @@ export const client: ClientDescription<MastodonNetwork> = {
     return { files: site.files, problems: [...site.problems, ...messages.problems] };
   },
 
+  measure: async (bench) => (await import("./bench.ts")).measureClient(bench),
   describeAccount: ({ name, server, password }) => ({ name, secret: `${password}, on ${server}` }),
 
   async createSignedInStorage(_network, { server, accessToken }) {

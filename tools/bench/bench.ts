@@ -120,20 +120,35 @@ export async function measureFirstPost(
   ];
 }
 
+interface ScrollOptions {
+  /** Finds the column that scrolls, where it isn't the page. */
+  column?: string;
+  frameCount?: number;
+  /** The share of frames that are quicker than the answer. */
+  quickShare?: number;
+}
+
 /** How long one frame in twenty takes or longer while the page scrolls by, in milliseconds. */
-export function scrollThrough(page: Page): Promise<number> {
-  return page.evaluate(async () => {
-    const frames: number[] = [];
-    let last = performance.now();
-    for (let frame = 0; frame < 240; frame++) {
-      window.scrollBy(0, 150);
-      await new Promise(requestAnimationFrame);
-      const now = performance.now();
-      frames.push(now - last);
-      last = now;
-    }
-    return frames.sort((a, b) => a - b)[Math.floor(frames.length * 0.95)] ?? 0;
-  });
+export function scrollThrough(
+  page: Page,
+  { column, frameCount = 240, quickShare = 0.95 }: ScrollOptions = {},
+): Promise<number> {
+  return page.evaluate(
+    async ({ selector, count, share }) => {
+      const scroller = (selector && document.querySelector(selector)) || window;
+      const frames: number[] = [];
+      let last = performance.now();
+      for (let frame = 0; frame < count; frame++) {
+        scroller.scrollBy(0, 150);
+        await new Promise(requestAnimationFrame);
+        const now = performance.now();
+        frames.push(now - last);
+        last = now;
+      }
+      return frames.sort((a, b) => a - b)[Math.floor(frames.length * share)] ?? 0;
+    },
+    { selector: column, count: frameCount, share: quickShare },
+  );
 }
 
 /**

@@ -33,6 +33,8 @@ async function findRoute(address: string): Promise<string | undefined> {
   const [account] = found?.accounts ?? [];
   if (post) return `${statusRoute(post.id, instance)}?view=full`;
   if (account) return `/${instance}/a/${account.id}`;
+  const { collections = [] } = (found ?? {}) as { collections?: { id: string }[] };
+  if (collections[0]) return `/${instance}/c/${collections[0].id}`;
   return direct && `${direct}?view=full`;
 }
 

@@ -33,6 +33,9 @@ export function StatusCarousel({
     setEnds({ start: position <= 1, end: position + clientWidth >= scrollWidth - 1 });
   }
 
+  // A few short posts may all fit.
+  useEffect(look, [hasAll, items.length]);
+
   function step(direction: 1 | -1) {
     const width = Math.min(STEP_PX, row.current?.offsetWidth ?? STEP_PX);
     row.current?.scrollBy({ left: width * direction * (isRTL() ? -1 : 1), behavior: "smooth" });

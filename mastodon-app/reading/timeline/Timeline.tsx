@@ -8,6 +8,7 @@ import { isPixelfed } from "../../core/api/instance.ts";
 import { FilterContext, type FilterPlace, filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
@@ -27,6 +28,7 @@ import "./Timeline.css";
 const CHECK_INTERVAL_MS = 15_000;
 const AWAY_MS = 3000;
 const TOP_PX = 16;
+const HEADER_BACK_MS = 250;
 
 export interface TimelineProps {
   title?: string;
@@ -138,8 +140,14 @@ export function Timeline(props: TimelineProps) {
   const isNearStart = useRef(false);
   const hiddenAt = useRef(0);
 
+  const loadedAt = useRef(0);
   async function reload() {
-    if (await list.load(true)) setHasNew(false);
+    if (await list.load(true)) {
+      loadedAt.current = Date.now();
+      setHasNew(false);
+    } else if (list.state.phase === "error" && list.state.entries.length === 0 && errorText) {
+      showToastNotice(errorText);
+    }
   }
 
   useLayoutEffect(() => {
@@ -209,7 +217,8 @@ export function Timeline(props: TimelineProps) {
   useScrollDirection(container, ({ scrollDirection, nearReachStart, reachStart }) => {
     setHeaderHidden(settings.autoHideBars && scrollDirection === "end" && !nearReachStart);
     isNearStart.current = nearReachStart;
-    if (reachStart && hasNew) void reload();
+    // Whoever has just seen the newest posts keeps the older ones.
+    if (reachStart && (hasNew || Date.now() - loadedAt.current > CHECK_INTERVAL_MS)) void reload();
   });
   useItemNavigation(container);
 
@@ -230,6 +239,10 @@ export function Timeline(props: TimelineProps) {
           tabIndex={-1}
           onScroll={({ currentTarget }) => {
             scrollTop.current = currentTarget.scrollTop;
+          }}
+          onClick={({ target }) => {
+            if (isHeaderHidden && target instanceof Element && target.closest(".timeline-row"))
+              setTimeout(() => setHeaderHidden(false), HEADER_BACK_MS);
           }}
           onKeyDown={({ key, metaKey, ctrlKey, altKey }) => {
             if (key === "." && !metaKey && !ctrlKey && !altKey) showNewest();

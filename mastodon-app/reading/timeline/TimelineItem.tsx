@@ -32,6 +32,14 @@ export interface TimelineItemProps {
 /** The middle of a long thread is told in a line each. */
 const LONG_THREAD = 3;
 
+/** How many posts with a warning share a place among the boosts */
+const STACKED = 5;
+
+const chunk = <Item,>(items: readonly Item[], size: number): Item[][] =>
+  Array.from({ length: Math.ceil(items.length / size) }, (_, index) =>
+    items.slice(index * size, (index + 1) * size),
+  );
+
 const getPost = (post: StoredStatus, useItemID?: boolean) =>
   useItemID && !post._pinned ? { statusID: post.id } : { status: post };
 
@@ -75,11 +83,31 @@ function GroupItem({
   useItemID,
   filterContext,
   showFollowedTags,
+  mediaFirst,
 }: TimelineItemProps & { group: PostGroup }) {
   const { type } = group;
   const posts = filterStatuses(group.items, filterContext) as readonly StoredStatus[];
   if (posts.length === 0) return null;
   if (type === "boosts" || type === "pinned") {
+    const isWarned = ({ filtered }: StoredStatus) => {
+      const decision = isFiltered(filtered, filterContext);
+      return Boolean(decision && decision.action !== "blur");
+    };
+    const warned = posts.filter(isWarned);
+    const draw = (post: StoredStatus, isStacked: boolean) => (
+      <Link
+        key={post.id}
+        class="status-carousel-link timeline-item-alt"
+        to={statusRoute((post.reblog ?? post).id, instance)}
+      >
+        <StatusView
+          {...getPost(post, useItemID)}
+          instance={instance}
+          size="s"
+          {...(!isStacked && { contentTextWeight: true, enableCommentHint: true, mediaFirst })}
+        />
+      </Link>
+    );
     return (
       <TimelineRow rowKey={getEntryKey(group)} class="timeline-item-carousel">
         <StatusCarousel
@@ -90,22 +118,15 @@ function GroupItem({
               : t("{0, plural, one {# Boost} other {# Boosts}}", [posts.length])
           }
         >
-          {posts.map((post) => (
-            <li key={post.id}>
-              <Link
-                class="status-carousel-link timeline-item-alt"
-                to={statusRoute((post.reblog ?? post).id, instance)}
-              >
-                <StatusView
-                  {...getPost(post, useItemID)}
-                  instance={instance}
-                  size="s"
-                  contentTextWeight
-                  enableCommentHint
-                />
-              </Link>
-            </li>
+          {[...posts.filter((post) => !isWarned(post)), ...(warned.length > 1 ? [] : warned)].map((post) => (
+            <li key={post.id}>{draw(post, false)}</li>
           ))}
+          {warned.length > 1 &&
+            chunk(warned, STACKED).map((stack) => (
+              <li key={stack[0]?.id} class="timeline-item-carousel-group">
+                {stack.map((post) => draw(post, true))}
+              </li>
+            ))}
         </StatusCarousel>
       </TimelineRow>
     );

@@ -1,0 +1,99 @@
+import type { Page, Request } from "playwright-core";
+import {
+  type Bench,
+  type Measure,
+  measureFirstPost,
+  measureMemory,
+  scrollThrough,
+} from "../tools/bench/bench.ts";
+
+const POST_COUNT = 1000;
+const PAGE_SIZE = 20;
+const POST = "#home-page .timeline-item .status";
+const FRAMES = 700;
+const SCREENS = ["/notifications", "/mentions", "/b", "/f", "/l", "/fh", "/p/l", "/trending", "/search", "/"];
+
+interface TimelinePost {
+  id: string;
+  reblog: object | null;
+  in_reply_to_id: string | null;
+}
+
+/** Answers the home timeline with the real posts over and over, each under an id of its own, a page at a time. */
+async function fillTimeline(page: Page): Promise<void> {
+  let plain: TimelinePost[] = [];
+  let given = 0;
+  await page.route("**/api/v1/timelines/home*", async (route) => {
+    const url = new URL(route.request().url());
+    if (url.searchParams.has("since_id") || url.searchParams.has("min_id"))
+      return route.fulfill({ json: [] });
+    if (plain.length === 0) {
+      const all: TimelinePost[] = await (await route.fetch()).json();
+      plain = all.filter(({ reblog, in_reply_to_id }) => !reblog && !in_reply_to_id);
+    }
+    if (!url.searchParams.has("max_id")) given = 0;
+    const json = Array.from({ length: Math.min(PAGE_SIZE, POST_COUNT - given) }, (_, index) => ({
+      ...plain[(given + index) % plain.length],
+      id: String(9_000_000 - given - index),
+    }));
+    given += json.length;
+    const next = `${url.origin}${url.pathname}?max_id=${json.at(-1)?.id}`;
+    return route.fulfill({
+      json,
+      headers: {
+        "access-control-allow-origin": "*",
+        "access-control-expose-headers": "Link",
+        ...(given < POST_COUNT && { link: `<${next}>; rel="next"` }),
+      },
+    });
+  });
+}
+
+async function measureScrolling({ openContext }: Bench): Promise<Measure> {
+  const context = await openContext();
+  const page = await context.newPage();
+  await fillTimeline(page);
+  await page.goto("/");
+  await page.waitForSelector(POST);
+  const options = { frameCount: FRAMES, quickShare: 0.99 };
+  const client = await scrollThrough(page, { column: "#home-page", ...options });
+  // Nothing but as many lines of text.
+  await page.evaluate((count) => {
+    const lines = Array.from({ length: count }, () => {
+      const line = document.createElement("p");
+      line.style.height = "100px";
+      line.textContent = "A line of text that stands for a post";
+      return line;
+    });
+    document.body.replaceChildren(...lines);
+    document.documentElement.style.overflow = document.body.style.overflow = "auto";
+  }, POST_COUNT);
+  const bare = await scrollThrough(page, options);
+  await context.close();
+  return { name: "slowest frame in a hundred", client, bare, unit: "ms" };
+}
+
+async function measureScreens({ openContext }: Bench): Promise<Measure> {
+  const context = await openContext();
+  const page = await context.newPage();
+  await page.goto("/");
+  await page.waitForSelector(POST);
+  const steps = [...SCREENS, ...SCREENS].map((path) => async () => {
+    await page.evaluate((route) => {
+      location.hash = route;
+    }, path);
+    await page.waitForTimeout(500);
+  });
+  const measure = await measureMemory(page, steps);
+  await context.close();
+  return measure;
+}
+
+export async function measureClient(bench: Bench): Promise<Measure[]> {
+  const isService = (request: Request) => /\/(api|nodeinfo|\.well-known)\b/.test(request.url());
+  return [
+    ...(await measureFirstPost(bench, { selector: POST, isService })),
+    await measureScrolling(bench),
+    await measureScreens(bench),
+  ];
+}
