@@ -518,7 +518,7 @@ export const HINDI: MessageCatalogue = {
   "Select emoji": "इमोजी चुनें",
   "NSFW content display": "NSFW सामग्री का प्रदर्शन",
   "Hide completely": "पूरी तरह छिपाएं",
-  "Show but hide content": "दिखाएं लेकिन सामग्री छिपाएं",
+  "Show but hide content": "ढककर दिखाएं",
   "Show directly": "सीधे दिखाएं",
   "Click to view": "देखने के लिए क्लिक करें",
   "Special Follow": "विशेष फ़ॉलो",

@@ -521,7 +521,7 @@ export const JAPANESE: MessageCatalogue = {
   "Select emoji": "絵文字を選択",
   "NSFW content display": "NSFWコンテンツの表示",
   "Hide completely": "完全に隠す",
-  "Show but hide content": "表示するが内容は隠す",
+  "Show but hide content": "内容を隠して表示",
   "Show directly": "そのまま表示",
   "Click to view": "クリックして表示",
   "Special Follow": "特別フォロー",
