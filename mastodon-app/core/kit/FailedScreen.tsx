@@ -1,5 +1,6 @@
 import { t } from "../i18n/t.ts";
 import { Icon } from "./icons/Icon.tsx";
+import { TryAgain } from "./TryAgain.tsx";
 
 /** Stands where a page or a column could not be shown. */
 export function FailedScreen({ onRetry }: { onRetry: () => void }) {
@@ -7,9 +8,7 @@ export function FailedScreen({ onRetry }: { onRetry: () => void }) {
     <div class="state deck-container" role="alert" tabIndex={-1}>
       <Icon icon="alert" size="xl" />
       <p>{t("Unable to load posts.")}</p>
-      <button type="button" class="btn" onClick={onRetry}>
-        {t("Try again")}
-      </button>
+      <TryAgain onRetry={onRetry} />
     </div>
   );
 }

@@ -1,6 +1,7 @@
 import "../../styles/base.css";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { TryAgain } from "./TryAgain.tsx";
 import { clearPage, draw, find } from "./testPage.tsx";
 import { showToastNotice } from "./toasts/showToastNotice.ts";
 import { useInterval } from "./useInterval.ts";
@@ -76,4 +77,15 @@ describe("useInterval", () => {
     vi.advanceTimersByTime(3000);
     expect(calls).toEqual(["a", "b", "e"]);
   });
+});
+
+it("what could not be loaded is asked for at a press and when the network is back, as long as it is shown", async () => {
+  const retry = vi.fn();
+  draw(<TryAgain onRetry={() => retry("old")} />);
+  draw(<TryAgain onRetry={() => retry("new")} />);
+  dispatchEvent(new Event("online"));
+  await userEvent.click(find("button"));
+  draw(<p />);
+  dispatchEvent(new Event("online"));
+  expect(retry.mock.calls).toEqual([["new"], ["new"]]);
 });

@@ -35,13 +35,6 @@ export function lazyScreen<Props extends object>(load: () => Promise<ComponentTy
       };
     }, [state]);
 
-    useEffect(() => {
-      if (state !== "error") return;
-      const retry = () => setState("loading");
-      addEventListener("online", retry);
-      return () => removeEventListener("online", retry);
-    }, [state]);
-
     if (state === "default" && loaded) {
       const Loaded = loaded;
       return <Loaded {...props} />;

@@ -17,6 +17,7 @@ import { type FetchedPage, PagedList } from "../lists/PagedList.ts";
 import { PlainPage } from "../places/PlainPage.tsx";
 import { type Collection, CollectionAddEditSheet } from "./CollectionAddEditSheet.tsx";
 import "./collections.css";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 const PAGE_SIZE = 80;
 
@@ -166,9 +167,7 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
       ) : phase === "error" ? (
         <div class="state" role="alert">
           <p>{t("Unable to load collections.")}</p>
-          <button type="button" class="btn" onClick={() => void list.retry()}>
-            {t("Try again")}
-          </button>
+          <TryAgain onRetry={() => void list.retry()} />
         </div>
       ) : (
         <p class="state">

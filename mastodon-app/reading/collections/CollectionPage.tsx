@@ -26,6 +26,7 @@ import { ReportCollectionSheet } from "./ReportCollectionSheet.tsx";
 import { type CollectionSort, sortMembers } from "./sortMembers.ts";
 import { describeCollection, type LoadedCollection, useCollection } from "./useCollection.ts";
 import "./collections.css";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 const SECOND_SHEET_DELAY_MS = 400;
 const MAX_FACES = 4;
@@ -97,9 +98,7 @@ function ShownCollection({ id, instance }: { id: string; instance: string }) {
         state === "error" ? (
           <div class="state" role="alert">
             <p>{t("Unable to load collection.")}</p>
-            <button type="button" class="btn" onClick={() => void load()}>
-              {t("Try again")}
-            </button>
+            <TryAgain onRetry={() => void load()} />
           </div>
         ) : (
           <p class="state">

@@ -1,5 +1,5 @@
-import { t } from "../../core/i18n/t.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 import type { Loaded } from "./useLoaded.ts";
 
 export interface EmptyStateProps extends Pick<Loaded<unknown>, "state" | "reload"> {
@@ -13,9 +13,7 @@ export function EmptyState({ state, reload, emptyText, errorText }: EmptyStatePr
   return (
     <div class="state" role="alert">
       <p>{errorText}</p>
-      <button type="button" class="btn" onClick={reload}>
-        {t("Try again")}
-      </button>
+      <TryAgain onRetry={reload} />
     </div>
   );
 }

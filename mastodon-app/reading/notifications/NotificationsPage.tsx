@@ -28,6 +28,7 @@ import { PolicyButton } from "./PolicySheet.tsx";
 import { useAnnualReport } from "./useAnnualReport.ts";
 import { useNotificationExtras } from "./useNotificationExtras.ts";
 import "./notifications.css";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 const AWAY_MS = 3000;
 const TOP_PX = 16;
@@ -165,9 +166,7 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
           {phase === "error" && groups.length === 0 && (
             <div class="state" role="alert">
               <p>{t("Unable to load notifications")}</p>
-              <button type="button" class="btn" onClick={() => void reload()}>
-                {t("Try again")}
-              </button>
+              <TryAgain onRetry={() => void reload()} />
             </div>
           )}
           {hasMore && (

@@ -12,6 +12,7 @@ import { NotificationItem } from "./NotificationItem.tsx";
 import { isNotificationShown } from "./notificationFacts.ts";
 import { getNotifications, loadNotifications, notificationsFeed } from "./notificationsFeed.ts";
 import "./notifications.css";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 const SHOWN = 5;
 /** Whoever has scrolled further is reading. */
@@ -68,16 +69,12 @@ export function NotificationsPopover({ onClose }: { onClose: () => void }) {
         (phase === "error" ? (
           <div class="state" role="alert">
             <p>{t("Unable to fetch notifications.")}</p>
-            <button
-              type="button"
-              class="btn"
-              onClick={(event) => {
-                event.stopPropagation();
+            <TryAgain
+              onRetry={(event) => {
+                event?.stopPropagation();
                 void refresh();
               }}
-            >
-              {t("Try again")}
-            </button>
+            />
           </div>
         ) : phase === "default" ? (
           <p class="state">{t("You're all caught up.")}</p>

@@ -25,6 +25,7 @@ import { PostingStatsBox } from "./PostingStatsBox.tsx";
 import { fetchPostingStats, type PostingStats } from "./postingStats.ts";
 import { type EndorsementsPanel, RelatedActions } from "./RelatedActions.tsx";
 import "./people.css";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 /** The kit's types leave out some of what newer servers tell. */
 type Account = mastodon.v1.Account & { emailSubscriptions?: boolean };
@@ -83,9 +84,7 @@ export function AccountInfo({ account, fetchAccount, ...props }: AccountInfoProp
           <code>{account}</code>
         )}
       </p>
-      <button type="button" class="btn" onClick={() => void load()}>
-        {t("Try again")}
-      </button>
+      <TryAgain onRetry={() => void load()} />
     </div>
   ) : (
     <AccountSkeleton />

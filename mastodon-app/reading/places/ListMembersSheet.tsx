@@ -11,6 +11,7 @@ import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { MoreButton } from "../lists/MoreButton.tsx";
 import { PagedList } from "../lists/PagedList.ts";
 import "../collections/collections.css";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 type Account = mastodon.v1.Account;
 
@@ -44,9 +45,7 @@ export function ListMembersSheet({ listID, onClose }: ListMembersSheetProps) {
         {phase === "error" ? (
           <div class="ui-state" role="alert">
             <p>{t("Error loading accounts")}</p>
-            <button type="button" class="btn" onClick={() => void list.retry()}>
-              {t("Try again")}
-            </button>
+            <TryAgain onRetry={() => void list.retry()} />
           </div>
         ) : phase === "default" ? (
           hasMore && (

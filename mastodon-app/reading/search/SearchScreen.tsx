@@ -19,6 +19,7 @@ import { SearchResultList } from "./SearchResultList.tsx";
 import { type SearchState, type SearchType, useSearchRun } from "./useSearchRun.ts";
 import "../timeline/Timeline.css";
 import "./SearchScreen.css";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 const FOCUS_DELAY_MS = 150;
 const RESULT_LINKS = ":is(.timeline, .hashtag-list, .collection-list) > li > a";
@@ -153,9 +154,7 @@ function Search({ query, type, instance, isColumn, memoryKey }: SearchProps) {
             {state.phase === "error" ? (
               <div class="state" role="alert">
                 <p>{t("Unable to load posts.")}</p>
-                <button type="button" class="btn" onClick={() => void retry()}>
-                  {t("Try again")}
-                </button>
+                <TryAgain onRetry={() => void retry()} />
               </div>
             ) : (
               type && (

@@ -18,6 +18,7 @@ import { type FetchedPage, PagedList } from "../lists/PagedList.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import { type ListedAccount, mergeAccounts } from "./mergeAccounts.ts";
 import "./sheets.css";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 type FetchAccounts = NonNullable<AccountListRequest["fetchAccounts"]>;
 
@@ -140,9 +141,7 @@ function AccountList({
         ) : phase === "error" ? (
           <div class="ui-state" role="alert">
             <p>{t("Error loading accounts")}</p>
-            <button type="button" class="btn" onClick={() => void list.retry()}>
-              {t("Try again")}
-            </button>
+            <TryAgain onRetry={() => void list.retry()} />
           </div>
         ) : (
           <p class="ui-state insignificant">{blankCopy || t("Nothing to show")}</p>

@@ -24,6 +24,7 @@ import { noteHeights, RowsContext, type RowsValue } from "./TimelineRow.tsx";
 import { useItemNavigation } from "./useItemNavigation.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
 import "./Timeline.css";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 const CHECK_INTERVAL_MS = 15_000;
 const AWAY_MS = 3000;
@@ -300,9 +301,7 @@ export function Timeline(props: TimelineProps) {
             {phase === "error" && (
               <div class="state" role="alert">
                 <p>{errorText}</p>
-                <button type="button" class="btn" onClick={() => void list.retry()}>
-                  {t("Try again")}
-                </button>
+                <TryAgain onRetry={() => void list.retry()} />
               </div>
             )}
           </div>

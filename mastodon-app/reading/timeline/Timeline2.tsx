@@ -19,6 +19,7 @@ import { useItemNavigation } from "./useItemNavigation.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
 import "./Timeline.css";
 import "./Timeline2.css";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 const CHECK_INTERVAL_MS = 15_000;
 const AWAY_MS = 3000;
@@ -224,9 +225,7 @@ export function Timeline2(props: Timeline2Props) {
           {phase === "error" && (
             <div class="state" role="alert">
               <p>{errorText}</p>
-              <button type="button" class="btn" onClick={() => void timeline.retry()}>
-                {t("Try again")}
-              </button>
+              <TryAgain onRetry={() => void timeline.retry()} />
             </div>
           )}
         </div>

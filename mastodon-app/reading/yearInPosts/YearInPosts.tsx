@@ -22,6 +22,7 @@ import { YearIndex } from "./yearIndex.ts";
 import { type PostType, parseMonth, parseYear } from "./yearPosts.ts";
 import "../timeline/Timeline.css";
 import "./YearInPosts.css";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 type UiState = "default" | "generating" | "error" | "loading" | "results" | "no-data";
 
@@ -252,9 +253,7 @@ export function YearInPosts() {
         {year && uiState === "error" && (
           <div class="state" role="alert">
             <p>{t("Unable to load posts.")}</p>
-            <button type="button" class="btn" onClick={() => void open()}>
-              {t("Try again")}
-            </button>
+            <TryAgain onRetry={() => void open()} />
           </div>
         )}
         {year && uiState === "results" && (

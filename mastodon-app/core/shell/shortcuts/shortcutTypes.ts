@@ -182,7 +182,8 @@ const SHORTCUT_DEFINITIONS: Record<ShortcutType, (fields: Fields, position: numb
     const tags = hashtag.trim().replace(/\s+/g, "+");
     return {
       id: "hashtag",
-      title: { text: hashtag },
+      // An import can lack it.
+      title: tags ? { text: hashtag } : msg("Hashtag"),
       subtitle: getInstance(fields),
       path: `${hashtagRoute(tags, getInstance(fields))}${media ? "?media=1" : ""}`,
       icon: "hashtag",

@@ -10,6 +10,7 @@ import { isRecord } from "../../../core/util/isRecord.ts";
 import { ReportValue } from "./ReportValue.tsx";
 import "../../timeline/Timeline.css";
 import "./AnnualReport.css";
+import { TryAgain } from "../../../core/kit/TryAgain.tsx";
 
 export interface ReportAnswer {
   annualReports: readonly { year: number | string; data: unknown }[];
@@ -55,9 +56,7 @@ function ReportOfYear({ year }: { year: string }) {
           {error !== undefined && (
             <div class="ui-state" role="alert">
               <p>{t("Error: {e}", { e: error })}</p>
-              <button type="button" class="btn" onClick={() => void load()}>
-                {t("Try again")}
-              </button>
+              <TryAgain onRetry={() => void load()} />
             </div>
           )}
           {answer && isRecord(data) && (

@@ -4,6 +4,7 @@ import { Paginator } from "../../../core/api/paginator.ts";
 import { t } from "../../../core/i18n/t.ts";
 import { Loader } from "../../../core/kit/Loader.tsx";
 import { Sheet } from "../../../core/kit/sheets/Sheet.tsx";
+import { TryAgain } from "../../../core/kit/TryAgain.tsx";
 import { PagedList } from "../../lists/PagedList.ts";
 import { quoteRequests } from "../quoteRequests.ts";
 import type { QuoteSheetProps } from "./QuoteChainModal.tsx";
@@ -32,9 +33,9 @@ export function QuotesModal({ statusId, instance, onClose = () => {} }: QuoteShe
         ) : phase === "error" ? (
           <>
             {entries.length === 0 && <p>{t("Error loading quotes")}</p>}
-            <button type="button" class="btn plain" onClick={() => void list.load()}>
-              {entries.length > 0 ? t("Show more…") : t("Try again")}
-            </button>
+            <TryAgain class="btn plain" onRetry={() => void list.load()}>
+              {entries.length > 0 && t("Show more…")}
+            </TryAgain>
           </>
         ) : entries.length === 0 ? (
           t("No quotes yet")

@@ -1,0 +1,28 @@
+import type { ComponentChildren } from "preact";
+import { useEffect, useRef } from "preact/hooks";
+import { t } from "../i18n/t.ts";
+
+export interface TryAgainProps {
+  onRetry: (event?: MouseEvent) => void;
+  class?: string;
+  /** In place of "Try again" */
+  children?: ComponentChildren;
+}
+
+/** Stands beside what could not be loaded. It asks again when it is pressed, and by itself when the network is back. */
+export function TryAgain({ onRetry, class: className = "btn", children }: TryAgainProps) {
+  const newest = useRef(onRetry);
+  newest.current = onRetry;
+
+  useEffect(() => {
+    const retry = () => newest.current();
+    addEventListener("online", retry);
+    return () => removeEventListener("online", retry);
+  }, []);
+
+  return (
+    <button type="button" class={className} onClick={(event) => onRetry(event)}>
+      {children || t("Try again")}
+    </button>
+  );
+}
