@@ -62,7 +62,12 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
   }
   async function handleSave() {
     const fault = findFault(fields);
-    if (fault) return setFaults((others) => ({ ...others, [fault.field]: t(fault.text) }));
+    if (fault) {
+      setFaults((others) => ({ ...others, [fault.field]: t(fault.text) }));
+      // It may be far below.
+      form.current?.querySelector<HTMLElement>(`[name="${fault.field}"]`)?.focus();
+      return;
+    }
     try {
       await changeOwnProfile(nostr, (content) => {
         const event = { pubkey: profile.pubkey, content: JSON.stringify(content), created_at: 0, tags: [] };
@@ -76,6 +81,7 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
     if (current.edits === edits && current.isOnTop && form.current) pop();
   }
   const bind = (field: keyof ProfileFields) => ({
+    name: field,
     value: fields[field],
     onChange: ({ target }: { target: { value: string } }) => edit(field, target.value),
   });

@@ -55,8 +55,15 @@ export function createWallet({
   let loading: Promise<WalletKit> | undefined;
 
   function configure(kit: WalletKit, persistConnection: boolean): void {
-    // Otherwise any link to this client could connect a stranger's wallet.
-    kit.init({ appName: APP_NAME, showBalance: false, autoConnect: false, persistConnection });
+    kit.init({
+      appName: APP_NAME,
+      showBalance: false,
+      // Otherwise any link to this client could connect a stranger's wallet.
+      autoConnect: false,
+      persistConnection,
+      // The kit writes the keys of other kinds where everybody on the device can read them.
+      filters: ["nwc"],
+    });
   }
 
   async function handleConnected(kit: WalletKit, provider: WalletProvider): Promise<void> {
