@@ -7,9 +7,9 @@ import { isDesktopShell } from "../../../services/desktop/desktopBridge.ts";
 import type { UpdaterState } from "../../../services/desktop/updaterState.ts";
 import { Badge } from "../../../ui/Badge.tsx";
 import { Button } from "../../../ui/controls/Button.tsx";
-import { Switch } from "../../../ui/controls/Switch.tsx";
 import { Spinner } from "../../../ui/Spinner.tsx";
 import { SettingsRow } from "../../../ui/settings/SettingsRow.tsx";
+import { SwitchRow } from "../SwitchRow.tsx";
 import "./AutoUpdateRow.css";
 
 const NEWS: readonly UpdaterState["status"][] = ["available", "downloading", "download-error", "downloaded"];
@@ -24,17 +24,12 @@ export function AutoUpdateRow() {
   if (!isDesktopShell()) return null;
   return (
     <>
-      <SettingsRow
+      <SwitchRow
+        id="auto-update"
         title={t("Automatic updates")}
         description={t("Check for and download updates in the background")}
-        htmlFor="auto-update"
-        control={
-          <Switch
-            id="auto-update"
-            checked={state.autoUpdateEnabled}
-            onCheckedChange={(isOn) => setAutoUpdate(isOn).catch(logFailure)}
-          />
-        }
+        isOn={state.autoUpdateEnabled}
+        onChange={(isOn) => void setAutoUpdate(isOn).catch(logFailure)}
       />
       <SettingsRow
         title={

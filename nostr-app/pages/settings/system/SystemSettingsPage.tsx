@@ -15,6 +15,7 @@ import type { PageHandle } from "../../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageLayout } from "../../../ui/navigation/SecondaryPageLayout.tsx";
 import { SettingsPageContainer, SettingsSection } from "../../../ui/settings/SettingsBlocks.tsx";
 import { SettingsRow } from "../../../ui/settings/SettingsRow.tsx";
+import { SwitchRow } from "../SwitchRow.tsx";
 import { AutoUpdateRow } from "./AutoUpdateRow.tsx";
 import { DefaultRelaysEditor, SearchRelaysEditor } from "./RelayListEditors.tsx";
 
@@ -59,28 +60,18 @@ function ConnectionSection() {
   }
   return (
     <SettingsSection title={t("Connection")}>
-      <SettingsRow
+      <SwitchRow
+        id="filter-out-onion-relays"
         title={t("Filter out onion relays")}
-        htmlFor="filter-out-onion-relays"
-        control={
-          <Switch
-            id="filter-out-onion-relays"
-            checked={isOnionFilteredOut}
-            onCheckedChange={handleOnionFilter}
-          />
-        }
+        isOn={isOnionFilteredOut}
+        onChange={handleOnionFilter}
       />
-      <SettingsRow
+      <SwitchRow
+        id="allow-insecure-connection"
         title={t("Allow insecure connections")}
         description={t("Allow insecure connections description")}
-        htmlFor="allow-insecure-connection"
-        control={
-          <Switch
-            id="allow-insecure-connection"
-            checked={allowInsecureConnection}
-            onCheckedChange={updateAllowInsecureConnection}
-          />
-        }
+        isOn={allowInsecureConnection}
+        onChange={updateAllowInsecureConnection}
       />
     </SettingsSection>
   );
