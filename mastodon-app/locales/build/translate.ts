@@ -8,6 +8,9 @@ import {
 import type { Catalog } from "./catalogFile.ts";
 import { readPo } from "./po.ts";
 
+/** While somebody works on the client it is built over and over, with nearly the same texts. */
+const parsedTexts = new Map<string, MessagePart[]>();
+
 export interface Translation {
   catalog: Catalog;
   problems: string[];
@@ -18,11 +21,11 @@ export function translate(english: Catalog, content: string): Translation {
   const problems: string[] = [];
   const translated = readPo(content).flatMap(({ context, source, translation }) => {
     try {
-      const id = context ?? getMessageId(parseMessage(source));
+      const id = context ?? getMessageId(parse(source));
       const original = english[id];
       // A text that the client no longer shows, or one that nobody has translated yet.
       if (!original || !translation) return [];
-      const parts = fillEmptyPlurals(parseMessage(translation));
+      const parts = fillEmptyPlurals(parse(translation));
       const unknown = findUnknown(original, parts);
       const mistakes = findMistakes(parts);
       if (unknown.length > 0) {
@@ -36,6 +39,12 @@ export function translate(english: Catalog, content: string): Translation {
     return [];
   });
   return { catalog: { ...english, ...Object.fromEntries(translated) }, problems };
+}
+
+function parse(text: string): MessagePart[] {
+  const parts = parsedTexts.get(text) ?? parseMessage(text);
+  parsedTexts.set(text, parts);
+  return parts;
 }
 
 function findUnknown(original: MessagePart[], translated: MessagePart[]): string[] {
