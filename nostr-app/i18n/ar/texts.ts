@@ -584,7 +584,7 @@ export const ARABIC: MessageCatalogue = {
   "Disable live feed": "إيقاف الخلاصة المباشرة",
   "Enable live feed": "تفعيل الخلاصة المباشرة",
   "Default relays": "المرحلات الافتراضية",
-  "Reset to default": "إعادة التعيين إلى الافتراضي",
+  "Reset to default": "إعادة التعيين",
   "Invalid relay URL": "عنوان الريلاي غير صالح",
   "Muted words": "الكلمات المكتومة",
   "Add muted word": "إضافة كلمة مكتومة",
@@ -1116,7 +1116,7 @@ export const ARABIC: MessageCatalogue = {
   "Protected event hint":
     "أنت وحدك من يمكنه نشر حدث محمي (NIP-70). ترفضه الريلايات من أي شخص آخر، فلا يمكن لأحد نشره على نطاق أوسع. لا تدعم كل الريلايات ذلك.",
   "Allow insecure connections description":
-    "تحميل الصور والمحتويات الأخرى عبر http:// والاتصال بالريلايات عبر ws://. قد يحذرك متصفحك من محتوى مختلط.",
+    "تحميل الصور والمحتويات الأخرى عبر http والاتصال بالريلايات عبر ws. قد يحذرك متصفحك من محتوى مختلط.",
   "Show {{count}} media_one": "عرض الوسائط",
   "Show {{count}} media_other": "عرض {{count}} ملف وسائط",
   "Donate n sats": "التبرع بـ {{n}} ساتوشي",

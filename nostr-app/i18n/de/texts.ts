@@ -593,7 +593,7 @@ export const GERMAN: MessageCatalogue = {
   "Disable live feed": "Live-Feed ausschalten",
   "Enable live feed": "Live-Feed einschalten",
   "Default relays": "Standard-Relays",
-  "Reset to default": "Auf Standard zurücksetzen",
+  "Reset to default": "Zurücksetzen",
   "Invalid relay URL": "Ungültige Relay-URL",
   "Muted words": "Stummgeschaltete Wörter",
   "Add muted word": "Stummgeschaltetes Wort hinzufügen",

@@ -593,7 +593,7 @@ export const FRENCH: MessageCatalogue = {
   "Disable live feed": "Désactiver le fil en direct",
   "Enable live feed": "Activer le fil en direct",
   "Default relays": "Relais par défaut",
-  "Reset to default": "Rétablir les valeurs par défaut",
+  "Reset to default": "Réinitialiser",
   "Invalid relay URL": "URL de relais non valide",
   "Muted words": "Mots en sourdine",
   "Add muted word": "Ajouter un mot en sourdine",

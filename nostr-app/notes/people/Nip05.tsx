@@ -26,7 +26,7 @@ export function Nip05({ pubkey, append, isPlain = false }: Nip05Props) {
   if (!profile?.nip05 || !nip05Name || !nip05Domain) return null;
 
   const link = { className: "nip05-domain", "data-verified": nip05IsVerified || undefined };
-  return (
+  const address = (
     <span className="nip05" dir="ltr">
       {nip05Name !== ROOT_NAME && <span className="nip05-name">@{nip05Name}</span>}
       {nip05IsVerified ? (
@@ -45,7 +45,14 @@ export function Nip05({ pubkey, append, isPlain = false }: Nip05Props) {
           {nip05Domain}
         </SecondaryPageLink>
       )}
-      {append && <span>{append}</span>}
+    </span>
+  );
+  if (!append) return address;
+  // What follows stands at the end of the line's own direction.
+  return (
+    <span className="nip05">
+      {address}
+      <span>{append}</span>
     </span>
   );
 }
