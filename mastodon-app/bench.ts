@@ -1,4 +1,5 @@
 import type { Page, Request } from "playwright-core";
+import { resolveLocalhostNames } from "../practice/shared/localhostNames.ts";
 import {
   type Bench,
   type Measure,
@@ -21,6 +22,7 @@ interface TimelinePost {
 
 /** Answers the home timeline with the real posts over and over, each under an id of its own, a page at a time. */
 async function fillTimeline(page: Page): Promise<void> {
+  resolveLocalhostNames();
   let plain: TimelinePost[] = [];
   let given = 0;
   await page.route("**/api/v1/timelines/home*", async (route) => {
@@ -28,7 +30,8 @@ async function fillTimeline(page: Page): Promise<void> {
     if (url.searchParams.has("since_id") || url.searchParams.has("min_id"))
       return route.fulfill({ json: [] });
     if (plain.length === 0) {
-      const all: TimelinePost[] = await (await route.fetch()).json();
+      const headers = { authorization: (await route.request().headerValue("authorization")) ?? "" };
+      const all: TimelinePost[] = await (await fetch(url, { headers })).json();
       plain = all.filter(({ reblog, in_reply_to_id }) => !reblog && !in_reply_to_id);
     }
     if (!url.searchParams.has("max_id")) given = 0;

@@ -1,0 +1,37 @@
+import { act } from "preact/test-utils";
+import { afterEach, expect, it } from "vitest";
+import { clearPage, createPicture, draw, find } from "../../core/kit/testPage.tsx";
+import { Media } from "./Media.tsx";
+import type { Attachment } from "./mediaKind.ts";
+
+const createFile = (more: object) =>
+  ({ id: "1", type: "image", description: "A pier", meta: {}, ...more }) as Attachment;
+
+afterEach(clearPage);
+
+it("a dead picture is asked for at its two addresses, then offers the file, and comes when the network is back", async () => {
+  const asked: string[] = [];
+  const note = ({ target }: Event) => {
+    if (target instanceof HTMLImageElement) asked.push(target.getAttribute("src") ?? "");
+  };
+  document.addEventListener("error", note, true);
+  const dead = "data:image/png;base64,AAAA";
+  const url = "https://one.example/file.png";
+  draw(
+    <Media media={createFile({ previewUrl: dead, url, previewRemoteUrl: `${dead}AA`, remoteUrl: null })} />,
+  );
+  await expect.poll(() => document.querySelector<HTMLAnchorElement>(".btn")?.href).toBe(url);
+  expect(asked.length).toBeLessThanOrEqual(2);
+  await act(async () => {
+    dispatchEvent(new Event("online"));
+  });
+  expect(document.querySelector(".media img")).not.toBeNull();
+  document.removeEventListener("error", note, true);
+});
+
+it("a corrected description shows", () => {
+  const file = createFile({ previewUrl: createPicture(4) });
+  draw(<Media media={file} showCaption />);
+  draw(<Media media={{ ...file, description: "A bridge" }} showCaption />);
+  expect(find("figcaption").textContent).toBe("A bridge");
+});

@@ -1,0 +1,182 @@
+import { act } from "preact/test-utils";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { initClient } from "../../core/api/clients.ts";
+import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
+import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
+import { type StoredStatus, states } from "../../core/state/states.ts";
+import { getStatus, saveStatus } from "../../core/state/statuses.ts";
+import { createAccount } from "../../core/storage/testStorage.ts";
+import { StatusView, type StatusViewProps } from "./StatusView.tsx";
+
+const OWN = "one.example";
+const OTHER = "two.example";
+const ANN = { id: "a", acct: "ann", username: "ann", displayName: "Ann", url: "https://one.example/@ann" };
+
+const createPost = (id: string, more: object = {}) =>
+  ({
+    id,
+    content: `<p>Words of ${id}</p>`,
+    account: ANN,
+    visibility: "public",
+    createdAt: "2026-01-01T00:00:00Z",
+    url: `https://one.example/@ann/${id}`,
+    mediaAttachments: [],
+    mentions: [],
+    language: "en",
+    ...more,
+  }) as unknown as StoredStatus;
+
+/** As a server writes what `createPost` gives */
+const toAnswer = ({ createdAt, mediaAttachments, ...post }: StoredStatus) => ({
+  ...post,
+  created_at: createdAt,
+  media_attachments: mediaAttachments,
+});
+
+const save = (post: StoredStatus, instance = OWN) =>
+  saveStatus(post, instance, { sync: true, skipThreading: true, skipUnfurling: true });
+
+let requests: TestRequest[];
+let answer: (request: TestRequest) => object | undefined;
+
+beforeEach(() => {
+  localStorage.accounts = JSON.stringify([createAccount("me", OWN), createAccount("me", OTHER)]);
+  initClient({ instance: OWN, accessToken: `token-me-${OWN}` });
+  answer = () => undefined;
+  requests = stubServer((request) => answer(request));
+});
+afterEach(() => {
+  clearPage();
+  vi.unstubAllGlobals();
+  for (const entries of [states.statuses, states.statusQuotes, states.accounts]) {
+    for (const key of Object.keys(entries)) delete entries[key];
+  }
+});
+
+const show = (props: StatusViewProps) => draw(<StatusView instance={OWN} {...props} />);
+const press = (selector: string) => act(async () => find(selector).click());
+const getPaths = () => requests.map(({ method, url }) => `${method} ${url.pathname}`);
+
+it("a post that was only drawn is liked and unliked again, and shows it", async () => {
+  const post = createPost("1");
+  answer = ({ url }) => ({ ...toAnswer(post), favourited: url.pathname.endsWith("/favourite") });
+  show({ status: post, showActionsBar: true });
+  await press(".favourite-button");
+  await expect.poll(() => find(".favourite-button").getAttribute("aria-pressed")).toBe("true");
+  await press(".favourite-button");
+  await expect
+    .poll(getPaths)
+    .toEqual(["POST /api/v1/statuses/1/favourite", "POST /api/v1/statuses/1/unfavourite"]);
+  await expect.poll(() => find(".favourite-button").getAttribute("aria-pressed")).toBe("false");
+});
+
+it("no address from a server becomes a script", async () => {
+  const evil = "javascript:alert(1)";
+  const file = { id: "m", type: "image", url: evil, previewUrl: null, remoteUrl: evil, meta: {} };
+  const post = createPost("1", { url: evil, account: { ...ANN, url: evil }, mediaAttachments: [file] });
+  show({ status: post, size: "l" });
+  await press(".actions > :last-child");
+  const links = [...document.querySelectorAll("a")].map((link) => link.href);
+  expect(links.filter((address) => /^javascript/i.test(address))).toEqual([]);
+});
+
+it("a private mention in another language goes to no translator unasked", async () => {
+  states.settings.contentTranslation = true;
+  states.settings.contentTranslationAutoInline = true;
+  const text = { content: "<p>Der Schlüssel liegt unter dem Topf</p>", language: "de" };
+  show({ status: createPost("1", { ...text, visibility: "direct" }) });
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(requests).toEqual([]);
+});
+
+it("whom a post of another server answers is nobody of the user's own server with the same id", () => {
+  states.accounts[`${OWN}/9`] = { ...ANN, id: "9", username: "stranger" } as never;
+  show({ status: createPost("1", { inReplyToId: "0", inReplyToAccountId: "9" }), instance: OTHER });
+  expect(document.body.textContent).not.toContain("stranger");
+});
+
+it("two posts that quote each other end somewhere, one of them never stored", () => {
+  const second: Record<string, unknown> = { ...createPost("2") };
+  const first = createPost("1", { quote: { state: "accepted", quotedStatus: second } });
+  second.quote = { state: "accepted", quotedStatus: first };
+  states.statusQuotes[`${OWN}/2`] = [
+    { id: "1", instance: OWN, native: true, url: "/s/1", account: first.account },
+  ];
+  states.statuses[`${OWN}/1`] = first;
+  show({ status: first });
+  expect(document.querySelectorAll(".status-card").length).toBeLessThan(6);
+});
+
+it("all that a warning covers is out of reach until it is opened, quotes and polls too", async () => {
+  const quoted = createPost("2");
+  const poll = { id: "p", options: [{ title: "Yes", votesCount: 1 }], votesCount: 1 };
+  const file = { id: "m", type: "image", url: "data:image/png;base64,", meta: {} };
+  save(
+    createPost("1", {
+      spoilerText: "Loud",
+      poll,
+      mediaAttachments: [file],
+      quote: { state: "accepted", quotedStatus: quoted },
+    }),
+  );
+  show({ statusID: "1" });
+  const reachable = () =>
+    [...document.querySelectorAll(".content-container :is(a, input, button)")].filter(
+      (element) => !element.closest("[inert]"),
+    );
+  expect(reachable().map(({ textContent }) => textContent?.trim())).toEqual(["Show content"]);
+  await press(".spoiler-button");
+  expect(reachable().length).toBeGreaterThan(3);
+});
+
+it("a post of another server offers nothing that would meet a stranger's post on the own one", async () => {
+  save(createPost("1", { account: { ...ANN, id: "me" } }), OTHER);
+  show({ statusID: "1", instance: OTHER, size: "l" });
+  await press(".actions > :last-child");
+  const items = [...document.querySelectorAll("[role=menuitem]")].map(({ textContent }) => textContent);
+  expect(items.length).toBeGreaterThan(2);
+  expect(items.filter((text) => /Report|Delete|Edit|Pin|Mute/.test(text ?? ""))).toEqual([]);
+});
+
+it("a press on a key acts once, on a boost as on a quote", async () => {
+  const quoted = createPost("3");
+  const boosted = createPost("2", { quote: { state: "accepted", quotedStatus: quoted } });
+  save(createPost("1", { reblog: boosted }));
+  draw(
+    <div class="timeline-item">
+      <StatusView statusID="1" instance={OWN} />
+    </div>,
+  );
+  answer = () => toAnswer(boosted);
+  await act(async () => {
+    find(".timeline-item").dispatchEvent(new KeyboardEvent("keydown", { key: "l", bubbles: true }));
+  });
+  await expect.poll(getPaths).toEqual(["POST /api/v1/statuses/2/favourite"]);
+});
+
+it("a post whose deletion was answered by nobody is looked for, and is gone", async () => {
+  save(createPost("1", { account: { ...ANN, id: "me" } }));
+  show({ statusID: "1", size: "l" });
+  answer = ({ method }) => {
+    if (method === "DELETE") throw new TypeError("Failed to fetch");
+    return undefined;
+  };
+  await press(".actions > :last-child");
+  const choose = async (name: string) => {
+    const item = [...document.querySelectorAll<HTMLElement>("[role=menuitem]")].find(({ textContent }) =>
+      textContent?.includes(name),
+    );
+    await act(async () => item?.click());
+  };
+  await choose("Delete…");
+  await choose("Delete this post?");
+  await expect.poll(() => getStatus("1", OWN)?._deleted).toBe(true);
+  expect(document.body.textContent).toContain("Post deleted");
+});
+
+it("the card of a post that was never stored stays, also for a link to another post", () => {
+  const card = { url: "https://far.example/@bea/42", title: "Bea", type: "link", html: "" };
+  states.unfurledLinks[card.url] = { id: "9", instance: OWN, url: "/one.example/s/9" } as never;
+  show({ status: createPost("1", { card }) });
+  expect(find<HTMLAnchorElement>("a.card").getAttribute("href")).toBe("#/one.example/s/9");
+});

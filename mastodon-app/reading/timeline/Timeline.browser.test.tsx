@@ -1,0 +1,117 @@
+import { act } from "preact/test-utils";
+import { type NavigateFunction, useLocation, useNavigate } from "react-router-dom";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { initClient } from "../../core/api/clients.ts";
+import { stubServer } from "../../core/api/testServer.ts";
+import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
+import type { StoredStatus } from "../../core/state/states.ts";
+import { createStatus } from "../../core/state/testStatuses.ts";
+import { createAccount } from "../../core/storage/testStorage.ts";
+import type { FetchedPage } from "../lists/PagedList.ts";
+import { Timeline, type TimelineProps } from "./Timeline.tsx";
+import { TimelineItem } from "./TimelineItem.tsx";
+
+const OWN = "one.example";
+
+const createPost = (id: string, more: object = {}) =>
+  createStatus(id, {
+    account: { id: "a", acct: "ann", username: "ann" },
+    visibility: "public",
+    createdAt: "2026-01-01T00:00:00Z",
+    mediaAttachments: [],
+    language: "en",
+    ...more,
+  } as object) as StoredStatus;
+
+const give = (...ids: string[]): FetchedPage<StoredStatus> => ({ value: ids.map((id) => createPost(id)) });
+const getShown = () => [...document.querySelectorAll(".timeline .content")].map((one) => one.textContent);
+
+beforeEach(() => {
+  location.hash = "/";
+  localStorage.accounts = JSON.stringify([createAccount("me", OWN)]);
+  initClient({ instance: OWN, accessToken: `token-me-${OWN}` });
+  stubServer(() => undefined);
+});
+afterEach(() => {
+  clearPage();
+  vi.unstubAllGlobals();
+});
+
+const show = (props: Partial<TimelineProps>) =>
+  draw(
+    <Timeline id="test" emptyText="Nothing" errorText="Broken" fetchItems={async () => give()} {...props} />,
+  );
+
+it("of two quick changes of a filter the second one counts, also when it ends the list", async () => {
+  const releases: ((page: FetchedPage<StoredStatus>) => void)[] = [];
+  const fetchItems = () => new Promise<FetchedPage<StoredStatus>>((resolve) => releases.push(resolve));
+  show({ fetchItems, refresh: "first" });
+  await expect.poll(() => releases.length).toBe(1);
+  await act(async () => releases[0]?.(give("1")));
+  show({ fetchItems, refresh: "second" });
+  await expect.poll(() => releases.length).toBe(2);
+  show({ fetchItems, refresh: "third" });
+  await expect.poll(() => releases.length).toBe(3);
+  await act(async () => releases[2]?.({ done: true }));
+  await act(async () => releases[1]?.(give("2")));
+  expect(getShown()).toEqual([]);
+  expect(document.body.textContent).toContain("Nothing");
+});
+
+it("Back finds the list as it was left, without asking again", async () => {
+  const ids = Array.from({ length: 40 }, (_, index) => `${index}`);
+  const fetchItems = vi.fn(async (isFirst: boolean) => (isFirst ? give(...ids) : { done: true }));
+  let navigate: NavigateFunction | undefined;
+  function Pages() {
+    navigate = useNavigate();
+    const { pathname } = useLocation();
+    return pathname === "/" ? (
+      <div style={{ height: "400px" }}>
+        <Timeline id="kept" fetchItems={fetchItems} />
+      </div>
+    ) : null;
+  }
+  draw(<Pages />);
+  await expect.poll(() => document.querySelectorAll(".timeline-row").length).toBeGreaterThan(30);
+  const scrolled = new Promise((resolve) =>
+    find("#kept-page").addEventListener("scroll", resolve, { once: true }),
+  );
+  find("#kept-page").scrollTop = 900;
+  await scrolled;
+  const count = fetchItems.mock.calls.length;
+  await act(async () => navigate?.("/elsewhere"));
+  await expect.poll(() => document.querySelector("#kept-page")).toBeNull();
+  await act(async () => {
+    history.back();
+    await new Promise((resolve) => addEventListener("popstate", resolve, { once: true }));
+  });
+  await expect.poll(() => document.querySelector("#kept-page")?.scrollTop).toBe(900);
+  expect(fetchItems.mock.calls.length).toBe(count);
+});
+
+it("boosts that a filter warns of stand last, together; those that it hides take no place", async () => {
+  const filtered = (action: string) => [
+    { filter: { title: "Leeks", context: ["home"], filterAction: action }, keywordMatches: ["leek"] },
+  ];
+  const items = [
+    createPost("1", { filtered: filtered("warn") }),
+    createPost("2"),
+    createPost("3", { filtered: filtered("hide") }),
+    createPost("4", { filtered: filtered("warn") }),
+  ];
+  const draws = (posts: StoredStatus[]) =>
+    draw(
+      <TimelineItem
+        status={{ id: posts.map(({ id }) => id), items: posts, type: "boosts" }}
+        filterContext="home"
+        instance={OWN}
+      />,
+    );
+  draws(items);
+  await expect
+    .poll(() => document.querySelectorAll(".timeline-item-carousel-group .timeline-item-alt").length)
+    .toBe(2);
+  expect(find("h3").textContent).toContain("3");
+  draws([createPost("3", { filtered: filtered("hide") })]);
+  expect(document.querySelector("h3")).toBeNull();
+});
