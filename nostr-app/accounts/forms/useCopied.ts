@@ -6,19 +6,19 @@ export function useCopied(shownForMs = 2000): {
   isCopied: boolean;
   copy: (text: string) => Promise<boolean>;
 } {
-  const [copiedAt, setCopiedAt] = useState(0);
+  const [isCopied, setIsCopied] = useState(false);
 
   useEffect(() => {
-    if (!copiedAt) return;
-    const timer = setTimeout(() => setCopiedAt(0), shownForMs);
+    if (!isCopied) return;
+    const timer = setTimeout(() => setIsCopied(false), shownForMs);
     return () => clearTimeout(timer);
-  }, [copiedAt, shownForMs]);
+  }, [isCopied, shownForMs]);
 
   return {
-    isCopied: copiedAt > 0,
+    isCopied,
     copy: async (text) => {
       const hasWorked = await copyText(text);
-      if (hasWorked) setCopiedAt(performance.now());
+      if (hasWorked) setIsCopied(true);
       return hasWorked;
     },
   };
