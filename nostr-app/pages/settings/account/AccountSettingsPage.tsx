@@ -22,6 +22,12 @@ interface Task {
   central: string;
 }
 
+const TASK_TITLES = {
+  link: "Link Google account",
+  export: "Export private key",
+  disconnect: "Disconnect from central server",
+};
+
 interface AccountSettingsPageProps {
   ref: Ref<PageHandle>;
   index: number;
@@ -99,7 +105,7 @@ export function AccountSettingsPage(props: AccountSettingsPageProps) {
         )}
       </SettingsPageContainer>
       {/* Not inside the sections: these go when a dialog has changed the account. */}
-      <ResponsiveDialog open={isOpen} onOpenChange={setIsOpen}>
+      <ResponsiveDialog open={isOpen} onOpenChange={setIsOpen} title={task && t(TASK_TITLES[task.name])}>
         {task && <TaskDialog task={task} isOpen={isOpen} onClose={() => setIsOpen(false)} />}
       </ResponsiveDialog>
     </SecondaryPageLayout>
