@@ -27,5 +27,6 @@ export const moveServerToTop =
   (url: string): ServerListStep =>
   (tags) => {
     const isMoved = isServer(url);
-    return [buildServerTag(url), ...tags.filter((tag) => !isMoved(tag))];
+    const moved = tags.find(isMoved);
+    return moved && [moved, ...tags.filter((tag) => !isMoved(tag))];
   };
