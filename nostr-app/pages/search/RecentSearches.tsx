@@ -29,8 +29,8 @@ export function RecentSearches({ history, onSelect, onRemove, onClear }: RecentS
       <ul>
         {history.map((text) => (
           <li key={text}>
-            <button type="button" className="recent-search" dir="auto" onClick={() => onSelect(text)}>
-              {text}
+            <button type="button" className="recent-search" onClick={() => onSelect(text)}>
+              <span dir="auto">{text}</span>
             </button>
             <button
               type="button"
