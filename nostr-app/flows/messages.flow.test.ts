@@ -9,6 +9,7 @@ import type { NostrNetwork, PracticeAccount } from "../../practice/nostr/index.t
 import { getClient, openClient } from "../../tools/flow.ts";
 import { createSignedInState } from "../../tools/signIn.ts";
 import { client } from "../client.config.ts";
+import { getPerson } from "./accountSamples.ts";
 
 const running = getClient<NostrNetwork>();
 
@@ -59,8 +60,7 @@ const openSettings = (page: Page) =>
 test("two newcomers find each other, talk, and exchange a picture", async () => {
   const relay = getRelay();
   const [owner, finder] = [createNewcomer(), createNewcomer()];
-  const wilma = await setUp(owner, relay);
-  const petra = await setUp(finder, relay);
+  const [wilma, petra] = await Promise.all([setUp(owner, relay), setUp(finder, relay)]);
   await writeFirst(petra, owner.npub, "Is the ladder yours?");
 
   await wilma.getByRole("tab", { name: "Requests" }).click();
@@ -87,10 +87,9 @@ test("two newcomers find each other, talk, and exchange a picture", async () => 
 
 test("a second device gets the key from the first, and an export brings back what no relay has any more", async () => {
   const relay = getRelay();
-  const [friend, owner] = [createNewcomer(), createNewcomer()];
-  await setUp(friend, relay);
+  const owner = createNewcomer();
   const first = await setUp(owner, relay);
-  await writeFirst(first, friend.npub, "Keep this one.");
+  await writeFirst(first, getPerson("edda").npub, "Keep this one.");
   await first.goto("/?page=dms");
   await openSettings(first);
   const download = first.waitForEvent("download");
