@@ -133,7 +133,7 @@ export const SPANISH: MessageCatalogue = {
   "Save to a new relay set": "Guardar en un nuevo conjunto de relés",
   Mute: "Silenciar",
   Muted: "Silenciados",
-  Unmute: "Dejar de silenciar",
+  Unmute: "Desilenciar",
   "Unmute user": "Dejar de silenciar al usuario",
   Append: "Agregar",
   "Select relays to append": "Selecciona los relés que quieres agregar",
