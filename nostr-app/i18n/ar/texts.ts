@@ -1166,4 +1166,18 @@ export const ARABIC: MessageCatalogue = {
   "n users_two": "مستخدمان",
   "n users_few": "{{count}} مستخدمين",
   "n users_many": "{{count}} مستخدمًا",
+  "Move to top": "نقل إلى الأعلى",
+  "Failed to add Blossom URL": "فشلت إضافة عنوان Blossom",
+  "Failed to remove Blossom URL": "فشلت إزالة عنوان Blossom",
+  "Failed to move Blossom URL to top": "فشل نقل عنوان Blossom إلى الأعلى",
+  "Silent Payment Address (BIP 352)": "عنوان الدفع الصامت (BIP 352)",
+  "Invalid Lightning Address": "عنوان Lightning غير صالح",
+  "Silent Payment address must start with sp1": "يجب أن يبدأ عنوان الدفع الصامت بـ sp1",
+  "Failed to save profile": "فشل حفظ الملف الشخصي",
+  "Your present profile can't be read": "تتعذر قراءة ملفك الشخصي الحالي",
+  "Select Translation Service": "اختر خدمة الترجمة",
+  "Invalid Lightning Address. Please enter a valid Lightning Address or LNURL.":
+    "عنوان Lightning غير صالح. أدخل عنوان Lightning أو LNURL صالحًا.",
+  "Failed to update profile with Lightning Address": "فشلت إضافة عنوان Lightning إلى الملف الشخصي",
+  "Exchange failed": "فشل التبادل",
 };

@@ -1175,4 +1175,19 @@ export const GERMAN: MessageCatalogue = {
   "Your DM encryption key was updated on another device or client. Sync it to continue this conversation.":
     "Dein DM-Verschlüsselungsschlüssel wurde auf einem anderen Gerät oder in einem anderen Client geändert. Synchronisiere ihn, um diese Unterhaltung fortzusetzen.",
   "Sync encryption key": "Verschlüsselungsschlüssel synchronisieren",
+  "Move to top": "Nach oben verschieben",
+  "Failed to add Blossom URL": "Blossom-URL konnte nicht hinzugefügt werden",
+  "Failed to remove Blossom URL": "Blossom-URL konnte nicht entfernt werden",
+  "Failed to move Blossom URL to top": "Blossom-URL konnte nicht nach oben verschoben werden",
+  "Silent Payment Address (BIP 352)": "Silent-Payment-Adresse (BIP 352)",
+  "Invalid Lightning Address": "Ungültige Lightning-Adresse",
+  "Silent Payment address must start with sp1": "Eine Silent-Payment-Adresse muss mit sp1 beginnen",
+  "Failed to save profile": "Profil konnte nicht gespeichert werden",
+  "Your present profile can't be read": "Dein jetziges Profil lässt sich nicht lesen",
+  "Select Translation Service": "Übersetzungsdienst auswählen",
+  "Invalid Lightning Address. Please enter a valid Lightning Address or LNURL.":
+    "Ungültige Lightning-Adresse. Gib eine gültige Lightning-Adresse oder LNURL ein.",
+  "Failed to update profile with Lightning Address":
+    "Lightning-Adresse konnte nicht ins Profil eingetragen werden",
+  "Exchange failed": "Austausch fehlgeschlagen",
 };

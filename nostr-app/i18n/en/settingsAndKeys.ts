@@ -357,4 +357,18 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   "Link previews",
   "Show previews for links in notes",
   "Avatar image must be {{size}} MB or smaller",
+  // Settings pages, profile editor and vault
+  "Move to top",
+  "Failed to add Blossom URL",
+  "Failed to remove Blossom URL",
+  "Failed to move Blossom URL to top",
+  "Silent Payment Address (BIP 352)",
+  "Invalid Lightning Address",
+  "Silent Payment address must start with sp1",
+  "Failed to save profile",
+  "Your present profile can't be read",
+  "Select Translation Service",
+  "Invalid Lightning Address. Please enter a valid Lightning Address or LNURL.",
+  "Failed to update profile with Lightning Address",
+  "Exchange failed",
 ];

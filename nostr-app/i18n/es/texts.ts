@@ -1170,4 +1170,18 @@ export const SPANISH: MessageCatalogue = {
   "Your DM encryption key was updated on another device or client. Sync it to continue this conversation.":
     "Tu clave de cifrado de MD se actualizó en otro dispositivo o cliente. Sincronízala para continuar esta conversación.",
   "Sync encryption key": "Sincronizar clave de cifrado",
+  "Move to top": "Mover al principio",
+  "Failed to add Blossom URL": "Error al añadir la URL de Blossom",
+  "Failed to remove Blossom URL": "Error al quitar la URL de Blossom",
+  "Failed to move Blossom URL to top": "Error al mover la URL de Blossom al principio",
+  "Silent Payment Address (BIP 352)": "Dirección de pago silencioso (BIP 352)",
+  "Invalid Lightning Address": "Dirección Lightning no válida",
+  "Silent Payment address must start with sp1": "La dirección de pago silencioso debe empezar por sp1",
+  "Failed to save profile": "Error al guardar el perfil",
+  "Your present profile can't be read": "No se puede leer tu perfil actual",
+  "Select Translation Service": "Selecciona un servicio de traducción",
+  "Invalid Lightning Address. Please enter a valid Lightning Address or LNURL.":
+    "Dirección Lightning no válida. Introduce una dirección Lightning o un LNURL válidos.",
+  "Failed to update profile with Lightning Address": "Error al añadir la dirección Lightning al perfil",
+  "Exchange failed": "Error en el intercambio",
 };

@@ -1168,4 +1168,18 @@ export const PERSIAN: MessageCatalogue = {
   "Your DM encryption key was updated on another device or client. Sync it to continue this conversation.":
     "کلید رمزگذاری پیام\u200cهای مستقیم شما در دستگاه یا کلاینت دیگری به\u200cروز شده است. برای ادامه این گفتگو آن را همگام کنید.",
   "Sync encryption key": "همگام\u200cسازی کلید رمزگذاری",
+  "Move to top": "بردن به بالا",
+  "Failed to add Blossom URL": "افزودن نشانی Blossom ناموفق بود",
+  "Failed to remove Blossom URL": "برداشتن نشانی Blossom ناموفق بود",
+  "Failed to move Blossom URL to top": "بردن نشانی Blossom به بالا ناموفق بود",
+  "Silent Payment Address (BIP 352)": "آدرس پرداخت بی‌صدا (BIP 352)",
+  "Invalid Lightning Address": "آدرس لایتنینگ نامعتبر است",
+  "Silent Payment address must start with sp1": "آدرس پرداخت بی‌صدا باید با sp1 شروع شود",
+  "Failed to save profile": "ذخیرهٔ پروفایل ناموفق بود",
+  "Your present profile can't be read": "پروفایل کنونی شما خوانده نمی‌شود",
+  "Select Translation Service": "سرویس ترجمه را انتخاب کنید",
+  "Invalid Lightning Address. Please enter a valid Lightning Address or LNURL.":
+    "آدرس لایتنینگ نامعتبر است. یک آدرس لایتنینگ یا LNURL معتبر وارد کنید.",
+  "Failed to update profile with Lightning Address": "افزودن آدرس لایتنینگ به پروفایل ناموفق بود",
+  "Exchange failed": "تبادل ناموفق بود",
 };

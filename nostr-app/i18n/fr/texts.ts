@@ -1176,4 +1176,18 @@ export const FRENCH: MessageCatalogue = {
   "Your DM encryption key was updated on another device or client. Sync it to continue this conversation.":
     "Votre clé de chiffrement DM a été modifiée sur un autre appareil ou dans un autre client. Synchronisez-la pour continuer cette conversation.",
   "Sync encryption key": "Synchroniser la clé de chiffrement",
+  "Move to top": "Déplacer en haut",
+  "Failed to add Blossom URL": "Échec de l'ajout de l'URL Blossom",
+  "Failed to remove Blossom URL": "Échec du retrait de l'URL Blossom",
+  "Failed to move Blossom URL to top": "Échec du déplacement de l'URL Blossom en haut",
+  "Silent Payment Address (BIP 352)": "Adresse de paiement silencieux (BIP 352)",
+  "Invalid Lightning Address": "Adresse Lightning non valide",
+  "Silent Payment address must start with sp1": "Une adresse de paiement silencieux doit commencer par sp1",
+  "Failed to save profile": "Échec de l'enregistrement du profil",
+  "Your present profile can't be read": "Votre profil actuel est illisible",
+  "Select Translation Service": "Sélectionnez un service de traduction",
+  "Invalid Lightning Address. Please enter a valid Lightning Address or LNURL.":
+    "Adresse Lightning non valide. Entrez une adresse Lightning ou un LNURL valide.",
+  "Failed to update profile with Lightning Address": "Échec de l'ajout de l'adresse Lightning au profil",
+  "Exchange failed": "Échec de l'échange",
 };

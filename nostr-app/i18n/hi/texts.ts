@@ -1149,4 +1149,18 @@ export const HINDI: MessageCatalogue = {
   "Your DM encryption key was updated on another device or client. Sync it to continue this conversation.":
     "आपकी DM एन्क्रिप्शन कुंजी किसी दूसरे डिवाइस या क्लाइंट पर अपडेट हुई है। यह बातचीत जारी रखने के लिए इसे सिंक करें।",
   "Sync encryption key": "एन्क्रिप्शन कुंजी सिंक करें",
+  "Move to top": "सबसे ऊपर ले जाएं",
+  "Failed to add Blossom URL": "Blossom URL जोड़ना विफल रहा",
+  "Failed to remove Blossom URL": "Blossom URL हटाना विफल रहा",
+  "Failed to move Blossom URL to top": "Blossom URL को सबसे ऊपर ले जाना विफल रहा",
+  "Silent Payment Address (BIP 352)": "साइलेंट पेमेंट पता (BIP 352)",
+  "Invalid Lightning Address": "अमान्य लाइटनिंग पता",
+  "Silent Payment address must start with sp1": "साइलेंट पेमेंट पता sp1 से शुरू होना चाहिए",
+  "Failed to save profile": "प्रोफ़ाइल सेव करना विफल रहा",
+  "Your present profile can't be read": "आपकी मौजूदा प्रोफ़ाइल पढ़ी नहीं जा सकती",
+  "Select Translation Service": "अनुवाद सेवा चुनें",
+  "Invalid Lightning Address. Please enter a valid Lightning Address or LNURL.":
+    "अमान्य लाइटनिंग पता। कृपया सही लाइटनिंग पता या LNURL दर्ज करें।",
+  "Failed to update profile with Lightning Address": "प्रोफ़ाइल में लाइटनिंग पता जोड़ना विफल रहा",
+  "Exchange failed": "अदला-बदली विफल रही",
 };

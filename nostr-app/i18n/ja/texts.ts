@@ -1161,4 +1161,18 @@ export const JAPANESE: MessageCatalogue = {
   "Your DM encryption key was updated on another device or client. Sync it to continue this conversation.":
     "DMの暗号化キーが別のデバイスまたはクライアントで更新されました。この会話を続けるには、キーを同期してください。",
   "Sync encryption key": "暗号化キーを同期",
+  "Move to top": "先頭に移動",
+  "Failed to add Blossom URL": "BlossomのURLを追加できませんでした",
+  "Failed to remove Blossom URL": "BlossomのURLを削除できませんでした",
+  "Failed to move Blossom URL to top": "BlossomのURLを先頭に移動できませんでした",
+  "Silent Payment Address (BIP 352)": "サイレントペイメントアドレス（BIP 352）",
+  "Invalid Lightning Address": "Lightningアドレスが無効です",
+  "Silent Payment address must start with sp1": "サイレントペイメントアドレスはsp1で始まる必要があります",
+  "Failed to save profile": "プロフィールを保存できませんでした",
+  "Your present profile can't be read": "現在のプロフィールを読み取れません",
+  "Select Translation Service": "翻訳サービスを選択",
+  "Invalid Lightning Address. Please enter a valid Lightning Address or LNURL.":
+    "Lightningアドレスが無効です。有効なLightningアドレスまたはLNURLを入力してください。",
+  "Failed to update profile with Lightning Address": "プロフィールにLightningアドレスを追加できませんでした",
+  "Exchange failed": "交換に失敗しました",
 };
