@@ -89,3 +89,18 @@ test("the address of a post, put behind the client's own, opens it; Back leads a
   await page.goBack();
   await page.locator(".status-deck").waitFor({ state: "detached" });
 });
+
+test("one hashtag after the other, each with its own posts, and back to where the first was left", async () => {
+  const page = await openClient({ account: "oda", path: "/#/t/archives" });
+  const list = page.locator("#hashtag-page");
+  await list.locator(".timeline-item").nth(3).waitFor();
+  await list.evaluate((element) => element.scrollTo(0, 200));
+  await page.waitForTimeout(100);
+  await list.getByRole("link", { name: "#harbour" }).first().click();
+  await page.getByRole("heading", { name: "#harbour" }).waitFor();
+  await expect.poll(() => list.locator(".timeline-item").first().textContent()).toContain("#harbour");
+  expect(await list.evaluate((element) => element.scrollTop)).toBe(0);
+  await page.goBack();
+  await page.getByRole("heading", { name: "#archives" }).waitFor();
+  await expect.poll(() => list.evaluate((element) => element.scrollTop)).toBeGreaterThan(150);
+});

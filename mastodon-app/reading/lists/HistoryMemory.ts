@@ -1,14 +1,15 @@
 const MAX_ENTRIES = 10;
 
-/** What pages want to find again when Back or Forward returns to them, by the key of the history entry. */
+/** What pages want to find again when Back or Forward returns to them, by the key that `useHistoryKey` gives. */
 export class HistoryMemory<Kept> {
   readonly #kept = new Map<string, Kept>();
 
-  get(key: string): Kept | undefined {
-    return this.#kept.get(key);
+  get(key: string | undefined): Kept | undefined {
+    return key === undefined ? undefined : this.#kept.get(key);
   }
 
-  set(key: string, value: Kept): void {
+  set(key: string | undefined, value: Kept): void {
+    if (key === undefined) return;
     this.#kept.delete(key);
     this.#kept.set(key, value);
     const [oldest] = this.#kept.keys();

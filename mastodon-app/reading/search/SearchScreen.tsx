@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
-import { useLocation, useParams, useSearchParams } from "react-router-dom";
+import { useParams, useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -13,6 +13,7 @@ import type { ColumnProps } from "../../core/start/screens.ts";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
 import { HistoryMemory } from "../lists/HistoryMemory.ts";
 import { MoreButton } from "../lists/MoreButton.tsx";
+import { useHistoryKey } from "../lists/useHistoryKey.ts";
 import { findNeighbour, focusItem } from "../timeline/useItemNavigation.ts";
 import { RecentSearchesList } from "./RecentSearchesList.tsx";
 import { SearchResultList } from "./SearchResultList.tsx";
@@ -49,13 +50,11 @@ export function SearchScreen({ columnMode, query: given }: ColumnProps) {
   const query = given ?? (columnMode ? "" : (search.get("q") ?? ""));
   const named = search.get("type");
   const type = columnMode ? "statuses" : isSearchType(named) ? named : undefined;
-  const { key } = useLocation();
   return (
     <Search
       key={`${instance} ${query} ${type}`}
       {...{ query, type, instance }}
       isColumn={Boolean(columnMode)}
-      memoryKey={`${key} ${query} ${type}`}
     />
   );
 }
@@ -65,13 +64,13 @@ interface SearchProps {
   type: SearchType | undefined;
   instance: string;
   isColumn: boolean;
-  memoryKey: string;
 }
 
-function Search({ query, type, instance, isColumn, memoryKey }: SearchProps) {
+function Search({ query, type, instance, isColumn }: SearchProps) {
+  const getPlace = useHistoryKey();
   const container = useRef<HTMLDivElement>(null);
   const form = useRef<SearchFormHandle>(null);
-  const [kept] = useState(() => memory.get(memoryKey));
+  const [kept] = useState(() => memory.get(getPlace()));
   const { run, retry, getState, ...state } = useSearchRun({ query, type, instance }, kept?.state);
   const isLoading = state.phase === "loading";
   const scrollTop = useRef(kept?.scrollTop ?? 0);
@@ -86,7 +85,7 @@ function Search({ query, type, instance, isColumn, memoryKey }: SearchProps) {
     if (!kept) void run(true);
     return () => {
       const last = getState();
-      if (last.phase === "default") memory.set(memoryKey, { state: last, scrollTop: scrollTop.current });
+      if (last.phase === "default") memory.set(getPlace(), { state: last, scrollTop: scrollTop.current });
     };
   }, []);
   useLayoutEffect(() => {

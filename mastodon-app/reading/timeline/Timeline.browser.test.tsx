@@ -65,13 +65,14 @@ it("Back finds the list as it was left, without asking again", async () => {
   function Pages() {
     navigate = useNavigate();
     const { pathname } = useLocation();
-    return pathname === "/" ? (
+    return pathname === "/l/1" || pathname === "/l/2" ? (
       <div style={{ height: "400px" }}>
-        <Timeline id="kept" fetchItems={fetchItems} />
+        <Timeline key={pathname} id="kept" fetchItems={fetchItems} />
       </div>
     ) : null;
   }
   draw(<Pages />);
+  await act(async () => navigate?.("/l/1"));
   await expect.poll(() => document.querySelectorAll(".timeline-row").length).toBeGreaterThan(30);
   const scrolled = new Promise((resolve) =>
     find("#kept-page").addEventListener("scroll", resolve, { once: true }),
@@ -79,14 +80,16 @@ it("Back finds the list as it was left, without asking again", async () => {
   find("#kept-page").scrollTop = 900;
   await scrolled;
   const count = fetchItems.mock.calls.length;
-  await act(async () => navigate?.("/elsewhere"));
-  await expect.poll(() => document.querySelector("#kept-page")).toBeNull();
+  // Another page of the same kind is no way back.
+  await act(async () => navigate?.("/l/2"));
+  await expect.poll(() => fetchItems.mock.calls.length).toBe(count + 1);
+  expect(document.querySelector("#kept-page")?.scrollTop).toBe(0);
   await act(async () => {
     history.back();
     await new Promise((resolve) => addEventListener("popstate", resolve, { once: true }));
   });
   await expect.poll(() => document.querySelector("#kept-page")?.scrollTop).toBe(900);
-  expect(fetchItems.mock.calls.length).toBe(count);
+  expect(fetchItems.mock.calls.length).toBe(count + 1);
 });
 
 it("boosts that a filter warns of stand last, together; those that it hides take no place", async () => {

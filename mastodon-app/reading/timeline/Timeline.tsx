@@ -1,7 +1,6 @@
 import type { ComponentChildren } from "preact";
 import { useSyncExternalStore } from "preact/compat";
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
-import { useLocation } from "react-router-dom";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
 import { isPixelfed } from "../../core/api/instance.ts";
@@ -15,6 +14,7 @@ import { saveStatus } from "../../core/state/statuses.ts";
 import { HistoryMemory } from "../lists/HistoryMemory.ts";
 import { MoreButton } from "../lists/MoreButton.tsx";
 import { type FetchedPage, PagedList, type PagedListState } from "../lists/PagedList.ts";
+import { useHistoryKey } from "../lists/useHistoryKey.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
 import { getEntryKey, groupBoosts, groupContext, isGroup, type TimelineEntry } from "./grouping.ts";
@@ -112,9 +112,9 @@ export function Timeline(props: TimelineProps) {
   const container = useRef<HTMLDivElement>(null);
   const newest = useRef(props);
   newest.current = props;
-  const memoryKey = `${useLocation().key} ${id}`;
+  const getPlace = useHistoryKey();
 
-  const [kept] = useState(() => memory.get(memoryKey));
+  const [kept] = useState(() => memory.get(getPlace()));
   // What was kept goes on where its pages had ended.
   const source = useRef(kept?.source ?? props.fetchItems);
   const [list] = useState(
@@ -172,19 +172,21 @@ export function Timeline(props: TimelineProps) {
   }, [refresh]);
 
   const scrollTop = useRef(kept?.scrollTop ?? 0);
+  const place = useRef(getPlace);
+  place.current = getPlace;
   useEffect(
     () => () => {
       const { phase: last, entries: shown } = list.state;
       if (last !== "default" || shown.length === 0) return;
       if (container.current) noteHeights(container.current, rows.heights);
-      memory.set(memoryKey, {
+      memory.set(place.current(), {
         list: list.state,
         source: source.current,
         scrollTop: scrollTop.current,
         heights: rows.heights,
       });
     },
-    [memoryKey],
+    [],
   );
 
   async function lookForUpdates(isReturn = false) {

@@ -1,0 +1,28 @@
+import { useEffect, useRef } from "preact/hooks";
+import { useLocation } from "react-router-dom";
+import { randomId } from "../../core/util/randomId.ts";
+
+/** A browser that doesn't tell its entries apart finds nothing again, rather than another page's list. */
+const readEntry = () => globalThis.navigation?.currentEntry?.key ?? randomId();
+
+/**
+ * Gives what names the history entry that showed this page last; the router calls every entry "default" that a link has
+ * led to. Nothing on the home page: it stays, and its columns would all have the same name.
+ */
+export function useHistoryKey(): () => string | undefined {
+  const { pathname, search } = useLocation();
+  const key = useRef<string>();
+  key.current ??= readEntry();
+
+  useEffect(() => {
+    const { navigation } = globalThis;
+    // Closing a post that lay over the page shows the page in an entry of its own.
+    const follow = () => {
+      if (location.hash === `#${pathname}${search}`) key.current = readEntry();
+    };
+    follow();
+    navigation?.addEventListener("currententrychange", follow);
+    return () => navigation?.removeEventListener("currententrychange", follow);
+  }, [pathname, search]);
+  return () => (pathname === "/" ? undefined : `${key.current} ${pathname}${search}`);
+}
