@@ -41,6 +41,7 @@ export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageC
   hu: async () => (await import("./hu/texts.ts")).HUNGARIAN,
   it: async () => (await import("./it/texts.ts")).ITALIAN,
   ja: async () => (await import("./ja/texts.ts")).JAPANESE,
+  ko: async () => (await import("./ko/texts.ts")).KOREAN,
 };
 
 /** The interface language for what a browser calls its language. */
