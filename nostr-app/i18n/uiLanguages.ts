@@ -42,6 +42,7 @@ export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageC
   it: async () => (await import("./it/texts.ts")).ITALIAN,
   ja: async () => (await import("./ja/texts.ts")).JAPANESE,
   ko: async () => (await import("./ko/texts.ts")).KOREAN,
+  zh: async () => (await import("./zh/texts.ts")).SIMPLIFIED_CHINESE,
 };
 
 /** The interface language for what a browser calls its language. */
