@@ -710,7 +710,7 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "New Message": "新私信",
   "npub, hex key, or username": "npub、hex 公钥或用户名",
   "Customize tabs": "自定义标签页",
-  "Reorder, hide or add tabs to the feed.": "为动态重新排列、隐藏或添加标签页。",
+  "Reorder, hide or add tabs to the feed.": "重新排列、隐藏或添加动态的标签页。",
   "Add tab": "添加标签页",
   "Edit tab": "编辑标签页",
   "Tab name": "标签页名称",
@@ -906,7 +906,7 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "Google account already linked": "Google 账户已被关联",
   "This Google account is already linked to another account": "此 Google 账户已关联到另一个账户",
   "It is currently linked to {{email}}. To link it to this account instead, the previous link will be removed. The previous account still exists and remains usable with its private key.":
-    "它目前关联到 {{email}}。若要改为关联到此账户，之前的关联将被移除。之前的账户依然存在，仍可用其私钥使用。",
+    "它目前关联到 {{email}}。若要改为关联到此账户，之前的关联将被移除。之前的账户依然存在，仍可用其私钥登录使用。",
   "Unlink the previous account and link this one": "解除之前账户的关联并关联此账户",
   "Switch to remote signer login?": "切换到远程签名器登录？",
   "Your account is now linked. You can switch to signing through the remote signer, or keep signing locally with your private key.":
