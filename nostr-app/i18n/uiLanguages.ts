@@ -42,7 +42,9 @@ export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageC
   it: async () => (await import("./it/texts.ts")).ITALIAN,
   ja: async () => (await import("./ja/texts.ts")).JAPANESE,
   ko: async () => (await import("./ko/texts.ts")).KOREAN,
+  pl: async () => (await import("./pl/texts.ts")).POLISH,
   zh: async () => (await import("./zh/texts.ts")).SIMPLIFIED_CHINESE,
+  "zh-TW": async () => (await import("./zh-TW/texts.ts")).TRADITIONAL_CHINESE,
 };
 
 /** The interface language for what a browser calls its language. */
