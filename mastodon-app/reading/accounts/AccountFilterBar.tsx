@@ -130,8 +130,10 @@ export function AccountFilterBar(props: AccountFilterBarProps) {
             aria-pressed={name === tagged}
             onClick={() => toggle("tagged", name, t("Showing posts tagged with #{0}", [name]))}
           >
-            <span class="more-insignificant">#</span>
-            {name}
+            <span class="bidi-isolate">
+              <span class="more-insignificant">#</span>
+              {name}
+            </span>
           </button>
         ))}
       {hasMonths && (

@@ -27,7 +27,7 @@ export function StatusTags({ tags, content }: { tags?: readonly mastodon.v1.Tag[
   return (
     <div class="status-tags">
       {hidden.map(({ name }) => (
-        <Link key={name} to={hashtagRoute(name)}>
+        <Link key={name} to={hashtagRoute(name)} class="bidi-isolate">
           <span class="insignificant">#</span>
           {name}
         </Link>

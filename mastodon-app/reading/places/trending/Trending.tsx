@@ -188,7 +188,7 @@ function TagBar({ tags, instance }: { tags: readonly mastodon.v1.Tag[]; instance
       <Icon icon="chart" />
       {tags.map(({ name, history }) => (
         <Link key={name} to={hashtagRoute(name, instance)}>
-          <span>
+          <span class="bidi-isolate">
             <span class="insignificant">#</span>
             {name}
           </span>{" "}
