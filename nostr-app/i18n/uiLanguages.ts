@@ -43,6 +43,8 @@ export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageC
   ja: async () => (await import("./ja/texts.ts")).JAPANESE,
   ko: async () => (await import("./ko/texts.ts")).KOREAN,
   pl: async () => (await import("./pl/texts.ts")).POLISH,
+  "pt-BR": async () => (await import("./pt-BR/texts.ts")).BRAZILIAN,
+  tr: async () => (await import("./tr/texts.ts")).TURKISH,
   zh: async () => (await import("./zh/texts.ts")).SIMPLIFIED_CHINESE,
   "zh-TW": async () => (await import("./zh-TW/texts.ts")).TRADITIONAL_CHINESE,
 };
