@@ -26,8 +26,10 @@ export async function initInstance(client: ApiClient, domain: string): Promise<v
   const streamingURL = configuration?.urls?.streaming ?? urls?.streamingApi;
   if (streamingURL && "WebSocket" in globalThis) void client.startStreaming(streamingURL).catch(() => {});
 
-  const nodeInfo = await fetchNodeInfo(uri || ownDomain).catch(() => undefined);
-  keep("nodeInfos", nodeInfo ? { [name]: nodeInfo } : {});
+  // Two more requests that the first posts don't wait for.
+  void fetchNodeInfo(uri || ownDomain)
+    .catch(() => undefined)
+    .then((nodeInfo) => keep("nodeInfos", nodeInfo ? { [name]: nodeInfo } : {}));
 }
 
 async function fetchInstance({ masto }: ApiClient): Promise<InstanceInfo | undefined> {

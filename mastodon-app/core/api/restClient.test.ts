@@ -74,3 +74,18 @@ it("takes a page in place of data for a failure, but not for one when nothing wa
   await expect(masto.v1.preferences.fetch()).rejects.toThrow("no data");
   await expect(masto.v1.statuses.$select("1").favourite()).resolves.toBeUndefined();
 });
+
+it("takes a damaged post for itself alone, also in lists beside others", async () => {
+  const good = { id: "1", content: "", visibility: "public", account: { id: "9" } };
+  const damaged = [null, { ...good, account: null }, { ...good, account: {} }];
+  stubServer(({ url }) =>
+    url.pathname.endsWith("/context")
+      ? { ancestors: damaged, descendants: [...damaged, good] }
+      : [...damaged, good],
+  );
+  expect(await masto.v1.timelines.home.list()).toEqual([good]);
+  expect(await masto.v1.statuses.$select("1").context.fetch()).toEqual({
+    ancestors: [],
+    descendants: [good],
+  });
+});

@@ -4,6 +4,7 @@ import { SerializerNativeImpl } from "masto/adapters/serializers/index.js";
 import type { HttpRequestParams, HttpResponse, Serializer } from "masto/interfaces/index.js";
 import { attempt } from "../util/attempt.ts";
 import "../util/gapFillers.ts";
+import { leaveOutDamaged } from "./leaveOutDamaged.ts";
 import { noteRateLimit } from "./rateLimits.ts";
 
 const TIMEOUT_MS = 120_000;
@@ -41,7 +42,9 @@ export class RestHttp extends BaseHttp {
     if (response.ok) {
       // Some servers confirm with a page; but whoever reads wants data.
       if (!isJSON && params.method === "GET") throw new MastoUnexpectedError("The server sent no data");
-      return { headers: response.headers, data: serializer.deserialize<T>(isJSON ? "json" : "html", text) };
+      const data = serializer.deserialize<T>(isJSON ? "json" : "html", text);
+      leaveOutDamaged(data);
+      return { headers: response.headers, data };
     }
     if (response.status === 429) noteRateLimit(new URL(this.#url).host, response.headers);
     if (response.status === 401 && token) await this.#access.onRefused?.(token);

@@ -20,7 +20,9 @@ export function isFiltered(
 ): FilterDecision {
   const now = Date.now();
   // Before the decision is looked up: a filter can run out while the page is open.
-  const valid = results?.filter(({ filter }) => !filter.expiresAt || Date.parse(filter.expiresAt) > now);
+  const valid = results?.filter(
+    ({ filter }) => filter?.context && (!filter.expiresAt || Date.parse(filter.expiresAt) > now),
+  );
   return valid?.length && place ? decide(valid, place) : false;
 }
 

@@ -32,6 +32,7 @@ export function createAccount(
   instanceURL: string,
   more: Partial<AccountRecord> = {},
 ): AccountRecord {
-  const info = { id, username: `user${id}`, displayName: `User ${id}` } as mastodon.v1.AccountCredentials;
+  const username = `user${id}`;
+  const info = { id, username, acct: username, displayName: `User ${id}` } as mastodon.v1.AccountCredentials;
   return { info, instanceURL, accessToken: `token-${id}-${instanceURL}`, createdAt: 1, ...more };
 }

@@ -1,5 +1,5 @@
 import { memo } from "preact/compat";
-import { useContext, useState } from "preact/hooks";
+import { useContext, useErrorBoundary, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { FilterContext, isFiltered } from "../../core/content/filters.ts";
 import { hashtagRoute } from "../../core/content/hashtagRoute.ts";
@@ -57,9 +57,11 @@ export interface StatusViewProps {
 
 const NOBODY = { id: "", acct: "", username: "" } as StoredStatus["account"];
 
-/** A post wherever one is shown. */
+/** A post wherever one is shown. One that is damaged says so and leaves the others alone. */
 export const StatusView = memo(
   function StatusView(props: StatusViewProps) {
+    const [error] = useErrorBoundary((thrown) => console.error("[post]", thrown));
+    if (error) return <GhostPost ghost={{}} size={props.size} />;
     if (props.ghost) return <GhostPost {...props} />;
     if (props.skeleton) return <SkeletonPost {...props} />;
     return <KnownPost {...props} />;

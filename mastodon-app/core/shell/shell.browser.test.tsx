@@ -1,0 +1,114 @@
+import "../../styles/base.css";
+import { act } from "preact/test-utils";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { stubServer } from "../api/testServer.ts";
+import { clearPage, draw, find } from "../kit/testPage.tsx";
+import { LoggedInProvider } from "../start/loggedIn.ts";
+import { provideSheets } from "../start/sheets.ts";
+import { hideAllModals, type States, states } from "../state/states.ts";
+import { createAccount } from "../storage/testStorage.ts";
+import { ComposeButton } from "./ComposeButton.tsx";
+import { provideComposer } from "./LazyCompose.tsx";
+import { Modals } from "./Modals.tsx";
+import { GKeyShortcuts } from "./navigation/GKeyShortcuts.tsx";
+import { showCompose } from "./openComposer.ts";
+import { SearchForm } from "./search/SearchForm.tsx";
+import { Shortcuts } from "./shortcuts/Shortcuts.tsx";
+
+provideComposer(async () => () => <textarea aria-label="Text" />);
+provideSheets({ MediaModal: () => <p id="picture">A picture</p> });
+
+const change = (changes: Partial<States>) =>
+  act(async () => {
+    Object.assign(states, changes);
+    // The store tells its readers a moment later.
+    await Promise.resolve();
+  });
+
+beforeEach(() => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  stubServer(() => []);
+  location.hash = "#/";
+  document.body.innerHTML =
+    '<main class="deck-container" tabindex="-1"></main><div id="modal-container"></div>';
+  draw(
+    <LoggedInProvider value>
+      <ComposeButton />
+      <Shortcuts />
+      <GKeyShortcuts />
+      <SearchForm />
+      <Modals />
+    </LoggedInProvider>,
+  );
+});
+
+afterEach(async () => {
+  await change({ composerState: {}, shortcuts: [] });
+  hideAllModals();
+  clearPage();
+  vi.unstubAllGlobals();
+});
+
+describe("sheets", () => {
+  it("that were opened later lie on top, whatever they show", async () => {
+    await change({ showShortcutsSettings: true });
+    await change({ showAccounts: true });
+    const sheets = [...document.querySelectorAll("#modal-container .sheet")].map(({ id }) => id);
+    expect(sheets).toEqual(["shortcuts-settings-container", "accounts-container"]);
+  });
+
+  it("go with their page when they only show something, and stay when something can be typed", async () => {
+    await change({ showMediaModal: { mediaAttachments: [] }, showSettings: true });
+    expect(document.querySelector("#picture")).not.toBeNull();
+    location.hash = "#/b";
+    await expect.poll(() => states.showMediaModal).toBe(false);
+    expect(states.showSettings).toBe(true);
+  });
+});
+
+it("a minimised post lets the keys work, is never replaced, and comes back with its text", async () => {
+  await userEvent.keyboard("c");
+  await page.getByLabelText("Text").fill("half a thought");
+  await change({ composerState: { minimized: true } });
+  find(".deck-container").focus();
+  await userEvent.keyboard("gn");
+  expect(location.hash).toBe("#/notifications");
+  showCompose({ draftStatus: { status: "another" } });
+  expect(states.showCompose).toBe(true);
+  await userEvent.keyboard("c");
+  await expect.poll(() => states.composerState.minimized).toBe(false);
+  await expect.element(page.getByLabelText("Text")).toHaveValue("half a thought");
+});
+
+describe("shortcuts", () => {
+  it("are shown and can be removed also when an import was damaged", async () => {
+    const [likes, bookmarks] = [{ type: "favourites" }, { type: "bookmarks" }];
+    await change({ shortcuts: [null, { type: "constructor" }, { type: "hashtag" }, likes, bookmarks] });
+    expect(find("#shortcuts-button")).toBeTruthy();
+    await change({ showShortcutsSettings: true });
+    const rows = () => page.getByRole("button", { name: "Edit" });
+    expect(rows().elements()).toHaveLength(3);
+    await rows().nth(2).click();
+    await page.getByRole("button", { name: "Remove" }).click();
+    await expect.poll(() => states.shortcuts.at(-1)).toEqual(likes);
+    expect(states.shortcuts).toHaveLength(4);
+  });
+
+  it("keep their list while nobody knows its name", async () => {
+    await change({ shortcuts: [{ type: "list", id: "77" }], showShortcutsSettings: true });
+    await page.getByRole("button", { name: "Edit" }).click();
+    await page.getByRole("button", { name: "Save" }).click();
+    await expect.poll(() => document.querySelector("#shortcut-settings-form")).toBeNull();
+    expect(states.shortcuts).toEqual([{ type: "list", id: "77" }]);
+  });
+});
+
+it("an emptied search field leaves the page below alone", async () => {
+  location.hash = "#/a.example/t/search?media=1";
+  const field = page.getByRole("searchbox");
+  await field.fill("moss");
+  await field.clear();
+  find("input[type=search]").dispatchEvent(new Event("search", { bubbles: true }));
+  expect(location.hash).toBe("#/a.example/t/search?media=1");
+});
