@@ -165,6 +165,7 @@ it("learns an older server's limits, stream and software", async () => {
   expect(page.getCurrentInstance()).toEqual({});
   expect(page.getCurrentNodeInfo()).toEqual({});
   await page.initInstance(page.clientApi().client, "old.example");
+  await vi.waitUntil(() => page.getCurrentNodeInfo().software);
 
   expect(describeRequests(requests)).toEqual([
     "GET old.example/api/v2/instance",
