@@ -44,6 +44,7 @@ export const catalogueLoaders: Partial<Record<UiLanguage, () => Promise<MessageC
   ko: async () => (await import("./ko/texts.ts")).KOREAN,
   pl: async () => (await import("./pl/texts.ts")).POLISH,
   "pt-BR": async () => (await import("./pt-BR/texts.ts")).BRAZILIAN,
+  "pt-PT": async () => (await import("./pt-PT/texts.ts")).PORTUGUESE,
   ru: async () => (await import("./ru/texts.ts")).RUSSIAN,
   th: async () => (await import("./th/texts.ts")).THAI,
   tr: async () => (await import("./tr/texts.ts")).TURKISH,
