@@ -6,6 +6,7 @@ import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 import { useLoggedIn } from "../../core/start/loggedIn.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { settings } from "../../settings.ts";
@@ -105,9 +106,7 @@ export function HeroNotes({ hero, instance, phase, reload, hasReplies }: HeroNot
       {phase === "error" && (expected > 0 || hero?.inReplyToId) && (
         <div class="ui-state" role="alert">
           <p>{t("Unable to load replies.")}</p>
-          <button type="button" class="btn" onClick={reload}>
-            {t("Try again")}
-          </button>
+          <TryAgain onRetry={reload} />
         </div>
       )}
     </>

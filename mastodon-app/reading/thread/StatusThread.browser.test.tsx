@@ -5,6 +5,7 @@ import { initClient } from "../../core/api/clients.ts";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { LoggedInProvider } from "../../core/start/loggedIn.ts";
+import { provideSheets } from "../../core/start/sheets.ts";
 import { states } from "../../core/state/states.ts";
 import { getStatus, updateStatus } from "../../core/state/statuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
@@ -104,12 +105,12 @@ it("replies that can't be had are asked for again, when the user wants it or the
   await open("/s/1");
   await expect.poll(getText).toContain("Unable to load replies.");
   answers["1/context"] = { ancestors: [], descendants: [reply("11", "1")] };
-  // What listens for the network comes after the drawing.
-  await act(async () => {});
-  await act(async () => {
-    dispatchEvent(new Event("online"));
-  });
-  await expect.poll(getText).toContain("Words of 11");
+  await expect
+    .poll(() => {
+      dispatchEvent(new Event("online"));
+      return getText();
+    })
+    .toContain("Words of 11");
   expect(getText()).not.toContain("Unable to load replies.");
 });
 
@@ -181,4 +182,51 @@ it("j and k walk through a thread, x opens the replies below a post, and typing 
   field.focus();
   await press("Backspace", field);
   expect(location.hash).toBe("#/s/1");
+});
+
+const picture = (id: string) => ({ id, type: "image", url: `https://one.example/${id}.png`, meta: {} });
+
+it.each([
+  ["past the last picture shows the last", [picture("p"), picture("q")], "9", "q"],
+  ["of a post whose pictures are gone shows the post", [], "1", undefined],
+  ["that is no number shows the post", [picture("p")], "x", undefined],
+])("an address %s", async (_what, files, media, shown) => {
+  provideSheets({
+    MediaModal: ({ mediaAttachments, index = 0 }) => <output>{mediaAttachments[index]?.id}</output>,
+  });
+  answers = { 1: post("1", { media_attachments: files }), "1/context": {} };
+  await open(`/s/1?media=${media}`);
+  await expect.poll(getText).toContain("Words of 1");
+  await expect.poll(() => document.querySelector("output")?.textContent).toBe(shown);
+});
+
+it("a reload asks the server that the thread came from, not what was kept of its answer", async () => {
+  const address = "https://far.example/api/v1/statuses/1/context";
+  const cache = await caches.open("api");
+  await cache.put(address, Response.json({}));
+  answers = { 1: post("1"), "1/context": { ancestors: [], descendants: [reply("11", "1")] } };
+  await open("/far.example/s/1");
+  await expect.poll(getText).toContain("Words of 11");
+  await act(async () => {
+    states.reloadStatusPage++;
+  });
+  await expect.poll(() => cache.match(address)).toBeUndefined();
+  await caches.delete("api");
+});
+
+it("the place in an author's row of posts is counted anew for each thread", async () => {
+  const own = { account: AUTHOR, in_reply_to_account_id: "a" };
+  answers = {
+    1: post("1"),
+    "1/context": { ancestors: [], descendants: [reply("11", "1", own), reply("12", "11", own)] },
+    2: post("2"),
+    "2/context": { ancestors: [], descendants: [reply("21", "2"), reply("22", "21", { account: AUTHOR })] },
+  };
+  states.statusThreadNumber[`${OWN}/11`] = 2;
+  states.statusThreadNumber[`${OWN}/2`] = 1;
+  await open("/s/1");
+  await expect.poll(getText).toContain("2/3");
+  await open("/s/2");
+  await expect.poll(getText).toContain("Words of 22");
+  expect(getText()).not.toContain("1/3");
 });

@@ -3,6 +3,7 @@ import { useNavigate, useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useEditHistory } from "../../core/kit/EditHistoryProvider.tsx";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
@@ -173,9 +174,7 @@ export function StatusThread({ id, instance: given, closeLink, isMediaOpen }: St
           ) : phase === "error" ? (
             <div class="state" role="alert">
               <p>{t("Unable to load post")}</p>
-              <button type="button" class="btn" onClick={reload}>
-                {t("Try again")}
-              </button>
+              <TryAgain onRetry={reload} />
             </div>
           ) : (
             <ul class="timeline contextual">

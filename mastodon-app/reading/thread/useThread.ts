@@ -124,12 +124,6 @@ export function useThread(id: string, api: Api): LoadedThread {
     };
   }, [key, reloadStatusPage]);
 
-  useEffect(() => {
-    if (phase !== "error") return;
-    window.addEventListener("online", reload);
-    return () => window.removeEventListener("online", reload);
-  }, [phase]);
-
   const thread = useMemo((): BuiltThread => {
     if (!fetched) {
       const kept = getStatus(id, instance) && threadMemory.entries.get(id);
