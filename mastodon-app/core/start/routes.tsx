@@ -1,6 +1,7 @@
 import type { ComponentChildren, ComponentType } from "preact";
 import { memo } from "preact/compat";
 import { type Location, Route, Routes, useLocation, useParams } from "react-router-dom";
+import { GuardedScreen } from "../kit/GuardedScreen.tsx";
 import { Login } from "../login/Login.tsx";
 import { Welcome } from "../login/Welcome.tsx";
 import { useLoggedIn } from "./loggedIn.ts";
@@ -13,7 +14,7 @@ function show<Name extends keyof Screens>(
   draw: (Screen: NonNullable<Partial<Screens>[Name]>) => ComponentChildren,
 ) {
   const Screen = getScreen(name);
-  return Screen ? draw(Screen) : null;
+  return Screen ? <GuardedScreen>{draw(Screen)}</GuardedScreen> : null;
 }
 
 type PlainScreen = {
@@ -23,7 +24,11 @@ type PlainScreen = {
 /** A page that takes nothing. */
 function Page({ name }: { name: PlainScreen }) {
   const Screen: ComponentType | undefined = getScreen(name);
-  return Screen ? <Screen /> : null;
+  return Screen ? (
+    <GuardedScreen key={name}>
+      <Screen />
+    </GuardedScreen>
+  ) : null;
 }
 
 const PRIMARY_ONLY = /^\/(login|welcome|_sandbox|_qr-scan|_mock|_kit)/i;

@@ -184,3 +184,27 @@ it("tints the browser's bars, and leaves them in the colour of the theme chosen 
   expect(bar?.content).toBe("#242526");
   expect(document.documentElement.style.getPropertyValue("--meta-theme-color")).toBe("");
 });
+
+it("whose content can't be drawn says so, can be closed and tries again", async () => {
+  vi.spyOn(console, "error").mockReturnValue(undefined);
+  const close = vi.fn();
+  let isBroken = true;
+  const Fragile = () => {
+    if (isBroken) throw new Error("a name without letters");
+    return <Box id="whole" />;
+  };
+  draw(
+    <>
+      <p id="beside">The page</p>
+      <ModalSheet onClose={close}>
+        <Fragile />
+      </ModalSheet>
+    </>,
+  );
+  expect(find("#beside").textContent).toBe("The page");
+  await userEvent.click(find(".sheet-close"));
+  expect(close).toHaveBeenCalledTimes(1);
+  isBroken = false;
+  await userEvent.click(find(".sheet-body button"));
+  expect(find("#whole")).toBeTruthy();
+});

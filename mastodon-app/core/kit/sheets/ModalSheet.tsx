@@ -1,8 +1,11 @@
 import type { ComponentChildren } from "preact";
 import { createPortal } from "preact/compat";
-import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { useEffect, useErrorBoundary, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { t } from "../../i18n/t.ts";
+import { TryAgain } from "../TryAgain.tsx";
 import { holdInert } from "./holdInert.ts";
 import { holdThemeColor } from "./holdThemeColor.ts";
+import { Sheet } from "./Sheet.tsx";
 import { coverLowerSheets } from "./sheetStack.ts";
 import { TypedText } from "./typedText.ts";
 import { RestingContext, useCloseRequests } from "./useCloseWatcher.ts";
@@ -51,6 +54,17 @@ function isEscape(event: KeyboardEvent): boolean {
  */
 export function ModalSheet({ children, ...props }: ModalSheetProps) {
   return children ? createPortal(<OpenSheet {...props}>{children}</OpenSheet>, getModalContainer()) : null;
+}
+
+/** A sheet that can't be drawn costs nobody the page behind it. */
+function GuardedContent({ onClose, children }: { onClose?: () => void; children: ComponentChildren }) {
+  const [error, retry] = useErrorBoundary((thrown) => console.error("[sheet]", thrown));
+  if (!error) return <>{children}</>;
+  return (
+    <Sheet title={t("Error")} onClose={onClose}>
+      <TryAgain onRetry={retry} />
+    </Sheet>
+  );
 }
 
 function OpenSheet({
@@ -137,7 +151,9 @@ function OpenSheet({
       onKeyUp={handleKeyUp}
     >
       <div class="modal-sheet-content">
-        <RestingContext.Provider value={minimized}>{children}</RestingContext.Provider>
+        <RestingContext.Provider value={minimized}>
+          <GuardedContent onClose={onClose && (() => onClose())}>{children}</GuardedContent>
+        </RestingContext.Provider>
       </div>
     </div>
   );

@@ -1,0 +1,25 @@
+import type { ComponentChildren } from "preact";
+import { useEffect, useErrorBoundary } from "preact/hooks";
+import { useLocation } from "react-router-dom";
+import { t } from "../i18n/t.ts";
+import { FailedScreen } from "./FailedScreen.tsx";
+import { Link } from "./links/Link.tsx";
+
+/** Keeps the fault of a page in that page: it can be drawn anew, and the way to all others stays open. */
+export function GuardedScreen({ children }: { children: ComponentChildren }) {
+  const [error, retry] = useErrorBoundary((thrown) => console.error("[page]", thrown));
+  const { pathname, search } = useLocation();
+
+  useEffect(() => {
+    if (error) retry();
+  }, [pathname, search]);
+
+  if (!error) return <>{children}</>;
+  return (
+    <FailedScreen onRetry={retry}>
+      <Link to="/" class="text-link">
+        {t("Go home")}
+      </Link>
+    </FailedScreen>
+  );
+}
