@@ -9,6 +9,7 @@ import {
 } from "../../i18n/uiLanguages.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../providers/showFailure.ts";
+import { fetchCode } from "../../services/util/fetchCode.ts";
 import { SelectRow } from "./SelectRow.tsx";
 
 const OPTIONS = SUPPORTED_LANGUAGES.map((code) => [code, LANGUAGE_NAMES[code]] as const);
@@ -23,7 +24,9 @@ export function LanguageRow() {
   async function handleChange(code: UiLanguage) {
     setWanted(code);
     try {
-      await changeLanguage(code);
+      const change = () => changeLanguage(code);
+      // English is always there.
+      await (code === "en" ? change() : fetchCode(change));
     } catch (error) {
       showFailure(LANGUAGE_NAMES[code], error);
     }

@@ -1,6 +1,7 @@
 import type { DeviceStore } from "../settings/deviceStore.ts";
 import { isObject, parseJson } from "../settings/formats.ts";
 import type { LocalStorageService } from "../settings/localStorageService.ts";
+import { fetchCode } from "../util/fetchCode.ts";
 import { createStore } from "../util/store.ts";
 
 export type WalletKit = typeof import("@getalby/bitcoin-connect");
@@ -49,7 +50,7 @@ interface WalletDeps {
 export function createWallet({
   secrets,
   device,
-  importKit = () => import("@getalby/bitcoin-connect"),
+  importKit = () => fetchCode(() => import("@getalby/bitcoin-connect")),
 }: WalletDeps) {
   const store = createStore<WalletState>(NO_WALLET);
   let loading: Promise<WalletKit> | undefined;

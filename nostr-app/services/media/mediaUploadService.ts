@@ -6,6 +6,7 @@ import { DEFAULT_BLOSSOM_SERVERS } from "../constants/urls.ts";
 import { createBlossomServerListDraftEvent } from "../events/listDrafts.ts";
 import type { MediaUploadServiceConfig } from "../settings/serviceConfigs.ts";
 import { BoundedMap } from "../util/boundedMap.ts";
+import { fetchCode } from "../util/fetchCode.ts";
 import type { UploadedFile } from "./uploads/uploadRequests.ts";
 
 export interface MediaUploadOptions {
@@ -91,9 +92,11 @@ export function createMediaUploadService(client: MediaUploadServiceDeps) {
     async upload(file: File, options: MediaUploadOptions = {}): Promise<MediaUploadResult> {
       const { signal, fallbackBlossomServer } = options;
       const config = serviceConfig;
-      const { uploadFile, untilAborted } = await import("./uploads/uploadFile.ts").catch(() => {
-        throw new Error("Network error");
-      });
+      const { uploadFile, untilAborted } = await fetchCode(() => import("./uploads/uploadFile.ts")).catch(
+        () => {
+          throw new Error("Network error");
+        },
+      );
       let hasEnded = false;
       const onProgress = (percent: number) => {
         if (!hasEnded) options.onProgress?.(percent);
