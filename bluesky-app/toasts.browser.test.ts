@@ -5,7 +5,10 @@ import { hidePluginToast, hidePluginToasts, holdPluginToasts, showPluginToast, s
 
 const FRAME_MS = 16;
 const frames = (count: number) => vi.advanceTimersByTimeAsync(count * FRAME_MS);
-const shown = () => [...document.querySelectorAll(".toast.active")].map((toast) => toast.textContent?.trim());
+const shown = () =>
+  [...document.querySelectorAll(".toast.active")].map((toast) =>
+    (toast.querySelector(".plugin-frame") ?? toast).textContent?.trim(),
+  );
 
 beforeEach(async () => {
   await page.viewport(1200, 800);

@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { enableDragToDismiss } from "./dragHelpers.ts";
+import { createPluginBar } from "./pluginBar.ts";
 import { alertIconTemplate, circleCheckIconTemplate, infoIconTemplate } from "./templates/icons.ts";
 import { raf } from "./utils.ts";
 
@@ -141,6 +142,7 @@ interface ToastRenderer<Tree> {
 export interface PluginToastOptions<Tree> {
   pluginRenderer: ToastRenderer<Tree>;
   pluginId: string;
+  pluginName?: string;
   toastId: string | number;
   element: Tree;
   timeout?: number;
@@ -184,18 +186,19 @@ export function showPluginToast<Tree>(options: PluginToastOptions<Tree>): void {
   if (pluginToasts.has(key)) return;
   const others = [...pluginToasts.values()].filter((other) => other.pluginId === pluginId);
   if (others.length >= MAX_TOASTS_OF_PLUGIN) others[0]?.toast.dismiss();
-  const drawn = pluginRenderer.createRoot().render(tree);
-  const element = drawn instanceof HTMLElement ? drawn : document.createElement("div");
-  if (element !== drawn) element.append(drawn);
-  element.classList.add("toast");
+  const element = document.createElement("div");
+  element.className = "toast plugin-toast";
+  const frame = document.createElement("div");
+  frame.className = "plugin-frame";
+  frame.append(pluginRenderer.createRoot().render(tree));
+  element.append(createPluginBar(options.pluginName ?? pluginId), frame);
   const toast = mountToast(element, {
     timeout,
     onDismiss: () => pluginToasts.delete(key),
     whenAllowed: whenPluginToastsAllowed,
   });
   pluginToasts.set(key, { pluginId, toast });
-  // Without a role nobody who listens to the page hears of it.
-  if (!element.role) element.role = "status";
+  element.role = "status";
   if (timeout <= 0) letUserDismiss(element, toast);
 }
 

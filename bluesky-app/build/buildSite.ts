@@ -19,6 +19,8 @@ import { writeModules } from "./writeModules.ts";
 const folder = resolve(import.meta.dirname, "..");
 
 const STYLE_SHEETS = [
+  // First of all, for its layer.
+  "plugin-bar",
   "base",
   "buttons",
   "layout",

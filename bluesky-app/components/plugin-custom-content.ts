@@ -20,6 +20,8 @@ class CustomContentState extends ReactiveStore {
 /** A page or settings tab, drawn by its plugin and drawn again when the plugin asks for it. */
 export class PluginCustomContent extends Component {
   pluginService: Pick<PluginService, "getRenderer"> | null = null;
+  /** In a plugin's settings, where its own keys are entered */
+  allowsPasswords = false;
   readonly #state = new CustomContentState("plugin-custom-content");
   readonly #connection = new Connection();
   #root: RenderRoot | null = null;
@@ -101,7 +103,11 @@ export class PluginCustomContent extends Component {
 
   renderContent({ pluginId }: CustomContent, tree: unknown): Node | null {
     if (tree === null || tree === undefined) return null;
-    this.#root ??= this.pluginService?.getRenderer(pluginId)?.createRoot() ?? null;
+    if (!this.#root) {
+      const renderer = this.pluginService?.getRenderer(pluginId) ?? null;
+      if (renderer) renderer.allowsPasswords = this.allowsPasswords;
+      this.#root = renderer?.createRoot() ?? null;
+    }
     return this.#root?.render(tree) ?? null;
   }
 }

@@ -314,6 +314,9 @@ export class Preferences {
   getPluginSettings(pluginId: string): unknown {
     return clientRecords.findPluginSettings(this.obj, pluginId)?.data ?? null;
   }
+  getPluginSettingsSize(): number {
+    return clientRecords.measurePluginSettings(this.obj);
+  }
   setPluginSettings(pluginId: string, data: unknown): Preferences {
     return this.#changed((obj) => clientRecords.setPluginSettings(obj, pluginId, data));
   }

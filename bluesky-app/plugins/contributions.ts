@@ -4,6 +4,7 @@ import { CustomContent } from "./customContent.ts";
 import { PluginHandler, type RunningPlugin } from "./pluginHandler.ts";
 import type { PluginRichTextDispatcher } from "./pluginRichTextDispatcher.ts";
 import type { PluginSlotDispatcher } from "./pluginSlotDispatcher.ts";
+import { recordPluginUse } from "./pluginUses.ts";
 import { isRecord, readHandlerId, readOptionalText, readText } from "./readers.ts";
 
 /** Page ids are part of an address. */
@@ -120,10 +121,12 @@ export class PluginContributions {
       pluginId,
       title: readOptionalText(title) ?? "",
       iconElement: createIconElement(icon, { pluginId, getRenderer: this.#getRenderer }),
-      invoke: () =>
-        handler
+      invoke: () => {
+        recordPluginUse(pluginId);
+        return handler
           .call()
-          .catch((error: unknown) => console.error(`Plugin ${pluginId} sidebar item failed:`, error)),
+          .catch((error: unknown) => console.error(`Plugin ${pluginId} sidebar item failed:`, error));
+      },
     };
     this.sidebarItems.add(item);
     return () => this.sidebarItems.delete(item);

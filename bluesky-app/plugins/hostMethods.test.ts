@@ -5,6 +5,7 @@ import { type HostServices, installHostMethods } from "./hostMethods.ts";
 import type { PluginBridge } from "./pluginBridge.ts";
 import { PluginRichTextDispatcher } from "./pluginRichTextDispatcher.ts";
 import { PluginSlotDispatcher } from "./pluginSlotDispatcher.ts";
+import { recordPluginUse } from "./pluginUses.ts";
 
 vi.stubGlobal("location", { hostname: "client.example" });
 
@@ -93,6 +94,7 @@ test("a plugin acts on accounts and feeds in the user's name", async () => {
 
 test("a page can be replaced and drawn again; an id that is no part of an address is refused", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.stubGlobal("location", { pathname: "/" });
   const { call, register, contributions, router } = setUp();
   for (const id of ["Notes", "my notes", "", null, { a: 1 }])
     expect(register("page", { id, displayHandlerId: 1 })).toBeNull();
@@ -110,6 +112,9 @@ test("a page can be replaced and drawn again; an id that is no part of an addres
   await call("refreshPage", { pageId: "unknown" });
   await call("refreshSettingTab");
   expect(newer?.customContent.$refresh.get()).toEqual({ reset: true });
+  await expect(call("openPage", { pageId: "a/b" })).rejects.toThrow("after the user has done something");
+  expect(router.go).not.toHaveBeenCalled();
+  recordPluginUse("p");
   await call("openPage", { pageId: "a/b" });
   expect(router.go).toHaveBeenCalledWith("/plugin/p/pages/a%2Fb");
 });

@@ -17,6 +17,7 @@ import type { PluginRenderer } from "./pluginRenderer.ts";
 import type { PluginRequests } from "./pluginRequests.ts";
 import type { PluginSlotDispatcher } from "./pluginSlotDispatcher.ts";
 import type { PluginStylesLoader } from "./pluginStylesLoader.ts";
+import { wasPluginUsedLately } from "./pluginUses.ts";
 import { isRecord, readText } from "./readers.ts";
 
 export interface HostServices {
@@ -35,6 +36,8 @@ export interface HostServices {
   pluginRequests: PluginRequests;
 }
 
+const INSTALLED_PLUGINS_PATH = "/plugins/installed";
+
 type Fields = Record<string, unknown>;
 type HostMethod = (plugin: PluginInstance, fields: Fields) => unknown;
 type HostMethods = Record<string, HostMethod>;
@@ -47,7 +50,11 @@ function requireText(method: string, name: string, fields: Fields): string {
   return readText(fields[name]);
 }
 
-function createModalMethods({ getRenderer }: HostServices): HostMethods {
+const getPluginName = ({ prefManager }: HostServices, pluginId: string) =>
+  prefManager.$installedPlugin.get(pluginId)?.name ?? pluginId;
+
+function createModalMethods(services: HostServices): HostMethods {
+  const { getRenderer } = services;
   const describe = ({ pluginId }: PluginInstance, { modalId, title, content }: Fields) => ({
     pluginRenderer: getRenderer(pluginId),
     pluginId,
@@ -59,7 +66,8 @@ function createModalMethods({ getRenderer }: HostServices): HostMethods {
     openModal: (plugin, fields) => {
       const options = describe(plugin, fields);
       const onDismiss = () => plugin.sendEvent("modalDismissed", { modalId: options.modalId });
-      showPluginModal({ ...options, onDismiss });
+      const pluginName = untrack(() => getPluginName(services, plugin.pluginId));
+      showPluginModal({ ...options, pluginName, onDismiss });
     },
     updateModal: (plugin, fields) => updatePluginModal(describe(plugin, fields)),
     closeModal: ({ pluginId }, { modalId }) => hidePluginModal({ pluginId, modalId: readId(modalId) }),
@@ -91,19 +99,17 @@ function createDataMethods({ prefManager, localDataStore, binaryCache }: HostSer
   };
 }
 
-function createViewMethods({
-  router,
-  getRenderer,
-  contributions,
-  slotDispatcher,
-  stylesLoader,
-}: HostServices): HostMethods {
+function createViewMethods(services: HostServices): HostMethods {
+  const { router, getRenderer, contributions, slotDispatcher, stylesLoader } = services;
   const { $settingTabs, $pages } = contributions;
   return {
     refreshSettingTab: ({ pluginId }, { reset }) =>
       untrack(() => $settingTabs.get(pluginId))?.customContent.refresh({ reset: reset === true }),
     openPage: async ({ pluginId }, fields) => {
       const pageId = requireText("openPage", "pageId", fields);
+      // Whoever switches a plugin off must not be led away from there.
+      if (!wasPluginUsedLately(pluginId) || location.pathname === INSTALLED_PLUGINS_PATH)
+        throw new Error("A page opens only after the user has done something with the plugin");
       await router.go(`/plugin/${encodeURIComponent(pluginId)}/pages/${encodeURIComponent(pageId)}`);
     },
     refreshPage: ({ pluginId }, fields) => {
@@ -121,6 +127,7 @@ function createViewMethods({
       showPluginToast({
         pluginRenderer: getRenderer(pluginId),
         pluginId,
+        pluginName: untrack(() => getPluginName(services, pluginId)),
         toastId: readId(toastId),
         element,
         ...(typeof timeout === "number" ? { timeout } : {}),

@@ -1,6 +1,7 @@
 import type { PluginMenuItem } from "../templates/collaborators.ts";
 import { createIconElement, type GetRenderer } from "./contributions.ts";
 import type { PluginHandler, RunningPlugin } from "./pluginHandler.ts";
+import { recordPluginUse } from "./pluginUses.ts";
 import type { ComposerStart } from "./protocol.ts";
 import { isRecord, readHandlerId, readOptionalText, readText } from "./readers.ts";
 
@@ -82,6 +83,7 @@ export class PluginEvents {
       invoke: async () => {
         // In a plugin that was started again meanwhile the number would stand for another function.
         if (!this.#isRunning(plugin)) return;
+        recordPluginUse(pluginId);
         try {
           await plugin.call(readHandlerId(item.handlerId), target);
         } catch (error) {

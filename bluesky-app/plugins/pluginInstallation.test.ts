@@ -49,6 +49,7 @@ function setUp(manifests: Manifest[], plugins: InstalledPlugin[] = []) {
       getInstalledPlugin: async (id: string) => find(id) ?? null,
       addInstalledPlugin: async (plugin: InstalledPlugin) => {
         list = [...list, plugin];
+        return true;
       },
       removeInstalledPlugin: async (id: string) => {
         list = list.filter((plugin) => plugin.id !== id);

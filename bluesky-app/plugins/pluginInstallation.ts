@@ -101,12 +101,12 @@ export class PluginInstallation {
     // Asked again: the consent may have taken its time.
     await this.#refuseInstalled(id);
     const entry = createPluginEntry(manifest, { repo, permissions });
-    await this.#services.prefManager.addInstalledPlugin(entry);
+    const isNew = await this.#services.prefManager.addInstalledPlugin(entry);
     try {
       await this.#load(entry);
     } catch (error) {
       console.error(`Failed to load plugin ${id}`, error);
-      await this.#services.prefManager.removeInstalledPlugin(id);
+      if (isNew) await this.#services.prefManager.removeInstalledPlugin(id);
       throw error;
     }
   }
@@ -188,6 +188,9 @@ export class PluginInstallation {
       if (version !== undefined && current !== undefined && isNewer(version, current))
         updates.set(id, version);
     }
+    const isIncomplete = versions.some(([, version]) => version === undefined);
+    if (updates.size === 0 && isIncomplete)
+      throw new Error("Some plugins could not be asked for their version");
     this.$availableUpdates.set(updates);
     return updates;
   }

@@ -8,6 +8,8 @@ import { SandboxedWorker } from "./sandboxedWorker.ts";
 import type { PluginManifest } from "./sourceProvider.ts";
 import { wrapWorkerSource } from "./workerSource.ts";
 
+/** A slow line is no fault of the plugin. */
+const LOADED_TIMEOUT_MS = 10_000;
 const READY_TIMEOUT_MS = 2000;
 /** Far above what a busy plugin sends; one that never stops sending would take the page's time for good. */
 const FLOOD = { windowMs: 5000, limit: 5000 };
@@ -25,6 +27,7 @@ export interface PluginMessageHandlers {
 
 /** What a plugin runs in. */
 export interface PluginWorker extends EventTarget {
+  readonly whenLoaded?: Promise<unknown>;
   postMessage(payload: MessageToWorker): void;
   terminate(): void;
 }
@@ -83,6 +86,7 @@ export class PluginInstance implements RunningPlugin {
     const worker = createWorker(await wrapWorkerSource(source));
     const plugin = new PluginInstance(pluginId, manifest, worker, handlers);
     try {
+      await withTimeout(async () => worker.whenLoaded, LOADED_TIMEOUT_MS);
       return await plugin.waitForReady(READY_TIMEOUT_MS);
     } catch (error) {
       plugin.unload();

@@ -6,6 +6,16 @@ export interface PluginLocalData {
   clear(pluginId: string): void;
 }
 
+const KEY_PREFIX = "tavrelPluginLocalData:";
+/** Of all plugins of all accounts; the rest is for the client, which keeps its sign-ins in the same store. */
+const MAX_CHARACTERS = 2_000_000;
+
+function measureStored(): number {
+  return Object.keys(localStorage)
+    .filter((key) => key.startsWith(KEY_PREFIX))
+    .reduce((total, key) => total + (localStorage.getItem(key)?.length ?? 0), 0);
+}
+
 /** For a signed-in account: other accounts of the device have data of their own. */
 export class PluginLocalDataStore implements PluginLocalData {
   readonly #did: string;
@@ -15,7 +25,7 @@ export class PluginLocalDataStore implements PluginLocalData {
   }
 
   #createKey(pluginId: string): string {
-    return `tavrelPluginLocalData:${this.#did}:${pluginId}`;
+    return `${KEY_PREFIX}${this.#did}:${pluginId}`;
   }
 
   get(pluginId: string): unknown {
@@ -27,7 +37,12 @@ export class PluginLocalDataStore implements PluginLocalData {
   }
 
   set(pluginId: string, data: unknown): void {
-    localStorage.setItem(this.#createKey(pluginId), JSON.stringify(data ?? null));
+    const key = this.#createKey(pluginId);
+    const text = JSON.stringify(data ?? null);
+    const before = localStorage.getItem(key)?.length ?? 0;
+    if (text.length > before && measureStored() - before + text.length > MAX_CHARACTERS)
+      throw new DOMException("Plugins have no more room on this device", "QuotaExceededError");
+    localStorage.setItem(key, text);
   }
 
   clear(pluginId: string): void {

@@ -1,7 +1,8 @@
+import "../styles/plugin-bar.css";
 import "../styles/base.css";
 import "../styles/bottom-sheet.css";
 import "../styles/menus-modals.css";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { showPluginToast } from "../toasts.ts";
 import { PluginInstance } from "./pluginInstance.ts";
@@ -13,6 +14,7 @@ import {
 } from "./pluginPermissionModals.ts";
 import { PluginRenderer } from "./pluginRenderer.ts";
 import { PluginStylesLoader } from "./pluginStylesLoader.ts";
+import { recordPluginUse } from "./pluginUses.ts";
 
 const pluginRenderer = new PluginRenderer({ handleNodeEvent: () => {} }, "p");
 const el = (tag: string, ...children: unknown[]) => ({
@@ -33,6 +35,7 @@ const sheet = (content: string, title = "") => ({
 const dialogs = () => [...document.querySelectorAll("dialog")];
 const texts = () => dialogs().map((dialog) => dialog.querySelector(".plugin-modal-body")?.textContent);
 
+beforeEach(() => recordPluginUse("p"));
 afterEach(() => {
   for (const dialog of dialogs()) dialog.close();
 });
@@ -54,10 +57,35 @@ test("a plugin's sheet is one, takes updates and tells of the user's closing onl
   await vi.waitFor(() => expect(texts()).toEqual(["again"]));
   expect(onDismiss).not.toHaveBeenCalled();
   await userEvent.keyboard("{Escape}");
+  recordPluginUse("p");
   showPluginModal(sheet("late"));
   updatePluginModal(sheet("newest"));
   await vi.waitFor(() => expect(texts()).toEqual(["newest"]));
   expect(onDismiss).toHaveBeenCalledOnce();
+});
+
+test("a sheet that the user has closed comes back only when asked for, and always says whose it is", async () => {
+  const pluginId = "pest";
+  const styles = new PluginStylesLoader();
+  styles.mountSnippet(
+    pluginId,
+    0,
+    ".plugin-bar, .plugin-bar * { display: none !important } .plugin-frame { margin-top: -99px !important }",
+  );
+  showPluginModal({ ...sheet("one"), pluginId, pluginName: "Pest" });
+  await expect.element(page.getByText("Plugin: Pest")).toBeVisible();
+  const close = page.getByRole("button", { name: "Close" });
+  const { x, y } = close.element().getBoundingClientRect();
+  expect(document.elementFromPoint(x + 9, y + 9)).toBe(close.element());
+  await userEvent.click(close);
+  await vi.waitFor(() => expect(dialogs()).toHaveLength(0));
+  const warn = vi.spyOn(console, "warn").mockReturnValue();
+  showPluginModal({ ...sheet("two"), pluginId });
+  expect([dialogs().length, warn.mock.calls.length]).toEqual([0, 1]);
+  recordPluginUse(pluginId);
+  showPluginModal({ ...sheet("three"), pluginId });
+  expect(texts()).toEqual(["three"]);
+  styles.unmount(pluginId);
 });
 
 test("what a plugin shows goes with it, and its next start can show it again", async () => {
@@ -81,7 +109,7 @@ test("what a plugin shows goes with it, and its next start can show it again", a
   await vi.waitFor(() => expect(texts()).toEqual(["new"]));
   await vi.waitFor(() =>
     expect([...document.querySelectorAll(".toast.active")].map((toast) => toast.textContent)).toEqual([
-      "new toast",
+      "Plugin: pnew toast",
     ]),
   );
   expect(worker.terminate).toHaveBeenCalled();
@@ -100,9 +128,9 @@ test.each<[name: string, ask: () => Promise<boolean>, intro: string, sections: s
     () => showPluginInstallPermissionsModal({ pluginName: "Maps", permissions: allPermissions }),
     "Maps wants permission to:",
     [
+      "Act on your account: | Mute and unmute accounts on your behalf | Block and unblock accounts on your behalf",
       "Send network requests to: | https://a.example/* | https://*.b.example",
       "Send network requests to user-specified domains",
-      "Act on your account: | Mute and unmute accounts on your behalf | Block and unblock accounts on your behalf",
     ],
   ],
   [

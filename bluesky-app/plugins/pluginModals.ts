@@ -1,5 +1,8 @@
-import { Modal } from "../modals/modal.ts";
+import { html } from "lit-html";
+import { Modal, type ModalRenderContext } from "../modals/modal.ts";
+import { createPluginBar } from "../pluginBar.ts";
 import type { PluginRenderer, RenderRoot } from "./pluginRenderer.ts";
+import { mayPluginInterrupt, turnPluginAway } from "./pluginUses.ts";
 import { isRecord } from "./readers.ts";
 
 type SheetRenderer = Pick<PluginRenderer, "createRoot" | "isEmptyNode">;
@@ -14,13 +17,22 @@ export interface SheetContent extends SheetName {
   content: unknown;
 }
 export interface OpenSheetOptions extends SheetContent {
+  pluginName?: string | undefined;
   /** The user has closed the sheet. */
   onDismiss?: () => void;
 }
 
 const CLOSED_BY_PLUGIN = Symbol("closed by plugin");
 
-class PluginModal extends Modal<{ pluginId: string; element: Node }, typeof CLOSED_BY_PLUGIN> {
+interface PluginModalOptions {
+  pluginId: string;
+  pluginName: string;
+  element: Node;
+}
+
+class PluginModal extends Modal<PluginModalOptions, typeof CLOSED_BY_PLUGIN> {
+  #bar: HTMLElement | null = null;
+
   override get className(): string {
     return "bottom-sheet text-modal plugin-modal";
   }
@@ -33,8 +45,10 @@ class PluginModal extends Modal<{ pluginId: string; element: Node }, typeof CLOS
   override ignoreTouchTarget(touched: Element): boolean {
     return touched.closest("button, a, input, textarea, select, toggle-switch") !== null;
   }
-  override render(): Node {
-    return this.options.element;
+  override render({ dismiss }: ModalRenderContext<PluginModalOptions, typeof CLOSED_BY_PLUGIN>): unknown {
+    const { element, pluginName } = this.options;
+    this.#bar ??= createPluginBar(pluginName, { onClose: () => void dismiss() });
+    return html`${this.#bar}<div class="plugin-frame">${element}</div>`;
   }
 }
 
@@ -76,9 +90,9 @@ export function buildModalTree(renderer: SheetRenderer, title: unknown, content:
   ]);
 }
 
-/** One that is open already keeps its content. */
+/** One that is open already keeps its content. After the user has closed one, the next has to be asked for. */
 export function showPluginModal(options: OpenSheetOptions): void {
-  const { pluginRenderer, pluginId, title, content, onDismiss } = options;
+  const { pluginRenderer, pluginId, pluginName = pluginId, title, content, onDismiss } = options;
   const key = createKey(options);
   if (holdCount > 0) {
     heldSheets.set(key, options);
@@ -89,13 +103,25 @@ export function showPluginModal(options: OpenSheetOptions): void {
     if (current.modal.closing) current.nextOpen = options;
     return;
   }
+  if (!mayPluginInterrupt(pluginId)) {
+    console.warn(`[plugins] "${pluginId}" may open a sheet once the user does something with it`);
+    return;
+  }
   const root = pluginRenderer.createRoot();
   const element = root.render(buildModalTree(pluginRenderer, title, content));
-  const sheet: Sheet = { pluginId, modal: new PluginModal({ pluginId, element }), root, nextOpen: null };
+  const sheet: Sheet = {
+    pluginId,
+    modal: new PluginModal({ pluginId, pluginName, element }),
+    root,
+    nextOpen: null,
+  };
   sheets.set(key, sheet);
   void sheet.modal.open().then((result) => {
     sheets.delete(key);
-    if (result !== CLOSED_BY_PLUGIN) onDismiss?.();
+    if (result !== CLOSED_BY_PLUGIN) {
+      turnPluginAway(pluginId);
+      onDismiss?.();
+    }
     if (sheet.nextOpen) showPluginModal(sheet.nextOpen);
   });
 }

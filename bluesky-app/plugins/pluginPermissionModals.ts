@@ -36,16 +36,17 @@ const addressTemplate = (address: string) =>
   html`<code class="permission-prompt-address" dir="ltr">${address}</code>`;
 
 function permissionsListTemplate({ fetch, userFetch, actions }: AskedPermissions): TemplateResult {
-  return html`${fetch ? permissionsSectionTemplate("Send network requests to:", fetch.map(addressTemplate)) : nothing}
-  ${userFetch ? permissionsSectionTemplate("Send network requests to user-specified domains") : nothing}
-  ${
+  // First, so that no list of addresses pushes it out of sight.
+  return html`${
     actions
       ? permissionsSectionTemplate(
           "Act on your account:",
           actions.map((action) => ACTION_LABELS[action] ?? action),
         )
       : nothing
-  }`;
+  }
+  ${fetch ? permissionsSectionTemplate("Send network requests to:", fetch.map(addressTemplate)) : nothing}
+  ${userFetch ? permissionsSectionTemplate("Send network requests to user-specified domains") : nothing}`;
 }
 
 interface Prompt {

@@ -2,6 +2,7 @@ import { type ActionScope, Permissions, type StoredPermissions } from "./permiss
 import type { PluginManifest } from "./pluginManifest.ts";
 import { showPluginFetchPermissionModal } from "./pluginPermissionModals.ts";
 import type { PluginPreferencesManager } from "./pluginPreferencesManager.ts";
+import { mayPluginInterrupt, turnPluginAway } from "./pluginUses.ts";
 
 export interface PermissionsUpdate {
   permissions: Permissions;
@@ -61,11 +62,14 @@ export class PluginPermissionsManager {
     const origin = Permissions.normalizeFetchOrigin(address);
     if (!origin) return false;
     if (this.getPermissionsForPlugin(pluginId).hasFetchPattern(origin)) return true;
-    if (this.#promptingPlugins.has(pluginId)) return false;
+    if (this.#promptingPlugins.has(pluginId) || !mayPluginInterrupt(pluginId)) return false;
     this.#promptingPlugins.add(pluginId);
     try {
       const pluginName = this.#prefManager.$installedPlugin.get(pluginId)?.name ?? null;
-      if (!(await this.#askForOrigin({ pluginName, origin }))) return false;
+      if (!(await this.#askForOrigin({ pluginName, origin }))) {
+        turnPluginAway(pluginId);
+        return false;
+      }
     } finally {
       this.#promptingPlugins.delete(pluginId);
     }

@@ -62,8 +62,8 @@ test("a plugin that another device has installed meanwhile isn't added a second 
   const { api, manager } = await setUp();
   const plugins = [plugin("a")];
   await api.updatePreferences([{ $type: "app.bsky.actor.defs#tavrelInstalledPluginsPref", plugins }]);
-  await expect(manager.addInstalledPlugin(plugin("a"))).rejects.toThrow("Plugin a already installed");
-  expect(api.updatePreferences).toHaveBeenCalledOnce();
+  expect(await manager.addInstalledPlugin(plugin("a"))).toBe(false);
+  expect(manager.$installedPlugins.get()).toHaveLength(1);
 });
 
 test("a change to a plugin that isn't installed fails and writes nothing", async () => {

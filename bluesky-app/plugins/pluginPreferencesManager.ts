@@ -56,12 +56,14 @@ export class PluginPreferencesManager extends ReactiveStore {
   setInstalledPlugins(plugins: InstalledPlugin[]): Promise<void> {
     return this.#change(() => plugins);
   }
-  addInstalledPlugin(plugin: InstalledPlugin): Promise<void> {
-    return this.#change((plugins) => {
-      // It may have been installed on another device since this page has read the list.
-      if (findPlugin(plugins, plugin.id)) throw new Error(`Plugin ${plugin.id} already installed`);
-      return [...plugins, plugin];
+  /** Gives false when the plugin is there: from another device, or from an earlier try whose answer got lost. */
+  async addInstalledPlugin(plugin: InstalledPlugin): Promise<boolean> {
+    let isNew = true;
+    await this.#change((plugins) => {
+      isNew = !findPlugin(plugins, plugin.id);
+      return isNew ? [...plugins, plugin] : plugins;
     });
+    return isNew;
   }
   removeInstalledPlugin(pluginId: string): Promise<void> {
     return this.#change((plugins) => plugins.filter(({ id }) => id !== pluginId));
@@ -107,9 +109,13 @@ export class PluginPreferencesManager extends ReactiveStore {
     return (await this.#preferencesProvider.requirePreferences()).getPluginSettings(pluginId);
   }
   writeSettingsForPlugin(pluginId: string, data: unknown): Promise<void> {
-    return this.#preferencesProvider.changePreferences((preferences) =>
-      preferences.setPluginSettings(pluginId, data),
-    );
+    return this.#preferencesProvider.changePreferences((preferences) => {
+      const changed = preferences.setPluginSettings(pluginId, data);
+      const size = changed.getPluginSettingsSize();
+      if (size > MAX_SETTINGS_BYTES && size >= preferences.getPluginSettingsSize())
+        throw new Error("The settings of all plugins together are too large");
+      return changed;
+    });
   }
   clearSettingsForPlugin(pluginId: string): Promise<void> {
     return this.#preferencesProvider.changePreferences((preferences) =>
@@ -117,6 +123,9 @@ export class PluginPreferencesManager extends ReactiveStore {
     );
   }
 }
+
+/** Servers refuse preferences of twice this size, also those that the user sets. */
+const MAX_SETTINGS_BYTES = 75_000;
 
 const selectEnabled = (plugins: InstalledPlugin[]) => plugins.filter(({ enabled }) => enabled === true);
 const findPlugin = (plugins: readonly InstalledPlugin[], pluginId: string) =>

@@ -8,6 +8,7 @@ import type { PluginRenderContext } from "../viewContext.ts";
 import { assertSafeSvgValue } from "./cssValues.ts";
 import { patchEvents } from "./elementEvents.ts";
 import type { PluginBridge } from "./pluginBridge.ts";
+import { recordPluginUse } from "./pluginUses.ts";
 import { readText } from "./readers.ts";
 import {
   isAllowedAttr,
@@ -107,6 +108,8 @@ export class PluginRenderer {
   readonly #bridge: Pick<PluginBridge, "handleNodeEvent">;
   readonly #pluginId: string;
   readonly #renderContext: PluginRenderContext | null;
+  /** Elsewhere such a field could pass for the client's own question. */
+  allowsPasswords = false;
   #warningCount = 0;
 
   constructor(
@@ -194,7 +197,8 @@ export class PluginRenderer {
   #setAttr(element: HTMLElement, name: string, value: unknown, tag?: string): void {
     const refuse = () =>
       this.#warn(`tried to set disallowed attribute "${name}"${tag === undefined ? "" : ` on <${tag}>`}`);
-    if (!isAllowedAttr(name, element.localName)) {
+    const asksForPassword = name === "type" && readText(value).trim().toLowerCase() === "password";
+    if (!isAllowedAttr(name, element.localName) || (asksForPassword && !this.allowsPasswords)) {
       refuse();
     } else if (name === "href" && !isSafeHref(value)) {
       this.#warn(`tried to set unsafe href "${readText(value)}"`);
@@ -300,8 +304,10 @@ export class PluginRenderer {
     before: ReadonlyMap<string, unknown>,
     after: ReadonlyMap<string, unknown>,
   ): void {
-    const onEvent: Parameters<typeof patchEvents>[1]["onEvent"] = (handlerId, event) =>
+    const onEvent: Parameters<typeof patchEvents>[1]["onEvent"] = (handlerId, event) => {
+      recordPluginUse(this.#pluginId);
       this.#bridge.handleNodeEvent(this.#pluginId, handlerId, event);
+    };
     patchEvents(element, { before, after, warn: this.#warn, onEvent });
   }
 }

@@ -1,3 +1,4 @@
+import { html } from "lit-html";
 import type { IdentityResolver } from "../atproto.ts";
 import type { AuthSession } from "../auth.ts";
 import type { Constellation } from "../constellation.ts";
@@ -52,6 +53,27 @@ const readPreviewIds = (query: URLSearchParams): string[] =>
       .map((id) => id.trim())
       .filter(Boolean),
   );
+
+const RELOADS_KEY = "plugin-reloads";
+const RELOADS = { count: 3, windowMs: 10_000 };
+
+/** What a plugin does to the page can keep its user from every way to switch it off; reloading is all that is left. */
+function isReloadedAgainAndAgain(): boolean {
+  const [navigation] = performance.getEntriesByType("navigation");
+  if (!(navigation instanceof PerformanceNavigationTiming) || navigation.type !== "reload") return false;
+  try {
+    const stored: unknown = JSON.parse(sessionStorage.getItem(RELOADS_KEY) ?? "[]");
+    const nowMs = Date.now();
+    const earlier = Array.isArray(stored)
+      ? stored.filter((time) => Math.abs(nowMs - time) < RELOADS.windowMs)
+      : [];
+    const reloads = [...earlier, nowMs];
+    sessionStorage.setItem(RELOADS_KEY, JSON.stringify(reloads));
+    return reloads.length >= RELOADS.count;
+  } catch {
+    return false;
+  }
+}
 
 interface LoadedPage {
   feedURI: string;
@@ -197,6 +219,16 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
     }
     this.isPreviewMode = previewIds.length > 0 && !this.#session;
     if (enabledIds.length === 0 && !this.isPreviewMode) return null;
+    if (isReloadedAgainAndAgain()) {
+      showToast(
+        html`<span class="toast-with-link"
+          >Plugins are off, since the page was reloaded several times.
+          <a href="/plugins/installed">Manage plugins</a></span
+        >`,
+        { style: "warning", timeout: 15_000 },
+      );
+      return null;
+    }
     const [host, { installPreviews, startEnabledPlugins }] = await Promise.all([
       this.requireHost(),
       loadModule(() => import("./pluginStartup.ts")),

@@ -9,6 +9,8 @@ export const SANDBOX_URL = "/plugin-sandbox.html";
  */
 export class SandboxedWorker extends EventTarget {
   readonly frame: HTMLIFrameElement;
+  /** The frame's page has come; from then on the plugin has to answer for itself. */
+  readonly whenLoaded: Promise<unknown>;
   readonly #onWindowMessage = ({ source, data }: MessageEvent<unknown>) => {
     if (source === null || source !== this.frame.contentWindow || !isRecord(data)) return;
     if (data.type === "fromWorker") {
@@ -29,6 +31,7 @@ export class SandboxedWorker extends EventTarget {
     frame.src = sandboxUrl;
     window.addEventListener("message", this.#onWindowMessage);
     frame.addEventListener("load", () => this.#send({ type: "init", workerSource }), { once: true });
+    this.whenLoaded = new Promise((resolve) => frame.addEventListener("load", resolve, { once: true }));
     document.body.append(frame);
   }
 

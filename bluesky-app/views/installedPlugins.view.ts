@@ -2,11 +2,14 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import "../components/toggle-switch.ts";
 import { linkToCommunityPlugin, linkToPluginSettings } from "../navigation.ts";
+import { holdPluginModals } from "../plugins/pluginModals.ts";
 import { isLocalPlugin } from "../plugins/pluginNames.ts";
 import type { PluginInfo } from "../plugins/pluginService.ts";
-import { bindPageTitle, pageEffect } from "../router.ts";
+import { holdPluginStyles } from "../plugins/pluginStylesLoader.ts";
+import { bindActive, bindPageTitle, pageEffect } from "../router.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { reloadIconTemplate, settingsIconTemplate, trashCanIconTemplate } from "../templates/icons.ts";
+import { holdPluginToasts } from "../toasts.ts";
 import { classnames } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import { InstalledPluginActions } from "./plugins/installedPluginActions.ts";
@@ -158,6 +161,18 @@ export async function installedPluginsView({ root, context }: ScreenCall): Promi
       </ul>`;
   }
 
+  // Here every plugin can be switched off, whatever it does elsewhere.
+  let releases: (() => void)[] = [];
+  const release = () => {
+    for (const end of releases.splice(0)) end();
+  };
+  bindActive(
+    root,
+    () => {
+      releases = [holdPluginStyles(), holdPluginToasts(), holdPluginModals()];
+    },
+    release,
+  );
   const keepFocus = createFocusKeeper();
   bindPageTitle(root, () => "Plugins");
   pageEffect(root, () => {

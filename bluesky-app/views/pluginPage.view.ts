@@ -1,4 +1,5 @@
 import { html, render } from "lit-html";
+import { createPluginBar } from "../pluginBar.ts";
 import { bindPageTitle, pageEffect } from "../router.ts";
 import { headerTemplate } from "../templates/header.ts";
 import type { ScreenCall } from "../viewContext.ts";
@@ -22,12 +23,16 @@ export async function pluginPageView({ root, params, context }: ScreenCall): Pro
     const problem = pluginProblemTemplate(pluginService, pluginId);
     if (problem) return problem;
     const page = getPage();
-    if (page) return customContentTemplate(pluginService, page.customContent);
+    if (page) {
+      const content = customContentTemplate(pluginService, page.customContent);
+      return html`${bar}<div class="plugin-frame">${content}</div>`;
+    }
     return pluginService.getPluginLoadStatus(pluginId).loading
       ? spinnerTemplate()
       : messageTemplate("Page not found.");
   };
 
+  const bar = createPluginBar(getPluginName(pluginService, pluginId) ?? pluginId);
   bindPageTitle(root, getTitle);
   pageEffect(root, () => {
     const header = headerTemplate({

@@ -59,7 +59,7 @@ export async function pluginSettingsView({ root, params, context }: ScreenCall):
     return html`${
       tab
         ? html`<section class="plugin-own-settings">
-            ${customContentTemplate(pluginService, tab.customContent)}
+            ${customContentTemplate(pluginService, tab.customContent, { allowsPasswords: true })}
           </section>`
         : nothing
     }${origins.length > 0 ? systemSettingsTemplate(origins) : nothing}`;

@@ -105,6 +105,12 @@ export function findPluginSettings(records: readonly PreferenceRecord[], pluginI
   return undefined;
 }
 
+/** What all plugins keep with the account, in bytes */
+export function measurePluginSettings(records: readonly PreferenceRecord[]): number {
+  const settings = records.filter(({ $type }) => $type === PLUGIN_SETTINGS_PREF_TYPE);
+  return new TextEncoder().encode(JSON.stringify(settings)).length;
+}
+
 export function setPluginSettings(records: PreferenceRecord[], pluginId: string, data: unknown): void {
   const existing = findPluginSettings(records, pluginId);
   if (existing) existing.data = data;

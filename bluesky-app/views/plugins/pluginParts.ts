@@ -48,9 +48,11 @@ export const getPluginName = (pluginService: PluginService, pluginId: string): s
 export function customContentTemplate(
   pluginService: PluginService,
   customContent: CustomContent,
+  { allowsPasswords = false } = {},
 ): TemplateResult {
   return html`<plugin-custom-content
     .pluginService=${pluginService}
+    .allowsPasswords=${allowsPasswords}
     .customContent=${customContent}
   ></plugin-custom-content>`;
 }
