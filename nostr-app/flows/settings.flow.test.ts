@@ -85,7 +85,12 @@ test("a vault is connected by its code, pays for translations, and is gone when 
   await expect.poll(() => balance.textContent()).not.toBe("0");
   const before = Number((await balance.textContent())?.replace(/\D/g, ""));
   await page.getByRole("button", { name: "Top up 1,000 sats" }).click();
-  await page.getByText("Confirm Payment").click({ timeout: 20_000 });
+  await page.getByText("Confirm Payment").waitFor({ timeout: 20_000 });
+  // Back closes what lies on top, and nothing else.
+  await page.goBack();
+  await page.getByText("Confirm Payment").waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "Top up 1,000 sats" }).click();
+  await page.getByText("Confirm Payment").click();
   await expect
     .poll(async () => Number((await balance.textContent())?.replace(/\D/g, "")), { timeout: 20_000 })
     .toBe(before + 100_000);

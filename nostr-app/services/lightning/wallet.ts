@@ -18,9 +18,11 @@ interface WalletState {
   info: WalletInfo | null;
   /** Where it gets money, if its connection tells. */
   lightningAddress: string | null;
+  /** Whether a dialog of the kit is on view, to connect a wallet or to pay an invoice. */
+  isDialogOpen: boolean;
 }
 
-const NO_WALLET: WalletState = { provider: null, info: null, lightningAddress: null };
+const NO_WALLET = { provider: null, info: null, lightningAddress: null };
 
 const APP_NAME = "Corvane";
 const SECRET_NAME = "walletConnection";
@@ -52,7 +54,7 @@ export function createWallet({
   device,
   importKit = () => fetchCode(() => import("@getalby/bitcoin-connect")),
 }: WalletDeps) {
-  const store = createStore<WalletState>(NO_WALLET);
+  const store = createStore<WalletState>({ ...NO_WALLET, isDialogOpen: false });
   let loading: Promise<WalletKit> | undefined;
 
   function configure(kit: WalletKit, persistConnection: boolean): void {
@@ -90,6 +92,8 @@ export function createWallet({
     configure(kit, true);
     kit.onConnected((provider) => handleConnected(kit, provider));
     kit.onDisconnected(() => handleDisconnected(kit));
+    kit.onModalOpened(() => store.set({ isDialogOpen: true }));
+    kit.onModalClosed(() => store.set({ isDialogOpen: false }));
     const config = readConfig(secrets.getSecret(SECRET_NAME));
     if (config) kit.connect(config);
     return kit;

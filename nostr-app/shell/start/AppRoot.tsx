@@ -30,6 +30,7 @@ import { ZapProvider } from "../../providers/ZapProvider.tsx";
 import { EmojiDetailDialogHost } from "../../ui/overlays/EmojiDetailDialogHost.tsx";
 import { SignerApprovalStatus } from "../account/SignerApprovalStatus.tsx";
 import { PageManager } from "../navigation/PageManager.tsx";
+import { WalletDialogEntry } from "../navigation/WalletDialogEntry.tsx";
 import { AppToaster } from "./AppToaster.tsx";
 
 /** Outermost first: each may use those above it and none below. */
@@ -76,6 +77,7 @@ export function AppRoot() {
       <KeySyncRequestDialog />
       <EmojiDetailDialogHost>{(emoji) => <EmojiDetailDialog emoji={emoji} />}</EmojiDetailDialogHost>
       <SignerApprovalStatus />
+      <WalletDialogEntry />
       <AppToaster />
     </Providers>
   );

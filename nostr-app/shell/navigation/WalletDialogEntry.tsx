@@ -1,0 +1,15 @@
+import { useSyncExternalStore } from "react";
+import { wallet } from "../../services/singletons.ts";
+import { useModalEntry } from "../../ui/overlays/useModalEntry.ts";
+
+async function closeDialog(): Promise<void> {
+  const kit = await wallet.loadKit();
+  kit.closeModal();
+}
+
+/** Lets Back close the dialogs of the wallet kit, which know nothing of this client's pages. */
+export function WalletDialogEntry() {
+  const { isDialogOpen } = useSyncExternalStore(wallet.listen, wallet.get);
+  useModalEntry(isDialogOpen, closeDialog, { reportsRemoval: false });
+  return null;
+}
