@@ -1165,4 +1165,18 @@ export const HUNGARIAN: MessageCatalogue = {
   "Your DM encryption key was updated on another device or client. Sync it to continue this conversation.":
     "A DM titkosítási kulcsodat egy másik eszközön vagy kliensben frissítették. Szinkronizáld, hogy folytathasd ezt a beszélgetést.",
   "Sync encryption key": "Titkosítási kulcs szinkronizálása",
+  "Move to top": "Mozgatás az elejére",
+  "Failed to add Blossom URL": "Nem sikerült hozzáadni a Blossom URL-t",
+  "Failed to remove Blossom URL": "Nem sikerült eltávolítani a Blossom URL-t",
+  "Failed to move Blossom URL to top": "Nem sikerült az elejére mozgatni a Blossom URL-t",
+  "Silent Payment Address (BIP 352)": "Csendes fizetési cím (BIP 352)",
+  "Invalid Lightning Address": "Érvénytelen Lightning Cím",
+  "Silent Payment address must start with sp1": "A csendes fizetési címnek így kell kezdődnie: sp1",
+  "Failed to save profile": "Nem sikerült menteni a profilt",
+  "Your present profile can't be read": "A jelenlegi profilod nem olvasható",
+  "Select Translation Service": "Válassz fordítószolgáltatást",
+  "Invalid Lightning Address. Please enter a valid Lightning Address or LNURL.":
+    "Érvénytelen Lightning Cím. Adj meg egy érvényes Lightning Címet vagy LNURL-t.",
+  "Failed to update profile with Lightning Address": "Nem sikerült beírni a Lightning Címet a profilba",
+  "Exchange failed": "Nem sikerült a csere",
 };

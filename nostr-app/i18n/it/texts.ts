@@ -1173,4 +1173,19 @@ export const ITALIAN: MessageCatalogue = {
   "Your DM encryption key was updated on another device or client. Sync it to continue this conversation.":
     "La tua chiave di crittografia DM è stata aggiornata su un altro dispositivo o client. Sincronizzala per continuare questa conversazione.",
   "Sync encryption key": "Sincronizza chiave di crittografia",
+  "Move to top": "Sposta in cima",
+  "Failed to add Blossom URL": "Impossibile aggiungere l'URL Blossom",
+  "Failed to remove Blossom URL": "Impossibile rimuovere l'URL Blossom",
+  "Failed to move Blossom URL to top": "Impossibile spostare in cima l'URL Blossom",
+  "Silent Payment Address (BIP 352)": "Indirizzo per pagamenti silenziosi (BIP 352)",
+  "Invalid Lightning Address": "Indirizzo Lightning non valido",
+  "Silent Payment address must start with sp1": "Un indirizzo per pagamenti silenziosi deve iniziare con sp1",
+  "Failed to save profile": "Impossibile salvare il profilo",
+  "Your present profile can't be read": "Il tuo profilo attuale non è leggibile",
+  "Select Translation Service": "Seleziona un servizio di traduzione",
+  "Invalid Lightning Address. Please enter a valid Lightning Address or LNURL.":
+    "Indirizzo Lightning non valido. Inserisci un indirizzo Lightning o un LNURL valido.",
+  "Failed to update profile with Lightning Address":
+    "Impossibile aggiungere l'indirizzo Lightning al profilo",
+  "Exchange failed": "Scambio non riuscito",
 };
