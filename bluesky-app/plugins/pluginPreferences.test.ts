@@ -164,3 +164,12 @@ describe("data on the device", () => {
     },
   );
 });
+
+test("plugins can't fill the account's preferences, and a full one can still shrink", async () => {
+  const { manager } = await setUp(plugin("a"), plugin("b"));
+  await manager.writeSettingsForPlugin("a", "x".repeat(70_000));
+  await expect(manager.writeSettingsForPlugin("b", "x".repeat(10_000))).rejects.toThrow("too large");
+  expect(await manager.readSettingsForPlugin("b")).toBeNull();
+  await manager.writeSettingsForPlugin("a", "x".repeat(60_000));
+  await manager.writeSettingsForPlugin("b", "x".repeat(10_000));
+});
