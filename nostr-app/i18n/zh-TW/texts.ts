@@ -88,7 +88,7 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   edit: "編輯",
   Languages: "語言",
   Theme: "主題",
-  System: "跟隨系統",
+  System: "系統",
   Light: "淺色",
   Dark: "深色",
   Temporary: "暫時",
@@ -506,7 +506,7 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Load earlier": "載入更早的內容",
   "Last 24 hours": "最近 24 小時",
   "Last {{count}} days": "最近 {{count}} 天",
-  notes: "筆記",
+  notes: "條筆記",
   "Quick reaction": "快速按讚",
   "If enabled, you can react with a single click. Click and hold for more options":
     "啟用後，點擊一下即可按讚。長按可檢視更多選項",

@@ -88,7 +88,7 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   edit: "编辑",
   Languages: "语言",
   Theme: "主题",
-  System: "跟随系统",
+  System: "系统",
   Light: "浅色",
   Dark: "深色",
   Temporary: "临时",
@@ -506,7 +506,7 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "Load earlier": "加载更早的内容",
   "Last 24 hours": "最近 24 小时",
   "Last {{count}} days": "最近 {{count}} 天",
-  notes: "笔记",
+  notes: "条笔记",
   "Quick reaction": "快速点赞",
   "If enabled, you can react with a single click. Click and hold for more options":
     "启用后，点击一下即可点赞。长按可查看更多选项",
