@@ -524,7 +524,7 @@ export const BRAZILIAN: MessageCatalogue = {
   "Select emoji": "Selecionar emoji",
   "NSFW content display": "Exibição de conteúdo NSFW",
   "Hide completely": "Ocultar completamente",
-  "Show but hide content": "Mostrar, mas ocultar o conteúdo",
+  "Show but hide content": "Ocultar só o conteúdo",
   "Show directly": "Mostrar diretamente",
   "Click to view": "Clique para ver",
   "Special Follow": "Seguidos especiais",

@@ -526,7 +526,7 @@ export const PORTUGUESE: MessageCatalogue = {
   "Select emoji": "Selecionar emoji",
   "NSFW content display": "Apresentação de conteúdo NSFW",
   "Hide completely": "Esconder completamente",
-  "Show but hide content": "Mostrar, mas esconder o conteúdo",
+  "Show but hide content": "Esconder só o conteúdo",
   "Show directly": "Mostrar diretamente",
   "Click to view": "Clique para ver",
   "Special Follow": "Seguidos especiais",
