@@ -9,6 +9,7 @@ import { Button } from "../ui/controls/Button.tsx";
 import { DropdownMenuItem } from "../ui/DropdownMenuItems.tsx";
 import { joinClasses } from "../ui/joinClasses.ts";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "../ui/menus/DropdownMenu.tsx";
+import { useIsShown } from "./forms/useIsShown.ts";
 import { SimpleUserAvatar } from "./people/SimpleUserAvatar.tsx";
 import { SimpleUsername } from "./people/SimpleUsername.tsx";
 import { RemoveAccountDialog } from "./RemoveAccountDialog.tsx";
@@ -61,6 +62,7 @@ interface AccountListProps {
 export function AccountList({ className, afterSwitch }: AccountListProps) {
   const t = useMessages();
   const { accounts, account: current, switchAccount } = useNostr();
+  const isShown = useIsShown();
   const [switching, setSwitching] = useState<AccountPointer | null>(null);
   const [removed, setRemoved] = useState<AccountPointer | null>(null);
 
@@ -69,7 +71,7 @@ export function AccountList({ className, afterSwitch }: AccountListProps) {
     // The provider has told of a failure.
     const pubkey = await switchAccount(account).catch(() => null);
     setSwitching(null);
-    if (pubkey) afterSwitch();
+    if (pubkey && isShown()) afterSwitch();
   }
   return (
     <>

@@ -6,6 +6,7 @@ import type { CustodyAccount } from "../../services/custody/custodyApi.ts";
 import type { GoogleToken } from "../../services/custody/googleToken.ts";
 import { type CustodyLogin, keyCustodyService } from "../../services/custody/keyCustodyService.ts";
 import type { AccountPointer } from "../../services/settings/account.ts";
+import { localStorageService } from "../../services/singletons.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { AccountForm } from "../forms/AccountForm.tsx";
 import { FormStatus } from "../forms/FormStatus.tsx";
@@ -67,7 +68,8 @@ function LinkGoogleAccount({ pubkey, signerType, onClose }: Omit<LinkGoogleAccou
     });
   const handleSwitch = (login: CustodyLogin) =>
     run("loggingIn", async () => {
-      await switchToRemoteSigner({ pubkey, signerType }, login, nostr);
+      const { secretsSaved } = localStorageService;
+      await switchToRemoteSigner({ pubkey, signerType }, login, { ...nostr, secretsSaved });
       setStep({ name: "done", isSwitched: true });
     });
 

@@ -3,6 +3,7 @@ import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { createTestDevice } from "../../services/settings/testStorage.ts";
+import { eventually } from "../eventually.ts";
 import { createTestBunker } from "../signers/testBunker.ts";
 import { startTestAccounts } from "../testAccounts.ts";
 import { switchToRemoteSigner } from "./switchToRemoteSigner.ts";
@@ -24,7 +25,11 @@ async function start(relayName: string, accountKey = key) {
   await accounts.actions.nsecLogin(nsecEncode(key));
   const login = { bunkerUrl: bunker.url, central: "https://central.example" };
   const switchSigner = () =>
-    switchToRemoteSigner(local, login, { ...accounts.actions, accounts: accounts.session.get().accounts });
+    switchToRemoteSigner(local, login, {
+      ...accounts.actions,
+      accounts: accounts.session.get().accounts,
+      secretsSaved: accounts.storage.secretsSaved,
+    });
   return { ...accounts, bunker, switchSigner };
 }
 
@@ -61,4 +66,28 @@ test.each([
   await storage.secretsSaved();
   const next = await startTestAccounts({ device: createTestDevice(device) });
   expect(next.session.actions.getActivePrivkey()).toEqual(key);
+});
+
+test("the key stays while the device can't keep what the remote signer asks for", async () => {
+  const { switchSigner, session, device } = await start("switch-unsaved");
+  await eventually(() => expect(JSON.stringify(device.secrets)).toContain(nsecEncode(key)));
+  device.secretKeeper.save = () => Promise.reject(new Error("The disk is full"));
+  await expect(switchSigner()).rejects.toThrow("could not be saved");
+  expect(session.get()).toMatchObject({ account: local, accounts: [local] });
+  const next = await startTestAccounts({ device: createTestDevice(device) });
+  expect(next.session.actions.getActivePrivkey()).toEqual(key);
+});
+
+test("a signer that can't be reached costs an encrypted key no second password", {
+  timeout: 60_000,
+}, async () => {
+  const { session, actions, storage } = await startTestAccounts();
+  await actions.nsecLogin(nsecEncode(key), "open sesame");
+  const { account, accounts } = session.get();
+  if (!account) throw new Error("Nobody is logged in");
+  const login = { bunkerUrl: `bunker://${pubkey}`, central: "https://central.example" };
+  const all = { ...actions, accounts, secretsSaved: storage.secretsSaved };
+  await expect(switchToRemoteSigner(account, login, all)).rejects.toThrow("no relays");
+  expect(session.passwordPrompts.getRequest()).toBeUndefined();
+  expect(session.get()).toMatchObject({ account, accounts });
 });

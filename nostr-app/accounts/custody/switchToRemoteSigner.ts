@@ -2,11 +2,16 @@ import { HTTPAuth } from "nostr-tools/kinds";
 import type { NostrValue } from "../../providers/contexts/NostrContext.ts";
 import type { CustodyLogin } from "../../services/custody/keyCustodyService.ts";
 import { type AccountPointer, isSameAccount } from "../../services/settings/account.ts";
+import type { LocalStorageService } from "../../services/settings/localStorageService.ts";
+import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
+
+const SAVING_TIME_LIMIT_MS = 10_000;
 
 type AccountActions = Pick<
   NostrValue,
-  "accounts" | "bunkerLogin" | "getSignerForAccount" | "switchAccount" | "removeAccount"
->;
+  "accounts" | "bunkerLogin" | "getSignerForAccount" | "followAccount" | "switchAccount" | "removeAccount"
+> &
+  Pick<LocalStorageService, "secretsSaved">;
 
 /** Proves that the remote signer signs for this account. The event says nothing and goes nowhere. */
 async function checkSigner(account: AccountPointer, { getSignerForAccount }: AccountActions): Promise<void> {
@@ -26,6 +31,7 @@ export async function switchToRemoteSigner(
   actions: AccountActions,
 ): Promise<void> {
   const remoteAccount: AccountPointer = { pubkey: localAccount.pubkey, signerType: "bunker" };
+  const isStillCurrent = actions.followAccount();
   const wasThere = actions.accounts.some((account) => isSameAccount(account, remoteAccount));
   try {
     const pubkey = await actions.bunkerLogin(bunkerUrl, central);
@@ -34,9 +40,11 @@ export async function switchToRemoteSigner(
       throw new Error("The remote signer does not sign for this account");
     }
     await checkSigner(remoteAccount, actions);
+    // Without the key by which the signer knows this client the next start would have neither.
+    await withTimeLimit(actions.secretsSaved(), SAVING_TIME_LIMIT_MS);
   } catch (error) {
-    // The provider tells when that fails; the key is in the list all the same.
-    await actions.switchAccount(localAccount).catch(() => {});
+    // An encrypted key would ask for its password again. The provider tells of a failure; the key is still in the list.
+    if (!isStillCurrent()) await actions.switchAccount(localAccount).catch(() => {});
     if (!wasThere) await actions.removeAccount(remoteAccount);
     throw error;
   }

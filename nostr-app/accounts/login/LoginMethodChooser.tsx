@@ -7,6 +7,7 @@ import { Button } from "../../ui/controls/Button.tsx";
 import { GoogleIcon } from "../../ui/drawings/GoogleIcon.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { AccountList } from "../AccountList.tsx";
+import { useIsShown } from "../forms/useIsShown.ts";
 import { hasSignerExtension } from "../signers/Nip07Signer.ts";
 import "./LoginMethodChooser.css";
 
@@ -57,10 +58,14 @@ function LoginMethods({ setPage }: Pick<LoginMethodChooserProps, "setPage">) {
 export function LoginMethodChooser({ setPage, close }: LoginMethodChooserProps) {
   const t = useMessages();
   const { accounts, nip07Login } = useNostr();
+  const isShown = useIsShown();
 
   function handleExtensionLogin() {
     // The provider has told of a failure.
-    nip07Login().then(close, () => {});
+    nip07Login().then(
+      () => isShown() && close(),
+      () => {},
+    );
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keeps presses from what the dialog was opened from

@@ -11,6 +11,7 @@ import { BackupCheck } from "../forms/BackupCheck.tsx";
 import { FormStatus } from "../forms/FormStatus.tsx";
 import { KeyBackup } from "../forms/KeyBackup.tsx";
 import { TextField } from "../forms/TextField.tsx";
+import { useIsShown } from "../forms/useIsShown.ts";
 import type { LoginFormProps } from "./loginForm.ts";
 import "./SignupWizard.css";
 
@@ -143,13 +144,14 @@ function PasswordStep({ onBack, onComplete }: PasswordStepProps) {
 /** Makes an account: first a key that its owner keeps, then perhaps a password for this device. */
 export function SignupWizard({ back, onLoginSuccess }: LoginFormProps) {
   const { nsecLogin } = useNostr();
+  const isShown = useIsShown();
   const [step, setStep] = useState<1 | 2>(1);
   const [nsec, setNsec] = useState(generateNsec);
   const [isBackedUp, setIsBackedUp] = useState(false);
 
   async function handleComplete(password: string) {
     await nsecLogin(nsec, password || undefined, true);
-    onLoginSuccess();
+    if (isShown()) onLoginSuccess();
   }
   return (
     <div className="signup-wizard">

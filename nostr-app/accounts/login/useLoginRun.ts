@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { useIsShown } from "../forms/useIsShown.ts";
+import { PasswordCancelledError } from "../session/passwordPrompts.ts";
 
 export interface LoginRun {
   isBusy: boolean;
@@ -25,7 +26,8 @@ export function useLoginRun(onLoginSuccess: () => void): LoginRun {
       await logIn();
       if (isShown()) onLoginSuccess();
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : "Login failed");
+      const isCancelled = failure instanceof PasswordCancelledError;
+      setError(isCancelled ? "" : (failure instanceof Error && failure.message) || "Login failed");
     } finally {
       setIsBusy(false);
     }

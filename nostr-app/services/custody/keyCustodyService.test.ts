@@ -140,7 +140,10 @@ test("a key is linked to a Google account in the place of another one only when 
   await expect(bind(second)).rejects.toThrow("Central server registration failed");
   const { existing } = await keyCustodyService.authenticateForBinding(central);
   expect(existing).toMatchObject({ pubkey: getPublicKey(first), threshold: 2 });
-  expect(await bind(second, true)).not.toEqual(login);
+  const newLogin = await bind(second, true);
+  expect(newLogin).not.toEqual(login);
+  // A second try, after a lost answer for instance, must not split the key anew.
+  expect(await bind(second, true)).toEqual(newLogin);
   expect(services.custody.getAccount(EMAILS.juno)?.pubkey).toBe(getPublicKey(second));
 });
 

@@ -187,9 +187,12 @@ export const keyCustodyService = {
     { rebind = false }: { rebind?: boolean } = {},
   ): Promise<CustodyLogin> {
     const central = massageURL(centralUrl);
-    if (rebind) await deleteAccount(central, token);
     const existing = await getAccount(central, token);
-    if (existing?.pubkey !== pubkey) await createAccount(central, token, { ...options, secretKey });
+    if (existing?.pubkey !== pubkey) {
+      // At another try the former link may be gone already, or this key be linked.
+      if (existing && rebind) await deleteAccount(central, token);
+      await createAccount(central, token, { ...options, secretKey });
+    }
     return getLogin(central, token);
   },
 
