@@ -256,11 +256,11 @@ export const THAI: MessageCatalogue = {
   "{{number}} votes": "{{number}} โหวต",
   "Total votes": "คะแนนโหวตทั้งหมด",
   "Poll has ended": "โพลล์สิ้นสุดแล้ว",
-  "Poll ends at {{time}}": "โพลล์สิ้นสุดเมื่อ {{time}}",
+  "Poll ends at {{time}}": "โพลล์จะสิ้นสุด {{time}}",
   "Load results": "โหลดผลลัพธ์",
   "This is a poll note.": "นี่คือโน้ตโพลล์",
   "Unlike regular notes, polls are not widely supported and may not display on other clients.":
-    "โพลล์ยังไม่รองรับอย่างแพร่หลายเหมือนโน้ตทั่วไป และอาจไม่แสดงในไคลเอนต์อื่น",
+    "โพลล์ต่างจากโน้ตทั่วไปตรงที่ยังไม่ได้รับการรองรับอย่างแพร่หลาย และอาจไม่แสดงในไคลเอนต์อื่น",
   "Option {{number}}": "ตัวเลือก {{number}}",
   "Add Option": "เพิ่มตัวเลือก",
   "Allow multiple choices": "อนุญาตให้เลือกหลายข้อ",
@@ -933,7 +933,7 @@ export const THAI: MessageCatalogue = {
   "Failed to check for updates": "ตรวจสอบอัปเดตไม่สำเร็จ",
   Check: "ตรวจสอบ",
   NEW: "ใหม่",
-  "Updates are not available in development mode": "อัปเดตใช้ไม่ได้ในโหมดนักพัฒนา",
+  "Updates are not available in development mode": "อัปเดตใช้ไม่ได้ในโหมดพัฒนา",
   "Search emojis": "ค้นหาอีโมจิ",
   "Recently used": "ใช้ล่าสุด",
   "Smileys & Emotion": "หน้ายิ้มและอารมณ์",
@@ -958,7 +958,7 @@ export const THAI: MessageCatalogue = {
   "Media servers": "เซิร์ฟเวอร์สื่อ",
   "Blossom servers": "เซิร์ฟเวอร์ Blossom",
   "Media is uploaded to the preferred server and mirrored to the others.":
-    "สื่อจะอัปโหลดไปยังเซิร์ฟเวอร์หลัก แล้วสำเนาไปยังเซิร์ฟเวอร์อื่น",
+    "สื่อจะอัปโหลดไปยังเซิร์ฟเวอร์หลัก แล้วคัดลอกไปยังเซิร์ฟเวอร์อื่น",
   "Add Blossom server": "เพิ่มเซิร์ฟเวอร์ Blossom",
   "You need to add at least one media server in order to upload media files.":
     "คุณต้องเพิ่มเซิร์ฟเวอร์สื่ออย่างน้อยหนึ่งแห่งจึงจะอัปโหลดไฟล์สื่อได้",
