@@ -251,7 +251,7 @@ export const POLISH: MessageCatalogue = {
   "You need to add at least one blossom server in order to upload media files.":
     "Aby przesyłać pliki multimedialne, dodaj co najmniej jeden serwer Blossom.",
   "Recommended blossom servers": "Polecane serwery Blossom",
-  "Enter Blossom server URL": "Wpisz adres URL serwera Blossom",
+  "Enter Blossom server URL": "Adres serwera Blossom",
   Preferred: "Preferowany",
   "Multiple choice (select one or more)": "Wielokrotny wybór (zaznacz co najmniej jedną opcję)",
   Vote: "Głosuj",
