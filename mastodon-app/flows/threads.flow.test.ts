@@ -146,3 +146,25 @@ test("a post in another language is read in the user's own", async () => {
   await hero(page).getByText("Translate from Japanese").click();
   await hero(page).getByText("The kiln has finally cooled down.").waitFor();
 });
+
+test("by touch: a finger rests on a post, lifts, and two taps later the post is boosted", async () => {
+  const page = await openClient({
+    account: "juno",
+    hostName: HOST,
+    viewport: { width: 390, height: 800 },
+    context: { hasTouch: true },
+  });
+  const text = page
+    .locator("#home-page .timeline-item .content", { hasText: "Both engines running" })
+    .first();
+  const { x, y } = (await text.boundingBox()) ?? { x: 0, y: 0 };
+  const devtools = await page.context().newCDPSession(page);
+  const touchPoints = [{ x: x + 40, y: y + 10 }];
+  await devtools.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
+  await page.locator(".status-menu").waitFor();
+  await devtools.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  await page.locator(".status-menu .menu-reblog").tap();
+  const boosting = page.waitForRequest(/\/(un)?reblog$/);
+  await page.getByRole("menuitem", { name: /^(Boost|Unboost)$/ }).tap();
+  await boosting;
+});

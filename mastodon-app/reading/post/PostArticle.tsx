@@ -39,7 +39,7 @@ export interface PostArticleProps extends StatusViewProps {
   keepStored: () => void;
 }
 
-type Anchor = { point: { x: number; y: number } } | { element: HTMLElement };
+type Anchor = { point: { x: number; y: number }; isHeld?: boolean } | { element: HTMLElement };
 
 const SIZES = { s: "small", m: "medium", l: "large" } as const;
 
@@ -110,14 +110,17 @@ export function PostArticle(props: PostArticleProps) {
     if (props.forceTranslate) setIsTranslating(true);
   }, [props.forceTranslate]);
   const press = useLongPress((event) => {
-    if (hasMenu && !wantsPlatformMenu(event)) setAnchor({ point: { x: event.clientX, y: event.clientY } });
+    if (hasMenu && !wantsPlatformMenu(event)) {
+      setAnchor({ point: { x: event.clientX, y: event.clientY }, isHeld: true });
+    }
   });
 
   function openMenu(event: MouseEvent) {
     if (!hasMenu || wantsPlatformMenu(event)) return;
     event.preventDefault();
     event.stopPropagation();
-    setAnchor({ point: { x: event.clientX, y: event.clientY } });
+    const isHeld = event instanceof PointerEvent && event.pointerType === "touch";
+    setAnchor({ point: { x: event.clientX, y: event.clientY }, isHeld });
   }
 
   const isQuestion = !withinContext && isAnsweredQuestion(post, isSelfThread);
@@ -279,7 +282,7 @@ export function PostArticle(props: PostArticleProps) {
           onClose={() => setAnchor(undefined)}
           align="end"
           {...("point" in anchor
-            ? { anchorPoint: anchor.point }
+            ? { anchorPoint: anchor.point, isOpenedByHolding: anchor.isHeld }
             : { anchorRef: { current: anchor.element } })}
         />
       )}

@@ -1,4 +1,5 @@
 import { ControlledMenu, type ControlledMenuProps, MenuDivider, MenuItem } from "@szhsin/react-menu";
+import { useRef } from "preact/hooks";
 import { supportsFeature, supportsNativeQuote } from "../../core/api/features.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
@@ -9,6 +10,7 @@ import { DirectionalSubMenu } from "../../core/kit/menus/DirectionalSubMenu.tsx"
 import { getSafeAreaInsets } from "../../core/kit/menus/getSafeAreaInsets.ts";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
+import { createMenuContainer } from "../../core/kit/menus/menuContainer.ts";
 import { shortenNumber } from "../../core/kit/numbers.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { canSpeak, speak } from "../../core/kit/view/speak.ts";
@@ -335,10 +337,22 @@ export function PostMenuItems(props: PostMenuItemsProps) {
 }
 
 type PostMenuProps = PostMenuItemsProps &
-  Pick<ControlledMenuProps, "anchorPoint" | "anchorRef" | "onClose" | "align">;
+  Pick<ControlledMenuProps, "anchorPoint" | "anchorRef" | "onClose" | "align"> & {
+    /** A finger still rests on the post. */
+    isOpenedByHolding?: boolean;
+  };
 
 /** The same entries wherever the menu was asked for: at the pointer, or under a button. */
-export function PostMenu({ anchorPoint, anchorRef, onClose, align, ...items }: PostMenuProps) {
+export function PostMenu({
+  anchorPoint,
+  anchorRef,
+  onClose,
+  align,
+  isOpenedByHolding,
+  ...items
+}: PostMenuProps) {
+  // The click that comes when the finger lifts means nothing, whatever lies under it by now.
+  const isHeld = useRef(isOpenedByHolding);
   return (
     <ControlledMenu
       state="open"
@@ -351,14 +365,17 @@ export function PostMenu({ anchorPoint, anchorRef, onClose, align, ...items }: P
       overflow="auto"
       boundingBoxPadding={getSafeAreaInsets()}
       onClose={onClose}
-      containerProps={{
-        // A press beside the menu must not reach the post beneath.
-        onClick: (event: MouseEvent) => {
-          event.stopPropagation();
-          if (event.target === event.currentTarget) onClose?.({ reason: "click" });
+      containerProps={createMenuContainer(() => onClose?.({ reason: "click" }), {
+        onPointerDown: () => {
+          isHeld.current = false;
         },
-        onKeyDown: (event: KeyboardEvent) => event.stopPropagation(),
-      }}
+        onClickCapture(event: MouseEvent) {
+          if (!isHeld.current) return;
+          isHeld.current = false;
+          event.preventDefault();
+          event.stopPropagation();
+        },
+      })}
     >
       <PostMenuItems {...items} />
     </ControlledMenu>
