@@ -2,6 +2,7 @@ import { getInterfaceLanguage } from "../../i18n/catalogRuntime.ts";
 import { t } from "../../i18n/t.ts";
 import { attempt } from "../../util/attempt.ts";
 import { memoize } from "../../util/memoize.ts";
+import { shortenNumber } from "../numbers.ts";
 import { getDateTimeFormat } from "./getDateTimeFormat.ts";
 
 const MINUTE_S = 60;
@@ -36,9 +37,9 @@ export function getRelativeText(date: Date, nowMs: number): string {
 export function getMicroText(date: Date, nowMs: number): string {
   const age = (nowMs - date.getTime()) / 1000;
   if (age <= DAY_S) {
-    if (age < MINUTE_S) return t("{0}s", [Math.max(1, Math.floor(age))]);
-    if (age < HOUR_S) return t("{0}m", [Math.floor(age / MINUTE_S)]);
-    return t("{0}h", [Math.floor(age / HOUR_S)]);
+    if (age < MINUTE_S) return t("{0}s", [shortenNumber(Math.max(1, Math.floor(age)))]);
+    if (age < HOUR_S) return t("{0}m", [shortenNumber(Math.floor(age / MINUTE_S))]);
+    return t("{0}h", [shortenNumber(Math.floor(age / HOUR_S))]);
   }
   const isThisYear = date.getFullYear() === new Date(nowMs).getFullYear();
   const options: Intl.DateTimeFormatOptions = isThisYear
