@@ -1,5 +1,6 @@
 import { provideAccountServices } from "../accounts/accountServices.ts";
 import { provideConversations } from "../providers/notifications/useDmUnreadCount.ts";
+import { fetchCode } from "../services/util/fetchCode.ts";
 import { runWhenIdle } from "../services/util/runWhenIdle.ts";
 import type { DmService } from "./engine/dmService.ts";
 import type { EncryptionKeyService } from "./keys/encryptionKeyService.ts";
@@ -21,7 +22,7 @@ export function registerDmServices(services: Services): void {
 async function load(): Promise<Services> {
   // The first notes go before.
   await new Promise<void>((resolve) => runWhenIdle(resolve));
-  return import("./services.ts");
+  return fetchCode(() => import("./services.ts"));
 }
 
 /** The services for private messages. They load once the page has time. */

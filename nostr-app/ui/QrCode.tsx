@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { fetchCode } from "../services/util/fetchCode.ts";
 import { LOGO_PATH } from "./drawings/logoPath.ts";
 import "./QrCode.css";
 
@@ -18,7 +19,7 @@ export function QrCode({ value, size = 180 }: QrCodeProps) {
   useEffect(() => {
     const stop = new AbortController();
     void (async () => {
-      const { default: QRCodeStyling } = await import("qr-code-styling");
+      const { default: QRCodeStyling } = await fetchCode(() => import("qr-code-styling"));
       if (stop.signal.aborted || !box.current) return;
       const pixels = size * (window.devicePixelRatio || 2);
       const code = new QRCodeStyling({

@@ -1,15 +1,16 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { lazy, type ReactNode, Suspense, useRef } from "react";
+import { type ReactNode, Suspense, useRef } from "react";
 import { useComposer } from "../../providers/contexts/ComposerContext.ts";
 import { useTranslatedEvent } from "../../providers/hooks/useTranslatedEvent.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
+import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
 import { SelectionHighlightPopover } from "../inline/SelectionHighlightPopover.tsx";
 import { isMarkdownContent } from "../markdown/isMarkdownContent.ts";
 import { PlainContent } from "./PlainContent.tsx";
 import "./Content.css";
 
-const MarkdownContent = lazy(() =>
-  import("../markdown/MarkdownContent.tsx").then((module) => ({ default: module.MarkdownContent })),
+const MarkdownContent = lazyPage(
+  async () => (await import("../markdown/MarkdownContent.tsx")).MarkdownContent,
 );
 
 interface ContentProps {

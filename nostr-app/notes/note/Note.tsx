@@ -8,7 +8,7 @@ import {
   Reaction,
   Zap,
 } from "nostr-tools/kinds";
-import { type ComponentType, lazy, Suspense } from "react";
+import { type ComponentType, Suspense } from "react";
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -17,6 +17,7 @@ import { NsfwDisplayPolicy } from "../../services/constants/policies.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { isNsfwEvent } from "../../services/events/tags.ts";
 import { useEntryState } from "../../ui/lists/useEntryState.ts";
+import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
 import { Skeleton } from "../../ui/Skeleton.tsx";
 import { Content } from "../content/Content.tsx";
 import { EventErrorBoundary } from "../contentPreview/EventErrorBoundary.tsx";
@@ -38,9 +39,7 @@ import { ZapReceiptNote } from "../kinds/ZapReceiptNote.tsx";
 import { PollNote } from "../polls/PollNote.tsx";
 import { HiddenNote } from "./HiddenNote.tsx";
 
-const LongFormArticle = lazy(() =>
-  import("../kinds/LongFormArticle.tsx").then((module) => ({ default: module.LongFormArticle })),
-);
+const LongFormArticle = lazyPage(async () => (await import("../kinds/LongFormArticle.tsx")).LongFormArticle);
 
 interface NoteProps {
   event: NostrEvent;

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useSyncExternalStore } from "react";
 import { getLanguage, listenLanguage } from "../../i18n/catalogues.ts";
+import { fetchCode } from "../../services/util/fetchCode.ts";
 import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
 import { createStore } from "../../services/util/store.ts";
 
@@ -11,7 +12,7 @@ let loading: Promise<void> | undefined;
 async function load(): Promise<void> {
   // The first notes and their pictures go before it.
   await new Promise<void>(runWhenIdle);
-  const { detectLanguage } = await import("../../services/language/detectLanguage.ts");
+  const { detectLanguage } = await fetchCode(() => import("../../services/language/detectLanguage.ts"));
   detector.set({ detectLanguage });
 }
 

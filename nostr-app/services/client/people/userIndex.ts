@@ -1,6 +1,7 @@
 import type { Index } from "flexsearch";
 import type { NostrEvent } from "nostr-tools/core";
 import { pubkeyToNpub } from "../../events/userIds.ts";
+import { fetchCode } from "../../util/fetchCode.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
 import { readText } from "../../util/readText.ts";
 import { runWhenIdle } from "../../util/runWhenIdle.ts";
@@ -32,7 +33,7 @@ export function createUserIndex() {
   const waiting = new Map<string, string>();
 
   function getIndex(): Promise<Index> {
-    loading ??= import("flexsearch").then(
+    loading ??= fetchCode(() => import("flexsearch")).then(
       ({ Index: UserIndex }) => new UserIndex({ tokenize: "forward", encode: splitWords }),
     );
     loading.catch(() => {
