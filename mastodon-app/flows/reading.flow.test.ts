@@ -50,7 +50,6 @@ test("without a network the timeline says so, and goes on when it is back", asyn
   await page.locator("#home-page .deck-head h1").dblclick();
   await page.getByText("Unable to load posts.").first().waitFor();
   await page.context().setOffline(false);
-  await page.getByRole("button", { name: "Try again" }).click();
   await page.getByText("Unable to load posts.").first().waitFor({ state: "detached" });
   expect(await page.locator("#home-page .timeline-item").count()).toBeGreaterThan(5);
 });
