@@ -1042,7 +1042,7 @@ export const HINDI: MessageCatalogue = {
   date: "{{timestamp, date}}",
   "username's following": "{{username}} के फॉलोइंग",
   "username's used relays": "{{username}} के उपयोग किए गए रिले",
-  "username's muted": "{{username}} के म्यूट किए गए",
+  "username's muted": "{{username}} के म्यूट किए गए यूज़र",
   "n relays": "{{n}} रिले",
   "Pull n relay sets": "{{n}} रिले सेट लाएं",
   "read relays description":
