@@ -38,6 +38,8 @@ function DateLine({ post, showHistory }: Pick<LargeFooterProps, "post" | "showHi
   const { _deleted, visibility, createdAt, editedAt, url } = post;
   if (_deleted) return <div class="extra-meta">{t("Deleted")}</div>;
   const date = new Date(createdAt);
+  // Servers can send anything for a date.
+  const isKnown = !Number.isNaN(date.getTime());
   const isRecent = Date.now() - date.getTime() < RECENT_MS;
   return (
     <div class="extra-meta">
@@ -48,9 +50,13 @@ function DateLine({ post, showHistory }: Pick<LargeFooterProps, "post" | "showHi
             <RelativeTime datetime={createdAt} /> ‒{" "}
           </>
         )}
-        <time dateTime={date.toISOString()} title={date.toLocaleString()}>
-          {niceDateTime(createdAt)}
-        </time>
+        {isKnown ? (
+          <time dateTime={date.toISOString()} title={date.toLocaleString()}>
+            {niceDateTime(createdAt)}
+          </time>
+        ) : (
+          createdAt
+        )}
       </a>
       {editedAt && (
         <>
