@@ -503,7 +503,7 @@ export const THAI: MessageCatalogue = {
   Users: "ผู้ใช้",
   Feed: "ฟีด",
   "Follow Pack": "แพ็กติดตาม",
-  "24h Pulse": "ความเคลื่อนไหว 24 ชั่วโมง",
+  "24h Pulse": "รอบ 24 ชั่วโมง",
   "Load earlier": "โหลดรายการก่อนหน้า",
   "Last 24 hours": "24 ชั่วโมงที่ผ่านมา",
   "Last {{count}} days": "{{count}} วันที่ผ่านมา",
