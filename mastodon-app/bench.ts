@@ -76,6 +76,47 @@ async function measureScrolling({ openContext }: Bench): Promise<Measure> {
   return { name: "slowest frame in a hundred", client, bare, unit: "ms" };
 }
 
+const COLUMNS = [
+  { type: "following" },
+  { type: "notifications" },
+  { type: "mentions" },
+  { type: "public" },
+  { type: "public", local: "true" },
+  { type: "trending" },
+  { type: "bookmarks" },
+  { type: "favourites" },
+  { type: "hashtag", hashtag: "harbour" },
+  { type: "hashtag", hashtag: "tea" },
+];
+
+/** Ten columns side by side from their first drawing on, while new posts come in. */
+async function measureColumns({ openContext }: Bench): Promise<Measure> {
+  const context = await openContext();
+  const page = await context.newPage();
+  const asked = page.waitForRequest("**/api/v1/timelines/home*");
+  await page.goto("/");
+  const authorization = (await (await asked).headerValue("authorization")) ?? "";
+  const { origin } = new URL((await asked).url());
+  await page.waitForSelector(POST);
+  await page.evaluate((columns) => {
+    const [account = ""] = Object.keys(JSON.parse(localStorage.getItem("preferences") ?? "{}"));
+    localStorage.setItem("shortcuts", JSON.stringify({ [account]: columns }));
+    localStorage.setItem("settings-shortcutsViewMode", JSON.stringify({ [account]: "multi-column" }));
+  }, COLUMNS);
+  await page.reload();
+  await page.waitForSelector("#columns");
+  const writing = setInterval(() => {
+    const body = JSON.stringify({ status: `The kettle is on, ${Date.now()}`, visibility: "public" });
+    const headers = { authorization, "content-type": "application/json" };
+    fetch(`${origin}/api/v1/statuses`, { method: "POST", headers, body }).catch(() => {});
+  }, 500);
+  const client = await scrollThrough(page, { column: "#columns > *", frameCount: FRAMES, quickShare: 0.99 });
+  clearInterval(writing);
+  await context.close();
+  // The least is the browser's own pace.
+  return { name: "the same, ten columns", client, bare: 1000 / 60, unit: "ms" };
+}
+
 async function measureScreens({ openContext }: Bench): Promise<Measure> {
   const context = await openContext();
   const page = await context.newPage();
@@ -97,6 +138,7 @@ export async function measureClient(bench: Bench): Promise<Measure[]> {
   return [
     ...(await measureFirstPost(bench, { selector: POST, isService })),
     await measureScrolling(bench),
+    await measureColumns(bench),
     await measureScreens(bench),
   ];
 }
