@@ -41,6 +41,8 @@ test("the key goes once the remote signer has signed for the account", async () 
   await storage.secretsSaved();
   expect(JSON.stringify(device.secrets)).not.toContain(nsecEncode(key));
   expect(bunker.requests).toEqual(["connect", "get_public_key", "sign_event"]);
+  const draft = { kind: 1, content: "from afar", tags: [], created_at: 1 };
+  expect(await session.get().signer?.signEvent(draft)).toMatchObject({ pubkey, content: "from afar" });
 });
 
 test.each([

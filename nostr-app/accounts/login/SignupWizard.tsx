@@ -1,4 +1,4 @@
-import { Check } from "lucide-react";
+import { Check, LoaderCircle } from "lucide-react";
 import { nsecEncode } from "nostr-tools/nip19";
 import { generateSecretKey } from "nostr-tools/pure";
 import { useState } from "react";
@@ -106,6 +106,7 @@ function PasswordStep({ onBack, onComplete }: PasswordStepProps) {
             {t("Back")}
           </Button>
           <Button type="submit" disabled={!isReady}>
+            {status.isBusy && <LoaderCircle className="form-status-spinner" aria-hidden />}
             {t("Complete Signup")}
           </Button>
         </>

@@ -5,6 +5,7 @@ import {
   type AccountSecrets,
   isSameAccount,
   readAccount,
+  type SignerType,
 } from "./account.ts";
 import type { DeviceStore } from "./deviceStore.ts";
 import { type Format, isObject, listOf, parseJson, readAsText } from "./formats.ts";
@@ -19,6 +20,16 @@ import type { SecretStore } from "./secretStore.ts";
 import type { StoredValues } from "./storedValues.ts";
 
 const SECRET_FIELDS = ["nsec", "ncryptsec", "bunkerClientSecretKey"] as const;
+
+/** What each kind of account signs with. Another account of the same public key has a secret of its own. */
+const SECRET_FIELD_BY_TYPE: Record<SignerType, keyof AccountSecrets | undefined> = {
+  nsec: "nsec",
+  "browser-nsec": "nsec",
+  ncryptsec: "ncryptsec",
+  bunker: "bunkerClientSecretKey",
+  "nip-07": undefined,
+  npub: undefined,
+};
 
 function withoutSecrets({ nsec, ncryptsec, bunkerClientSecretKey, ...account }: Account): Account {
   return account;
@@ -60,7 +71,7 @@ export function findPlainSecrets(device: DeviceStore): SecretRecord {
 }
 
 export interface AccountStore {
-  /** In the order in which they were added. This and all other accounts given out carry their secrets. */
+  /** In the order in which they were added. This and all other accounts given out carry what they sign with. */
   getAccounts: () => Account[];
   findAccount: (pointer: AccountPointer) => Account | undefined;
   getCurrentAccount: () => Account | null;
@@ -123,26 +134,21 @@ export function createAccountStore(
   });
 
   const withSecrets = (account: Account): Account => {
-    const record = secrets.get();
-    const own = SECRET_FIELDS.map((field) => [field, record[field][account.pubkey]]);
-    return { ...account, ...readSecretFields(Object.fromEntries(own)) };
+    const field = SECRET_FIELD_BY_TYPE[account.signerType];
+    const secret = field && secrets.get()[field][account.pubkey];
+    return secret ? { ...account, [field]: secret } : account;
   };
   const getAccounts = () => accounts.get().map(withSecrets);
 
   /** A secret goes when no account of that public key signs with it any more. */
   function removeUnusedSecrets(pubkey: string): void {
-    const types = accounts
+    const usedFields = accounts
       .get()
       .filter((account) => account.pubkey === pubkey)
-      .map(({ signerType }) => signerType);
-    const isUsed = {
-      nsec: types.includes("nsec") || types.includes("browser-nsec"),
-      ncryptsec: types.includes("ncryptsec"),
-      bunkerClientSecretKey: types.includes("bunker"),
-    };
+      .map(({ signerType }) => SECRET_FIELD_BY_TYPE[signerType]);
     for (const field of SECRET_FIELDS) {
       const isKept = secrets.get()[field][pubkey] !== undefined;
-      if (isKept && !isUsed[field]) secrets.change(setSecretEntry(field, pubkey, undefined));
+      if (isKept && !usedFields.includes(field)) secrets.change(setSecretEntry(field, pubkey, undefined));
     }
   }
 
