@@ -94,7 +94,7 @@ export function CatchupPostPeek({ post, filterInfo, isThread }: CatchupPostPeekP
         {!showsText && threadTag}{" "}
         {spoilerText && (
           <span class="post-peek-spoiler">
-            <Icon icon={expands ? "eye-open" : "eye-close"} size="s" /> {spoilerText}
+            <Icon icon={expands ? "eye-open" : "eye-close"} size="s" /> <bdi>{spoilerText}</bdi>
           </span>
         )}
         {showsText && (
@@ -108,12 +108,12 @@ export function CatchupPostPeek({ post, filterInfo, isThread }: CatchupPostPeekP
             {poll?.options?.map(({ title }) => (
               <span key={title}>
                 {" "}
-                {poll.multiple ? "▪️" : "•"} {title}
+                {poll.multiple ? "▪️" : "•"} <bdi>{title}</bdi>
               </span>
             ))}
             {!content && media.length === 1 && described?.description && (
               <>
-                <span class="tag">ALT</span> {described.description}
+                <span class="tag">ALT</span> <bdi>{described.description}</bdi>
               </>
             )}
           </>
