@@ -879,7 +879,7 @@ export const KOREAN: MessageCatalogue = {
   Failed: "실패",
   "Save as draft?": "임시 저장하시겠습니까?",
   "Your changes will be saved to the drafts box.": "변경 내용이 임시 저장함에 저장됩니다.",
-  Discard: "삭제",
+  Discard: "저장 안 함",
   "Keep editing": "계속 편집",
   "Open drafts": "임시 저장함 열기",
   "No drafts yet": "아직 임시 저장한 글 없음",
