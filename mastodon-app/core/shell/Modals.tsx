@@ -2,9 +2,8 @@ import type { ComponentChildren } from "preact";
 import { useEffect, useRef, useState } from "preact/hooks";
 import { useLocation, useNavigate } from "react-router-dom";
 import { subscribe, useSnapshot } from "valtio";
-import { AccountsSheet } from "../accounts/AccountsSheet.tsx";
+import { lazyScreen } from "../kit/lazyScreen.tsx";
 import { ModalSheet } from "../kit/sheets/ModalSheet.tsx";
-import { SettingsSheet } from "../settings/SettingsSheet.tsx";
 import { afterFirstPosts } from "../start/afterFirstPosts.ts";
 import { useLoggedIn } from "../start/loggedIn.ts";
 import { getSheet } from "../start/sheets.ts";
@@ -12,9 +11,16 @@ import { closeComposer, type States, states } from "../state/states.ts";
 import { type Page, tellOutcome } from "./composeOutcome.ts";
 import { focusDeck } from "./focusDeck.ts";
 import { LazyCompose, preloadCompose } from "./LazyCompose.tsx";
-import { ShortcutsSettings } from "./shortcuts/ShortcutsSettings.tsx";
 
 const PRELOAD_DELAY_MS = 1000;
+
+/** Nobody needs these before the first posts; they come right after them, so that they are there without a network. */
+const loadAccounts = async () => (await import("../accounts/AccountsSheet.tsx")).AccountsSheet;
+const loadSettings = async () => (await import("../settings/SettingsSheet.tsx")).SettingsSheet;
+const loadShortcuts = async () => (await import("./shortcuts/ShortcutsSettings.tsx")).ShortcutsSettings;
+const AccountsSheet = lazyScreen(loadAccounts);
+const SettingsSheet = lazyScreen(loadSettings);
+const ShortcutsSettings = lazyScreen(loadShortcuts);
 
 type Flag = Extract<keyof States, `show${string}`>;
 
@@ -99,7 +105,11 @@ export function Modals() {
   const page = { navigate: useNavigate(), getLocation: () => ({ ...location.current }) };
 
   useEffect(() => {
-    void afterFirstPosts(PRELOAD_DELAY_MS).then(preloadCompose);
+    void afterFirstPosts(PRELOAD_DELAY_MS).then(() => {
+      preloadCompose();
+      // What can't be fetched now is fetched when it is opened.
+      for (const load of [loadAccounts, loadSettings, loadShortcuts]) load().catch(() => {});
+    });
   }, []);
   const firstPath = useRef(pathname);
   useEffect(() => {
