@@ -1162,7 +1162,7 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Already saved": "已經儲存",
   "Failed to save mailbox relays": "儲存信箱伺服器失敗",
   Menu: "選單",
-  "New post": "新貼文",
+  "New post": "新帖子",
   "Go to home": "前往主頁",
   Sidebar: "側邊欄",
   "Back to top": "返回頂端",
