@@ -1182,7 +1182,6 @@ export const ARABIC: MessageCatalogue = {
   "Exchange failed": "فشل التبادل",
   "You need to login first": "عليك تسجيل الدخول أولاً",
   "Shareable URL copied to clipboard": "تم نسخ رابط المشاركة إلى الحافظة",
-  Favorite: "مفضلة",
   Zap: "Zap",
   "Previous slide": "الشريحة السابقة",
   "Next slide": "الشريحة التالية",

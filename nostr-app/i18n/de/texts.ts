@@ -1192,7 +1192,6 @@ export const GERMAN: MessageCatalogue = {
   "Exchange failed": "Austausch fehlgeschlagen",
   "You need to login first": "Du musst dich zuerst anmelden",
   "Shareable URL copied to clipboard": "Link zum Teilen in die Zwischenablage kopiert",
-  Favorite: "Favorit",
   Zap: "Zap",
   "Previous slide": "Vorherige Seite",
   "Next slide": "Nächste Seite",

@@ -374,7 +374,6 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   // Names of buttons and short answers
   "You need to login first",
   "Shareable URL copied to clipboard",
-  "Favorite",
   "Zap",
   "Previous slide",
   "Next slide",

@@ -1186,7 +1186,6 @@ export const SPANISH: MessageCatalogue = {
   "Exchange failed": "Error en el intercambio",
   "You need to login first": "Primero debes iniciar sesión",
   "Shareable URL copied to clipboard": "Enlace para compartir copiado al portapapeles",
-  Favorite: "Favorito",
   Zap: "Zap",
   "Previous slide": "Diapositiva anterior",
   "Next slide": "Diapositiva siguiente",

@@ -1184,7 +1184,6 @@ export const PERSIAN: MessageCatalogue = {
   "Exchange failed": "تبادل ناموفق بود",
   "You need to login first": "ابتدا باید وارد شوید",
   "Shareable URL copied to clipboard": "پیوند اشتراک\u200cگذاری در کلیپ\u200cبورد کپی شد",
-  Favorite: "مورد علاقه",
   Zap: "زپ",
   "Previous slide": "اسلاید قبلی",
   "Next slide": "اسلاید بعدی",

@@ -1192,7 +1192,6 @@ export const FRENCH: MessageCatalogue = {
   "Exchange failed": "Échec de l'échange",
   "You need to login first": "Vous devez d'abord vous connecter",
   "Shareable URL copied to clipboard": "Lien de partage copié dans le presse-papiers",
-  Favorite: "Favori",
   Zap: "Zap",
   "Previous slide": "Diapositive précédente",
   "Next slide": "Diapositive suivante",

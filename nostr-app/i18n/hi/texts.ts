@@ -1165,7 +1165,6 @@ export const HINDI: MessageCatalogue = {
   "Exchange failed": "अदला-बदली विफल रही",
   "You need to login first": "पहले आपको लॉगिन करना होगा",
   "Shareable URL copied to clipboard": "शेयर करने का लिंक क्लिपबोर्ड पर कॉपी हो गया",
-  Favorite: "पसंदीदा",
   Zap: "जैप",
   "Previous slide": "पिछली स्लाइड",
   "Next slide": "अगली स्लाइड",

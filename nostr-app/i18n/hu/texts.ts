@@ -1181,7 +1181,6 @@ export const HUNGARIAN: MessageCatalogue = {
   "Exchange failed": "Nem sikerült a csere",
   "You need to login first": "Előbb be kell lépned",
   "Shareable URL copied to clipboard": "A megosztható hivatkozás a vágólapra másolva",
-  Favorite: "Kedvenc",
   Zap: "Zap",
   "Previous slide": "Előző dia",
   "Next slide": "Következő dia",

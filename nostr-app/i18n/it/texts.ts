@@ -1190,7 +1190,6 @@ export const ITALIAN: MessageCatalogue = {
   "Exchange failed": "Scambio non riuscito",
   "You need to login first": "Prima devi accedere",
   "Shareable URL copied to clipboard": "Link di condivisione copiato negli appunti",
-  Favorite: "Preferito",
   Zap: "Zap",
   "Previous slide": "Diapositiva precedente",
   "Next slide": "Diapositiva successiva",

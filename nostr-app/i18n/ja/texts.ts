@@ -1177,7 +1177,6 @@ export const JAPANESE: MessageCatalogue = {
   "Exchange failed": "交換に失敗しました",
   "You need to login first": "まずログインしてください",
   "Shareable URL copied to clipboard": "共有リンクをクリップボードにコピーしました",
-  Favorite: "お気に入り",
   Zap: "Zap",
   "Previous slide": "前のスライド",
   "Next slide": "次のスライド",

@@ -1171,7 +1171,6 @@ export const KOREAN: MessageCatalogue = {
   "Exchange failed": "코드 교환 실패",
   "You need to login first": "먼저 로그인해야 합니다",
   "Shareable URL copied to clipboard": "공유 링크가 클립보드에 복사됨",
-  Favorite: "즐겨찾기",
   Zap: "잽",
   "Previous slide": "이전 슬라이드",
   "Next slide": "다음 슬라이드",

@@ -1188,7 +1188,6 @@ export const POLISH: MessageCatalogue = {
   "n users_many": "{{count}} użytkowników",
   "You need to login first": "Najpierw musisz się zalogować",
   "Shareable URL copied to clipboard": "Link do udostępniania skopiowano do schowka",
-  Favorite: "Ulubiony",
   Zap: "Zap",
   "Previous slide": "Poprzedni slajd",
   "Next slide": "Następny slajd",

@@ -1182,7 +1182,6 @@ export const BRAZILIAN: MessageCatalogue = {
   "Exchange failed": "Falha na troca do código",
   "You need to login first": "Você precisa entrar primeiro",
   "Shareable URL copied to clipboard": "Link para compartilhar copiado para a área de transferência",
-  Favorite: "Favorito",
   Zap: "Zap",
   "Previous slide": "Slide anterior",
   "Next slide": "Próximo slide",

@@ -1187,7 +1187,6 @@ export const PORTUGUESE: MessageCatalogue = {
   "Exchange failed": "Falha na troca do código",
   "You need to login first": "Precisa de entrar primeiro",
   "Shareable URL copied to clipboard": "Ligação para partilhar copiada para a área de transferência",
-  Favorite: "Favorito",
   Zap: "Zap",
   "Previous slide": "Diapositivo anterior",
   "Next slide": "Diapositivo seguinte",

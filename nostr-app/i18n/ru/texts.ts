@@ -1190,7 +1190,6 @@ export const RUSSIAN: MessageCatalogue = {
   "n users_many": "{{count}} пользователей",
   "You need to login first": "Сначала нужно войти",
   "Shareable URL copied to clipboard": "Ссылка скопирована в буфер обмена",
-  Favorite: "Избранное",
   Zap: "Зап",
   "Previous slide": "Предыдущий слайд",
   "Next slide": "Следующий слайд",

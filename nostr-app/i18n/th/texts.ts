@@ -1150,7 +1150,6 @@ export const THAI: MessageCatalogue = {
   "Exchange failed": "แลกรหัสไม่สำเร็จ",
   "You need to login first": "คุณต้องเข้าสู่ระบบก่อน",
   "Shareable URL copied to clipboard": "คัดลอกลิงก์สำหรับแชร์ไปยังคลิปบอร์ดแล้ว",
-  Favorite: "รายการโปรด",
   Zap: "ส่งซาตส์",
   "Previous slide": "สไลด์ก่อนหน้า",
   "Next slide": "สไลด์ถัดไป",

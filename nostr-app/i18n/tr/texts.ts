@@ -1180,7 +1180,6 @@ export const TURKISH: MessageCatalogue = {
   "Exchange failed": "Kod kullanılamadı",
   "You need to login first": "Önce giriş yapmanız gerekiyor",
   "Shareable URL copied to clipboard": "Paylaşım bağlantısı panoya kopyalandı",
-  Favorite: "Favori",
   Zap: "Zap",
   "Previous slide": "Önceki slayt",
   "Next slide": "Sonraki slayt",

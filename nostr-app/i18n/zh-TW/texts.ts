@@ -1148,7 +1148,6 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Exchange failed": "兌換失敗",
   "You need to login first": "請先登入",
   "Shareable URL copied to clipboard": "分享連結已複製到剪貼簿",
-  Favorite: "收藏",
   Zap: "打閃",
   "Previous slide": "上一張",
   "Next slide": "下一張",

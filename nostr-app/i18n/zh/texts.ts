@@ -1148,7 +1148,6 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "Exchange failed": "兑换失败",
   "You need to login first": "请先登录",
   "Shareable URL copied to clipboard": "分享链接已复制到剪贴板",
-  Favorite: "收藏",
   Zap: "打闪",
   "Previous slide": "上一张",
   "Next slide": "下一张",
