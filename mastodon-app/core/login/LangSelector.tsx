@@ -9,6 +9,9 @@ const REGIONLESS: Record<string, string> = { "zh-CN": "zh-Hans", "zh-TW": "zh-Ha
 
 const toRegionless = (code: string) => REGIONLESS[code] ?? (code.replace(/-[^-]*$/, "") || code);
 
+/** In a language that it doesn't speak the browser names all languages in its own. */
+const isSpoken = (code: string) => Intl.DisplayNames.supportedLocalesOf(code).length > 0;
+
 /** The interface languages, by their name in the current one. */
 function listLanguages(current: string) {
   const collator = new Intl.Collator(current);
@@ -18,7 +21,8 @@ function listLanguages(current: string) {
     return {
       code,
       regionless,
-      native: languageName({ code: regionless, locale: code }) || locale?.nativeName || code,
+      native:
+        (isSpoken(code) && languageName({ code: regionless, locale: code })) || locale?.nativeName || code,
       common: languageName({ code: regionless, locale: current }) || locale?.name || code,
     };
   }).sort((a, b) => collator.compare(a.common, b.common) || collator.compare(a.code, b.code));
