@@ -1,12 +1,11 @@
-import { lazy, type ReactNode, Suspense, useEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { useDeletedEvent } from "../providers/contexts/DeletedEventContext.ts";
 import { type AccountActions, NostrContext, type NostrValue } from "../providers/contexts/NostrContext.ts";
 import type { AccountPointer } from "../services/settings/account.ts";
 import { clientService, indexedDbService, localStorageService } from "../services/singletons.ts";
 import { type Accounts, createAccounts } from "./accounts.ts";
+import { LoginDialog } from "./login/LoginDialog.tsx";
 import { PasswordPrompts } from "./login/PasswordPrompts.tsx";
-
-const LoginDialog = lazy(async () => ({ default: (await import("./login/LoginDialog.tsx")).LoginDialog }));
 
 function createLoginActions(
   accounts: Accounts,
@@ -65,7 +64,7 @@ export function NostrProvider({ children }: { children: ReactNode }) {
   return (
     <NostrContext value={value}>
       {children}
-      <Suspense>{isLoginOpen && <LoginDialog open setOpen={setIsLoginOpen} />}</Suspense>
+      <LoginDialog open={isLoginOpen} setOpen={setIsLoginOpen} />
       <PasswordPrompts prompts={accounts.session.passwordPrompts} />
     </NostrContext>
   );

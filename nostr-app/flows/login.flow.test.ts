@@ -229,6 +229,16 @@ test("a key in the address logs in and leaves no trace there", async () => {
   expect(page.url()).toMatch(/\/kit$/);
 });
 
+test("a login without a network says so, and the page stays", async () => {
+  const page = await openClient({ path: "/kit" });
+  await getSamples(page).getByRole("button", { name: "Login" }).waitFor();
+  await page.context().setOffline(true);
+  await getSamples(page).getByRole("button", { name: "Login" }).click();
+  await page.getByRole("dialog").getByText("Try again later or check your connection").waitFor();
+  await page.keyboard.press("Escape");
+  await getSamples(page).getByRole("button", { name: "Login" }).waitFor();
+});
+
 test("who logs out in one tab is nobody in the other", async () => {
   const page = await openClient({ account: "quiet", path: "/kit" });
   const other = await page.context().newPage();

@@ -1,28 +1,19 @@
-import { type ComponentType, useState } from "react";
+import { Suspense } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
 import { ResponsiveDialog } from "../../ui/overlays/ResponsiveDialog.tsx";
-import { GoogleSignInFlow } from "../custody/GoogleSignInFlow.tsx";
-import { LoginMethodChooser, type LoginPage } from "./LoginMethodChooser.tsx";
-import type { LoginFormProps } from "./loginForm.ts";
-import { NostrConnectionLogin } from "./NostrConnectionLogin.tsx";
-import { NpubLogin } from "./NpubLogin.tsx";
-import { PrivateKeyLogin } from "./PrivateKeyLogin.tsx";
-import { SignupWizard } from "./SignupWizard.tsx";
+import { Skeleton } from "../../ui/Skeleton.tsx";
+import "./LoginDialog.css";
 
-const PAGES: Record<LoginPage, ComponentType<LoginFormProps>> = {
-  nsec: PrivateKeyLogin,
-  bunker: NostrConnectionLogin,
-  npub: NpubLogin,
-  signup: SignupWizard,
-  google: GoogleSignInFlow,
-};
+const Manager = lazyPage(async () => (await import("./AccountManager.tsx")).AccountManager);
 
-/** The ways to log in, and the form of the chosen one. */
+/** The ways to log in. Their code comes with the first press, and says so when it can't. */
 export function AccountManager({ close }: { close: () => void }) {
-  const [page, setPage] = useState<LoginPage | null>(null);
-  if (!page) return <LoginMethodChooser setPage={setPage} close={close} />;
-  const Page = PAGES[page];
-  return <Page back={() => setPage(null)} onLoginSuccess={close} />;
+  return (
+    <Suspense fallback={<Skeleton className="login-loading" />}>
+      <Manager close={close} />
+    </Suspense>
+  );
 }
 
 export interface LoginDialogProps {

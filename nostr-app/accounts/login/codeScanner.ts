@@ -1,3 +1,5 @@
+import { fetchCode } from "../../services/util/fetchCode.ts";
+
 export interface CodeScanner {
   /** Switches the camera off, also while it is still starting. */
   stop: () => void;
@@ -21,7 +23,7 @@ export function startCodeScanner({ video, onfound, onfailure, onblack }: ScanHan
 
   async function start(): Promise<void> {
     if (!video) throw new Error("Video element not found");
-    const { default: QrScanner } = await import("qr-scanner");
+    const { default: QrScanner } = await fetchCode(() => import("qr-scanner"));
     if (!(await QrScanner.hasCamera())) throw new Error("No camera found");
     if (signal.aborted) return;
     const scanner = new QrScanner(video, ({ data }) => !signal.aborted && onfound(data), {

@@ -6,6 +6,7 @@ import type { Logins } from "../../providers/contexts/NostrContext.ts";
 import type { Signer } from "../../services/client/signer.ts";
 import { isValidPubkey } from "../../services/events/userIds.ts";
 import type { Account } from "../../services/settings/account.ts";
+import { fetchCode } from "../../services/util/fetchCode.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import type { BunkerLoginSigner } from "../signers/BunkerLoginSigner.ts";
 import { decryptKey, encryptKey } from "../signers/encryptedKeys.ts";
@@ -134,14 +135,14 @@ export function createLogins(deps: LoginDeps): Logins {
 
     async bunkerLogin(input, centralUrl) {
       const number = current.begin();
-      const { BunkerLoginSigner } = await import("../signers/BunkerLoginSigner.ts");
+      const { BunkerLoginSigner } = await fetchCode(() => import("../signers/BunkerLoginSigner.ts"));
       const signer = new BunkerLoginSigner();
       return finishRemote(number, signer, await signer.login(input), centralUrl);
     },
 
     async nostrConnectionLogin(clientSecretKey, uri) {
       const number = current.begin();
-      const { NostrConnectSigner } = await import("../signers/NostrConnectSigner.ts");
+      const { NostrConnectSigner } = await fetchCode(() => import("../signers/NostrConnectSigner.ts"));
       const signer = new NostrConnectSigner(clientSecretKey, uri);
       const { pubkey } = await signer.login();
       return finishRemote(number, signer, pubkey);

@@ -1,3 +1,4 @@
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { Signer } from "../../services/client/signer.ts";
 import type { Account } from "../../services/settings/account.ts";
 import { decryptKey } from "../signers/encryptedKeys.ts";
@@ -30,7 +31,10 @@ export function createSignerFactory({ askPassword }: SignerFactoryDeps) {
   }
 
   async function openRemoteSigner(clientSecretKey: string, bunker: string, pubkey: string) {
-    const { BunkerLoginSigner } = await import("../signers/BunkerLoginSigner.ts");
+    // Tried without a network, too: an installed client has its code with it.
+    const { BunkerLoginSigner } = await import("../signers/BunkerLoginSigner.ts").catch((cause: unknown) => {
+      throw new Error(lookupMessage("Try again later or check your connection"), { cause });
+    });
     const signer = new BunkerLoginSigner(clientSecretKey);
     await signer.login(bunker, false, undefined, pubkey);
     return signer;

@@ -1,4 +1,5 @@
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
+import { fetchCode } from "../../services/util/fetchCode.ts";
 import type { KeyAnswer, KeyWork } from "./encryptedKeyWork.ts";
 
 /** The answer of a worker, so that the page stays usable meanwhile. */
@@ -23,7 +24,7 @@ function askWorker(work: KeyWork): Promise<KeyAnswer> {
 }
 
 async function askPage(work: KeyWork): Promise<KeyAnswer> {
-  const { changeForm } = await import("./encryptedKeyWork.ts");
+  const { changeForm } = await fetchCode(() => import("./encryptedKeyWork.ts"));
   return changeForm(work);
 }
 

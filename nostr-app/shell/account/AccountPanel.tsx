@@ -1,5 +1,6 @@
 import { Bookmark, LogOut, Server, Settings, User, UserRoundPlus, Wallet } from "lucide-react";
-import { type ComponentProps, Suspense, useState } from "react";
+import { type ComponentProps, useState } from "react";
+import { AccountManager } from "../../accounts/login/LoginDialog.tsx";
 import { SimpleUserAvatar } from "../../accounts/people/SimpleUserAvatar.tsx";
 import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { NpubChip } from "../../notes/people/NpubChip.tsx";
@@ -8,14 +9,9 @@ import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { toBookmarks, toProfile, toRelaySettings, toSettings, toWallet } from "../../services/links.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
-import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import { LogoutDialog } from "./LogoutDialog.tsx";
 import "./AccountPanel.css";
-
-const AccountManager = lazyPage(
-  async () => (await import("../../accounts/login/LoginDialog.tsx")).AccountManager,
-);
 
 interface AccountPanelProps {
   /** Before every page that the panel opens. */
@@ -28,9 +24,7 @@ export function AccountPanel({ onClose }: AccountPanelProps) {
   if (pubkey) return <OwnPanel pubkey={pubkey} {...(onClose && { onClose })} />;
   return (
     <div className="account-panel">
-      <Suspense>
-        <AccountManager close={() => onClose?.()} />
-      </Suspense>
+      <AccountManager close={() => onClose?.()} />
     </div>
   );
 }
