@@ -21,6 +21,7 @@ import { store } from "../storage/store.ts";
 import { attempt } from "../util/attempt.ts";
 import { isRecord } from "../util/isRecord.ts";
 import { wait } from "../util/wait.ts";
+import { askForHomePage } from "./earlyHomePage.ts";
 
 /** A silent server holds up the first screen for so long at most. */
 const LONGEST_WAIT_MS = 5000;
@@ -59,6 +60,7 @@ async function completeSignIn(code: string): Promise<Session> {
   if (!getAccountByAccessToken(accessToken)) throw new Error("The account could not be stored");
   await forgetAnswers();
   // Preferences are kept for the current account, which is the new one only now.
+  askForHomePage(client);
   await settle([instance, initPreferences(client)]);
   loadAccountSettings();
   const redirect = store.session.get("loginRedirect") ?? undefined;
@@ -86,7 +88,10 @@ async function restore(): Promise<Session> {
   const { client, instance } = clientApi({ account });
   loadAccountSettings();
   const refresh = [initPreferences(client), initInstance(client, instance)];
-  if (!hasPreferences() || !hasInstance(instance)) await settle(refresh);
+  if (!hasPreferences() || !hasInstance(instance)) {
+    askForHomePage(client);
+    await settle(refresh);
+  }
   return { isLoggedIn: true };
 }
 

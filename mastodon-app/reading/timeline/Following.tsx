@@ -6,20 +6,28 @@ import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { FOLLOWING_TITLE } from "../../core/shell/shortcuts/shortcutTypes.ts";
+import { HOME_PAGE_SIZE, takeHomePage } from "../../core/start/earlyHomePage.ts";
 import type { HomeTimelineProps } from "../../core/start/screens.ts";
 import { clearEntries } from "../../core/state/entries.ts";
 import { states } from "../../core/state/states.ts";
 import { dedupeBoosts } from "./dedupeBoosts.ts";
-import { byTime, CHECK_SIZE, getBoostParams, HOME_PAGE_SIZE, keepHomePage } from "./homePages.ts";
+import { byTime, CHECK_SIZE, getBoostParams, keepHomePage } from "./homePages.ts";
 import { Timeline } from "./Timeline.tsx";
 import { useHomeStream } from "./useHomeStream.ts";
 
 /** Pages of the home timeline, and whether posts have come since. */
 function createHomeSource() {
-  const { masto, instance } = clientApi();
+  const { masto, instance, client } = clientApi();
   const { list } = masto.v1.timelines.home;
   const more = getBoostParams();
-  const start = () => new Paginator(list.$raw, { limit: HOME_PAGE_SIZE, ...more });
+  // It was asked for before anybody knew what this server wants to hear.
+  let early = more.includeReblogs ? undefined : takeHomePage(client);
+  const fetchPage = (params: Parameters<typeof list.$raw>[0]) => {
+    const page = early;
+    early = undefined;
+    return page ? page.catch(() => list.$raw(params)) : list.$raw(params);
+  };
+  const start = () => new Paginator(fetchPage, { limit: HOME_PAGE_SIZE, ...more });
   let pages = start();
   let newestID: string | undefined;
 

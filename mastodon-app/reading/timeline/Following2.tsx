@@ -4,9 +4,10 @@ import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { FOLLOWING_TITLE } from "../../core/shell/shortcuts/shortcutTypes.ts";
+import { HOME_PAGE_SIZE } from "../../core/start/earlyHomePage.ts";
 import type { HomeTimelineProps } from "../../core/start/screens.ts";
 import { dedupeBoosts } from "./dedupeBoosts.ts";
-import { byTime, CHECK_SIZE, getBoostParams, HOME_PAGE_SIZE, keepHomePage } from "./homePages.ts";
+import { byTime, CHECK_SIZE, getBoostParams, keepHomePage } from "./homePages.ts";
 import { Timeline2 } from "./Timeline2.tsx";
 import { useHomeStream } from "./useHomeStream.ts";
 

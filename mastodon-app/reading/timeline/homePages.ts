@@ -5,7 +5,6 @@ import type { StoredStatus } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { markFollowedTags } from "./markFollowedTags.ts";
 
-export const HOME_PAGE_SIZE = 20;
 export const CHECK_SIZE = 5;
 const TAGS_DELAY_MS = 100;
 
