@@ -19,7 +19,7 @@ import "./AccountList.css";
 const getKey = ({ pubkey, signerType }: AccountPointer) => `${pubkey} ${signerType}`;
 
 /** What an account is; `mark` says what holds or happens now. */
-function AccountSummary({ account, mark }: { account: AccountPointer; mark: ReactNode }) {
+function AccountSummary({ account, mark }: { account: AccountPointer; mark?: ReactNode }) {
   return (
     <>
       <SimpleUserAvatar userId={account.pubkey} ignorePolicy />
@@ -106,7 +106,9 @@ export function AccountList({ className, afterSwitch }: AccountListProps) {
           </li>
         ))}
       </ul>
-      <RemoveAccountDialog account={removed} onClose={() => setRemoved(null)} />
+      <RemoveAccountDialog account={removed} onClose={() => setRemoved(null)}>
+        {removed && <AccountSummary account={removed} />}
+      </RemoveAccountDialog>
     </>
   );
 }

@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { useNostr } from "../providers/contexts/NostrContext.ts";
 import { useMessages } from "../providers/hooks/useMessages.ts";
 import type { AccountPointer } from "../services/settings/account.ts";
@@ -16,10 +17,12 @@ interface RemoveAccountDialogProps {
   /** The account in question; null closes the dialog. */
   account: AccountPointer | null;
   onClose: () => void;
+  /** Shows which account it is. */
+  children: ReactNode;
 }
 
 /** Asks before an account goes from this device: its key may be nowhere else. */
-export function RemoveAccountDialog({ account, onClose }: RemoveAccountDialogProps) {
+export function RemoveAccountDialog({ account, onClose, children }: RemoveAccountDialogProps) {
   const t = useMessages();
   const { removeAccount } = useNostr();
   return (
@@ -29,6 +32,7 @@ export function RemoveAccountDialog({ account, onClose }: RemoveAccountDialogPro
           <AlertDialogTitle>{t("Logout")}</AlertDialogTitle>
           <AlertDialogDescription>{t("Are you sure you want to logout?")}</AlertDialogDescription>
         </AlertDialogHeader>
+        <div className="account-row account-removed">{children}</div>
         <AlertDialogFooter>
           <AlertDialogCancel>{t("Cancel")}</AlertDialogCancel>
           <AlertDialogAction variant="destructive" onClick={() => account && removeAccount(account)}>
