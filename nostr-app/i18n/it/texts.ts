@@ -146,7 +146,7 @@ export const ITALIAN: MessageCatalogue = {
   "Search relays": "Relay di ricerca",
   Operator: "Operatore",
   Contact: "Contatto",
-  Software: "Software usato",
+  Software: "Software in uso",
   Version: "Versione",
   "Random Relays": "Relay casuali",
   "Explore more": "Esplora altro",
@@ -164,7 +164,7 @@ export const ITALIAN: MessageCatalogue = {
   "Lightning Address (or LNURL)": "Indirizzo Lightning (o LNURL)",
   "Quick zap": "Zap rapido",
   "If enabled, you can zap with a single click. Click and hold for custom amounts":
-    "Se attivo, puoi zappare con un solo clic. Tieni premuto per scegliere l'importo",
+    "Se attivo, puoi fare zapping con un solo clic. Tieni premuto per scegliere l'importo",
   All: "Tutto",
   Reactions: "Reazioni",
   Zaps: "Zaps",
@@ -398,7 +398,7 @@ export const ITALIAN: MessageCatalogue = {
   "Set up your wallet to send and receive sats!": "Configura il tuo wallet per inviare e ricevere sats!",
   "Set up": "Configura",
   Pinned: "Fissata",
-  Unpin: "Rimuovi",
+  Unpin: "Non fissare più",
   Unpinning: "Rimozione",
   "Pinning...": "Fissaggio in corso...",
   "Pinned!": "Fissata!",
@@ -502,7 +502,7 @@ export const ITALIAN: MessageCatalogue = {
   "Failed to republish to optimal relays: {{error}}":
     "Impossibile ripubblicare sui relay ottimali: {{error}}",
   "External Content": "Contenuto esterno",
-  Highlight: "Evidenziazione",
+  Highlight: "Evidenzia",
   "Optimal relays and {{count}} other relays": "Relay ottimali e altri {{count}} relay",
   "Low trust ranking ({{percentile}}%)": "Attendibilità bassa ({{percentile}}%)",
   "Suspicious account (Trust score: {{percentile}}%)":
@@ -770,7 +770,7 @@ export const ITALIAN: MessageCatalogue = {
   "Display language": "Lingua dell'interfaccia",
   "Translation service": "Servizio di traduzione",
   "API key": "Chiave API",
-  "Enter server address": "Inserisci l'indirizzo del server",
+  "Enter server address": "Inserisci l’indirizzo del server",
   "Enter API key": "Inserisci la chiave API",
   "Choose amount": "Scegli l'importo",
   "Custom amount": "Importo personalizzato",
@@ -1204,7 +1204,7 @@ export const ITALIAN: MessageCatalogue = {
   "Failed to save mailbox relays": "Impossibile salvare i relay della casella",
   Menu: "Menu",
   "New post": "Nuovo post",
-  "Go to home": "Vai all'inizio",
+  "Go to home": "Vai alla pagina iniziale",
   Sidebar: "Barra laterale",
   "Back to top": "Torna su",
 };
