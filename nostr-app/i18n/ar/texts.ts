@@ -141,7 +141,7 @@ export const ARABIC: MessageCatalogue = {
   "Please login to view following feed": "سجّل الدخول لعرض خلاصة من تتابعهم",
   "Send only to these relays": "الإرسال إلى هذه الريلايات فقط",
   Explore: "استكشاف",
-  "Search relays": "البحث عن ريلايات",
+  "Search relays": "ريلايات البحث",
   Operator: "المشغّل",
   Contact: "جهة الاتصال",
   Software: "البرنامج",
@@ -576,7 +576,7 @@ export const ARABIC: MessageCatalogue = {
   "Create a password (or skip)": "أنشئ كلمة مرور (أو تخطَّ)",
   "Enter your password again": "أدخل كلمة المرور مرة أخرى",
   "Complete Signup": "إكمال التسجيل",
-  Recommended: "موصى به",
+  Recommended: "الموصى بها",
   "Enter Password": "أدخل كلمة المرور",
   Password: "كلمة المرور",
   Confirm: "تأكيد",
@@ -784,7 +784,7 @@ export const ARABIC: MessageCatalogue = {
   "No auto-updates — manual re-download required": "لا تحديثات تلقائية — يلزم التنزيل يدويًا من جديد",
   Download: "تنزيل",
   "Followed by your follows": "يتابعه من تتابعهم",
-  Shuffle: "خلط",
+  Shuffle: "ترتيب عشوائي",
   "Login with Google": "تسجيل الدخول بـ Google",
   "Continue with Google": "المتابعة بـ Google",
   "Sign in with Google to access your account. If you don't have one yet, a Nostr account is created for you automatically.":
@@ -1040,7 +1040,7 @@ export const ARABIC: MessageCatalogue = {
   date: "{{timestamp, date}}",
   "username's following": "من يتابعهم {{username}}",
   "username's used relays": "الريلايات التي يستخدمها {{username}}",
-  "username's muted": "من كتمهم {{username}}",
+  "username's muted": "قائمة الكتم لـ {{username}}",
   "n relays": "{{n}} ريلايات",
   "Pull n relay sets": "جلب {{n}} مجموعات ريلاي",
   "read relays description":
@@ -1131,7 +1131,7 @@ export const ARABIC: MessageCatalogue = {
   "n users_one": "مستخدم واحد",
   "n users_other": "{{count}} مستخدم",
   "Anonymous reply hint":
-    "يستخدم هوية Nostr جديدة لمرة واحدة. لن يظهر حسابك في الحدث، لكن قد تتمكن الريلايات ومراقبو الشبكة من ربط نشاطك.",
+    "يستخدم هوية Nostr جديدة لمرة واحدة. لن يظهر حسابك في الحدث، لكن قد تتمكن الريلايات ومراقبو الشبكة من ربط نشاطك بك.",
   "Password storage explanation":
     "لا توجد سلسلة مفاتيح في نظام هذا الجهاز، لذلك يشفّر Corvane بياناتك المحلية (جلسات الدخول والمفاتيح الخاصة) بكلمة مرور. ستُطلب منك في كل مرة يبدأ فيها التطبيق.",
   "Reset encrypted data warning":
@@ -1180,7 +1180,7 @@ export const ARABIC: MessageCatalogue = {
     "عنوان Lightning غير صالح. أدخل عنوان Lightning أو LNURL صالحًا.",
   "Failed to update profile with Lightning Address": "فشلت إضافة عنوان Lightning إلى الملف الشخصي",
   "Exchange failed": "فشل التبادل",
-  "You need to login first": "عليك تسجيل الدخول أولاً",
+  "You need to login first": "عليك تسجيل الدخول أولًا",
   "Shareable URL copied to clipboard": "تم نسخ رابط المشاركة إلى الحافظة",
   Zap: "Zap",
   "Previous slide": "الشريحة السابقة",
