@@ -224,7 +224,7 @@ export const HINDI: MessageCatalogue = {
     "क्या आप वाकई अपनी API की रीसेट करना चाहते हैं? यह क्रिया वापस नहीं ली जा सकती।",
   Warning: "चेतावनी",
   "Your current API key will become invalid immediately, and any applications using it will stop working until you update them with the new key.":
-    "आपकी मौजूदा API की तुरंत अमान्य हो जाएगी, और उसका उपयोग करने वाले सभी एप्लिकेशन तब तक काम नहीं करेंगे जब तक आप उनमें नई की नहीं डालते।",
+    "आपकी मौजूदा API की तुरंत अमान्य हो जाएगी, और उसका उपयोग करने वाले सभी एप्लिकेशन तब तक काम नहीं करेंगे जब तक आप उनमें नई API की नहीं डालते।",
   "Service address": "सेवा का पता",
   Pay: "भुगतान करें",
   interactions: "इंटरैक्शन",
@@ -312,7 +312,7 @@ export const HINDI: MessageCatalogue = {
   "Photo Posts": "फ़ोटो पोस्ट",
   "Video Posts": "वीडियो पोस्ट",
   "Select All": "सभी चुनें",
-  "Clear All": "सभी हटाएं",
+  "Clear All": "सभी का चयन हटाएं",
   "Set as default filter": "डिफ़ॉल्ट फ़िल्टर के रूप में सेट करें",
   Apply: "लागू करें",
   Reset: "रीसेट करें",
