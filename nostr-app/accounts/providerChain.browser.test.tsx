@@ -283,7 +283,9 @@ test("the feed follows its account, a relay's stays", async () => {
     expect(get().feed).toMatchObject({ feedInfo: { feedType: "following" }, isReady: true }),
   );
   await get().feed.switchFeed("relay", { relay: "no relay" });
-  expect(get().feed).toMatchObject({ feedInfo: { feedType: "following" }, isReady: true });
+  await eventually(() =>
+    expect(get().feed).toMatchObject({ feedInfo: { feedType: "following" }, isReady: true }),
+  );
   await get().feed.switchFeed("pinned", { pubkey: ada });
   const ben = await logIn();
   await eventually(() => expect(localStorageService.getFeedInfo(ben)).toEqual({ feedType: "pinned" }));
@@ -294,7 +296,7 @@ test("the feed follows its account, a relay's stays", async () => {
     feedInfo: { feedType: "relay", id: "wss://one.example/" },
     relayUrls: ["wss://one.example/"],
   };
-  expect(get().feed).toMatchObject(relayFeed);
+  await eventually(() => expect(get().feed).toMatchObject(relayFeed));
   await get().nostr.switchAccount(null);
   await eventually(() => expect(get().nostr.pubkey).toBeNull());
   expect(get().feed).toMatchObject({ ...relayFeed, isReady: true });

@@ -14,6 +14,7 @@ function createPinnedUsersList({ updatePinnedUsersEvent }: NostrValue): PeopleLi
   return {
     kind: AdditionalKind.PINNED_USERS,
     name: "pinned users",
+    tag: "PinnedUsers",
     createDraft: createPinnedUsersDraftEvent,
     update: updatePinnedUsersEvent,
     allowsUnreadablePart: true,

@@ -21,6 +21,7 @@ function createMuteList({ updateMuteListEvent }: NostrValue): PeopleList {
   return {
     kind: Mutelist,
     name: "mute list",
+    tag: "MuteList",
     createDraft: createMuteListDraftEvent,
     update: (event, privateTags = []) => updateMuteListEvent(event, privateTags),
     confirmFirst() {

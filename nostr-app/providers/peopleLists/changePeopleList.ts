@@ -21,6 +21,8 @@ export interface PeopleList {
   kind: number;
   /** What the console calls it. */
   name: string;
+  /** Stands before its lines there. */
+  tag: string;
   createDraft: (tags: string[][], content: string) => DraftEvent;
   /** Stores and shows what was published. Without private tags those at hand are unknown. */
   update: (event: NostrEvent, privateTags?: string[][]) => Promise<void>;
@@ -118,6 +120,6 @@ export async function moveToNip44(event: NostrEvent, owner: ListOwner, list: Peo
     await clientService.fetchReplaceableEvent(owner.pubkey, list.kind, undefined, false, true);
     await changePeopleList(owner, list, renewEncryption);
   } catch (error) {
-    console.error(`[lists] Failed to migrate the ${list.name} to NIP-44`, error);
+    console.error(`[${list.tag}] Failed to migrate to NIP-44`, error);
   }
 }

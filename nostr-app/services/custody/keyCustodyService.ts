@@ -30,7 +30,7 @@ import {
   MIN_CUSTODY_OPERATORS,
   normalizeOperatorUrl,
 } from "./operators.ts";
-import { awaitPopupMessage, openPopup } from "./popups.ts";
+import { authenticateInPopup } from "./popups.ts";
 
 export const KEY_CUSTODY_REGISTRATION_KIND = 20445;
 export const KEY_CUSTODY_OPERATOR_SHARD_KIND = 20444;
@@ -63,9 +63,7 @@ async function authenticateWithGoogle(central: string, purpose: SignInPurpose): 
   const desktop = getDesktopBridge()?.zirarazuruv;
   const raw = desktop
     ? await desktop.authenticate(url, purpose)
-    : await awaitPopupMessage(openPopup(url, "ZirarazuruvLogin"), central, (message) =>
-        readText(message, "token"),
-      );
+    : await authenticateInPopup(url, "ZirarazuruvLogin", (message) => readText(message, "token"));
   return decodeGoogleToken(raw);
 }
 
@@ -216,7 +214,7 @@ export const keyCustodyService = {
     const extract = (message: unknown) => (typeof message === "string" ? message : undefined);
     const text = desktop
       ? await desktop.authenticate(address, "recovery")
-      : await awaitPopupMessage(openPopup(address, "ZirarazuruvRecover"), operator, extract);
+      : await authenticateInPopup(address, "ZirarazuruvRecover", extract);
     const shard = text.toLowerCase();
     if (!shard.startsWith(pubshard) || !isShardGenuine(shard)) {
       throw new Error("Recovered shard does not match the operator");

@@ -14,6 +14,15 @@ export function openPopup(url: string, name: string): Window {
   return popup;
 }
 
+/** What a page says to this one after its user has signed in there. */
+export function authenticateInPopup<T>(
+  url: string,
+  name: string,
+  extract: (message: unknown) => T | undefined,
+): Promise<T> {
+  return awaitPopupMessage(openPopup(url, name), new URL(url).origin, extract);
+}
+
 /**
  * The first message of the window in which `extract` finds something. Messages of other windows, and of other pages in
  * that window, don't count.
