@@ -14,11 +14,33 @@ const asked = new Set<Asked>();
 let drawnCount = 0;
 let watcher: CloseWatcher | undefined;
 
+/** Gives the request to the newest component that wants to hear of it. */
+function answerNewest(): void {
+  const [newest] = [...asked].sort((a, b) => b.order - a.order);
+  newest?.answer();
+}
+
+/**
+ * Back on a desk reaches no watcher, and the page would change under an open sheet. The browser lets it be held once for each
+ * press in the page, so nobody is locked in. A step that the client takes itself goes its way.
+ */
+function holdBack(event: NavigateEvent): void {
+  const { navigationType, destination, cancelable, userInitiated } = event;
+  const isBack = destination.index < (navigation.currentEntry?.index ?? 0);
+  if (navigationType !== "traverse" || !isBack || !cancelable || !userInitiated) return;
+  event.preventDefault();
+  // What closes may take a step of its own, which has to wait for the end of this one.
+  setTimeout(answerNewest);
+}
+
 /**
  * One watcher serves the whole client, because those made without a press in between share their request. It is spent after
  * each request and made anew.
  */
 function keepWatching(): void {
+  const { navigation } = globalThis;
+  if (asked.size > 0) navigation?.addEventListener("navigate", holdBack);
+  else navigation?.removeEventListener("navigate", holdBack);
   if (!("CloseWatcher" in window)) return;
   if (asked.size === 0) {
     watcher?.destroy();
@@ -29,9 +51,8 @@ function keepWatching(): void {
   watcher = new CloseWatcher();
   watcher.onclose = () => {
     watcher = undefined;
-    const [newest] = [...asked].sort((a, b) => b.order - a.order);
     try {
-      newest?.answer();
+      answerNewest();
     } finally {
       keepWatching();
     }
