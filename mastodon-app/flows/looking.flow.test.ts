@@ -17,3 +17,20 @@ test("a press on a picture shows it large, one on a name the page of its owner; 
   await page.goBack();
   await picture.waitFor();
 });
+
+test("Back closes an open sheet first, and then leaves the page", async () => {
+  const page = await openClient({ account: "oda", path: "/#/t/harbour" });
+  await page.locator("#hashtag-page a.media-image").first().waitFor();
+  await page.evaluate(() => {
+    location.hash = "#/";
+  });
+  await page.getByRole("button", { name: "Menu" }).first().click();
+  await page.getByText("Settings…").click();
+  await page.locator(".modal-sheet").waitFor();
+  // A step that is held never arrives.
+  await page.goBack({ timeout: 1000 }).catch(() => {});
+  await expect.poll(() => page.locator(".modal-sheet").count()).toBe(0);
+  expect(page.url()).toMatch(/#\/$/);
+  await page.goBack();
+  await page.waitForURL(/\/t\/harbour$/);
+});
