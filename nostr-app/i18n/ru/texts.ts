@@ -770,7 +770,7 @@ export const RUSSIAN: MessageCatalogue = {
   "Choose amount": "Выберите сумму",
   "Custom amount": "Другая сумма",
   "The invoice has expired or the payment was not successful":
-    "Срок действия счета истёк или оплата не прошла",
+    "Срок действия счёта истёк или оплата не прошла",
   "Top up failed": "Не удалось пополнить",
   "An error occurred while topping up": "При пополнении произошла ошибка",
   "Connected wallet": "Подключённый кошелёк",
