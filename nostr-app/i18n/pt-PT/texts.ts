@@ -144,7 +144,7 @@ export const PORTUGUESE: MessageCatalogue = {
   "Please login to view following feed": "Faça login para ver o feed de quem você segue",
   "Send only to these relays": "Enviar somente para estes relés",
   Explore: "Explorar",
-  "Search relays": "Pesquisar relés",
+  "Search relays": "Relés de pesquisa",
   Operator: "Operador",
   Contact: "Contacto",
   Software: "Software",
@@ -800,14 +800,14 @@ export const PORTUGUESE: MessageCatalogue = {
   Download: "Transferir",
   "Followed by your follows": "Seguidos por quem segue",
   Shuffle: "Baralhar",
-  "Login with Google": "Entrar com Google",
-  "Continue with Google": "Continuar com Google",
+  "Login with Google": "Entrar com o Google",
+  "Continue with Google": "Continuar com o Google",
   "Sign in with Google to access your account. If you don't have one yet, a Nostr account is created for you automatically.":
     "Entre com o Google para aceder à sua conta. Se ainda não tem uma, é criada automaticamente uma conta Nostr.",
   "How it works": "Como funciona",
   "Your private key is split into shards held by separate, independent operators, so it is never stored in one place. Google is only used to prove your identity to the operators, never to store your key.":
     "A sua chave privada é dividida em fragmentos guardados por operadores separados e independentes, pelo que nunca fica guardada num só lugar. O Google serve apenas para comprovar a sua identidade aos operadores, nunca para guardar a sua chave.",
-  "Waiting for Google sign-in...": "A aguardar a entrada com Google...",
+  "Waiting for Google sign-in...": "A aguardar a entrada com o Google...",
   "Checking your account...": "A verificar a sua conta...",
   "Setting up your secure account...": "A configurar a sua conta segura...",
   "Logging in...": "A entrar...",
@@ -1000,7 +1000,7 @@ export const PORTUGUESE: MessageCatalogue = {
     "Associe esta conta ao Google para poder entrar e recuperá-la com o Google.",
   "New account": "Nova conta",
   "No account exists for this Google login yet. A new Nostr key has been created for you.":
-    "Ainda não existe uma conta para esta entrada com Google. Foi criada uma nova chave Nostr para si.",
+    "Ainda não existe uma conta para esta entrada com o Google. Foi criada uma nova chave Nostr para si.",
   Operators: "Operadores",
   "Sign in with Google to log in, or to create a new Nostr key automatically if you do not have one yet.":
     "Entre com o Google. Se ainda não tem uma chave Nostr, é criada uma nova automaticamente.",
@@ -1015,7 +1015,7 @@ export const PORTUGUESE: MessageCatalogue = {
   "Your private key is split into shards held by separate operators, so it is never stored in one place. You keep signing with your private key on this device.":
     "A sua chave privada é dividida em fragmentos guardados por operadores separados, pelo que nunca fica guardada num só lugar. Neste dispositivo, continua a assinar com a sua chave privada.",
   "The coordinator that verifies your Google sign-in and relays signing requests to the operators.":
-    "O coordenador que verifica a sua entrada com Google e encaminha os pedidos de assinatura para os operadores.",
+    "O coordenador que verifica a sua entrada com o Google e encaminha os pedidos de assinatura para os operadores.",
   "of {{total}} operators are enough to sign": "de {{total}} operadores bastam para assinar",
   "Independent servers that each hold a shard of your private key, so no single operator can sign on its own.":
     "Servidores independentes que guardam, cada um, um fragmento da sua chave privada, de modo que nenhum operador pode assinar sozinho.",
@@ -1198,7 +1198,7 @@ export const PORTUGUESE: MessageCatalogue = {
   "Failed to like": "Falha ao curtir",
   "no emoji packs found": "nenhum pacote de emojis encontrado",
   "Already saved": "Já está guardado",
-  "Failed to save mailbox relays": "Falha ao guardar os relés da caixa de correio",
+  "Failed to save mailbox relays": "Falha ao guardar os relays da caixa de correio",
   Menu: "Menu",
   "New post": "Nova publicação",
   "Go to home": "Ir para o início",
