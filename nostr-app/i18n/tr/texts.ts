@@ -141,7 +141,7 @@ export const TURKISH: MessageCatalogue = {
   "Please login to view following feed": "Takip akışını görmek için lütfen giriş yapın",
   "Send only to these relays": "Yalnızca bu relaylere gönder",
   Explore: "Keşfet",
-  "Search relays": "Relay ara",
+  "Search relays": "Arama relayleri",
   Operator: "İşletmeci",
   Contact: "İletişim",
   Software: "Yazılım",
@@ -884,7 +884,7 @@ export const TURKISH: MessageCatalogue = {
   Failed: "Başarısız",
   "Save as draft?": "Taslak olarak kaydedilsin mi?",
   "Your changes will be saved to the drafts box.": "Değişiklikleriniz taslaklara kaydedilecek.",
-  Discard: "Vazgeç",
+  Discard: "Kaydetme",
   "Keep editing": "Düzenlemeye devam et",
   "Open drafts": "Taslakları aç",
   "No drafts yet": "Henüz taslak yok",
@@ -996,7 +996,7 @@ export const TURKISH: MessageCatalogue = {
     "Bu Google girişi için henüz bir hesap yok. Sizin için yeni bir Nostr anahtarı oluşturuldu.",
   Operators: "Operatörler",
   "Sign in with Google to log in, or to create a new Nostr key automatically if you do not have one yet.":
-    "Giriş yapmak veya henüz anahtarınız yoksa otomatik olarak yeni bir Nostr anahtarı oluşturmak için Google ile giriş yapın.",
+    "Google ile giriş yapın. Henüz bir Nostr anahtarınız yoksa otomatik olarak yenisi oluşturulur.",
   "Signing threshold": "İmza eşiği",
   "This account is linked to Google.": "Bu hesap Google ile ilişkilendirilmiş.",
   "This key is yours to keep. Although you can recover it with Google, save a backup now so you never lose access to your account.":
@@ -1078,8 +1078,8 @@ export const TURKISH: MessageCatalogue = {
   "Will receive: {n} characters": "Alacağınız: {{n}} karakter",
   "Top up {n} sats": "{{n}} sats yükle",
   "Minimum top up is {n} sats": "En az {{n}} sats yüklenebilir",
-  "Show untrusted {type}": "Güvenilmeyen {{type}} göster",
-  "Hide untrusted {type}": "Güvenilmeyen {{type}} gizle",
+  "Show untrusted {type}": "Güvenilmeyenleri göster: {{type}}",
+  "Hide untrusted {type}": "Güvenilmeyenleri gizle: {{type}}",
   "Currently hiding {type} from untrusted users.":
     "Şu anda güvenilmeyen kullanıcılardan gelenler gizleniyor: {{type}}.",
   "Currently showing all {type}.": "Şu anda tümü gösteriliyor: {{type}}.",
@@ -1111,8 +1111,7 @@ export const TURKISH: MessageCatalogue = {
   "trust-filter.show-all-content": "Tüm içeriği göster",
   "trust-filter.only-show-wot":
     "Yalnızca güven ağınızı göster: takip ettiğiniz kişiler ve onların takip ettikleri",
-  "trust-filter.hide-bottom-percent":
-    "Güven sıralamasında en alttaki %{{score}} dilimdeki kullanıcıları gizle",
+  "trust-filter.hide-bottom-percent": "Güven sıralamasının en alt %{{score}} dilimindeki kullanıcıları gizle",
   "trust-filter.trust-score-description":
     "Güven puanı, kullanıcının itibarına ve sosyal ağdaki yüzdelik dilimine göre belirlenir.",
   "Default relays description":
