@@ -142,7 +142,7 @@ export const RUSSIAN: MessageCatalogue = {
   "Please login to view following feed": "Войдите, чтобы увидеть ленту подписок",
   "Send only to these relays": "Отправить только на эти ретрансляторы",
   Explore: "Обзор",
-  "Search relays": "Поиск ретрансляторов",
+  "Search relays": "Ретрансляторы для поиска",
   Operator: "Оператор",
   Contact: "Контакт",
   Software: "Программа",
@@ -546,9 +546,9 @@ export const RUSSIAN: MessageCatalogue = {
   Important: "Важно",
   "Generate Your Account": "Создайте свой аккаунт",
   "Your private key IS your account. Keep it safe!":
-    "Ваш закрытый ключ – ЭТО и есть ваш аккаунт. Берегите его!",
+    "Ваш закрытый ключ – это И ЕСТЬ ваш аккаунт. Берегите его!",
   "In Nostr, your private key IS your account. If you lose your private key, you lose your account forever.":
-    "В Nostr ваш закрытый ключ – ЭТО и есть ваш аккаунт. Потеряв закрытый ключ, вы навсегда потеряете аккаунт.",
+    "В Nostr ваш закрытый ключ – это И ЕСТЬ ваш аккаунт. Потеряв закрытый ключ, вы навсегда потеряете аккаунт.",
   "Your Private Key": "Ваш закрытый ключ",
   "Generate new key": "Создать новый ключ",
   "Download Backup File": "Скачать файл резервной копии",
@@ -572,7 +572,7 @@ export const RUSSIAN: MessageCatalogue = {
     "Создайте свой уникальный закрытый ключ. Это ваша цифровая личность.",
   "Critical: Save Your Private Key": "Очень важно: сохраните закрытый ключ",
   "Your private key IS your account. There is no password recovery. If you lose it, you lose your account forever. Please save it in a secure location.":
-    "Ваш закрытый ключ – ЭТО и есть ваш аккаунт. Восстановить его по паролю нельзя. Потеряв ключ, вы навсегда потеряете аккаунт. Сохраните его в надёжном месте.",
+    "Ваш закрытый ключ – это И ЕСТЬ ваш аккаунт. Восстановить его по паролю нельзя. Потеряв ключ, вы навсегда потеряете аккаунт. Сохраните его в надёжном месте.",
   "I have safely backed up my private key": "Резервная копия закрытого ключа надёжно сохранена",
   "Secure Your Account": "Защитите свой аккаунт",
   "Add an extra layer of protection with a password": "Добавьте ещё один уровень защиты – пароль",
@@ -627,7 +627,7 @@ export const RUSSIAN: MessageCatalogue = {
   "Publishing sync request...": "Публикация запроса на синхронизацию...",
   "Waiting for key from another device...": "Ожидание ключа с другого устройства...",
   "Open your other device and go to Messages to send the encryption key to this device.":
-    "Откройте другое устройство и перейдите в раздел Сообщения, чтобы отправить ключ шифрования на это устройство.",
+    'Откройте другое устройство и перейдите в раздел "Сообщения", чтобы отправить ключ шифрования на это устройство.',
   "Don't have access to another device? You can reset your encryption key to generate a new one. Messages encrypted with the old key can no longer be decrypted, but the chat history already saved on this device will not be lost.":
     "Нет доступа к другому устройству? Можно сбросить ключ шифрования и создать новый. Сообщения, зашифрованные старым ключом, расшифровать больше не получится, но история переписки, уже сохранённая на этом устройстве, не пропадёт.",
   "Generate New Key": "Создать новый ключ",
