@@ -143,7 +143,7 @@ export const POLISH: MessageCatalogue = {
   "Please login to view following feed": "Zaloguj się, aby zobaczyć wpisy obserwowanych",
   "Send only to these relays": "Wyślij tylko do tych transmiterów",
   Explore: "Transmitery",
-  "Search relays": "Szukaj transmiterów",
+  "Search relays": "Transmitery wyszukiwania",
   Operator: "Operator",
   Contact: "Kontakt",
   Software: "Software",
