@@ -141,7 +141,7 @@ export const KOREAN: MessageCatalogue = {
   "Please login to view following feed": "팔로잉 피드를 보려면 로그인하세요",
   "Send only to these relays": "이 릴레이에만 전송",
   Explore: "탐색",
-  "Search relays": "릴레이 검색",
+  "Search relays": "검색 릴레이",
   Operator: "운영자",
   Contact: "연락처",
   Software: "소프트웨어",
