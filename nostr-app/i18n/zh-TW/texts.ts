@@ -803,16 +803,16 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Recover next shard": "恢復下一個分片",
   "Start recovery": "開始恢復",
   "Something went wrong": "發生錯誤",
-  "Central server": "中心伺服器",
+  "Central server": "中央伺服器",
   "Disconnecting unlinks this account from the central server. You can still use the account with your private key.":
-    "中斷連線會解除此帳戶與中心伺服器的關聯。你仍可使用私鑰來使用此帳戶。",
-  "Disconnect from central server": "中斷與中心伺服器的連線",
-  "Disconnected from central server": "已中斷與中心伺服器的連線",
+    "中斷連線會解除此帳戶與中央伺服器的連結。你仍可使用私鑰來使用此帳戶。",
+  "Disconnect from central server": "中斷與中央伺服器的連線",
+  "Disconnected from central server": "已中斷與中央伺服器的連線",
   "What happens next": "接下來會怎樣",
   "This account is no longer linked to the central server. To keep using it, log in again with your private key (nsec).":
-    "此帳戶已不再與中心伺服器關聯。要繼續使用，請用你的私鑰（nsec）重新登入。",
+    "此帳戶已不再與中央伺服器連結。要繼續使用，請用你的私鑰（nsec）重新登入。",
   'Disconnecting only removes the link between this account and the central server. Your account still exists, and you can keep using it by logging in with your private key (nsec). Before continuing, export and safely save your nsec using the "Export private key" option.':
-    "中斷連線只會解除此帳戶與中心伺服器的關聯。你的帳戶依然存在，用私鑰（nsec）登入即可繼續使用。繼續之前，請使用「匯出私鑰」選項匯出並妥善儲存你的 nsec。",
+    "中斷連線只會解除此帳戶與中央伺服器的連結。你的帳戶依然存在，用私鑰（nsec）登入即可繼續使用。繼續之前，請使用「匯出私鑰」選項匯出並妥善儲存你的 nsec。",
   Done: "完成",
   Recover: "恢復",
   "Recovering...": "恢復中...",
@@ -896,24 +896,24 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Blossom cache server": "Blossom 快取伺服器",
   "Server URL": "伺服器 URL",
   "Cannot reach the Blossom cache server": "無法連線到 Blossom 快取伺服器",
-  "Link Google account": "關聯 Google 帳戶",
+  "Link Google account": "連結 Google 帳戶",
   "Link a Google account so you can sign in to this account with Google. Your private key is never shared with Google.":
-    "關聯 Google 帳戶後，你就可以用 Google 登入此帳戶。你的私鑰絕不會與 Google 分享。",
+    "連結 Google 帳戶後，你就可以用 Google 登入此帳戶。你的私鑰絕不會與 Google 分享。",
   "Link a Google account so you can sign in to this account with Google.":
-    "關聯 Google 帳戶後，你就可以用 Google 登入此帳戶。",
-  "Linking your account...": "正在關聯你的帳戶...",
+    "連結 Google 帳戶後，你就可以用 Google 登入此帳戶。",
+  "Linking your account...": "正在連結你的帳戶...",
   "Switching to remote signer...": "正在切換到遠端簽名器...",
-  "Google account already linked": "Google 帳戶已被關聯",
-  "This Google account is already linked to another account": "此 Google 帳戶已關聯到另一個帳戶",
+  "Google account already linked": "Google 帳戶已被連結",
+  "This Google account is already linked to another account": "此 Google 帳戶已連結到另一個帳戶",
   "It is currently linked to {{email}}. To link it to this account instead, the previous link will be removed. The previous account still exists and remains usable with its private key.":
-    "它目前關聯到 {{email}}。若要改為關聯到此帳戶，之前的關聯將被移除。之前的帳戶依然存在，仍可用其私鑰登入使用。",
-  "Unlink the previous account and link this one": "解除之前帳戶的關聯並關聯此帳戶",
+    "它目前連結到 {{email}}。若要改為連結到此帳戶，之前的連結將被移除。之前的帳戶依然存在，仍可用其私鑰登入使用。",
+  "Unlink the previous account and link this one": "解除之前帳戶的連結並連結此帳戶",
   "Switch to remote signer login?": "切換到遠端簽名器登入？",
   "Your account is now linked. You can switch to signing through the remote signer, or keep signing locally with your private key.":
-    "你的帳戶已關聯。你可以切換為透過遠端簽名器簽名，也可以繼續用私鑰在本機簽名。",
+    "你的帳戶已連結。你可以切換為透過遠端簽名器簽名，也可以繼續用私鑰在本機簽名。",
   "Switch to remote signer": "切換到遠端簽名器",
   "Keep signing locally": "繼續在本機簽名",
-  "Google account linked": "Google 帳戶已關聯",
+  "Google account linked": "Google 帳戶已連結",
   "This account now signs through a secure remote signer, and you can sign in with Google anytime. Your private key is never shared with Google.":
     "此帳戶現在透過安全的遠端簽名器簽名，你隨時可以用 Google 登入。你的私鑰絕不會與 Google 分享。",
   "You can now sign in to this account with Google. You are still signing locally with your private key, which is never shared with Google.":
@@ -968,9 +968,9 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Invalid URL": "無效的 URL",
   "Invalid private key": "無效的私鑰",
   "Link this account to Google so you can sign in and recover it with Google on other devices.":
-    "將此帳戶關聯到 Google，你就可以在其他裝置上用 Google 登入並恢復它。",
+    "將此帳戶連結到 Google，你就可以在其他裝置上用 Google 登入並恢復它。",
   "Link this account to Google so you can sign in and recover it with Google.":
-    "將此帳戶關聯到 Google，你就可以用 Google 登入並恢復它。",
+    "將此帳戶連結到 Google，你就可以用 Google 登入並恢復它。",
   "New account": "新帳戶",
   "No account exists for this Google login yet. A new Nostr key has been created for you.":
     "此 Google 登入還沒有對應的帳戶。已為你建立新的 Nostr 私鑰。",
@@ -978,13 +978,13 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Sign in with Google to log in, or to create a new Nostr key automatically if you do not have one yet.":
     "使用 Google 登入；如果你還沒有 Nostr 私鑰，會自動為你建立一個。",
   "Signing threshold": "簽名門檻",
-  "This account is linked to Google.": "此帳戶已關聯到 Google。",
+  "This account is linked to Google.": "此帳戶已連結到 Google。",
   "This key is yours to keep. Although you can recover it with Google, save a backup now so you never lose access to your account.":
     "這個私鑰由你自己保管。雖然你可以用 Google 恢復它，但請現在就儲存一份備份，以免失去帳戶。",
   "This operator is already added": "該營運方已新增過",
   "Try again": "重試",
   "Your account is now linked to Google. You can sign in or recover your key with Google on other devices.":
-    "你的帳戶已關聯到 Google。你可以在其他裝置上用 Google 登入或恢復私鑰。",
+    "你的帳戶已連結到 Google。你可以在其他裝置上用 Google 登入或恢復私鑰。",
   "Your private key is split into shards held by separate operators, so it is never stored in one place. You keep signing with your private key on this device.":
     "你的私鑰會被拆成多個分片，由相互獨立的營運方分別保管，因此絕不會完整存放在某一處。在此裝置上，你仍然用自己的私鑰簽名。",
   "The coordinator that verifies your Google sign-in and relays signing requests to the operators.":
@@ -992,7 +992,7 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "of {{total}} operators are enough to sign": "個營運方即可簽名（共 {{total}} 個）",
   "Independent servers that each hold a shard of your private key, so no single operator can sign on its own.":
     "各自獨立的伺服器，每台保管你私鑰的一個分片，因此任何單一營運方都無法獨自簽名。",
-  "This Google account is linked to a different Nostr account": "此 Google 帳戶已關聯到另一個 Nostr 帳戶",
+  "This Google account is linked to a different Nostr account": "此 Google 帳戶已連結到另一個 Nostr 帳戶",
   Discover: "發現",
   "Failure reason": "失敗原因",
   "Indirect notifications hidden": "間接通知已隱藏",
@@ -1104,7 +1104,7 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Protected event hint":
     "只有你能發布受保護的事件（NIP-70）。伺服器會拒絕其他任何人發布它，因此沒有人能將它進一步傳播。並非所有伺服器都支援此功能。",
   "Allow insecure connections description":
-    "允許透過 http:// 載入圖片等內容，並透過 ws:// 連線伺服器。瀏覽器可能會提示混合內容警告。",
+    "允許透過 http:// 載入圖片等內容，並透過 ws:// 連線到伺服器。瀏覽器可能會提示混合內容警告。",
   "Show {{count}} media_one": "顯示媒體",
   "Show {{count}} media_other": "顯示 {{count}} 個媒體",
   "Donate n sats": "捐贈 {{n}} 聰",
