@@ -77,7 +77,7 @@ export const THAI: MessageCatalogue = {
   "Login with Browser Extension": "เข้าสู่ระบบด้วยส่วนขยายเบราว์เซอร์",
   "Login with Bunker": "เข้าสู่ระบบด้วย Bunker",
   "Login with Private Key": "เข้าสู่ระบบด้วยคีย์ส่วนตัว",
-  "reload notes": "โหลดโน้ตใหม่อีกครั้ง",
+  "reload notes": "โหลดโน้ตอีกครั้ง",
   "Logged in Accounts": "บัญชีที่เข้าสู่ระบบอยู่",
   "Add an Account": "เพิ่มบัญชี",
   "More options": "ตัวเลือกเพิ่มเติม",
