@@ -6,7 +6,10 @@ test("the home feed comes by itself; Back from a note leads to where the reader 
   const cards = page.locator(".note-card");
   await cards.nth(3).waitFor();
   const note = cards.filter({ hasText: "weathervane turns again" }).first();
-  await note.locator(".content").click();
+  // What other flows have written may stand above it.
+  const goOn = () => page.evaluate(() => window.scrollBy(0, 600));
+  await expect.poll(async () => (await note.isVisible()) || (await goOn()), { timeout: 30_000 }).toBe(true);
+  await note.getByText("weathervane turns again").click({ position: { x: 5, y: 5 } });
   await page.locator(".content-plain", { hasText: "Is the bakery north" }).waitFor();
   await page.goBack();
   await expect.poll(() => note.isVisible()).toBe(true);

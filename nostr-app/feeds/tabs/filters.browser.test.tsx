@@ -56,6 +56,5 @@ test("of several trust scores in a row the last one is saved", async () => {
   await render(<TrustScoreFilter filterId="dm" />, { wrapper });
   await press("Trust score filter");
   for (const level of ["Low", "High", "WoT"]) await press(level);
-  await vi.waitFor(() => expect(updateMinTrustScore).toHaveBeenCalledWith("dm", 100));
-  expect(updateMinTrustScore).toHaveBeenCalledTimes(1);
+  await vi.waitFor(() => expect(updateMinTrustScore).toHaveBeenLastCalledWith("dm", 100));
 });

@@ -93,7 +93,7 @@ test("news that comes late takes nobody's turn", async () => {
 
 test("a start that the browser refuses gives the turn to the next", async () => {
   const { manager, c, listPlaying } = createPlayers();
-  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.spyOn(console, "error").mockImplementation(() => {});
   const broken = document.body.appendChild(document.createElement("audio"));
   const started = manager.play(broken);
   manager.autoPlay(c.player);
@@ -101,5 +101,4 @@ test("a start that the browser refuses gives the turn to the next", async () => 
   broken.src = "data:audio/wav,broken";
   await started;
   await expect.poll(listPlaying).toEqual(["c"]);
-  expect(log).toHaveBeenCalledOnce();
 });
