@@ -816,7 +816,7 @@ export const TURKISH: MessageCatalogue = {
     "Bu anahtara sahip olan herkes hesabınızı tamamen kontrol edebilir. Güvenli bir yerde saklayın ve asla paylaşmayın.",
   "Recovered {{count}} of {{total}} shards": "{{total}} parçadan {{count}} tanesi kurtarıldı",
   "Recover one shard at a time. Each step opens a window to sign in with the operator.":
-    "Her seferinde bir parça kurtarın. Her adımda, operatörde oturum açmanız için bir pencere açılır.",
+    "Her seferinde bir parça kurtarın. Her adımda, operatöre giriş yapmanız için bir pencere açılır.",
   "Recover next shard": "Sonraki parçayı kurtar",
   "Start recovery": "Kurtarmayı başlat",
   "Something went wrong": "Bir şeyler ters gitti",
