@@ -515,7 +515,7 @@ export const RUSSIAN: MessageCatalogue = {
   "24h Pulse": "Пульс за 24 ч",
   "Load earlier": "Загрузить более ранние",
   "Last 24 hours": "Последние 24 часа",
-  "Last {{count}} days": "Последние {{count}} дней",
+  "Last {{count}} days": "Последние {{count}} дн.",
   notes: "заметок",
   "Quick reaction": "Быстрая реакция",
   "If enabled, you can react with a single click. Click and hold for more options":
