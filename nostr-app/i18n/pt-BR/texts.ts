@@ -1191,7 +1191,7 @@ export const BRAZILIAN: MessageCatalogue = {
   "Silent Payment": "Silent Payment",
   "Failed to repost": "Falha ao repostar",
   "Failed to like": "Falha ao curtir",
-  "no emoji packs found": "nenhum pacote de emojis encontrado",
+  "no emoji packs found": "Nenhum pacote de emojis encontrado",
   "Already saved": "Já está salvo",
   "Failed to save mailbox relays": "Falha ao salvar relays da caixa de correio",
   Menu: "Menu",
