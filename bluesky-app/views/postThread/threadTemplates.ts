@@ -35,7 +35,7 @@ export interface ThreadOptions extends PostSurroundings {
   thread: HydratedThread;
   /** Where the post is known before its thread: from a feed, or only as the quote of another post. */
   prefill: "post" | "quote" | null;
-  /** How many of the chains of replies to draw for now; what comes after them waits too. */
+  /** How many of the chains of replies to draw at first; what comes after them waits too. */
   maxChainCount: number;
   onClickReply: () => unknown;
   /** The post is gone for this reader: deleted, hidden, or its author blocked. */

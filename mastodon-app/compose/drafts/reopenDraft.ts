@@ -30,7 +30,7 @@ const fetchPost = (id: string): Promise<Status> => clientApi().masto.v1.statuses
 
 /**
  * What a composer needs to go on with a draft. What it quoted or answered may be gone, which the user is told. Nothing
- * when the answered post can't be had for now: the draft can wait.
+ * when the answered post could not be fetched: the draft can wait.
  */
 export async function reopenDraft({
   draftStatus,

@@ -88,7 +88,7 @@ async function failAfter(milliseconds: number): Promise<never> {
   throw new Error("No answer");
 }
 
-/** Without a network, or when the server has had enough for now, a failure tells nothing about the link. */
+/** Without a network, or when the server answers nobody so often, a failure tells nothing about the link. */
 function mayPassLater(error: unknown): boolean {
   return (
     error instanceof TypeError ||

@@ -32,7 +32,7 @@ interface PostTextareaProps extends UploadOptions {
   /** What the editor begins with: a document of its own, or text where there is none that it can read. */
   initialContent: { json?: object | undefined; text: string };
   onSubmit: () => void;
-  /** Nothing can be written for now. */
+  /** Nothing can be written while it is set, as during a send. */
   isLocked?: boolean;
   placeholder?: string | undefined;
   topRightActions?: ReactNode;

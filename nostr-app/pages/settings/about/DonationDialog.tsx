@@ -1,19 +1,14 @@
 import { useState } from "react";
 import { toast } from "sonner";
-import { UserAvatar } from "../../../accounts/people/UserAvatar.tsx";
-import { Username } from "../../../accounts/people/Username.tsx";
+import { PaymentDialog } from "../../../notes/zaps/PaymentDialog.tsx";
 import { useZapping } from "../../../notes/zaps/useZapping.ts";
 import { ZapAmountFields, type ZapPreset } from "../../../notes/zaps/ZapAmountFields.tsx";
-import { useScreenSize } from "../../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { MAKER_DONATION_PUBKEY } from "../../../services/constants/urls.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { Label, Textarea } from "../../../ui/controls/TextFields.tsx";
-import { Dialog, DialogContent, DialogTitle } from "../../../ui/overlays/Dialog.tsx";
-import { Drawer, DrawerContent, DrawerTitle } from "../../../ui/overlays/Drawer.tsx";
 import { Spinner } from "../../../ui/Spinner.tsx";
 import { donationAmounts } from "./donationAmounts.ts";
-import "../../../notes/zaps/ZapDialog.css";
 import "./DonationPrompt.css";
 
 const MAX_MESSAGE_LENGTH = 280;
@@ -32,29 +27,10 @@ interface DonationFormProps {
 /** Asks how much the makers of the client shall get. */
 export function DonationDialog({ open, setOpen, ...props }: DonationFormProps & { open: boolean }) {
   const t = useMessages();
-  const { isSmallScreen } = useScreenSize();
-  const form = <DonationForm setOpen={setOpen} {...props} />;
-  const title = (
-    <span className="zap-title">
-      {t("Donate to")}
-      <UserAvatar userId={MAKER_DONATION_PUBKEY} size="small" />
-      <Username userId={MAKER_DONATION_PUBKEY} className="zap-title-name" />
-    </span>
-  );
-  return isSmallScreen ? (
-    <Drawer open={open} onOpenChange={setOpen}>
-      <DrawerContent title={t("Donate to")} className="zap-drawer">
-        <DrawerTitle>{title}</DrawerTitle>
-        {form}
-      </DrawerContent>
-    </Drawer>
-  ) : (
-    <Dialog open={open} onOpenChange={setOpen}>
-      <DialogContent onOpenAutoFocus={(event) => event.preventDefault()}>
-        <DialogTitle>{title}</DialogTitle>
-        {form}
-      </DialogContent>
-    </Dialog>
+  return (
+    <PaymentDialog open={open} setOpen={setOpen} title={t("Donate to")} pubkey={MAKER_DONATION_PUBKEY}>
+      <DonationForm setOpen={setOpen} {...props} />
+    </PaymentDialog>
   );
 }
 

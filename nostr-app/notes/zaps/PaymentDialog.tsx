@@ -1,0 +1,43 @@
+import type { ReactNode } from "react";
+import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
+import { Username } from "../../accounts/people/Username.tsx";
+import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
+import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
+import { Drawer, DrawerContent, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
+import "./ZapDialog.css";
+
+interface PaymentDialogProps {
+  open: boolean;
+  setOpen: (isOpen: boolean) => void;
+  /** Stands before the name of who gets the money. */
+  title: string;
+  pubkey: string;
+  children: ReactNode;
+}
+
+/** Never leaves in doubt whom one pays. */
+export function PaymentDialog({ open, setOpen, title, pubkey, children }: PaymentDialogProps) {
+  const { isSmallScreen } = useScreenSize();
+  const heading = (
+    <span className="zap-title">
+      {title}
+      <UserAvatar userId={pubkey} size="small" />
+      <Username userId={pubkey} className="zap-title-name" />
+    </span>
+  );
+  return isSmallScreen ? (
+    <Drawer open={open} onOpenChange={setOpen}>
+      <DrawerContent title={title} className="zap-drawer">
+        <DrawerTitle>{heading}</DrawerTitle>
+        {children}
+      </DrawerContent>
+    </Drawer>
+  ) : (
+    <Dialog open={open} onOpenChange={setOpen}>
+      <DialogContent onOpenAutoFocus={(event) => event.preventDefault()}>
+        <DialogTitle>{heading}</DialogTitle>
+        {children}
+      </DialogContent>
+    </Dialog>
+  );
+}
