@@ -4,7 +4,7 @@ import { CustomContent } from "./customContent.ts";
 import { PluginHandler, type RunningPlugin } from "./pluginHandler.ts";
 import type { PluginRichTextDispatcher } from "./pluginRichTextDispatcher.ts";
 import type { PluginSlotDispatcher } from "./pluginSlotDispatcher.ts";
-import { recordPluginUse } from "./pluginUses.ts";
+import { recordEntryPress } from "./pluginUses.ts";
 import { isRecord, readHandlerId, readOptionalText, readText } from "./readers.ts";
 
 /** Page ids are part of an address. */
@@ -122,7 +122,7 @@ export class PluginContributions {
       title: readOptionalText(title) ?? "",
       iconElement: createIconElement(icon, { pluginId, getRenderer: this.#getRenderer }),
       invoke: () => {
-        recordPluginUse(pluginId);
+        recordEntryPress(pluginId);
         return handler
           .call()
           .catch((error: unknown) => console.error(`Plugin ${pluginId} sidebar item failed:`, error));

@@ -5,7 +5,7 @@ import { type HostServices, installHostMethods } from "./hostMethods.ts";
 import type { PluginBridge } from "./pluginBridge.ts";
 import { PluginRichTextDispatcher } from "./pluginRichTextDispatcher.ts";
 import { PluginSlotDispatcher } from "./pluginSlotDispatcher.ts";
-import { recordPluginUse } from "./pluginUses.ts";
+import { recordEntryPress, recordPluginUse } from "./pluginUses.ts";
 
 vi.stubGlobal("location", { hostname: "client.example" });
 
@@ -117,6 +117,14 @@ test("a page can be replaced and drawn again; an id that is no part of an addres
   recordPluginUse("p");
   await call("openPage", { pageId: "a/b" });
   expect(router.go).toHaveBeenCalledWith("/plugin/p/pages/a%2Fb");
+
+  // Where plugins are switched off, a press of the sidebar's entry opens one page, and nothing else does.
+  vi.stubGlobal("location", { pathname: "/plugins/installed" });
+  await expect(call("openPage", { pageId: "notes" })).rejects.toThrow("after the user has done something");
+  recordEntryPress("p");
+  await call("openPage", { pageId: "notes" });
+  expect(router.go).toHaveBeenLastCalledWith("/plugin/p/pages/notes");
+  await expect(call("openPage", { pageId: "notes" })).rejects.toThrow("after the user has done something");
 });
 
 test("feeds are judged again without keeping the plugin waiting", async () => {

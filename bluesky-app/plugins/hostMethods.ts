@@ -17,7 +17,7 @@ import type { PluginRenderer } from "./pluginRenderer.ts";
 import type { PluginRequests } from "./pluginRequests.ts";
 import type { PluginSlotDispatcher } from "./pluginSlotDispatcher.ts";
 import type { PluginStylesLoader } from "./pluginStylesLoader.ts";
-import { wasPluginUsedLately } from "./pluginUses.ts";
+import { takeEntryPress, wasPluginUsedLately } from "./pluginUses.ts";
 import { isRecord, readText } from "./readers.ts";
 
 export interface HostServices {
@@ -107,8 +107,9 @@ function createViewMethods(services: HostServices): HostMethods {
       untrack(() => $settingTabs.get(pluginId))?.customContent.refresh({ reset: reset === true }),
     openPage: async ({ pluginId }, fields) => {
       const pageId = requireText("openPage", "pageId", fields);
-      // Whoever switches a plugin off must not be led away from there.
-      if (!wasPluginUsedLately(pluginId) || location.pathname === INSTALLED_PLUGINS_PATH)
+      const isEntryPressed = takeEntryPress(pluginId);
+      // Whoever switches a plugin off must not be led away from there, unless by a press of its entry.
+      if (!wasPluginUsedLately(pluginId) || (location.pathname === INSTALLED_PLUGINS_PATH && !isEntryPressed))
         throw new Error("A page opens only after the user has done something with the plugin");
       await router.go(`/plugin/${encodeURIComponent(pluginId)}/pages/${encodeURIComponent(pageId)}`);
     },

@@ -12,6 +12,19 @@ export function recordPluginUse(pluginId: string): void {
   lastUses.set(pluginId, performance.now());
 }
 
+/** Plugins whose entry in the sidebar was pressed, and that have opened no page since */
+const pressedEntries = new Set<string>();
+
+export function recordEntryPress(pluginId: string): void {
+  recordPluginUse(pluginId);
+  pressedEntries.add(pluginId);
+}
+
+/** One press answers for one page. */
+export function takeEntryPress(pluginId: string): boolean {
+  return pressedEntries.delete(pluginId);
+}
+
 export function wasPluginUsedLately(pluginId: string): boolean {
   const last = lastUses.get(pluginId);
   return last !== undefined && performance.now() - last < USE_LASTS_MS;
