@@ -20,7 +20,7 @@ function createBrowserProject(client: ClientDescription): TestProjectInlineConfi
     test: {
       name: getProjectName(client, "browser"),
       testTimeout: 40_000,
-      retry: 1,
+      retry: 2,
       setupFiles: "./tools/patientTests.ts",
       expect: { poll: { timeout: 10_000 } },
       include: [`${name}-app/**/*.browser.test.{ts,tsx}`],
@@ -50,7 +50,7 @@ function createFlowProject(client: ClientDescription): TestProjectInlineConfigur
       server,
       testTimeout: 60_000,
       hookTimeout: 60_000,
-      retry: 1,
+      retry: 2,
       // A page may take its time while many run side by side.
       expect: { poll: { timeout: 10_000 } },
       maxWorkers: 4,

@@ -9,9 +9,15 @@ test("the paged home timeline moves on when asked, and a reload finds its place 
   await page.locator('[data-pagination-trigger="next"]').click();
   await expect.poll(() => posts.count()).toBeGreaterThan(count);
 
-  const last = posts.nth(count + 2);
+  // Other flows write here too: the post is found by its address, and it has no picture that a press would open.
+  const hrefs = await posts.evaluateAll((links) =>
+    links
+      .filter((link) => link.matches("a") && !link.querySelector(".media-container, .card"))
+      .map((link) => link.getAttribute("href")),
+  );
+  const last = page.locator(`#following2-page .timeline-item[href="${hrefs.at(-3)}"]`);
   await last.scrollIntoViewIfNeeded();
-  await last.click();
+  await last.click({ position: { x: 20, y: 8 } });
   const heart = page.locator(".hero .favourite-button");
   const wasLiked = (await heart.getAttribute("aria-pressed")) === "true";
   const answer = page.waitForResponse(/\/(un)?favourite$/);
@@ -23,12 +29,7 @@ test("the paged home timeline moves on when asked, and a reload finds its place 
   const getTop = async () => (await last.boundingBox())?.y ?? 0;
   const before = await getTop();
   await page.reload();
-  await posts.nth(count).waitFor();
+  await last.waitFor();
   await expect.poll(async () => Math.abs((await getTop()) - before)).toBeLessThan(20);
-  expect(
-    await posts
-      .nth(count + 2)
-      .locator(".status-badge .favourite")
-      .count(),
-  ).toBe(wasLiked ? 0 : 1);
+  await expect.poll(() => last.locator(".status-badge .favourite").count()).toBe(wasLiked ? 0 : 1);
 });

@@ -25,6 +25,8 @@ const CHECK_INTERVAL_MS = 15_000;
 const AWAY_MS = 3000;
 const REST_MS = 500;
 const EDGE_PX = 10;
+/** The posts of the list itself: those that they answer to or quote come later, and so can't hold the place. */
+const ENTRY_POSTS = "[data-state-post-id]:not(.compact-reply, .status-card, .status-card *)";
 
 export interface Timeline2Props extends Pick<WindowSource, "fetchItems" | "dedupeBoosts"> {
   title?: string;
@@ -48,10 +50,10 @@ export interface Timeline2Props extends Pick<WindowSource, "fetchItems" | "dedup
 /** The topmost post that is really in view */
 function findAnchor(container: HTMLElement): ScrollAnchor | undefined {
   const { top, bottom } = container.getBoundingClientRect();
-  for (const element of container.querySelectorAll<HTMLElement>("[data-state-post-id]")) {
+  for (const element of container.querySelectorAll<HTMLElement>(ENTRY_POSTS)) {
     const box = element.getBoundingClientRect();
     if (box.bottom > top + EDGE_PX && box.top < bottom - EDGE_PX) {
-      return { itemId: element.dataset.statePostId ?? "", offset: box.top - top };
+      return { itemId: element.dataset.statePostId?.split(" ")[0] ?? "", offset: box.top - top };
     }
   }
   return undefined;
@@ -59,7 +61,7 @@ function findAnchor(container: HTMLElement): ScrollAnchor | undefined {
 
 /** Puts a post back to where it stood. */
 function restoreAnchor(container: HTMLElement, { itemId, offset }: ScrollAnchor): void {
-  const element = container.querySelector(`[data-state-post-id="${CSS.escape(itemId)}"]`);
+  const element = container.querySelector(`[data-state-post-id~="${CSS.escape(itemId)}"]`);
   if (!element) return;
   const moved = element.getBoundingClientRect().top - container.getBoundingClientRect().top - offset;
   if (Math.abs(moved) > 1) container.scrollBy({ top: moved, behavior: "instant" });
