@@ -4,6 +4,7 @@ import {
   type Measure,
   measureFirstPost,
   measureMemory,
+  measureSlowVisits,
   scrollThrough,
 } from "../tools/bench/bench.ts";
 
@@ -102,8 +103,10 @@ async function measureScreens({ openContext }: Bench): Promise<Measure> {
 
 export async function measureClient(bench: Bench): Promise<Measure[]> {
   const isService = (request: Request) => request.url().includes("/xrpc/");
+  const firstPost = { selector: POST, isService };
   return [
-    ...(await measureFirstPost(bench, { selector: POST, isService })),
+    ...(await measureFirstPost(bench, firstPost)),
+    ...(await measureSlowVisits(bench, firstPost)),
     ...(await measureLongFeed(bench)),
     await measureScreens(bench),
   ];

@@ -4,6 +4,7 @@ import type { RunningClient } from "../runningClients.ts";
 import { serveSite } from "../serve.ts";
 
 const ROUNDS = 7;
+const SLOW_ROUNDS = 3;
 /** What services tell requests apart by. */
 const SERVICE_HEADERS = /^(authorization|accept|content-type|atproto-.*)$/;
 
@@ -54,6 +55,38 @@ async function timeUntil(page: Page, path: string, selector: string): Promise<nu
   return Number(await mark.jsonValue());
 }
 
+/** A phone some years old, on a line as many people have it. */
+async function slowDown(session: CDPSession): Promise<void> {
+  await session.send("Network.enable");
+  await session.send("Network.emulateNetworkConditions", {
+    offline: false,
+    latency: 150,
+    downloadThroughput: 1_600_000 / 8,
+    uploadThroughput: 750_000 / 8,
+  });
+  await session.send("Emulation.setCPUThrottlingRate", { rate: 4 });
+}
+
+/** A page of its own for a measurement; it ends with the context. */
+async function openSlowPage(context: BrowserContext): Promise<Page> {
+  const page = await context.newPage();
+  await slowDown(await context.newCDPSession(page));
+  return page;
+}
+
+/** Serves one page beside the client: browsers let only a page that itself comes from this machine call servers on it. */
+async function withBarePage<T>(page: string, work: (address: string) => Promise<T>): Promise<T> {
+  const content = Buffer.from(page);
+  const server = await serveSite({ port: 0, getFiles: () => new Map([["/index.html", content]]) });
+  const address = server.address();
+  const port = typeof address === "object" ? address?.port : undefined;
+  try {
+    return await work(`http://localhost:${port}/`);
+  } finally {
+    server.close();
+  }
+}
+
 export interface FirstPost {
   path?: string;
   /** Finds the first post once it shows. */
@@ -97,26 +130,53 @@ export async function measureFirstPost(
     });
     const barePage = await writeBarePage(requests);
     await context.close();
-
-    // Browsers let only a page that itself comes from this machine call servers on it.
-    const server = await serveSite({
-      port: 0,
-      getFiles: () => new Map([["/index.html", Buffer.from(barePage)]]),
+    await withBarePage(barePage, async (address) => {
+      const bareContext = await bench.openContext();
+      const bare = await bareContext.newPage();
+      const bareSession = await bareContext.newCDPSession(bare);
+      bytes.bare = await countBytes(bareSession, async () => {
+        times.bare.push(await timeUntil(bare, address, "p"));
+      });
+      await bareContext.close();
     });
-    const address = server.address();
-    const port = typeof address === "object" ? address?.port : undefined;
-    const bareContext = await bench.openContext();
-    const bare = await bareContext.newPage();
-    const bareSession = await bareContext.newCDPSession(bare);
-    bytes.bare = await countBytes(bareSession, async () => {
-      times.bare.push(await timeUntil(bare, `http://localhost:${port}/`, "p"));
-    });
-    await bareContext.close();
-    server.close();
   }
   return [
     { name: "time to the first post", client: median(times.client), bare: median(times.bare), unit: "ms" },
     { name: "bytes until the first post", client: bytes.client / 1024, bare: bytes.bare / 1024, unit: "KB" },
+  ];
+}
+
+/** The same on a slow phone and line, at the first visit and at the next one. */
+export async function measureSlowVisits(
+  bench: Bench,
+  { path = "/", selector, isService }: FirstPost,
+): Promise<Measure[]> {
+  const cold: { client: number[]; bare: number[] } = { client: [], bare: [] };
+  const warm: { client: number[]; bare: number[] } = { client: [], bare: [] };
+  for (let round = 0; round < SLOW_ROUNDS; round++) {
+    const context = await bench.openContext();
+    const requests: Request[] = [];
+    const first = await openSlowPage(context);
+    first.on("request", (request) => {
+      if (isService(request)) requests.push(request);
+    });
+    cold.client.push(await timeUntil(first, path, selector));
+    const barePage = await writeBarePage(requests);
+    // What comes after the first post is kept by the browser too.
+    await first.waitForLoadState("networkidle");
+    await first.close();
+    warm.client.push(await timeUntil(await openSlowPage(context), path, selector));
+    await context.close();
+    await withBarePage(barePage, async (address) => {
+      const bareContext = await bench.openContext();
+      cold.bare.push(await timeUntil(await openSlowPage(bareContext), address, "p"));
+      warm.bare.push(await timeUntil(await openSlowPage(bareContext), address, "p"));
+      await bareContext.close();
+    });
+  }
+  return [
+    { name: "first visit on a slow line", client: median(cold.client), bare: median(cold.bare), unit: "ms" },
+    { name: "next visit on a slow line", client: median(warm.client), bare: median(warm.bare), unit: "ms" },
   ];
 }
 
