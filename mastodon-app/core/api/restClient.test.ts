@@ -46,6 +46,14 @@ it("speaks camel case here and snake case there, but leaves names with colons an
   });
 });
 
+it("uploads a file that has no description without one", async () => {
+  const requests = stubServer(() => ({ id: "1" }));
+  const file = new File(["x"], "a.png");
+  await masto.v2.media.create({ file, description: null, skipPolling: true });
+  const [body] = requests.map((request) => request.body);
+  expect(body instanceof FormData && [body.get("file"), body.has("description")]).toEqual([file, false]);
+});
+
 it.each([
   ["JSON", () => Response.json({ error: "Slow down" }, { status: 429, headers: { "Retry-After": "120" } })],
   [

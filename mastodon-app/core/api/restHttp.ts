@@ -3,6 +3,7 @@ import { BaseHttp } from "masto/adapters/http/index.js";
 import { SerializerNativeImpl } from "masto/adapters/serializers/index.js";
 import type { HttpRequestParams, HttpResponse, Serializer } from "masto/interfaces/index.js";
 import { attempt } from "../util/attempt.ts";
+import { isPlainObject } from "../util/isPlainObject.ts";
 import "../util/gapFillers.ts";
 import { leaveOutDamaged } from "./leaveOutDamaged.ts";
 import { noteRateLimit } from "./rateLimits.ts";
@@ -58,7 +59,8 @@ export class RestHttp extends BaseHttp {
     const url = new URL(path, this.#url);
     if (search)
       url.search = typeof search === "string" ? search : serializer.serialize("querystring", search);
-    const payload = body && serializer.serialize(encoding, body);
+    const payload =
+      body && serializer.serialize(encoding, encoding === "multipart-form" ? leaveOutMissing(body) : body);
     const headers = new Headers(requestInit?.headers);
     if (token) headers.set("Authorization", `Bearer ${token}`);
     if (typeof payload === "string") headers.set("Content-Type", "application/json");
@@ -67,6 +69,14 @@ export class RestHttp extends BaseHttp {
     const response = await fetch(url, { ...requestInit, method, headers, body: payload, signal });
     return { response, text: await response.text() };
   }
+}
+
+/** A form can't say "nothing": the kit would write the word "null". */
+function leaveOutMissing(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(leaveOutMissing);
+  if (!isPlainObject(value)) return value;
+  const present = Object.entries(value).filter(([, member]) => member != null);
+  return Object.fromEntries(present.map(([name, member]) => [name, leaveOutMissing(member)]));
 }
 
 function createError(response: Response, text: string): MastoHttpError {
