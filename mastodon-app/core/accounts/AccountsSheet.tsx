@@ -1,7 +1,6 @@
 import { useAutoAnimate } from "@formkit/auto-animate/preact";
 import { MenuDivider, MenuItem } from "@szhsin/react-menu";
 import { useState } from "preact/hooks";
-import { toUnicode } from "punycode/";
 import { clientApi } from "../api/clients.ts";
 import { forgetAnswers } from "../api/forgetAnswers.ts";
 import { RichText } from "../i18n/RichText.tsx";
@@ -28,6 +27,7 @@ import {
 } from "../storage/accounts.ts";
 import { getCredentialApplication } from "../storage/credentialApplications.ts";
 import "./AccountsSheet.css";
+import { toUnicode } from "../util/domain.ts";
 
 const isStandalone = () => matchMedia("(display-mode: standalone)").matches;
 

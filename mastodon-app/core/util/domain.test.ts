@@ -1,10 +1,15 @@
 import { expect, it } from "vitest";
 import { settings } from "../../settings.ts";
-import { cleanServerName, getDomain, parseURL, serverURL } from "./domain.ts";
+import { cleanServerName, getDomain, parseURL, serverURL, toUnicode } from "./domain.ts";
 
 it("shows a domain as people know it", () => {
   expect(getDomain("https://www.xn--bcher-kva.example/a?b")).toBe("bücher.example");
   expect(getDomain("no address")).toBe("");
+});
+
+it("leaves a name alone that nobody can read", () => {
+  expect(toUnicode("ann@xn--bcher-kva.example")).toBe("ann@bücher.example");
+  expect(toUnicode("ann@xn--99999999.example")).toBe("ann@xn--99999999.example");
 });
 
 it("reads no address from an empty text, also with a base", () => {

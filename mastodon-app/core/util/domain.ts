@@ -1,5 +1,6 @@
-import { toUnicode } from "punycode/";
+import { toUnicode as decode } from "punycode/";
 import { settings } from "../../settings.ts";
+import { attempt } from "./attempt.ts";
 import { memoize } from "./memoize.ts";
 import "./gapFillers.ts";
 
@@ -7,6 +8,9 @@ import "./gapFillers.ts";
 export function parseURL(text: string | null | undefined, base?: string): URL | null {
   return text ? URL.parse(text, base) : null;
 }
+
+/** The name of a server, or of somebody there, as people write it. Strangers can choose names that stand for nothing. */
+export const toUnicode = (name: string): string => attempt(() => decode(name)) ?? name;
 
 /** The host of an address as people write it: "bücher.example" for "https://www.xn--bcher-kva.example/". */
 export const getDomain = memoize((address: string): string => {

@@ -1,6 +1,5 @@
 import type { mastodon } from "masto";
 import { useEffect, useMemo, useState } from "preact/hooks";
-import { toUnicode } from "punycode/";
 import { useParams, useSearchParams } from "react-router-dom";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
@@ -20,6 +19,7 @@ import { AccountMetadataBox } from "./AccountMetadataBox.tsx";
 import { type AccountFilters, readFilters } from "./accountFilters.ts";
 import { createAccountPosts, fetchAccount, getHandle } from "./accountPosts.ts";
 import "./accounts.css";
+import { toUnicode } from "../../core/util/domain.ts";
 
 const COLUMN_FILTERS: AccountFilters = { replies: "1" };
 const PAGE_FILTERS: AccountFilters = {};

@@ -37,7 +37,8 @@ export interface NotificationGroup extends ServerNotification {
   mostRecentNotificationId?: string | number;
   latestPageNotificationAt?: string | null;
   statusId?: string | null;
-  sampleAccounts?: readonly Account[];
+  /** Of an account that the page lacks only the place is left. */
+  sampleAccounts?: readonly (Account | undefined)[];
   sampleAccountIds?: readonly string[];
 }
 

@@ -88,3 +88,8 @@ test("what lacks its post or its person is left out", () => {
     groupNotifications([{ id: "1", type: "mention" }, { id: "2", type: "follow" }, { id: "3" }]),
   ).toEqual([]);
 });
+
+test("a person whom the answer lacks costs nobody the rest", () => {
+  const like = group("favourite", "1", [undefined, ...people("a")]);
+  expect(show(regroupServerNotifications([like]))).toEqual(["favourite: a (favourite) on 1"]);
+});

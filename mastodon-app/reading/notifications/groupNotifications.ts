@@ -72,12 +72,13 @@ export function regroupServerNotifications(page: readonly NotificationGroup[]): 
   const byKey = new Map<string, DisplayGroup>();
   const merged: DisplayGroup[] = [];
   for (const group of filterNotificationGroups(page)) {
-    const sample = group.sampleAccounts ?? [];
+    const sample = (group.sampleAccounts ?? []).filter((account) => account !== undefined);
     const item: DisplayGroup = {
       id: String(group.mostRecentNotificationId),
       createdAt: group.latestPageNotificationAt,
       account: sample[0],
       ...group,
+      sampleAccounts: sample,
     };
     const { type = "", status, groupKey, notificationsCount = 0 } = item;
     if (!isGroupableNotificationType(type)) {

@@ -39,7 +39,7 @@ export function getNotificationFacts(group: DisplayGroup, server?: string): Noti
   const { account, status, notificationsCount = 0, _accounts, _statuses } = group;
   const type = resolveType(group);
   const post: StoredStatus | undefined = status?.reblog ?? status ?? undefined;
-  const people = _accounts ?? (group.sampleAccounts ?? []).filter(Boolean);
+  const people = _accounts ?? (group.sampleAccounts ?? []).filter((account) => account !== undefined);
   const isRemote = notificationsCount > 0 && notificationsCount > people.length;
   const isMine = (id: string | undefined) => id !== undefined && isCurrentAccount(id, instance);
   // A malformed post must not take the whole list along.

@@ -1,7 +1,6 @@
 import { MenuDivider, MenuItem } from "@szhsin/react-menu";
 import type { mastodon } from "masto";
 import { useState } from "preact/hooks";
-import { toUnicode } from "punycode/";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { supportsSearchFromMe } from "../../core/api/supportsSearchFromMe.ts";
@@ -25,6 +24,7 @@ import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { showCompose } from "../../core/shell/openComposer.ts";
 import { supportsCollections } from "../../core/state/lists.ts";
 import { states } from "../../core/state/states.ts";
+import { toUnicode } from "../../core/util/domain.ts";
 import { getHandle } from "../accounts/accountPosts.ts";
 import { PrettyAddress } from "./PrettyAddress.tsx";
 import { showAccountCode } from "./showAccountCode.ts";

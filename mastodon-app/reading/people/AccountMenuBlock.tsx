@@ -1,6 +1,5 @@
 import { MenuDivider, MenuHeader, MenuItem } from "@szhsin/react-menu";
 import type { mastodon } from "masto";
-import { toUnicode } from "punycode/";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
@@ -10,6 +9,7 @@ import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
 import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import { copyText } from "../../core/kit/toasts/copyText.ts";
 import { states } from "../../core/state/states.ts";
+import { toUnicode } from "../../core/util/domain.ts";
 import { getHandle } from "../accounts/accountPosts.ts";
 import { getBanner } from "./banner.ts";
 import { HandleInfo } from "./HandleInfo.tsx";

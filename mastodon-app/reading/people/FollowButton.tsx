@@ -1,11 +1,11 @@
 import type { mastodon } from "masto";
-import { toUnicode } from "punycode/";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import type { Relationship } from "../../core/kit/people/relationships.ts";
+import { toUnicode } from "../../core/util/domain.ts";
 import type { RelatedAccount } from "./useRelatedAccount.ts";
 
 export interface FollowButtonProps {

@@ -1,5 +1,5 @@
-import { toUnicode } from "punycode/";
 import { t } from "../../core/i18n/t.ts";
+import { toUnicode } from "../../core/util/domain.ts";
 import { getHandle } from "../accounts/accountPosts.ts";
 
 /** Explains the two halves of an account's handle. */

@@ -1,5 +1,4 @@
-import { toUnicode } from "punycode/";
-import { parseURL } from "../../core/util/domain.ts";
+import { parseURL, toUnicode } from "../../core/util/domain.ts";
 
 /** An address as people read it, with a place to break it between host and path. */
 export function PrettyAddress({ url }: { url: string }) {

@@ -1,6 +1,6 @@
 import type { mastodon } from "masto";
-import { toUnicode } from "punycode/";
 import { states } from "../../core/state/states.ts";
+import { toUnicode } from "../../core/util/domain.ts";
 import { getHandle } from "../accounts/accountPosts.ts";
 import { getBanner } from "./banner.ts";
 import { openProfileQrScanner } from "./openProfileQrScanner.ts";

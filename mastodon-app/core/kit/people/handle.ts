@@ -1,4 +1,4 @@
-import { toUnicode } from "punycode/";
+import { toUnicode } from "../../util/domain.ts";
 
 export interface Handle {
   /** "ann" */
