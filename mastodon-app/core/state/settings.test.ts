@@ -1,3 +1,4 @@
+import type { mastodon } from "masto";
 import { beforeEach, expect, it, vi } from "vitest";
 import { createAccount, type MemoryStorage, stubStorage } from "../storage/testStorage.ts";
 
@@ -97,7 +98,7 @@ it.each(["abc", "5", '{"1@a.example": "text"}'])("starts with damaged shortcuts:
   expect([states.shortcuts, states.settings.autoHideBars]).toEqual([[], true]);
 });
 
-it("closes every sheet but a minimised composer, and what a closed one started from is forgotten", async () => {
+it("closes every sheet, but a minimised composer and an edit stay, and what a closed one started from is forgotten", async () => {
   const { states, hideAllModals } = await openPage();
   globalThis.__COMPOSE__ = { uid: "1" };
   Object.assign(states, { showCompose: true, showSettings: true, composerState: { minimized: true } });
@@ -110,4 +111,7 @@ it("closes every sheet but a minimised composer, and what a closed one started f
   states.composerState.minimized = false;
   hideAllModals();
   expect([states.showCompose, globalThis.__COMPOSE__]).toEqual([false, null]);
+  states.showCompose = { editStatus: { id: "1" } as mastodon.v1.Status };
+  hideAllModals();
+  expect([Boolean(states.showCompose), states.composerState.minimized]).toEqual([true, true]);
 });

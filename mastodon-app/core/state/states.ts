@@ -227,10 +227,12 @@ declare global {
   var __SHARED_DATA__: { initialText: string; files: File[] } | null | undefined;
 }
 
-/** Closes all sheets; a minimised composer stays, with its text. */
+/** Closes all sheets; a minimised composer stays, with its text. So does an edit, of which there is no draft. */
 export function hideAllModals(): void {
   const { showCompose, ...others } = SHEETS;
   Object.assign(states, others);
+  const request = states.showCompose === true ? globalThis.__COMPOSE__ : states.showCompose;
+  if (request && request.editStatus) states.composerState.minimized = true;
   if (!states.composerState.minimized) closeComposer();
 }
 
