@@ -2,6 +2,7 @@ import type { mastodon } from "masto";
 import { useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
+import { removeOnce } from "../../core/api/removeOnce.ts";
 import { t } from "../../core/i18n/t.ts";
 import { ListExclusiveBadge } from "../../core/kit/ListExclusiveBadge.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
@@ -73,7 +74,7 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
     if (!list) return;
     setState("loading");
     try {
-      await lists.$select(list.id).remove();
+      await removeOnce(lists.$select(list.id).remove());
       removeListFromCache(list.id);
       setState("default");
       onClose({ state: "deleted" });

@@ -1,10 +1,10 @@
 import type { mastodon } from "masto";
-import { useState } from "preact/hooks";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { ListExclusiveBadge } from "../../core/kit/ListExclusiveBadge.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
+import { useOpened } from "../../core/kit/sheets/useOpened.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { fetchLists } from "../../core/state/lists.ts";
 import { EmptyState } from "../lists/EmptyState.tsx";
@@ -17,7 +17,7 @@ type List = mastodon.v1.List;
 /** The user's lists, and the way to a new one. */
 export function ListsPage() {
   const { value: lists, state, reload } = useLoaded<readonly List[]>(() => fetchLists(), []);
-  const [isCreating, setCreating] = useState(false);
+  const { opened: isCreating, open, close } = useOpened<true>();
   useTitle(t("Lists"), "/l");
 
   return (
@@ -25,7 +25,7 @@ export function ListsPage() {
       id="lists-page"
       title={t("Lists")}
       headerEnd={
-        <button type="button" class="icon-btn" onClick={() => setCreating(true)}>
+        <button type="button" class="icon-btn" onClick={() => open(true)}>
           <Icon icon="plus" size="l" alt={t("New list")} />
         </button>
       }
@@ -53,10 +53,10 @@ export function ListsPage() {
         />
       )}
       {isCreating && (
-        <ModalSheet onClose={() => setCreating(false)}>
+        <ModalSheet onClose={close}>
           <ListAddEditSheet
             onClose={(result) => {
-              setCreating(false);
+              close();
               if (result?.state === "success") reload();
             }}
           />

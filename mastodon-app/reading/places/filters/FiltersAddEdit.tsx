@@ -2,6 +2,7 @@ import type { mastodon } from "masto";
 import { useRef, useState } from "preact/hooks";
 import { clientApi } from "../../../core/api/clients.ts";
 import { getAPIVersions } from "../../../core/api/instance.ts";
+import { removeOnce } from "../../../core/api/removeOnce.ts";
 import { RichText } from "../../../core/i18n/RichText.tsx";
 import { type Message, msg, t } from "../../../core/i18n/t.ts";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
@@ -59,6 +60,8 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
   );
   const [removedIds, setRemovedIds] = useState<readonly string[]>([]);
   const list = useRef<HTMLUListElement>(null);
+  /** What went out and was not confirmed */
+  const lastTry = useRef<{ title: string; tried: string[] }>();
   const isLoading = state === "loading";
   const canBlur = Number(getAPIVersions().mastodon ?? 0) >= 5;
   const { filters } = clientApi().masto.v2;
@@ -80,7 +83,9 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
     setRows(rows.map((row) => (row.key === key ? { ...row, ...changes } : row)));
 
   /** What a try whose answer was lost has left on the server. */
-  async function findFirstTry(title: string): Promise<Filter | undefined> {
+  async function findFirstTry(): Promise<Filter | undefined> {
+    if (!lastTry.current) return undefined;
+    const { title } = lastTry.current;
     const present: Filter[] = await filters.list();
     if (filter) return present.find(({ id }) => id === filter.id);
     return present.find((one) => one.title === title && !listed.some(({ id }) => id === one.id));
@@ -93,10 +98,10 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
     const title = String(data.get("title") ?? "");
     const context = data.getAll("context").map(String);
     if (!title || context.length === 0) return;
-    const wasLost = state === "error";
     setState("loading");
     try {
-      const firstTry = wasLost ? await findFirstTry(title) : undefined;
+      const firstTry = await findFirstTry();
+      const tried = lastTry.current?.tried ?? [];
       const input = {
         title,
         context,
@@ -105,10 +110,13 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
         rows,
         removedIds,
         firstTry,
+        tried,
       };
       // The kit's types know fewer actions than servers do.
       const request = createFilterRequest(input, filter, Date.now()) as mastodon.rest.v2.CreateFilterParams;
       const target = filter ?? firstTry;
+      const added = rows.filter(({ id }) => !id).map(({ keyword }) => keyword);
+      lastTry.current = { title, tried: [...tried, ...added] };
       const saved = await (target ? filters.$select(target.id).update(request) : filters.create(request));
       onClose({ state: "success", filter: saved });
     } catch {
@@ -121,7 +129,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
     if (!filter) return;
     setState("loading");
     try {
-      await filters.$select(filter.id).remove();
+      await removeOnce(filters.$select(filter.id).remove());
       onClose({ state: "success" });
     } catch {
       setState("error");
@@ -228,7 +236,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
           )}
           <label>
             {filter ? t("Change expiry") : t("Expiry")}{" "}
-            <select name="expiry" defaultValue={filter ? "" : "0"} disabled={isLoading}>
+            <select name="expiry" disabled={isLoading}>
               {filter && <option value="" />}
               {EXPIRIES.map(([seconds, getLabel]) => (
                 <option key={seconds} value={seconds}>

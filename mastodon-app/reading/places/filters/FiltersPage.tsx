@@ -1,8 +1,8 @@
-import { useState } from "preact/hooks";
 import { clientApi } from "../../../core/api/clients.ts";
 import { t } from "../../../core/i18n/t.ts";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
 import { ModalSheet } from "../../../core/kit/sheets/ModalSheet.tsx";
+import { useOpened } from "../../../core/kit/sheets/useOpened.ts";
 import { useTitle } from "../../../core/kit/useTitle.ts";
 import { EmptyState } from "../../lists/EmptyState.tsx";
 import { useLoaded } from "../../lists/useLoaded.ts";
@@ -25,7 +25,7 @@ async function fetchFilters(): Promise<Filter[]> {
 /** What the user doesn't want to read, as the server keeps it. */
 export function FiltersPage() {
   const { value: filters, state, reload } = useLoaded<readonly Filter[]>(fetchFilters, []);
-  const [edited, setEdited] = useState<{ filter?: Filter }>();
+  const { opened: edited, open: edit, close } = useOpened<{ filter?: Filter }>();
   useTitle(t("Filters"), "/ft");
 
   return (
@@ -34,7 +34,7 @@ export function FiltersPage() {
       title={t("Filters")}
       isLoading={state === "loading"}
       headerEnd={
-        <button type="button" class="icon-btn" onClick={() => setEdited({})}>
+        <button type="button" class="icon-btn" onClick={() => edit({})}>
           <Icon icon="plus" size="l" alt={t("New filter")} />
         </button>
       }
@@ -59,7 +59,7 @@ export function FiltersPage() {
                     <ExpiryText expiresAt={filter.expiresAt} />
                   </small>
                 </div>
-                <button type="button" class="icon-btn" onClick={() => setEdited({ filter })}>
+                <button type="button" class="icon-btn" onClick={() => edit({ filter })}>
                   <Icon icon="pencil" size="l" alt={t("Edit filter")} />
                 </button>
               </li>
@@ -82,12 +82,12 @@ export function FiltersPage() {
         />
       )}
       {edited && (
-        <ModalSheet onClose={() => setEdited(undefined)}>
+        <ModalSheet onClose={close}>
           <FiltersAddEdit
             filter={edited.filter}
             listed={filters}
             onClose={(result) => {
-              setEdited(undefined);
+              close();
               if (result?.state === "success") reload();
             }}
           />

@@ -23,18 +23,36 @@ test.each([
   expect(createFilterRequest({ ...INPUT, expiry }, existing, NOW).expiresIn).toBe(expected);
 });
 
-test("removed keywords are named; those that a lost answer has saved are not sent twice", () => {
-  const rows = [
-    { key: "a", id: "7", keyword: "goal", wholeWord: true },
-    { key: "b", keyword: "derby", wholeWord: false },
-    { key: "c", keyword: "cup", wholeWord: true },
-  ];
-  const firstTry = filter({ keywords: [{ id: "9", keyword: "derby", wholeWord: false }] });
-  const request = createFilterRequest({ ...INPUT, rows, removedIds: ["8"], firstTry }, firstTry, NOW);
+const ROWS = [
+  { key: "a", id: "7", keyword: "goal", wholeWord: true },
+  { key: "b", keyword: "derby", wholeWord: false },
+  { key: "c", keyword: "cup", wholeWord: true },
+];
+
+test("removed keywords are named", () => {
+  const request = createFilterRequest({ ...INPUT, rows: ROWS, removedIds: ["8"] }, filter({}), NOW);
+  expect(request.keywordsAttributes).toEqual([
+    { id: "7", keyword: "goal", wholeWord: true },
+    { keyword: "derby", wholeWord: false },
+    { keyword: "cup", wholeWord: true },
+    { id: "8", _destroy: true },
+  ]);
+});
+
+test("after a lost answer nothing is added or removed twice, and what was corrected since is corrected", () => {
+  const firstTry = filter({
+    keywords: [
+      { id: "7", keyword: "goal", wholeWord: true },
+      { id: "9", keyword: "derby", wholeWord: false },
+      { id: "10", keyword: "cpu", wholeWord: true },
+    ],
+  });
+  const again = { rows: ROWS, removedIds: ["8"], firstTry, tried: ["derby", "cpu"] };
+  const request = createFilterRequest({ ...INPUT, ...again }, firstTry, NOW);
   expect(request.keywordsAttributes).toEqual([
     { id: "7", keyword: "goal", wholeWord: true },
     { id: "9", keyword: "derby", wholeWord: false },
     { keyword: "cup", wholeWord: true },
-    { id: "8", _destroy: true },
+    { id: "10", _destroy: true },
   ]);
 });

@@ -18,8 +18,10 @@ export interface FilterInput {
   filterAction: string | null;
   rows: readonly KeywordRow[];
   removedIds: readonly string[];
-  /** What the server holds of it after a try whose answer was lost */
+  /** What the server holds of it after a try that failed, as far as is known */
   firstTry?: Filter;
+  /** New keywords that went out with that try */
+  tried?: readonly string[];
 }
 
 type KeywordChange = { id?: string; keyword?: string; wholeWord?: boolean; _destroy?: true };
@@ -32,19 +34,24 @@ function getExpiresIn(expiry: string, filter: Filter | undefined, nowMs: number)
 
 /** What is sent to make a filter, or to change the given one. */
 export function createFilterRequest(input: FilterInput, filter: Filter | undefined, nowMs: number) {
-  const saved = new Map(input.firstTry?.keywords.map(({ keyword, id }) => [keyword, id]));
-  const keywordsAttributes: KeywordChange[] = [
-    ...input.rows.map(({ id: known, keyword, wholeWord }) => {
-      const id = known ?? saved.get(keyword);
-      return { ...(id && { id }), keyword, wholeWord };
-    }),
-    ...input.removedIds.map((id) => ({ id, _destroy: true as const })),
-  ];
+  const { rows, removedIds, firstTry, tried = [] } = input;
+  const saved = firstTry?.keywords ?? [];
+  // A server refuses everything when one of the ids isn't there any more.
+  const isThere = (id: string) => !firstTry || saved.some((one) => one.id === id);
+  const added = saved.filter(({ id }) => !rows.some((row) => row.id === id));
+  const kept = rows.map(({ id: known, keyword, wholeWord }): KeywordChange => {
+    const id = known && isThere(known) ? known : added.find((one) => one.keyword === keyword)?.id;
+    return { ...(id && { id }), keyword, wholeWord };
+  });
+  const left = added.filter(
+    ({ id, keyword }) => tried.includes(keyword) && !kept.some((one) => one.id === id),
+  );
+  const removed = [...removedIds.filter(isThere), ...left.map(({ id }) => id)];
   return {
     title: input.title,
     context: input.context,
     expiresIn: getExpiresIn(input.expiry, filter, nowMs),
-    keywordsAttributes,
+    keywordsAttributes: [...kept, ...removed.map((id): KeywordChange => ({ id, _destroy: true }))],
     filterAction: input.filterAction,
   };
 }

@@ -1,0 +1,60 @@
+import { act } from "preact/test-utils";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { stubServer, type TestRequest } from "../../../core/api/testServer.ts";
+import { clearPage, draw, find } from "../../../core/kit/testPage.tsx";
+import { createAccount } from "../../../core/storage/testStorage.ts";
+import { FiltersAddEdit } from "./FiltersAddEdit.tsx";
+import { FiltersPage } from "./FiltersPage.tsx";
+import type { Filter } from "./filterRequest.ts";
+
+const FILTER = {
+  id: "4",
+  title: "Sport",
+  context: ["home"],
+  expiresAt: new Date(Date.now() + 5_400_000).toISOString(),
+  filterAction: "hide",
+  keywords: [{ id: "7", keyword: "goal", wholeWord: true }],
+} as unknown as Filter;
+
+let requests: TestRequest[];
+
+beforeEach(() => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  requests = stubServer(() => ({ id: "4" }));
+});
+afterEach(() => {
+  clearPage();
+  vi.unstubAllGlobals();
+});
+
+it("saves a filter as it was, its expiry included, when nothing is changed", async () => {
+  draw(<FiltersAddEdit filter={FILTER} listed={[FILTER]} onClose={() => {}} />);
+  await act(async () => find('button[type="submit"]').click());
+  await vi.waitFor(() => expect(requests).toHaveLength(1));
+  expect(requests[0]?.body).toMatchObject({ title: "Sport", context: ["home"], filter_action: "hide" });
+  expect(requests[0]?.body).toHaveProperty("expires_in", expect.closeTo(5400, -1));
+});
+
+it("an answer that comes late brings the new filter, and leaves the next sheet alone", async () => {
+  let release: ((answer: object) => void) | undefined;
+  const list: object[] = [];
+  stubServer(({ method }) =>
+    method === "GET" ? list : new Promise<object>((resolve) => (release = resolve)),
+  );
+  const press = (selector: string) => act(async () => find(selector).click());
+  const type = (text: string) => {
+    find<HTMLInputElement>('input[name="title"]').value = text;
+  };
+  draw(<FiltersPage />);
+  await press('.icon-btn:has([data-icon="plus"])');
+  type("Sport");
+  await press('button[type="submit"]');
+  await vi.waitFor(() => expect(release).toBeDefined());
+  await press(".sheet-close");
+  await press('.icon-btn:has([data-icon="plus"])');
+  type("Weather");
+  list.push({ ...FILTER, expires_at: null, keywords: [] });
+  await act(async () => release?.({ id: "4" }));
+  await vi.waitFor(() => expect(find(".filters-list").textContent).toContain("Sport"));
+  expect(find<HTMLInputElement>('input[name="title"]').value).toBe("Weather");
+});
