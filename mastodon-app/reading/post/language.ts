@@ -7,7 +7,7 @@ import { memoize, memoizeAsync } from "../../core/util/memoize.ts";
 
 const LONGEST = 500;
 const CERTAIN = 0.5;
-const NO_LANGUAGE = ".mention, .hashtag, pre, code, a:has(.invisible)";
+const NO_LANGUAGE = ".mention, .hashtag, pre, code";
 
 /** What of a post is written in a language: no names, tags, code or addresses. */
 export const getDetectionText = memoize(
@@ -20,7 +20,8 @@ export const getDetectionText = memoize(
       preProcess(nodes) {
         for (const element of nodes.querySelectorAll(NO_LANGUAGE)) element.remove();
         for (const link of nodes.querySelectorAll("a")) {
-          if (/^https?:\/\//.test(link.textContent.trim())) link.remove();
+          const isAddress = link.querySelector(".invisible") || /^https?:\/\//.test(link.textContent.trim());
+          if (isAddress) link.remove();
         }
       },
     }).trim();

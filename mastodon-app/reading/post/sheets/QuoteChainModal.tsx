@@ -3,9 +3,10 @@ import { t } from "../../../core/i18n/t.ts";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../../core/kit/Loader.tsx";
 import { Sheet } from "../../../core/kit/sheets/Sheet.tsx";
+import { TryAgain } from "../../../core/kit/TryAgain.tsx";
 import type { StoredStatus } from "../../../core/state/states.ts";
 import { QuotedPosts } from "./QuotedPosts.tsx";
-import { walkQuotes } from "./walkQuotes.ts";
+import { getQuotedId, walkQuotes } from "./walkQuotes.ts";
 
 export interface QuoteSheetProps {
   statusId: string;
@@ -41,6 +42,8 @@ export function QuoteChainModal({ statusId, instance, onClose = () => {} }: Quot
       if (!signal.aborted) setState("error");
     }
   }
+  const last = posts.at(-1);
+  const getFailedId = () => (last && getQuotedId(last)) ?? statusId;
   useEffect(() => {
     void follow(statusId);
     return () => walk.current?.abort();
@@ -65,7 +68,10 @@ export function QuoteChainModal({ statusId, instance, onClose = () => {} }: Quot
       <QuotedPosts posts={posts} instance={instance} isCut showQuoteCount={(count) => count > 1} />
       <div class="ui-state" role={state === "error" ? "alert" : undefined}>
         {state === "error" ? (
-          t("Failed to unwrap quote chain")
+          <>
+            <p>{t("Failed to unwrap quote chain")}</p>
+            <TryAgain class="btn plain" onRetry={() => void follow(getFailedId())} />
+          </>
         ) : state === "loading" ? (
           <Loader />
         ) : next ? (

@@ -93,7 +93,8 @@ function listQuotes(
 function createBlockquote(post: StoredStatus, instance: string, depth: number): HTMLElement {
   const { content, emojis, spoilerText, language, url, createdAt, poll, mediaAttachments, account } = post;
   const href = safeHref(url);
-  const created = new Date(createdAt);
+  const created = new Date(createdAt || Number.NaN);
+  const isDated = !Number.isNaN(created.getTime());
   const body = [
     withEmojis(parseSafely(content), emojis),
     ...(depth <= MAX_DEPTH
@@ -119,8 +120,8 @@ function createBlockquote(post: StoredStatus, instance: string, depth: number): 
     "— ",
     withEmojis(writeText(account.displayName || account.username || ""), account.emojis),
     ` (@${readHandle(account.acct).title.replace(/^@/, "")})`,
-    createdAt ? " " : false,
-    Boolean(createdAt) &&
+    isDated && " ",
+    isDated &&
       element("a", { href }, element("time", { datetime: created.toISOString() }, created.toLocaleString())),
   );
   return element(

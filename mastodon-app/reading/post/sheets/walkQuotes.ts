@@ -28,10 +28,10 @@ export async function walkQuotes(
   let id: string | undefined = startId;
   let fetched = 0;
   while (id && !signal.aborted && !seen.has(id)) {
+    if (fetched === MAX_FETCHES) return id;
     let post: StoredStatus | undefined = getStatus(id, instance);
     const isStored = Boolean(post);
     if (!post) {
-      if (fetched === MAX_FETCHES) return id;
       post = await clientApi({ instance }).masto.v1.statuses.$select(id).fetch();
       fetched++;
     }
