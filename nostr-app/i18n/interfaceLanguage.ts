@@ -66,7 +66,10 @@ async function initialize(): Promise<void> {
   addFormatter("date", (value, language) => formatDate("date", value, language));
   addFormatter("date_short", (value, language) => formatDate("date_short", value, language));
   listenLanguage(() => applyDocumentLanguage(getLanguage()));
-  await showLanguage(detectLanguage());
+  await showLanguage(detectLanguage()).catch((error: unknown) => {
+    // The client is worth more than its language: English is always there.
+    console.warn("The texts of the chosen language can't be fetched:", error);
+  });
   applyDocumentLanguage(getLanguage());
 }
 
