@@ -1,3 +1,4 @@
+import { useMemo } from "preact/hooks";
 import { act } from "preact/test-utils";
 import { type NavigateFunction, useLocation, useNavigate } from "react-router-dom";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
@@ -90,6 +91,43 @@ it("Back finds the list as it was left, without asking again", async () => {
   });
   await expect.poll(() => document.querySelector("#kept-page")?.scrollTop).toBe(900);
   expect(fetchItems.mock.calls.length).toBe(count + 1);
+});
+
+it("Back brings no false news: the list still knows its newest post", async () => {
+  const checks: (string | undefined)[] = [];
+  const createSource = () => {
+    let newestID: string | undefined;
+    return {
+      async fetchItems(isFirst: boolean) {
+        if (isFirst) newestID = "1";
+        return isFirst ? give("1") : { done: true };
+      },
+      async checkForUpdates() {
+        checks.push(newestID);
+        return newestID !== "1";
+      },
+    };
+  };
+  let navigate: NavigateFunction | undefined;
+  function Page() {
+    const source = useMemo(createSource, []);
+    return <Timeline id="kept" checkForUpdatesInterval={20} {...source} />;
+  }
+  function Pages() {
+    navigate = useNavigate();
+    return useLocation().pathname === "/l/3" ? <Page /> : null;
+  }
+  draw(<Pages />);
+  await act(async () => navigate?.("/l/3"));
+  await expect.poll(getShown).toHaveLength(1);
+  await act(async () => navigate?.("/l"));
+  await act(async () => {
+    history.back();
+    await new Promise((resolve) => addEventListener("popstate", resolve, { once: true }));
+  });
+  const before = checks.length;
+  await expect.poll(() => checks.length).toBeGreaterThan(before);
+  expect(new Set(checks)).toEqual(new Set(["1"]));
 });
 
 it("boosts that a filter warns of stand last, together; those that it hides take no place", async () => {

@@ -57,9 +57,13 @@ export interface TimelineProps {
   view?: "link-mentions" | "media";
 }
 
+/** Both know which posts have come. */
+type Source = Pick<TimelineProps, "fetchItems" | "checkForUpdates">;
+
 interface Kept {
   list: PagedListState<TimelineEntry>;
-  source: TimelineProps["fetchItems"];
+  source: Source;
+  refresh: unknown;
   scrollTop: number;
   heights: Map<string, number>;
 }
@@ -114,16 +118,22 @@ export function Timeline(props: TimelineProps) {
   newest.current = props;
   const getPlace = useHistoryKey();
 
-  const [kept] = useState(() => memory.get(getPlace()));
+  const [kept] = useState(() => {
+    const found = memory.get(getPlace());
+    return found?.refresh === refresh ? found : undefined;
+  });
   // What was kept goes on where its pages had ended.
-  const source = useRef(kept?.source ?? props.fetchItems);
+  const source = useRef<Source>(kept?.source ?? props);
   const [list] = useState(
     () =>
       new PagedList<TimelineEntry>(
         {
           fetchItems(isFirst) {
-            if (isFirst) source.current = newest.current.fetchItems;
-            return source.current(isFirst);
+            if (isFirst) {
+              const { fetchItems, checkForUpdates } = newest.current;
+              source.current = { fetchItems, checkForUpdates };
+            }
+            return source.current.fetchItems(isFirst);
           },
           arrange: (page) => arrange(page, newest.current, instance),
         },
@@ -182,6 +192,7 @@ export function Timeline(props: TimelineProps) {
       memory.set(place.current(), {
         list: list.state,
         source: source.current,
+        refresh: newest.current.refresh,
         scrollTop: scrollTop.current,
         heights: rows.heights,
       });
@@ -197,7 +208,7 @@ export function Timeline(props: TimelineProps) {
       (globalThis.__IDLE__ || isReturn) &&
       !isDeckOrSheetOpen();
     if (mayReload) await reload();
-    else if (await newest.current.checkForUpdates?.().catch(() => false)) setHasNew(true);
+    else if (await source.current.checkForUpdates?.().catch(() => false)) setHasNew(true);
   }
 
   useEffect(() => {
