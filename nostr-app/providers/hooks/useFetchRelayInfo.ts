@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import type { RelayInfoRecord } from "../../services/database/records.ts";
 import { isAlgoRelay } from "../../services/relays/relayFeatures.ts";
 import { relayInfoService } from "../../services/singletons.ts";
 import { useLookup } from "./useLookup.ts";
@@ -20,7 +21,12 @@ function useIsLate(key: string): boolean {
 export function useFetchRelayInfo(url = "") {
   const isLate = useIsLate(url);
   const { isFetching, value } = useLookup(url || undefined, relayInfoService.getRelayInfo);
-  return { relayInfo: value, isFetching: (isFetching || !url) && !(isLate && url) };
+  const [refreshed, setRefreshed] = useState<RelayInfoRecord>();
+  useEffect(() => relayInfoService.listenRefreshed((info) => info.url === url && setRefreshed(info)), [url]);
+  return {
+    relayInfo: refreshed?.url === url ? refreshed : value,
+    isFetching: (isFetching || !url) && !(isLate && url),
+  };
 }
 
 async function fetchRelayInfos(key: string) {

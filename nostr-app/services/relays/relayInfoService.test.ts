@@ -62,6 +62,24 @@ test("a stored record answers at once, and only a document takes its place", asy
   expect(next.stored.get(URL)).toMatchObject({ name: "New" });
 });
 
+test("a relay that could not be asked is asked again once the network is back", async () => {
+  const window = new EventTarget();
+  vi.stubGlobal("window", window);
+  fetchPage
+    .mockRejectedValueOnce(new Error("offline"))
+    .mockResolvedValueOnce(Response.json({ name: "Relay" }));
+  const { getRelayInfo, listenRefreshed } = setUp();
+  const listener = vi.fn();
+  listenRefreshed(listener);
+  expect(await getRelayInfo(URL)).toEqual(bare);
+  window.dispatchEvent(new Event("online"));
+  const info = { ...bare, name: "Relay" };
+  await vi.waitFor(() => expect(listener).toHaveBeenCalledWith(info));
+  expect(await getRelayInfo(URL)).toEqual(info);
+  window.dispatchEvent(new Event("online"));
+  expect(fetchPage).toHaveBeenCalledTimes(2);
+});
+
 test("collections are fetched once, without malformed ones", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   const collection = { id: "1", name: "Some", relays: [URL] };

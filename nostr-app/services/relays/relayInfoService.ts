@@ -40,7 +40,9 @@ async function fetchRelayNip11(relayUrl: string): Promise<Record<string, unknown
 
 async function fetchRelayCollections(): Promise<RelayCollection[]> {
   try {
-    const response = await fetch(toReachableUrl(RELAY_COLLECTIONS_URL));
+    const response = await fetch(toReachableUrl(RELAY_COLLECTIONS_URL), {
+      signal: AbortSignal.timeout(REQUEST_TIME_LIMIT_MS),
+    });
     if (!response.ok) throw new Error("Failed to fetch awesome relay collections");
     const { collections }: { collections?: unknown } = Object(await response.json());
     return Array.isArray(collections) ? collections.filter(isRelayCollection) : [];
@@ -55,18 +57,30 @@ export type RelayInfoService = ReturnType<typeof createRelayInfoService>;
 /** What relays say about themselves: the stored record at once, refreshed once for as long as the page lives. */
 export function createRelayInfoService(database: Pick<IndexedDbService, "getRelayInfo" | "putRelayInfo">) {
   let awesomeRelayCollections: Promise<RelayCollection[]> | undefined;
+  /** Relays that have not answered. They are asked again once the network is back. */
+  const silentUrls = new Set<string>();
+  const listeners = new Set<(info: RelayInfoRecord) => void>();
 
   /** What can't be stored shows all the same. */
   const store = (info: RelayInfoRecord) => fireAndForget(() => database.putRelayInfo(info));
 
-  async function refresh(url: string): Promise<void> {
+  async function ask(url: string): Promise<Record<string, unknown> | undefined> {
     const document = await fetchRelayNip11(url);
+    if (document) silentUrls.delete(url);
+    else silentUrls.add(url);
+    return document;
+  }
+
+  async function refresh(url: string): Promise<void> {
+    const document = await ask(url);
     // A relay that can't be asked now has not lost its name.
     if (!document) return;
     const info = createRelayInfoRecord(url, document);
     store(info);
     fetchDataloader.replace(url, info);
+    for (const listener of listeners) listener(info);
   }
+  globalThis.window?.addEventListener("online", () => silentUrls.forEach(refresh));
 
   async function load(url: string): Promise<RelayInfoRecord> {
     const stored = readRelayDocument(await database.getRelayInfo(url));
@@ -74,7 +88,7 @@ export function createRelayInfoService(database: Pick<IndexedDbService, "getRela
       refresh(url);
       return createRelayInfoRecord(url, stored);
     }
-    const info = createRelayInfoRecord(url, await fetchRelayNip11(url));
+    const info = createRelayInfoRecord(url, await ask(url));
     store(info);
     return info;
   }
@@ -92,6 +106,11 @@ export function createRelayInfoService(database: Pick<IndexedDbService, "getRela
     getRelayInfo,
     getRelayInfos: (urls: string[]): Promise<(RelayInfoRecord | undefined)[]> =>
       Promise.all(urls.map(getRelayInfo)),
+    /** Calls the listener with each record that comes later than the one given out. Returns what ends that. */
+    listenRefreshed(listener: (info: RelayInfoRecord) => void): () => void {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
     getAwesomeRelayCollections(): Promise<RelayCollection[]> {
       awesomeRelayCollections ??= fetchRelayCollections();
       return awesomeRelayCollections;
