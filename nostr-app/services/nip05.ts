@@ -52,6 +52,8 @@ const failedKeys = new Set<string>();
 
 const nip05VerificationCache = new LRUCache<string, Nip05Verification>({
   max: CACHE_SIZE,
+  // Who waits for an answer gets it, also when others have pushed it out meanwhile.
+  ignoreFetchAbort: true,
   fetchMethod: async (key) => {
     const { nip05, pubkey }: { nip05: string; pubkey: string } = JSON.parse(key);
     failedKeys.delete(key);

@@ -18,7 +18,7 @@ export function parseRelaySet(event: NostrEvent): RelaySet {
   return {
     id,
     name: getFirstTagValue(event, "title") || id,
-    relayUrls: getTagValues(event, "relay").filter(isWebsocketUrl).map(normalizeUrl),
+    relayUrls: getTagValues(event, "relay").filter(isWebsocketUrl).map(normalizeUrl).filter(Boolean),
     aTag: buildATag(event),
   };
 }

@@ -34,6 +34,7 @@ test("relays are read from tags in one form", () => {
     ["relay", "wss://a.example"],
     ["r", "wss://a.example/"],
     ["relay", "https://b.example"],
+    ["relay", "wss:c.example"],
   ];
   expect(getRelayUrlsFromTags({ tags })).toEqual(["wss://a.example/"]);
   const event = { id: "1", pubkey: "2", kind: 30002, tags, content: "", created_at: 0, sig: "" };
