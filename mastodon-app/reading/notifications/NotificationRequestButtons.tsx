@@ -1,5 +1,5 @@
-import type { mastodon } from "masto";
-import { useState } from "preact/hooks";
+import { MastoHttpError, type mastodon } from "masto";
+import { useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { pulse } from "../../core/kit/haptics.ts";
@@ -15,14 +15,26 @@ interface NotificationRequestButtonsProps {
 /** Lets somebody's notifications through, or leaves them out for good. */
 export function NotificationRequestButtons({ request, onChange }: NotificationRequestButtonsProps) {
   const [state, setState] = useState<"default" | "loading" | "accept" | "dismiss">("default");
+  const tried = useRef<string>();
   const { username } = request.account;
+
+  async function send(choice: "accept" | "dismiss") {
+    const isRepeated = tried.current === choice;
+    tried.current = choice;
+    try {
+      await clientApi().masto.v1.notifications.requests.$select(request.id)[choice]();
+    } catch (error) {
+      // Only the answer to the first try was lost; the request is gone.
+      if (!(isRepeated && error instanceof MastoHttpError && error.statusCode === 404)) throw error;
+    }
+  }
 
   async function answer(choice: "accept" | "dismiss") {
     const isAccept = choice === "accept";
     pulse(isAccept ? "medium" : "light");
     setState("loading");
     try {
-      await clientApi().masto.v1.notifications.requests.$select(request.id)[choice]();
+      await send(choice);
       setState(choice);
       showToastNotice(
         isAccept

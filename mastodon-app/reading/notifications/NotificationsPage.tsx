@@ -6,6 +6,7 @@ import { FilterContext } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
@@ -159,11 +160,15 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
             </div>
           )}
           {groups.length > 0 || phase === "default"
-            ? arrangeByDay(groups, new Date()).map((section) => (
-                <Day key={section.date.toDateString()} section={section} isSettled={phase === "default"} />
+            ? arrangeByDay(groups, new Date()).map((section, index) => (
+                <Day
+                  key={`${index} ${section.date.toDateString()}`}
+                  section={section}
+                  isSettled={phase === "default"}
+                />
               ))
             : isLoading && <SkeletonRows />}
-          {phase === "error" && groups.length === 0 && (
+          {phase === "error" && !hasMore && groups.length === 0 && (
             <div class="state" role="alert">
               <p>{t("Unable to load notifications")}</p>
               <TryAgain onRetry={() => void reload()} />
@@ -171,6 +176,12 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
           )}
           {hasMore && (
             <p class="notifications-more">
+              {phase === "loading" && <Loader />}
+              {phase === "error" && (
+                <TryAgain class="btn plain block" onRetry={() => void loadNotifications(false)}>
+                  {t("Show more…")}
+                </TryAgain>
+              )}
               {phase === "default" && (
                 <MoreButton
                   key={groups.length}

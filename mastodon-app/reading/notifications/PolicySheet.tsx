@@ -12,7 +12,7 @@ import type { NotificationPolicy } from "./useNotificationExtras.ts";
 
 type Field = keyof typeof NOTIFICATION_POLICY_FILTERS;
 
-interface PolicyProps {
+interface PolicyButtonProps {
   /** Absent until the server has told it */
   policy: NotificationPolicy | undefined;
   onChange: (policy: NotificationPolicy) => void;
@@ -26,21 +26,26 @@ const listFields = () =>
 const isChoice = (value: unknown): value is mastodon.v2.NotificationPolicyType =>
   value === "accept" || value === "filter" || value === "drop";
 
+const readChoice = (policy: NotificationPolicy, field: Field) => policy[field] ?? "accept";
+
 /** Opens the choice whose notifications the server holds back. */
-export function PolicyButton({ policy, onChange }: PolicyProps) {
+export function PolicyButton({ policy, onChange }: PolicyButtonProps) {
   const [isOpen, setIsOpen] = useState(false);
   const close = () => setIsOpen(false);
 
-  /** What the user relies on is the policy of the server, so a failure brings it back. */
-  async function save(changed: NotificationPolicy) {
+  /**
+   * Sends only what the user has changed: another device may have changed the rest. What the user relies on is the policy
+   * of the server, so a failure brings it back.
+   */
+  async function save(changes: Partial<NotificationPolicy>) {
+    if (!policy) return;
     close();
-    onChange(changed);
+    onChange({ ...policy, ...changes });
     try {
-      const { summary: _, ...wanted } = changed;
-      await clientApi().masto.v2.notifications.policy.update(wanted);
+      onChange(await clientApi().masto.v2.notifications.policy.update(changes));
       showToastNotice(t("Notifications settings updated"));
     } catch (error) {
-      if (policy) onChange(policy);
+      onChange(policy);
       showToastNotice(t("Error: {e}", { e: error instanceof Error ? error.message : String(error) }));
     }
   }
@@ -53,7 +58,7 @@ export function PolicyButton({ policy, onChange }: PolicyProps) {
       {isOpen && policy && (
         <ModalSheet onClose={close}>
           <Sheet title={t("Notifications settings")} onClose={close}>
-            <PolicyForm policy={policy} onChange={save} />
+            <PolicyForm policy={policy} onSave={save} />
           </Sheet>
         </ModalSheet>
       )}
@@ -61,12 +66,18 @@ export function PolicyButton({ policy, onChange }: PolicyProps) {
   );
 }
 
-function PolicyForm({ policy, onChange }: PolicyProps & { policy: NotificationPolicy }) {
+interface PolicyFormProps {
+  policy: NotificationPolicy;
+  onSave: (changes: Partial<NotificationPolicy>) => void;
+}
+
+function PolicyForm({ policy, onSave }: PolicyFormProps) {
   function handleSubmit(event: SubmitEvent & { currentTarget: HTMLFormElement }) {
     event.preventDefault();
     const data = new FormData(event.currentTarget);
     const chosen = listFields().map((field) => [field, data.get(field)] as const);
-    onChange({ ...policy, ...Object.fromEntries(chosen.filter(([, value]) => isChoice(value))) });
+    const changed = chosen.filter(([field, value]) => isChoice(value) && value !== readChoice(policy, field));
+    onSave(Object.fromEntries(changed));
   }
   return (
     <form class="policy-form" onSubmit={handleSubmit}>
@@ -74,7 +85,7 @@ function PolicyForm({ policy, onChange }: PolicyProps & { policy: NotificationPo
       {listFields().map((field) => (
         <label key={field}>
           <span>{t(NOTIFICATION_POLICY_FILTERS[field])}</span>
-          <select name={field} defaultValue={policy[field] ?? "accept"}>
+          <select name={field} defaultValue={readChoice(policy, field)}>
             <option value="accept">{t("Accept")}</option>
             <option value="filter">{t("Filter")}</option>
             <option value="drop">{t("Ignore")}</option>

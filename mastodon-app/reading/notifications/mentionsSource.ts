@@ -20,7 +20,7 @@ interface MentionPage {
 }
 
 interface MentionList {
-  open(): { next(): Promise<{ done?: boolean; value?: MentionPage }> };
+  open(): { next(): Promise<{ value?: MentionPage }> };
   hasNewer(sinceId: string | undefined): Promise<string | undefined>;
 }
 
@@ -32,8 +32,9 @@ function listMentions(): MentionList {
       return {
         async next() {
           const { done, value = [] } = await pages.next();
+          if (done) return {};
           const posts = filterNotifications<ServerNotification>(value).map(({ status }) => status);
-          return { done, value: { posts, newestID: value[0]?.id } };
+          return { value: { posts, newestID: value[0]?.id } };
         },
       };
     },
@@ -50,8 +51,9 @@ function listConversations(): MentionList {
       return {
         async next() {
           const { done, value = [] } = await pages.next();
+          if (done) return {};
           const posts = value.map(getPost);
-          return { done, value: { posts, newestID: posts.find(Boolean)?.id } };
+          return { value: { posts, newestID: posts.find(Boolean)?.id } };
         },
       };
     },
@@ -83,22 +85,28 @@ export function createMentionsSource(isPrivate: boolean, onlyFollowings: boolean
   let newestID: string | undefined;
   /** A post that mentions and quotes brings two notifications. */
   let shown = new Set<string>();
+  /** The posts of the next page, until it is known whose the user follows */
+  let arrived: StoredStatus[] | undefined;
 
   async function fetchItems(isFirst: boolean): Promise<FetchedPage<StoredStatus>> {
     if (isFirst) {
       pages = list.open();
       shown = new Set();
+      arrived = undefined;
     }
     for (let count = 0; count < MAX_PAGES; count++) {
-      const { done, value } = await pages.next();
-      if (done || !value) return { done: true };
-      if (isFirst && count === 0) newestID = value.newestID;
-      const added = value.posts.flatMap((post) => {
-        if (!post || shown.has(post.id)) return [];
-        shown.add(post.id);
-        return [post];
-      });
-      const posts = onlyFollowings ? await keepFollowed(added, known) : added;
+      if (!arrived) {
+        const { value } = await pages.next();
+        if (!value) return { done: true };
+        if (isFirst && count === 0) newestID = value.newestID;
+        arrived = value.posts.flatMap((post) => {
+          if (!post || shown.has(post.id)) return [];
+          shown.add(post.id);
+          return [post];
+        });
+      }
+      const posts = onlyFollowings ? await keepFollowed(arrived, known) : arrived;
+      arrived = undefined;
       for (const post of posts) saveStatus(post, instance, { sync: true });
       if (posts.length > 0) return { value: posts };
     }

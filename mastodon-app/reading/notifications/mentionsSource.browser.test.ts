@@ -1,0 +1,46 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { stubServer } from "../../core/api/testServer.ts";
+import { createAccount } from "../../core/storage/testStorage.ts";
+import { createMentionsSource } from "./mentionsSource.ts";
+
+/** Whom the user follows, as long as the server tells it */
+let followed: string[] | undefined;
+
+const mention = (id: string, author: string, type = "mention") => {
+  const account = { id: author, acct: author };
+  return { id: `n${id}${type}`, type, account, status: { id, account } };
+};
+const pages: Record<string, object[]> = {
+  "": [mention("9", "ann"), mention("9", "ann", "quote")],
+  9: [mention("8", "stranger")],
+  8: [mention("7", "ann")],
+};
+
+beforeEach(() => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  stubServer(({ url }) => {
+    if (url.pathname.endsWith("/relationships")) {
+      return (
+        followed && url.searchParams.getAll("id[]").map((id) => ({ id, following: followed?.includes(id) }))
+      );
+    }
+    const maxId = url.searchParams.get("max_id") ?? "";
+    const next = { "": "9", 9: "8" }[maxId];
+    const Link = next ? `<https://a.example/?max_id=${next}>; rel="next"` : "";
+    return Response.json(pages[maxId], { headers: { Link } });
+  });
+});
+afterEach(() => vi.unstubAllGlobals());
+
+it("finds each mention of those whom one follows once, whatever stands between, also after a failure", async () => {
+  const { fetchItems } = createMentionsSource(false, true, {});
+  const read = async (isFirst: boolean) => (await fetchItems(isFirst)).value?.map(({ id }) => id);
+  followed = ["ann"];
+  expect(await read(true)).toEqual(["9"]);
+  followed = undefined;
+  await expect(read(false)).rejects.toThrow();
+  followed = ["ann", "stranger"];
+  expect(await read(false)).toEqual(["8"]);
+  expect(await read(false)).toEqual(["7"]);
+  expect(await fetchItems(false)).toEqual({ done: true });
+});
