@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import type { MessageCatalogue } from "./catalogues.ts";
 import { listKeys } from "./en/listKeys.ts";
@@ -76,4 +78,18 @@ test.each<[string, () => Promise<MessageCatalogue>]>([["en", async () => ENGLISH
 test("Persian words keep the sign that parts them without a space", async () => {
   const catalogue = await catalogueLoaders.fa?.();
   expect(catalogue?.Notes).toBe("یادداشت\u200cها");
+});
+
+test("translators know every text that a screen looks up", () => {
+  const client = join(import.meta.dirname, "..");
+  const paths = readdirSync(client, { recursive: true, encoding: "utf8" }).filter(
+    (path) => /\.tsx?$/.test(path) && !/node_modules|i18n|\.test\.|test[A-Z]/.test(path),
+  );
+  const lookUps = paths.flatMap((path) => [
+    ...readFileSync(join(client, path), "utf8").matchAll(/\b(?:t|lookupMessage)\(\s*("(?:[^"\\]|\\.)+")/g),
+  ]);
+  const keys = new Set(lookUps.map(([, literal = ""]): string => JSON.parse(literal)));
+  const known = new Set([...listKeys(), ...pluralKeys]);
+  expect(keys.size).toBeGreaterThan(500);
+  expect([...keys].filter((key) => !known.has(key))).toEqual([]);
 });

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { useIsShown } from "../forms/useIsShown.ts";
 import { PasswordCancelledError } from "../session/passwordPrompts.ts";
 
@@ -27,7 +28,9 @@ export function useLoginRun(onLoginSuccess: () => void): LoginRun {
       if (isShown()) onLoginSuccess();
     } catch (failure) {
       const isCancelled = failure instanceof PasswordCancelledError;
-      setError(isCancelled ? "" : (failure instanceof Error && failure.message) || "Login failed");
+      setError(
+        isCancelled ? "" : (failure instanceof Error && failure.message) || lookupMessage("Login failed"),
+      );
     } finally {
       setIsBusy(false);
     }

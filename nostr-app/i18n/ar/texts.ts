@@ -1199,4 +1199,10 @@ export const ARABIC: MessageCatalogue = {
   "Go to home": "الانتقال إلى الرئيسية",
   Sidebar: "الشريط الجانبي",
   "Back to top": "العودة إلى الأعلى",
+  "Login failed": "فشل تسجيل الدخول",
+  Cancelled: "تم الإلغاء",
+  "You can only delete your own notes": "يمكنك حذف ملاحظاتك فقط",
+  "Mute list not found": "لم يُعثر على قائمة الكتم",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "تعذّر حفظ مفتاحك على هذا الجهاز. ستفقده عند إغلاق هذه الصفحة.",
 };

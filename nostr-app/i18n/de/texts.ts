@@ -1209,4 +1209,10 @@ export const GERMAN: MessageCatalogue = {
   "Go to home": "Zur Startseite",
   Sidebar: "Seitenleiste",
   "Back to top": "Nach oben",
+  "Login failed": "Anmeldung fehlgeschlagen",
+  Cancelled: "Abgebrochen",
+  "You can only delete your own notes": "Du kannst nur deine eigenen Notizen löschen",
+  "Mute list not found": "Keine Stummschaltliste gefunden",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "Dein Schlüssel konnte auf diesem Gerät nicht gespeichert werden. Er geht verloren, wenn du diese Seite schließt.",
 };

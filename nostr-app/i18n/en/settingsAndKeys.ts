@@ -391,4 +391,9 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   "Go to home",
   "Sidebar",
   "Back to top",
+  "Login failed",
+  "Cancelled",
+  "You can only delete your own notes",
+  "Mute list not found",
+  "Your key could not be saved on this device. It will be lost when you close this page.",
 ];

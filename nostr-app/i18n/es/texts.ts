@@ -1203,4 +1203,10 @@ export const SPANISH: MessageCatalogue = {
   "Go to home": "Ir a Inicio",
   Sidebar: "Barra lateral",
   "Back to top": "Volver arriba",
+  "Login failed": "Error al iniciar sesión",
+  Cancelled: "Cancelado",
+  "You can only delete your own notes": "Solo puedes eliminar tus propias notas",
+  "Mute list not found": "No se encontró la lista de silenciados",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "No se pudo guardar tu clave en este dispositivo. La perderás al cerrar esta página.",
 };

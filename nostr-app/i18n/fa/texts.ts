@@ -1201,4 +1201,10 @@ export const PERSIAN: MessageCatalogue = {
   "Go to home": "رفتن به خانه",
   Sidebar: "نوار کناری",
   "Back to top": "بازگشت به بالا",
+  "Login failed": "ورود ناموفق بود",
+  Cancelled: "لغو شد",
+  "You can only delete your own notes": "فقط می‌توانید یادداشت‌های خودتان را حذف کنید",
+  "Mute list not found": "فهرست بی‌صداها پیدا نشد",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "کلید شما در این دستگاه ذخیره نشد. با بستن این صفحه از دست می‌رود.",
 };

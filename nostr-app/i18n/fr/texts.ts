@@ -1209,4 +1209,10 @@ export const FRENCH: MessageCatalogue = {
   "Go to home": "Aller à l'accueil",
   Sidebar: "Barre latérale",
   "Back to top": "Retour en haut",
+  "Login failed": "Échec de la connexion",
+  Cancelled: "Annulé",
+  "You can only delete your own notes": "Vous ne pouvez supprimer que vos propres notes",
+  "Mute list not found": "Liste de sourdine introuvable",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "Votre clé n'a pas pu être enregistrée sur cet appareil. Elle sera perdue à la fermeture de cette page.",
 };

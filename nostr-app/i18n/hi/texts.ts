@@ -1182,4 +1182,10 @@ export const HINDI: MessageCatalogue = {
   "Go to home": "होम पर जाएं",
   Sidebar: "साइडबार",
   "Back to top": "सबसे ऊपर जाएं",
+  "Login failed": "लॉगिन विफल रहा",
+  Cancelled: "रद्द किया गया",
+  "You can only delete your own notes": "आप केवल अपने नोट्स हटा सकते हैं",
+  "Mute list not found": "म्यूट सूची नहीं मिली",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "आपकी कुंजी इस डिवाइस पर सेव नहीं हो सकी। यह पेज बंद करने पर वह खो जाएगी।",
 };

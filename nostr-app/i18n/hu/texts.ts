@@ -1198,4 +1198,10 @@ export const HUNGARIAN: MessageCatalogue = {
   "Go to home": "Ugrás a főoldalra",
   Sidebar: "Oldalsáv",
   "Back to top": "Vissza a tetejére",
+  "Login failed": "Nem sikerült a belépés",
+  Cancelled: "Megszakítva",
+  "You can only delete your own notes": "Csak a saját posztjaidat törölheted",
+  "Mute list not found": "Nem található némítási lista",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "A kulcsodat nem sikerült menteni ezen az eszközön. Az oldal bezárásakor elvész.",
 };

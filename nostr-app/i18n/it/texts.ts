@@ -1207,4 +1207,10 @@ export const ITALIAN: MessageCatalogue = {
   "Go to home": "Vai alla pagina iniziale",
   Sidebar: "Barra laterale",
   "Back to top": "Torna su",
+  "Login failed": "Accesso non riuscito",
+  Cancelled: "Annullato",
+  "You can only delete your own notes": "Puoi eliminare solo le tue note",
+  "Mute list not found": "Elenco degli utenti zittiti non trovato",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "Impossibile salvare la tua chiave su questo dispositivo. Andrà persa quando chiudi questa pagina.",
 };

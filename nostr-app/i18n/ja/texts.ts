@@ -1195,4 +1195,10 @@ export const JAPANESE: MessageCatalogue = {
   "Go to home": "ホームへ",
   Sidebar: "サイドバー",
   "Back to top": "トップへ戻る",
+  "Login failed": "ログインに失敗しました",
+  Cancelled: "キャンセルしました",
+  "You can only delete your own notes": "削除できるのは自分のノートだけです",
+  "Mute list not found": "ミュートリストが見つかりません",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "このデバイスに鍵を保存できませんでした。このページを閉じると失われます。",
 };

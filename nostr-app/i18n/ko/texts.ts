@@ -1188,4 +1188,10 @@ export const KOREAN: MessageCatalogue = {
   "Go to home": "홈으로 이동",
   Sidebar: "사이드바",
   "Back to top": "맨 위로",
+  "Login failed": "로그인 실패",
+  Cancelled: "취소됨",
+  "You can only delete your own notes": "내 노트만 삭제할 수 있습니다",
+  "Mute list not found": "음소거 목록을 찾을 수 없음",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "이 기기에 키를 저장하지 못했습니다. 이 페이지를 닫으면 키를 잃게 됩니다.",
 };

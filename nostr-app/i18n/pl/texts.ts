@@ -1205,4 +1205,10 @@ export const POLISH: MessageCatalogue = {
   "Go to home": "Przejdź do strony głównej",
   Sidebar: "Pasek boczny",
   "Back to top": "Wróć na górę",
+  "Login failed": "Nie udało się zalogować",
+  Cancelled: "Anulowano",
+  "You can only delete your own notes": "Możesz usuwać tylko własne wpisy",
+  "Mute list not found": "Nie znaleziono listy zablokowanych",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "Nie udało się zapisać Twojego klucza na tym urządzeniu. Stracisz go po zamknięciu tej strony.",
 };

@@ -1199,4 +1199,10 @@ export const BRAZILIAN: MessageCatalogue = {
   "Go to home": "Ir para o início",
   Sidebar: "Barra lateral",
   "Back to top": "Voltar ao topo",
+  "Login failed": "Falha ao entrar",
+  Cancelled: "Cancelado",
+  "You can only delete your own notes": "Você só pode excluir suas próprias notas",
+  "Mute list not found": "Lista de silenciados não encontrada",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "Não foi possível salvar sua chave neste dispositivo. Ela será perdida quando você fechar esta página.",
 };

@@ -1204,4 +1204,10 @@ export const PORTUGUESE: MessageCatalogue = {
   "Go to home": "Ir para o início",
   Sidebar: "Barra lateral",
   "Back to top": "Voltar ao topo",
+  "Login failed": "Falha ao entrar",
+  Cancelled: "Cancelado",
+  "You can only delete your own notes": "Só pode eliminar as suas próprias notas",
+  "Mute list not found": "Lista de silenciados não encontrada",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "Não foi possível guardar a sua chave neste dispositivo. Irá perdê-la quando fechar esta página.",
 };

@@ -1207,4 +1207,10 @@ export const RUSSIAN: MessageCatalogue = {
   "Go to home": "На главную",
   Sidebar: "Боковая панель",
   "Back to top": "Наверх",
+  "Login failed": "Не удалось войти",
+  Cancelled: "Отменено",
+  "You can only delete your own notes": "Можно удалять только свои заметки",
+  "Mute list not found": "Список заглушённых не найден",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "Не удалось сохранить ваш ключ на этом устройстве. Он будет потерян, когда вы закроете эту страницу.",
 };

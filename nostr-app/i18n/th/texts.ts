@@ -1167,4 +1167,10 @@ export const THAI: MessageCatalogue = {
   "Go to home": "ไปหน้าหลัก",
   Sidebar: "แถบด้านข้าง",
   "Back to top": "กลับขึ้นด้านบน",
+  "Login failed": "เข้าสู่ระบบไม่สำเร็จ",
+  Cancelled: "ยกเลิกแล้ว",
+  "You can only delete your own notes": "คุณลบได้เฉพาะโน้ตของคุณเอง",
+  "Mute list not found": "ไม่พบรายการปิดเสียง",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "บันทึกคีย์ของคุณในอุปกรณ์นี้ไม่ได้ คีย์จะหายไปเมื่อคุณปิดหน้านี้",
 };

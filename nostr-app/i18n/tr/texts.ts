@@ -1196,4 +1196,10 @@ export const TURKISH: MessageCatalogue = {
   "Go to home": "Ana sayfaya git",
   Sidebar: "Kenar çubuğu",
   "Back to top": "Başa dön",
+  "Login failed": "Giriş yapılamadı",
+  Cancelled: "İptal edildi",
+  "You can only delete your own notes": "Yalnızca kendi notlarınızı silebilirsiniz",
+  "Mute list not found": "Susturma listesi bulunamadı",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "Anahtarınız bu cihaza kaydedilemedi. Bu sayfayı kapattığınızda kaybolacak.",
 };

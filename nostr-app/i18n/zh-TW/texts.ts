@@ -1165,4 +1165,10 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Go to home": "前往主頁",
   Sidebar: "側邊欄",
   "Back to top": "返回頂端",
+  "Login failed": "登入失敗",
+  Cancelled: "已取消",
+  "You can only delete your own notes": "你只能刪除自己的筆記",
+  "Mute list not found": "找不到封鎖清單",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "無法在此裝置上儲存你的金鑰。關閉此頁面後，金鑰將會遺失。",
 };

@@ -1165,4 +1165,10 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "Go to home": "前往主页",
   Sidebar: "侧边栏",
   "Back to top": "返回顶部",
+  "Login failed": "登录失败",
+  Cancelled: "已取消",
+  "You can only delete your own notes": "你只能删除自己的笔记",
+  "Mute list not found": "找不到屏蔽列表",
+  "Your key could not be saved on this device. It will be lost when you close this page.":
+    "无法在此设备上保存你的密钥。关闭此页面后，密钥将会丢失。",
 };
