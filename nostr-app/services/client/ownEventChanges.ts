@@ -1,4 +1,5 @@
 import type { EventTemplate, NostrEvent } from "nostr-tools/core";
+import { RelayList } from "nostr-tools/kinds";
 import type { IndexedDbService } from "../database/indexedDbService.ts";
 import { compareEvents } from "../events/eventOrder.ts";
 import { runInTurn } from "../util/runInTurn.ts";
@@ -23,13 +24,14 @@ export interface OwnEventChange<T> extends ReplaceableKey {
   save: (draft: EventTemplate) => T | Promise<T>;
 }
 
-interface OwnEventChangeDeps extends Pick<AuthorEvents, "askRelaysOfAuthor"> {
-  fetchRelayList: BigRelayEvents["fetchRelayList"];
+interface OwnEventChangeDeps
+  extends Pick<AuthorEvents, "askRelaysOfAuthor">,
+    Pick<BigRelayEvents, "fetchRelayList" | "fetchReplaceableEventsFromBigRelays"> {
   database: Pick<IndexedDbService, "getReplaceableEvent">;
 }
 
 export function createOwnEventChanges(deps: OwnEventChangeDeps) {
-  const { askRelaysOfAuthor, fetchRelayList, database } = deps;
+  const { askRelaysOfAuthor, fetchRelayList, fetchReplaceableEventsFromBigRelays, database } = deps;
 
   async function refresh(key: ReplaceableKey, stored: NostrEvent, patienceMs: number): Promise<NostrEvent> {
     let newest = stored;
@@ -54,8 +56,11 @@ export function createOwnEventChanges(deps: OwnEventChangeDeps) {
     });
     const event = await events.get(toCoordinate(key));
     if (event) return event;
-    const { write, originalRelays } = await fetchRelayList(key.pubkey);
-    if (originalRelays.length > 0 && !write.some((url) => answered.has(url))) throw new NoAnswerError();
+    const [relayList] = await fetchReplaceableEventsFromBigRelays([key.pubkey], RelayList);
+    if (relayList === null) return null;
+    // As long as the relay list itself is unknown, nobody knows who would have this one.
+    const write = relayList ? (await fetchRelayList(key.pubkey)).write : [];
+    if (!write.some((url) => answered.has(url))) throw new NoAnswerError();
     return null;
   }
 

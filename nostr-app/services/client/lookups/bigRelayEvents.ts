@@ -2,6 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { RelayList as RelayListKind } from "nostr-tools/kinds";
 import type { IndexedDbService } from "../../database/indexedDbService.ts";
 import { parseRelayList, type RelayList } from "../../events/relayList.ts";
+import { isValidPubkey } from "../../events/userIds.ts";
 import { getDefaultRelayUrls } from "../../relays/relayUrls.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
 import { createLoader } from "../../util/loader.ts";
@@ -36,8 +37,10 @@ export function createBigRelayEvents({ subscribe, database, isOnionFilteredOut }
     keys: readonly AuthorKey[],
   ): Promise<NostrEvent | null>[] {
     const events = new Map<string, Promise<NostrEvent | null>>();
-    for (const kind of new Set(keys.map((key) => key.kind))) {
-      const authors = [...new Set(keys.filter((key) => key.kind === kind).map(({ pubkey }) => pubkey))];
+    // Keys come from strangers' tags too, and relays refuse a question as a whole for one that is none.
+    const askable = keys.filter(({ pubkey }) => isValidPubkey(pubkey));
+    for (const kind of new Set(askable.map((key) => key.kind))) {
+      const authors = [...new Set(askable.filter((key) => key.kind === kind).map(({ pubkey }) => pubkey))];
       const found = lookUp(subscribe, {
         urls: getDefaultRelayUrls(),
         filters: [{ authors, kinds: [kind] }],
@@ -48,7 +51,9 @@ export function createBigRelayEvents({ subscribe, database, isOnionFilteredOut }
       for (const [key, event] of found) events.set(key, event);
     }
     return keys.map(async ({ pubkey, kind }) => {
-      const event = (await events.get(toCoordinate({ pubkey, kind }))) ?? null;
+      const lookup = events.get(toCoordinate({ pubkey, kind }));
+      if (!lookup) return null;
+      const event = await lookup;
       if (!event) fireAndForget(() => database.putNullReplaceableEvent(pubkey, kind));
       return event;
     });

@@ -17,6 +17,8 @@ import { getReplaceableKey, toCoordinate } from "./replaceableKeys.ts";
 
 export const EVENT_CACHE_SIZE = 10_000;
 const GATHER_FOR_MS = 50;
+/** Many relays give no more events than that for one question. */
+const MAX_BATCH_SIZE = 500;
 const RELAYS_PER_AUTHOR = 5;
 
 const HEX_ID = /^[0-9a-f]{64}$/;
@@ -90,6 +92,7 @@ export function createEventLookups(deps: EventLookupDeps) {
     loadEach: fetchEventsFromBigRelays,
     getCacheKey: (id: string) => id,
     gatherFor: GATHER_FOR_MS,
+    maxBatchSize: MAX_BATCH_SIZE,
   });
 
   /** The newest event that any of these relays has. `onanswer` tells whether one could be asked at all. */

@@ -107,6 +107,14 @@ describe("relay lists", () => {
     expect(await peek(bob)).toMatchObject({ write: DEFAULTS, read: DEFAULTS, originalRelays: [] });
   });
 
+  test("are there although somebody's tags name a key that is none", async () => {
+    const { asked, fetchRelayList } = setUp();
+    const [forged] = [fetchRelayList("not a key"), fetchRelayList(ALICE)];
+    await settle();
+    expect(asked.map(({ filters }) => filters)).toEqual([[{ authors: [ALICE], kinds: [10002] }]]);
+    expect(await peek(forged)).toMatchObject({ write: DEFAULTS });
+  });
+
   test("hold up nobody who only reads", async () => {
     const { last, fetchRelayList } = setUp();
     const [reading, writing] = [fetchRelayList(ALICE, 3000), fetchRelayList(ALICE)];
@@ -220,6 +228,19 @@ describe("changing an own list", () => {
     const result = await peek(change);
     if (Array.isArray(outcome)) expect(result).toEqual(outcome);
     else expect(result).toMatchObject(outcome);
+  });
+
+  test("starts no new one while nobody knows which relays would have it", async () => {
+    const { asked, changeOwnEvent } = setUp();
+    const change = changeOwnEvent(bookmark("1"));
+    await settle();
+    asked[0]?.giveUp();
+    await settle();
+    asked[1]?.answer();
+    asked[1]?.giveUp();
+    await settle();
+    for (const question of asked.slice(2)) question.giveUp();
+    expect(await peek(change)).toMatchObject({ message: "No relay answered" });
   });
 });
 
