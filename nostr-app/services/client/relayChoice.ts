@@ -117,7 +117,7 @@ export function createRelayChoice({
     /** Asks each relay only for the authors who write there. */
     async generateSubRequestsForPubkeys(pubkeys: string[], ownPubkey?: string): Promise<SubRequest[]> {
       if (isSafariBrowser()) {
-        const read = ownPubkey ? (await fetchRelayList(ownPubkey)).read : [];
+        const read = ownPubkey ? (await fetchRelayList(ownPubkey, READING_TIME_LIMIT_MS)).read : [];
         const urls = ownPubkey
           ? dedupeRelayUrls(RELAYS_PER_USER, read, getDefaultRelayUrls())
           : getDefaultRelayUrls();

@@ -213,6 +213,8 @@ export class RelayConnection implements RelayHandle {
 
   #giveUp(attempts: number, message: string): void {
     const reason = `relay connection unavailable after ${attempts} attempts: ${message}`;
+    // Who subscribes again right away has all attempts before him.
+    this.#connectionFailures = this.#shortLives = 0;
     for (const subscription of [...this.#subscriptions]) {
       this.#notifyEose(subscription, false);
       this.#endSubscription(subscription, reason);

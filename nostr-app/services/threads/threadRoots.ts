@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { Zap } from "nostr-tools/kinds";
 import type { ClientService } from "../client/clientService.ts";
+import { READING_TIME_LIMIT_MS } from "../client/lookups/bigRelayEvents.ts";
 import { generateBech32IdFromETag } from "../events/bech32Ids.ts";
 import {
   getReplaceableCoordinateFromEvent,
@@ -11,6 +12,7 @@ import { getEventAuthor } from "../events/eventAuthor.ts";
 import { getRootTag } from "../events/references.ts";
 import { getFirstTagValue } from "../events/tags.ts";
 import { BoundedMap } from "../util/boundedMap.ts";
+import { withTimeLimit } from "../util/withTimeLimit.ts";
 import { resolveStuff, type Stuff } from "./stuff.ts";
 
 /** What a thread began with: an event, a replaceable event, or something outside the network. */
@@ -67,7 +69,8 @@ export function createThreadRoots({ client, validateZapReceipt }: ThreadRootDeps
     if (getFirstTagValue(event, "K") === String(Zap)) return findZapReceipt(root.tag);
     const author = name === "E" ? authors[0] : authors[1];
     if (author) return { info: { type: "E", id, logicalPubkey: author } };
-    const found = await findByTag(root.tag);
+    // The replies must not wait for a root that no relay may have.
+    const found = await withTimeLimit(findByTag(root.tag), READING_TIME_LIMIT_MS).catch(() => undefined);
     return found ? { info: describe(found) } : { info: describe(event), isGuess: true };
   }
 

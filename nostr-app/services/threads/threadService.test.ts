@@ -183,6 +183,15 @@ test.each([
   expect(await setUp(options).parseRootInfo(zapComment)).toEqual(info);
 });
 
+test("the replies don't wait long for a root that no relay may have", async () => {
+  const { subscribe, client, timelines } = setUp();
+  client.fetchEvent.mockReturnValue(new Promise(() => {}));
+  const orphan = createFakeEvent({ tags: [["e", root.id, "", "root"]] });
+  subscribe(orphan);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(timelines[0]?.requests[0]?.filter).toMatchObject({ "#e": [orphan.id] });
+});
+
 test("a root that can't be found is looked for again once nobody shows the thread", async () => {
   const { parseRootInfo, subscribe, unsubscribe, client, last } = setUp();
   const orphan = createFakeEvent({ tags: [["e", root.id, "", "root"]] });

@@ -50,7 +50,8 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     const missingCount = limit - loaded.length;
     if (missingCount <= 0) return { events: loaded, isComplete: true };
 
-    let hasAnswer = false;
+    // Without a relay to ask, what is known is all there is.
+    let hasAnswer = entry.urls.length === 0;
     const onanswer = () => {
       hasAnswer = true;
     };
