@@ -92,7 +92,7 @@ export function ComposeSheets({ form, sheets }: ComposeSheetsProps) {
       ) : name === "mention" ? (
         <MentionModal defaultSearchTerm={defaultSearchTerm} onClose={close} onSelect={insertMention} />
       ) : (
-        <GIFPickerModal onClose={close} onSelect={(gif) => void attachGIF(form, gif)} />
+        <GIFPickerModal onClose={close} onSelect={(gif) => attachGIF(form, gif)} />
       )}
     </ModalSheet>
   );

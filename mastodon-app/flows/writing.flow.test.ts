@@ -317,6 +317,24 @@ test("a film is posted once the server has worked on it", async () => {
   ]);
 });
 
+test("a post waits for a picture that is still being read", async () => {
+  const page = await openClient({ account: "oda", hostName: HOST });
+  page.on("dialog", (dialog) => dialog.accept());
+  await openComposer(page, `The whole panorama ${mark}`);
+  await page.evaluate(() => {
+    const { arrayBuffer } = Blob.prototype;
+    Blob.prototype.arrayBuffer = async function readSlowly() {
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      return arrayBuffer.call(this);
+    };
+  });
+  const picker = page.locator("input[type=file]").last();
+  await picker.setInputFiles([await createPicture("teal")]);
+  await page.keyboard.press("Control+Enter");
+  await waitForEnd(page);
+  expect((await listPosts(page))[0]?.media_attachments).toMatchObject([{ type: "image", description: null }]);
+});
+
 test("many presses at once send one post", async () => {
   const page = await openClient({ account: "oda", hostName: HOST });
   const control = getControl();

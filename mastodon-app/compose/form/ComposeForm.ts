@@ -30,6 +30,7 @@ export class ComposeForm {
   readonly caret: number | undefined;
   #state: ComposeState;
   readonly #listeners = new Set<() => void>();
+  readonly #arrivals = new Set<Promise<unknown>>();
 
   constructor(request: ComposeRequest) {
     const { draftStatus: draft, editStatus, quoteStatus } = request;
@@ -89,6 +90,17 @@ export class ComposeForm {
   /** The quote that goes out with the post */
   get activeQuote(): Status | null {
     return this.#state.quoteLink ? null : this.#state.quote;
+  }
+
+  /** For files that are still being read or fetched: the post waits for them. */
+  expectArrival(arrival: Promise<unknown>): void {
+    this.#arrivals.add(arrival);
+    const forget = () => this.#arrivals.delete(arrival);
+    arrival.then(forget, forget);
+  }
+
+  async whenComplete(): Promise<void> {
+    while (this.#arrivals.size > 0) await Promise.allSettled(this.#arrivals);
   }
 
   /** Everything of the form, for the database and other windows. */

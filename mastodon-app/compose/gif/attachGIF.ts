@@ -2,6 +2,7 @@ import { t } from "../../core/i18n/t.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { randomId } from "../../core/util/randomId.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
+import type { ComposeAttachment } from "../form/fields.ts";
 import { getMediaLimits } from "../media/mediaTypes.ts";
 import { alertLimit, appendAttachments } from "../media/prepareMediaFiles.ts";
 import type { GIFChoice } from "./searchGIFs.ts";
@@ -9,12 +10,13 @@ import type { GIFChoice } from "./searchGIFs.ts";
 const TIMEOUT_MS = 60_000;
 
 /** Fetches a chosen GIF and attaches it like a file. */
-export async function attachGIF(form: ComposeForm, { url, type, alt_text }: GIFChoice): Promise<void> {
+export function attachGIF(form: ComposeForm, gif: GIFChoice): void {
   const { maxAttachments } = getMediaLimits();
-  if (form.state.mediaAttachments.length >= maxAttachments) {
-    alertLimit(maxAttachments);
-    return;
-  }
+  if (form.state.mediaAttachments.length >= maxAttachments) alertLimit(maxAttachments);
+  else void appendAttachments(form, fetchGIF(gif));
+}
+
+async function fetchGIF({ url, type, alt_text }: GIFChoice): Promise<ComposeAttachment[]> {
   const notice = showToastNotice({ text: t("Downloading GIF…"), duration: -1 });
   try {
     const response = await fetch(url, {
@@ -25,11 +27,10 @@ export async function attachGIF(form: ComposeForm, { url, type, alt_text }: GIFC
     const fileData = await response.arrayBuffer();
     const fileName = type === "video/mp4" ? "video.mp4" : "image.gif";
     const size = fileData.byteLength;
-    appendAttachments(form, [
-      { uid: randomId(), fileData, fileName, type, size, id: null, description: alt_text },
-    ]);
+    return [{ uid: randomId(), fileData, fileName, type, size, id: null, description: alt_text }];
   } catch {
     showToastNotice(t("Failed to download GIF"));
+    return [];
   } finally {
     notice.hideToast();
   }

@@ -6,8 +6,8 @@ interface InputProps {
   hidden?: boolean;
   disabled?: boolean;
   supportedMimeTypes: readonly string[] | undefined;
-  /** Gets what is to stand behind the present ones. */
-  onAttach: (added: ComposeAttachment[]) => void;
+  /** Gets what is to stand behind the present ones, once it has been read. */
+  onAttach: (coming: Promise<ComposeAttachment[]>) => void;
 }
 
 /** Whether a file field can lead to the camera. */
@@ -34,10 +34,9 @@ export const CameraInput = forwardRef<HTMLInputElement, InputProps>(function Cam
       type="file"
       accept={types.join(",")}
       capture="environment"
-      onChange={async ({ currentTarget: input }) => {
+      onChange={({ currentTarget: input }) => {
         const [file] = input.files ?? [];
-        const record = file && (await readFile(file).catch(() => undefined));
-        if (record) onAttach([record]);
+        if (file) onAttach(Promise.all([readFile(file)]));
         input.value = "";
       }}
     />
@@ -62,13 +61,10 @@ export const FilePickerInput = forwardRef<HTMLInputElement, FilePickerInputProps
       type="file"
       accept={supportedMimeTypes?.join(",")}
       multiple={room >= 2}
-      onChange={async ({ currentTarget: input }) => {
+      onChange={({ currentTarget: input }) => {
         const files = [...(input.files ?? [])];
         if (files.length > room) alertLimit(maxMediaAttachments);
-        else {
-          const records = await Promise.all(files.map(readFile)).catch(() => []);
-          if (records.length > 0) onAttach(records);
-        }
+        else onAttach(Promise.all(files.map(readFile)));
         input.value = "";
       }}
     />

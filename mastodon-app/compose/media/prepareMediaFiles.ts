@@ -55,16 +55,23 @@ export async function prepareMediaFiles(
   return Promise.all(supported.slice(0, room).map(readFile));
 }
 
-/** Puts records behind those that are there by now. */
-export function appendAttachments(form: ComposeForm, added: readonly ComposeAttachment[]): void {
+/** Puts records behind those that are there once they have come. What can't be had adds nothing. */
+export function appendAttachments(
+  form: ComposeForm,
+  coming: Promise<readonly ComposeAttachment[] | undefined>,
+): Promise<void> {
   const { maxAttachments } = getMediaLimits();
-  form.change({
-    mediaAttachments: [...form.state.mediaAttachments, ...added].slice(0, maxAttachments),
-  });
+  const arrival = coming.then(
+    (added = []) =>
+      form.change({
+        mediaAttachments: [...form.state.mediaAttachments, ...added].slice(0, maxAttachments),
+      }),
+    () => {},
+  );
+  form.expectArrival(arrival);
+  return arrival;
 }
 
-/** For files that arrive by themselves: pasted, dropped or shared. One that can't be read adds nothing. */
-export async function attachFiles(form: ComposeForm, files: readonly File[]): Promise<void> {
-  const records = await prepareMediaFiles(files, form.state.mediaAttachments.length).catch(() => undefined);
-  if (records) appendAttachments(form, records);
-}
+/** For files that arrive by themselves: pasted, dropped or shared. */
+export const attachFiles = (form: ComposeForm, files: readonly File[]): Promise<void> =>
+  appendAttachments(form, prepareMediaFiles(files, form.state.mediaAttachments.length));

@@ -43,9 +43,15 @@ function isReady({ state }: ComposeForm): boolean {
 
 /** Sends the form. Gives what to tell the host, or nothing when it hasn't been sent; the user then knows why. */
 export async function submitForm(form: ComposeForm, deps: SubmitDeps): Promise<ComposeResult | undefined> {
-  if (form.state.loadState === "loading" || !form.isFilled || !isReady(form)) return undefined;
+  if (form.state.loadState === "loading" || !form.isFilled) return undefined;
   const { editStatus, replyToStatus } = form.request;
   form.change({ loadState: "loading" });
+  await form.whenComplete();
+  if (!deps.isOpen()) return undefined;
+  if (!isReady(form)) {
+    form.change({ loadState: "default" });
+    return undefined;
+  }
   Object.assign(states.composerState, { publishing: true, publishingError: false });
   try {
     const newStatus = editStatus ? await sendEdit(form, editStatus.id, deps) : await sendNew(form, deps);
