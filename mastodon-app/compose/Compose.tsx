@@ -30,6 +30,7 @@ import { submitForm } from "./send/submitForm.ts";
 import { ComposeTextarea } from "./text/ComposeTextarea.tsx";
 import { canHaveQuote, type FoundQuote, findQuote } from "./text/findQuote.ts";
 import { replaceText } from "./text/insertTextAtCursor.ts";
+import { isComposingKey } from "./text/isComposingKey.ts";
 import { QuoteSuggestion } from "./text/QuoteSuggestion.tsx";
 import type { Trigger } from "./text/triggers.ts";
 import { useComposerLife } from "./useComposerLife.ts";
@@ -140,9 +141,9 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
   }
 
   function handleKeyDown(event: KeyboardEvent) {
-    if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey) || event.isComposing) return;
+    if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey) || isComposingKey(event)) return;
     event.preventDefault();
-    if (form.state.loadState !== "loading") formElement.current?.requestSubmit();
+    if (isFilled && form.state.loadState !== "loading") formElement.current?.requestSubmit();
   }
 
   async function handleTrigger(trigger: Trigger) {
@@ -166,12 +167,14 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
   }
 
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are a shortcut to the button that sends
     <section
       ref={section}
       class={`composer ${standalone ? "standalone" : ""}`}
       tabIndex={-1}
       data-behind-sheets={standalone || undefined}
       onFocusIn={sheets.noteFocus}
+      onKeyDown={handleKeyDown}
     >
       {!standalone && <CloseRequests anchor={section} onRequest={close} />}
       <ComposeHead {...{ standalone, hasOpener, isLoading, popIn, popOut, minimize, close }} />
@@ -184,7 +187,6 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
           class={isUsable ? undefined : "is-busy"}
           inert={!isUsable}
           onSubmit={handleSubmit}
-          onKeyDown={handleKeyDown}
         >
           <WarningField form={form} focusText={focusText} onTrigger={handleTrigger} />
           <ComposeTextarea

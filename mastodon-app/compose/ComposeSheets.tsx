@@ -61,7 +61,8 @@ export function useComposeSheets(getText: () => HTMLTextAreaElement | null) {
     open: setSheet,
     close: () => setSheet(null),
     noteFocus,
-    refocus,
+    /** For a button that goes away with what it removes: once it has gone, the text takes the keyboard. */
+    refocus: () => void setTimeout(refocus),
     insertEmoji(text: string) {
       chosen.current = { field: emojiField.current?.isConnected ? emojiField.current : getText(), text };
     },

@@ -1,4 +1,5 @@
 import { t } from "../../core/i18n/t.ts";
+import { isComposingKey } from "../text/isComposingKey.ts";
 import { SuggestionExpander } from "../text/SuggestionExpander.tsx";
 import type { SheetTrigger } from "../text/triggers.ts";
 import { type ComposeForm, useForm } from "./ComposeForm.ts";
@@ -29,8 +30,8 @@ export function WarningField({ form, focusText, onTrigger }: WarningFieldProps) 
           value={spoilerText}
           onInput={({ currentTarget }) => form.change({ spoilerText: currentTarget.value })}
           onKeyDown={(event) => {
-            const { key, ctrlKey, metaKey, isComposing, defaultPrevented } = event;
-            if (key !== "Enter" || ctrlKey || metaKey || isComposing || defaultPrevented) return;
+            const { key, ctrlKey, metaKey, defaultPrevented } = event;
+            if (key !== "Enter" || ctrlKey || metaKey || defaultPrevented || isComposingKey(event)) return;
             event.preventDefault();
             focusText();
           }}

@@ -5,6 +5,7 @@ import { useResizeObserver } from "../../core/kit/view/useResizeObserver.ts";
 import { autoResizeTextarea } from "./autoResizeTextarea.ts";
 import { continueList } from "./continueList.ts";
 import { detectPostLanguages } from "./detectPostLanguages.ts";
+import { isComposingKey } from "./isComposingKey.ts";
 import { SuggestionExpander, type SuggestionExpanderHandle } from "./SuggestionExpander.tsx";
 import { TextMirror } from "./TextMirror.ts";
 import type { Trigger } from "./triggers.ts";
@@ -61,9 +62,10 @@ export const ComposeTextarea = forwardRef<HTMLTextAreaElement, ComposeTextareaPr
   });
 
   function handleKeyDown(event: KeyboardEvent & { currentTarget: HTMLTextAreaElement }) {
-    const { key, ctrlKey, metaKey, isComposing, currentTarget } = event;
+    const { key, ctrlKey, metaKey, currentTarget } = event;
     mirror.current?.follow(currentTarget);
-    if (key !== "Enter" || ctrlKey || metaKey || isComposing || expander.current?.activated()) return;
+    if (key !== "Enter" || ctrlKey || metaKey || isComposingKey(event) || expander.current?.activated())
+      return;
     if (continueList(currentTarget)) event.preventDefault();
   }
 
