@@ -68,6 +68,7 @@ export function HashtagMenu(props: HashtagMenuProps) {
   const navigate = useNavigate();
   const go = (next: readonly string[]) => navigate(hashtagsRoute(next, instance, onlyMedia));
   const isFull = tags.length >= TOTAL_TAGS_LIMIT;
+  const facts = useTagFacts(tags, instance);
 
   function addTag(text: string) {
     const tag = text.trim().replace(/^[#＃]/, "");
@@ -76,7 +77,7 @@ export function HashtagMenu(props: HashtagMenuProps) {
 
   return (
     <MoreMenu>
-      {tags.length === 1 && <TagActions hashtag={tags[0] ?? ""} instance={instance} />}
+      {tags.length === 1 && <TagActions hashtag={tags[0] ?? ""} instance={instance} {...facts} />}
       {!isPixelfed() && (
         <>
           <MenuHeader>{t("Filters")}</MenuHeader>
@@ -140,17 +141,33 @@ export function HashtagMenu(props: HashtagMenuProps) {
   );
 }
 
-/** Follows a hashtag, or shows it on the user's profile. */
-function TagActions({ hashtag, instance }: { hashtag: string; instance: string }) {
-  const { masto, authenticated } = clientApi({ instance });
+/** How the user stands to the hashtag of a page; known before the menu opens, whose items would jump otherwise. */
+function useTagFacts([hashtag = "", ...others]: readonly string[], instance: string) {
   const [info, setInfo] = useState<mastodon.v1.Tag>();
   const [featured, setFeatured] = useState<readonly mastodon.v1.FeaturedTag[]>([]);
-  const [isBusy, setBusy] = useState(false);
   useEffect(() => {
-    const tag = masto.v1.tags.$select(hashtag);
-    tag.fetch().then(setInfo, () => {});
-    if (authenticated) masto.v1.featuredTags.list().then(setFeatured, () => {});
+    if (!hashtag || others.length > 0) return;
+    const { masto, authenticated } = clientApi({ instance });
+    const { tags, featuredTags } = masto.v1;
+    tags
+      .$select(hashtag)
+      .fetch()
+      .then(setInfo, () => {});
+    if (authenticated) featuredTags.list().then(setFeatured, () => {});
   }, []);
+  return { info, setInfo, featured, setFeatured };
+}
+
+interface TagActionsProps extends ReturnType<typeof useTagFacts> {
+  hashtag: string;
+  instance: string;
+}
+
+/** Follows a hashtag, or shows it on the user's profile. */
+function TagActions({ hashtag, instance, ...facts }: TagActionsProps) {
+  const { info, setInfo, featured, setFeatured } = facts;
+  const { masto, authenticated } = clientApi({ instance });
+  const [isBusy, setBusy] = useState(false);
   if (!info) return null;
   const isFollowing = Boolean(info.following);
   const entry = featured.find(({ name }) => isSameTag(name, hashtag));
@@ -194,9 +211,10 @@ function TagActions({ hashtag, instance }: { hashtag: string; instance: string }
     <>
       <MenuConfirm
         subMenu
+        disabled={isBusy || !authenticated}
         confirm={isFollowing}
         confirmLabel={t("Unfollow #{hashtag}?", { hashtag })}
-        onClick={() => authenticated && !isBusy && void run(toggleFollowing)}
+        onClick={() => void run(toggleFollowing)}
       >
         <span class="menu-row">
           <Icon icon={isFollowing ? "check-circle" : "plus"} />

@@ -1,6 +1,8 @@
+import type { mastodon } from "masto";
 import { useMemo, useState } from "preact/hooks";
 import { useParams, useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
+import { isPixelfed } from "../../core/api/instance.ts";
 import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
@@ -26,8 +28,10 @@ function createTagSource(
   onAccess: (access: TimelineAccess) => void,
 ) {
   const { masto, authenticated } = clientApi({ instance });
-  const { list } = masto.v1.timelines.tag.$select(tag);
   const wanted = { any, onlyMedia: onlyMedia || undefined };
+  /** Fails where the address names no hashtag. */
+  const list = async (params: mastodon.rest.v1.ListTimelineParams) =>
+    masto.v1.timelines.tag.$select(tag).list({ ...wanted, ...params });
   let maxId: string | undefined;
   let newestID: string | undefined;
   return {
@@ -36,17 +40,17 @@ function createTagSource(
       onAccess(access);
       if (isBarred(access, authenticated)) return { done: true, value: [] };
       const value: readonly StoredStatus[] = await list({
-        ...wanted,
         limit: PAGE_SIZE,
         maxId: isFirst ? undefined : maxId,
       });
       if (isFirst) newestID = value[0]?.id;
       maxId = value.at(-1)?.id ?? maxId;
-      for (const post of value) saveStatus(post, instance, { sync: true, skipThreading: onlyMedia });
+      for (const post of value)
+        saveStatus(post, instance, { sync: true, skipThreading: onlyMedia || isPixelfed() });
       return { value };
     },
     async checkForUpdates() {
-      const [newest] = filterStatuses(await list({ ...wanted, limit: 1, sinceId: newestID }), "public");
+      const [newest] = filterStatuses(await list({ limit: 1, sinceId: newestID }), "public");
       return Boolean(newest && newest.id !== newestID);
     },
   };
@@ -108,7 +112,7 @@ function TagPosts({ isColumn, ...menu }: TagPostsProps) {
       {...source}
       useItemID
       filterContext="public"
-      view={onlyMedia ? "media" : undefined}
+      view={onlyMedia || isPixelfed() ? "media" : undefined}
       headerEnd={
         <>
           {/* What the compose button begins a post with */}

@@ -73,7 +73,8 @@ export interface ListMemberButtonProps {
 export function ListMemberButton({ account, listID }: ListMemberButtonProps) {
   const [state, setState] = useState<"default" | "loading" | "error">("default");
   const [isRemoved, setRemoved] = useState(false);
-  const { accounts } = clientApi().masto.v1.lists.$select(listID);
+  const { lists, accounts: people } = clientApi().masto.v1;
+  const { accounts } = lists.$select(listID);
   const who = { accountIds: [account.id] };
 
   async function change(work: () => PromiseLike<unknown>) {
@@ -83,6 +84,9 @@ export function ListMemberButton({ account, listID }: ListMemberButtonProps) {
       setRemoved(!isRemoved);
       setState("default");
     } catch {
+      // Perhaps only the answer was lost.
+      const holding = await Promise.resolve(people.$select(account.id).lists.list()).catch(() => undefined);
+      if (holding) setRemoved(!holding.some(({ id }) => id === listID));
       setState("error");
     }
   }

@@ -5,7 +5,7 @@ test.each([
   ["b+a", ["a", "b"]],
   [" b  a ", ["a", "b"]],
   ["日本", ["日本"]],
-  ["", []],
+  ["..", []],
 ])("reads the tags of %j", (text, tags) => expect(readHashtags(text)).toEqual(tags));
 
 test("leads to the tags of any script; what means something in a route is encoded", () => {

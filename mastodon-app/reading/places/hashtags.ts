@@ -5,7 +5,7 @@ export const readHashtags = (text: string): string[] =>
   text
     .trim()
     .split(/[\s+]+/)
-    .filter(Boolean)
+    .filter((tag) => /[^.]/.test(tag))
     .sort();
 
 export const isSameTag = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();

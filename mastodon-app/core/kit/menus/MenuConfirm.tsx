@@ -22,6 +22,8 @@ type PlaceProps = Pick<
 export interface MenuConfirmProps extends PlaceProps {
   /** Stands in a menu itself. */
   subMenu?: boolean;
+  /** Of a menu item; a button says so itself. */
+  disabled?: boolean;
   /** False where this press needs no question: unblocking, where blocking asks. */
   confirm?: boolean;
   confirmLabel?: ComponentChildren;
@@ -38,6 +40,7 @@ export interface MenuConfirmProps extends PlaceProps {
 /** Asks before it acts: the trigger opens a small menu whose first item is the action. */
 export function MenuConfirm({
   subMenu = false,
+  disabled,
   confirm = true,
   confirmLabel,
   menuItemClassName,
@@ -50,7 +53,7 @@ export function MenuConfirm({
   if (!confirm) {
     if (subMenu) {
       return (
-        <MenuItem className={menuItemClassName} onClick={onClick}>
+        <MenuItem className={menuItemClassName} disabled={disabled} onClick={onClick}>
           {children}
         </MenuItem>
       );
@@ -75,7 +78,7 @@ export function MenuConfirm({
     </>
   );
   return subMenu ? (
-    <DirectionalSubMenu openTrigger="clickOnly" label={children} {...menuProps}>
+    <DirectionalSubMenu openTrigger="clickOnly" label={children} disabled={disabled} {...menuProps}>
       {content}
     </DirectionalSubMenu>
   ) : (
