@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../core/api/clients.ts";
 import { getCurrentInstanceConfiguration } from "../core/api/instance.ts";
@@ -62,11 +62,12 @@ function getSubmitLabel({ request: { replyToStatus, editStatus }, state }: Compo
 
 function Composer({ onClose, standalone = false, hasOpener = false, sharedData, ...request }: ComposeProps) {
   const { form, keeper, isOpen, end } = useComposerLife(request, standalone);
-  const { loadState, language, status, mediaAttachments, poll } = useForm(form);
+  const { loadState, language, status, mediaAttachments, poll, sourceText } = useForm(form);
   const { minimized } = useSnapshot(states).composerState;
   const { masto, instance } = clientApi();
   const { statuses: limits, polls } = getCurrentInstanceConfiguration();
-  const [initialLanguage] = useState(language);
+  // The one of an edited post comes with its text.
+  const initialLanguage = useMemo(() => form.state.language, [sourceText]);
   const [detected, setDetected] = useState<string[]>([]);
   const [foundQuote, setFoundQuote] = useState<FoundQuote | null>(null);
   const section = useRef<HTMLElement>(null);

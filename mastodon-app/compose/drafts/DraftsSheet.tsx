@@ -66,9 +66,15 @@ export function DraftsSheet({ onClose }: DraftsSheetProps) {
     states.showDrafts = false;
   }
 
+  /** Leaves alone what another tab has taken up since the list was loaded: only this record outlives that page. */
+  async function removeUnsent(keys: string[]) {
+    const unsent = new Set(await getUnsentDraftKeys());
+    await db.drafts.delMany(keys.filter((key) => unsent.has(key)));
+  }
+
   async function remove({ key }: DraftRecord) {
     try {
-      await db.drafts.del(key);
+      await removeUnsent([key]);
     } catch {
       alert(t("Error deleting draft! Please try again."));
       return;
@@ -79,7 +85,7 @@ export function DraftsSheet({ onClose }: DraftsSheetProps) {
   async function removeAll() {
     setState("loading");
     try {
-      await db.drafts.delMany(drafts.map(({ key }) => key));
+      await removeUnsent(drafts.map(({ key }) => key));
     } catch {
       alert(t("Error deleting drafts! Please try again."));
       setState("error");

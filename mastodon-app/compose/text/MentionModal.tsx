@@ -27,6 +27,8 @@ export function MentionModal({ onClose, onSelect, defaultSearchTerm = "" }: Ment
   const [accounts, setAccounts] = useState<mastodon.v1.Account[]>([]);
   const [relationships, setRelationships] = useState<Record<string, Relationship>>({});
   const [marked, setMarked] = useState(0);
+  /** What the listed ones were found with */
+  const [foundWith, setFoundWith] = useState<string>();
   const field = useRef<HTMLInputElement>(null);
   const list = useRef<HTMLUListElement>(null);
   const searches = useRef(new LatestRun());
@@ -42,6 +44,7 @@ export function MentionModal({ onClose, onSelect, defaultSearchTerm = "" }: Ment
       );
       if (!found) return;
       setAccounts(found);
+      setFoundWith(query);
       setMarked(0);
       setState("default");
       const added = await fetchRelationships(found, relationships);
@@ -84,8 +87,11 @@ export function MentionModal({ onClose, onSelect, defaultSearchTerm = "" }: Ment
     const chosen = accounts[marked];
     if (key === "ArrowDown") mark(marked + 1);
     else if (key === "ArrowUp") mark(marked - 1);
-    else if (key === "Enter" && event.target === field.current && chosen) select(chosen);
-    else return;
+    else if (key === "Enter" && event.target === field.current && chosen) {
+      // Who is listed belongs to another name than the one typed by now: Enter then searches.
+      if (field.current?.value.trim() !== foundWith) return;
+      select(chosen);
+    } else return;
     event.preventDefault();
   }
 
@@ -139,7 +145,9 @@ export function MentionModal({ onClose, onSelect, defaultSearchTerm = "" }: Ment
           <Loader abrupt />
         </p>
       ) : (
-        state === "error" && <p class="state">{t("Error loading accounts")}</p>
+        (state === "error" || foundWith) && (
+          <p class="state">{state === "error" ? t("Error loading accounts") : t("No results")}</p>
+        )
       )}
     </Sheet>
   );

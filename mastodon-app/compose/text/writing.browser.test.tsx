@@ -7,6 +7,7 @@ import { stubServer } from "../../core/api/testServer.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { ComposeTextarea } from "./ComposeTextarea.tsx";
 import { insertTextAtCursor } from "./insertTextAtCursor.ts";
+import { MentionModal } from "./MentionModal.tsx";
 
 const trigger = vi.fn();
 
@@ -66,16 +67,34 @@ test.each([
   expect(field.value).toBe(text);
 });
 
+const account = (acct: string, displayName: string) => ({
+  id: acct,
+  acct,
+  username: acct,
+  displayName,
+  emojis: [],
+  url: `https://a.example/@${acct}`,
+  avatarStatic: "data:,",
+});
+
+test("Enter behind another name looks for it, and mentions nobody who was found with the first", async () => {
+  stubServer(({ url }) =>
+    url.pathname.endsWith("/search") ? [account(url.searchParams.get("q") ?? "", "")] : [],
+  );
+  const select = vi.fn();
+  draw(<MentionModal defaultSearchTerm="ann" onClose={() => {}} onSelect={select} />);
+  await expect.poll(() => find(".mention-list").textContent).toContain("@ann");
+  const field = find<HTMLInputElement>("input");
+  field.focus();
+  field.select();
+  await userEvent.keyboard("bob{Enter}");
+  expect(select).not.toHaveBeenCalled();
+  await expect.poll(() => find(".mention-list").textContent).toContain("@bob");
+  await userEvent.keyboard("{Enter}");
+  expect(select).toHaveBeenCalledWith("bob");
+});
+
 test("people are offered as they call themselves, markup and all, and an answer that comes too late isn't", async () => {
-  const account = (acct: string, displayName: string) => ({
-    id: acct,
-    acct,
-    username: acct,
-    displayName,
-    emojis: [],
-    url: `https://a.example/@${acct}`,
-    avatarStatic: "data:,",
-  });
   const answers = new Map<string, (accounts: object[]) => void>();
   stubServer(({ url }) =>
     url.pathname.includes("custom_emojis")
