@@ -152,3 +152,44 @@ test("a code before the camera opens the profile that it names", async () => {
   await page.getByRole("button", { name: "View profile" }).click();
   await expect.poll(() => page.url()).toMatch(/\/a\/\w+$/);
 });
+
+test("a picture closes with a swipe down, Escape and a press beside it; an enlarged one follows the finger", async () => {
+  const viewport = { width: 390, height: 844 };
+  const page = await openClient({ account: "juno", hostName: HOST, viewport, context: { hasTouch: true } });
+  const screen = await page.context().newCDPSession(page);
+  async function swipeDown() {
+    for (const [type, y] of [
+      ["touchStart", 400],
+      ["touchMove", 460],
+      ["touchMove", 540],
+      ["touchEnd", undefined],
+    ] as const) {
+      const touchPoints = y ? [{ x: viewport.width / 2, y }] : [];
+      await screen.send("Input.dispatchTouchEvent", { type, touchPoints });
+    }
+  }
+  await openPerson(page, "ilse");
+  await page.locator(".account-sheet .account-block").first().click();
+  const viewer = page.locator(".media-modal");
+  const picture = viewer.locator("img");
+  async function openPicture() {
+    await page.locator(".account-menu-button").click();
+    await page.getByRole("menuitem", { name: "View profile image" }).click();
+    await picture.waitFor();
+  }
+  await openPicture();
+  await swipeDown();
+  await viewer.waitFor({ state: "detached" });
+
+  await openPicture();
+  await picture.dblclick();
+  await expect.poll(() => viewer.locator(".media-zoom-content").getAttribute("style")).toContain("scale(2)");
+  await swipeDown();
+  expect(await viewer.count()).toBe(1);
+  await page.keyboard.press("Escape");
+  await viewer.waitFor({ state: "detached" });
+
+  await openPicture();
+  await page.touchscreen.tap(viewport.width / 2, viewport.height - 60);
+  await viewer.waitFor({ state: "detached" });
+});

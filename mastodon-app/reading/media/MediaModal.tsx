@@ -47,7 +47,8 @@ const isDark = () => {
 
 /** A press beside the picture closes the viewer; one on the picture is for the picture. */
 const isBeside = (target: EventTarget | null, page: EventTarget | null) =>
-  target === page || (target instanceof Element && target.matches(".media, .media-zoom"));
+  target === page ||
+  (target instanceof Element && target.matches(".media, .media-zoom, .media-zoom-content"));
 
 /** The pictures, films and sounds of a post, one at a time over the whole window. */
 export function MediaModal({
@@ -73,13 +74,19 @@ export function MediaModal({
   useLayoutEffect(() => scrollToPage(index, "instant"), [statusID]);
   const isOpened = useRef(false);
   useEffect(() => {
-    if (isOpened.current) scrollToPage(index);
+    if (isOpened.current) {
+      carousel.current?.focus();
+      scrollToPage(index);
+    }
     isOpened.current = true;
   }, [index]);
   useEffect(() => {
     const timer = setTimeout(() => carousel.current?.focus(), FOCUS_DELAY_MS);
     const element = carousel.current;
-    const swipe = () => close.current();
+    const swipe = (event: Event) => {
+      // Two fingers enlarge a picture.
+      if (event instanceof CustomEvent && event.detail.fingers === 1) close.current();
+    };
     element?.addEventListener("swiped-down", swipe);
     return () => {
       clearTimeout(timer);
@@ -155,7 +162,7 @@ export function MediaModal({
               }
               onClick={({ target, currentTarget }) => {
                 if (isBeside(target, currentTarget)) close.current();
-                else if (target instanceof HTMLImageElement) setHasControls(!hasControls);
+                else setHasControls(!hasControls);
               }}
             >
               {media.description && (

@@ -19,7 +19,12 @@ export function ZoomFrame({ disabled = false, children }: ZoomFrameProps) {
     if (isNowZoomed === isZoomed.current) return;
     isZoomed.current = isNowZoomed;
     const { wrapperComponent } = instance;
-    if (wrapperComponent) wrapperComponent.style.touchAction = isNowZoomed ? "" : "pan-x";
+    if (wrapperComponent) {
+      wrapperComponent.style.touchAction = isNowZoomed ? "" : "pan-x";
+      // No swipe is that long: a finger that moves the picture closes nothing.
+      if (isNowZoomed) wrapperComponent.dataset.swipeThreshold = "100000";
+      else delete wrapperComponent.dataset.swipeThreshold;
+    }
     instance.setup.panning.disabled = !isNowZoomed;
     instance.setup.trackPadPanning.disabled = !isNowZoomed;
   }
