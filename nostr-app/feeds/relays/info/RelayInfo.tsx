@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import { UserAvatar } from "../../../accounts/people/UserAvatar.tsx";
 import { Username } from "../../../accounts/people/Username.tsx";
 import { Content } from "../../../notes/content/Content.tsx";
+import { Collapsible } from "../../../notes/inline/Collapsible.tsx";
 import { useComposer } from "../../../providers/contexts/ComposerContext.ts";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useFetchRelayInfo } from "../../../providers/hooks/useFetchRelayInfo.ts";
@@ -56,7 +57,11 @@ function RelayDescription({ relayInfo }: { relayInfo: RelayInfoRecord }) {
           ))}
         </ul>
       )}
-      {description && <Content content={description} className="relay-info-description" />}
+      {description && (
+        <Collapsible threshold={400} collapsedHeight={240} className="relay-info-description">
+          <Content content={description} />
+        </Collapsible>
+      )}
       {homepage && (
         <dl>
           <Fact label={t("Homepage")}>
