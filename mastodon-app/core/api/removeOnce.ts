@@ -1,10 +1,10 @@
-import { MastoHttpError } from "masto";
+import { isMissing } from "./isMissing.ts";
 
 /** Removes something that may be gone already: an earlier try has done it when only its answer was lost. */
 export async function removeOnce(work: PromiseLike<unknown>): Promise<void> {
   try {
     await work;
   } catch (error) {
-    if (!(error instanceof MastoHttpError && error.statusCode === 404)) throw error;
+    if (!isMissing(error)) throw error;
   }
 }

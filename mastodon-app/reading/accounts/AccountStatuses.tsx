@@ -11,13 +11,16 @@ import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
 import { states } from "../../core/state/states.ts";
 import { isCurrentAccount } from "../../core/storage/accounts.ts";
+import { FailedLoad } from "../lists/FailedLoad.tsx";
 import { AccountInfo } from "../people/AccountInfo.tsx";
+import { PlainPage } from "../places/PlainPage.tsx";
 import { Timeline } from "../timeline/Timeline.tsx";
 import { AccountFilterBar, formatMonth } from "./AccountFilterBar.tsx";
 import { AccountMenu } from "./AccountMenu.tsx";
 import { AccountMetadataBox } from "./AccountMetadataBox.tsx";
 import { type AccountFilters, readFilters } from "./accountFilters.ts";
-import { createAccountPosts, fetchAccount, getHandle } from "./accountPosts.ts";
+import { createAccountPosts, getHandle } from "./accountPosts.ts";
+import { useAccount } from "./useAccount.ts";
 import "./accounts.css";
 import { toUnicode } from "../../core/util/domain.ts";
 
@@ -39,21 +42,19 @@ interface AccountPageProps {
   isColumn: boolean;
 }
 
-/** What is known of the account beside its posts. What can't be read is left out. */
+/** By what its posts can be narrowed down. What can't be read is left out. */
 function useAccountFacts(id: string, instance: string) {
-  const [account, setAccount] = useState<mastodon.v1.Account>();
   const [tags, setTags] = useState<readonly mastodon.v1.FeaturedTag[]>([]);
   const [hasMonths, setHasMonths] = useState(false);
   useEffect(() => {
     const ignore = () => {};
     const { accounts } = clientApi({ instance }).masto.v1;
-    fetchAccount(id, instance).then(setAccount, ignore);
     if (!isPixelfed()) accounts.$select(id).featuredTags.list().then(setTags, ignore);
     if (instance === clientApi().instance && clientApi().authenticated) {
       supportsSearchFromMe(instance).then(setHasMonths, ignore);
     }
   }, []);
-  return { account, tags, hasMonths };
+  return { tags, hasMonths };
 }
 
 function getTitle(
@@ -72,12 +73,28 @@ function getTitle(
   return media ? t("Media posts by {accountDisplay}", { accountDisplay }) : accountDisplay;
 }
 
-function AccountPage({ id, instance, isColumn }: AccountPageProps) {
+/** Without the account there is one message, and one way to ask for all again. */
+function AccountPage(props: AccountPageProps) {
+  const { value: account, state, error, reload } = useAccount(props.id, props.instance);
+  if (account || state !== "error") return <AccountPosts {...props} account={account} />;
+  return (
+    <PlainPage id="account-statuses-page" title={t("Posts")}>
+      <FailedLoad text={t("Unable to load account.")} error={error} onRetry={reload} />
+    </PlainPage>
+  );
+}
+
+interface AccountPostsProps extends AccountPageProps {
+  /** Absent until it has come */
+  account: mastodon.v1.Account | undefined;
+}
+
+function AccountPosts({ id, instance, isColumn, account }: AccountPostsProps) {
   const [search, setSearch] = useSearchParams();
   const [columnFilters, setColumnFilters] = useState(COLUMN_FILTERS);
   const filters = isColumn ? columnFilters : readFilters(search);
   const key = JSON.stringify(filters);
-  const { account, tags, hasMonths } = useAccountFacts(id, instance);
+  const { tags, hasMonths } = useAccountFacts(id, instance);
   const { settings } = useSnapshot(states);
   const fetchItems = useMemo(() => createAccountPosts({ id, instance, filters, isColumn }), [key]);
   useTitle(getTitle(account, filters), "/:instance?/a/:id");
@@ -92,17 +109,20 @@ function AccountPage({ id, instance, isColumn }: AccountPageProps) {
       titleComponent={
         account && (
           <h1 dir="auto">
-            <EmojiText
-              text={account.displayName || account.username}
-              emojis={account.emojis}
-              resolverURL={account.url}
-            />
+            <span class="account-title-name">
+              <EmojiText
+                text={account.displayName || account.username}
+                emojis={account.emojis}
+                resolverURL={account.url}
+              />
+            </span>
             <small class="bidi-isolate">{handle}</small>
           </h1>
         )
       }
       emptyText={t("Nothing to see here yet.")}
-      errorText={t("Unable to load posts")}
+      // Until then the page itself tells of a failure.
+      errorText={account && t("Unable to load posts")}
       fetchItems={fetchItems}
       useItemID
       view={filters.media || isPixelfed() ? "media" : undefined}
@@ -114,13 +134,7 @@ function AccountPage({ id, instance, isColumn }: AccountPageProps) {
           {isColumn ? (
             <AccountMetadataBox account={account} instance={instance} />
           ) : (
-            <AccountInfo
-              standalone
-              showEndorsements
-              account={id}
-              fetchAccount={() => fetchAccount(id, instance)}
-              instance={instance}
-            />
+            <AccountInfo standalone showEndorsements account={account ?? id} instance={instance} />
           )}
           {!isPixelfed() && (
             <AccountFilterBar

@@ -4,6 +4,8 @@ import { LatestRun } from "../../core/util/latestRun.ts";
 export interface Loaded<Value> {
   value: Value;
   state: "loading" | "default" | "error";
+  /** Why the last load has failed */
+  error?: unknown;
   reload: () => void;
 }
 
@@ -11,6 +13,7 @@ export interface Loaded<Value> {
 export function useLoaded<Value>(load: () => Promise<Value>, first: Value, key?: unknown): Loaded<Value> {
   const [value, setValue] = useState(first);
   const [state, setState] = useState<Loaded<Value>["state"]>("loading");
+  const [error, setError] = useState<unknown>();
   const [runs] = useState(() => new LatestRun());
 
   async function reload() {
@@ -20,10 +23,11 @@ export function useLoaded<Value>(load: () => Promise<Value>, first: Value, key?:
       if (found === undefined) return;
       setValue(() => found);
       setState("default");
-    } catch {
+    } catch (reason) {
+      setError(reason);
       setState("error");
     }
   }
   useEffect(() => void reload(), [key]);
-  return { value, state, reload: () => void reload() };
+  return { value, state, error, reload: () => void reload() };
 }

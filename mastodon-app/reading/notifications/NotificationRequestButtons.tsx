@@ -1,6 +1,7 @@
-import { MastoHttpError, type mastodon } from "masto";
+import type { mastodon } from "masto";
 import { useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
+import { isMissing } from "../../core/api/isMissing.ts";
 import { t } from "../../core/i18n/t.ts";
 import { pulse } from "../../core/kit/haptics.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -25,7 +26,7 @@ export function NotificationRequestButtons({ request, onChange }: NotificationRe
       await clientApi().masto.v1.notifications.requests.$select(request.id)[choice]();
     } catch (error) {
       // Only the answer to the first try was lost; the request is gone.
-      if (!(isRepeated && error instanceof MastoHttpError && error.statusCode === 404)) throw error;
+      if (!isRepeated || !isMissing(error)) throw error;
     }
   }
 

@@ -24,7 +24,7 @@ import { ListMembersSheet } from "./ListMembersSheet.tsx";
 
 type List = mastodon.v1.List;
 
-function createListSource(id: string) {
+function createListSource(id: string, onList: (list: List) => void) {
   const { masto, instance } = clientApi();
   const { list } = masto.v1.timelines.list.$select(id);
   const start = () => new Paginator(list.$raw, { limit: 20 });
@@ -32,7 +32,10 @@ function createListSource(id: string) {
   let newestID: string | undefined;
   return {
     async fetchItems(isFirst: boolean) {
-      if (isFirst) pages = start();
+      if (isFirst) {
+        pages = start();
+        getList(id).then(onList, () => {});
+      }
       const { done, value = [] } = await pages.next();
       if (isFirst) newestID = value[0]?.id;
       for (const post of value) saveStatus(post, instance, { sync: true });
@@ -55,7 +58,7 @@ export function ListTimeline({ id: given }: ColumnProps) {
 function OneList({ id }: { id: string }) {
   const { settings } = useSnapshot(states);
   const [list, setList] = useState<List>();
-  const source = useMemo(() => createListSource(id), []);
+  const source = useMemo(() => createListSource(id, setList), []);
   const title = list?.title ?? t("List");
   useTitle(title, "/l/:id");
   useEffect(() => {

@@ -1,5 +1,6 @@
 import { MastoHttpError, type mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
+import { isMissing } from "../../core/api/isMissing.ts";
 import { Paginator } from "../../core/api/paginator.ts";
 import { t } from "../../core/i18n/t.ts";
 import { pulse } from "../../core/kit/haptics.ts";
@@ -59,8 +60,6 @@ export function quotesMe(post: StoredStatus): boolean {
   const isAccepted = quote && "state" in quote && quote.state === "accepted";
   return Boolean(isAccepted) && getQuoted(post)?.account.id === getCurrentAccountID();
 }
-
-const isMissing = (error: unknown) => error instanceof MastoHttpError && error.statusCode === 404;
 
 /** Everything that a user can do with a post. */
 export function createPostActions({ post, facts, hasToasts, keepStored }: Options): PostActions {

@@ -3,11 +3,11 @@ import { useNavigate, useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useEditHistory } from "../../core/kit/EditHistoryProvider.tsx";
-import { TryAgain } from "../../core/kit/TryAgain.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
+import { FailedLoad } from "../lists/FailedLoad.tsx";
 import { StatusView, type StatusViewProps } from "../post/StatusView.tsx";
 import { ThreadCountContext } from "../post/ThreadBadge.tsx";
 import type { BuiltThread, NestedReply } from "./buildThread.ts";
@@ -85,7 +85,7 @@ export function StatusThread({ id, instance: given, closeLink, isMediaOpen }: St
   const [isFull, toggleView] = useFullView();
   const openMedia = useMediaOpener();
   const hero = useEntry(states.statuses, statusKey(id, instance));
-  const { phase, thread, isOld, reload } = useThread(id, api);
+  const { phase, error, thread, isOld, reload } = useThread(id, api);
   const { editHistoryMode, editHistoryRef, editedAtIndex = 0 } = useEditHistory();
   const { entries, ownCount, descendantsCount } = thread;
   const isLoading = phase === "loading";
@@ -172,10 +172,7 @@ export function StatusThread({ id, instance: given, closeLink, isMediaOpen }: St
               }
             />
           ) : phase === "error" ? (
-            <div class="state" role="alert">
-              <p>{t("Unable to load post")}</p>
-              <TryAgain onRetry={reload} />
-            </div>
+            <FailedLoad text={t("Unable to load post")} error={error} onRetry={reload} />
           ) : (
             <ul class="timeline contextual">
               <li class="hero">

@@ -22,6 +22,8 @@ interface Fetched {
 
 export interface LoadedThread {
   phase: Phase;
+  /** Why nothing could be loaded */
+  error?: unknown;
   thread: BuiltThread;
   /** The list is so old that it is worth loading again. */
   isOld: boolean;
@@ -91,7 +93,9 @@ export function useThread(id: string, api: Api): LoadedThread {
   const { reloadStatusPage } = useSnapshot(states);
   const runs = useMemo(() => new LatestRun(), [key]);
   // Both belong to one post: the next one begins with nothing.
-  const [settled, setSettled] = useState<{ key?: string; phase: Phase }>({ phase: "loading" });
+  const [settled, setSettled] = useState<{ key?: string; phase: Phase; error?: unknown }>({
+    phase: "loading",
+  });
   const [loaded, setLoaded] = useState<{ key?: string; fetched: Fetched }>();
   const [isOld, setIsOld] = useState(false);
   const { editHistoryMode, editHistoryRef, editedAtIndex = 0 } = useEditHistory();
@@ -115,7 +119,7 @@ export function useThread(id: string, api: Api): LoadedThread {
           setLoaded({ key, fetched: found });
           setSettled({ key, phase: "default" });
         },
-        () => setSettled({ key, phase: "error" }),
+        (error: unknown) => setSettled({ key, phase: "error", error }),
       );
     const timer = setTimeout(() => setIsOld(true), REFRESH_AFTER_MS);
     return () => {
@@ -144,7 +148,7 @@ export function useThread(id: string, api: Api): LoadedThread {
     if (fetched && !editHistoryMode) threadMemory.entries.set(id, thread);
   }, [thread]);
 
-  return { phase, thread, isOld, reload };
+  return { phase, error: settled.error, thread, isOld, reload };
 }
 
 /** A post of another server as the user's own server has it. */
