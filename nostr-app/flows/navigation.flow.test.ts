@@ -128,6 +128,36 @@ test("what was typed is there again after Back", async () => {
   await expect.poll(() => page.getByLabel("Display name").inputValue()).toBe("Edda of the roofs");
 });
 
+test("by keyboard one skips the menu, goes on in the page that has opened, and returns to its link", async () => {
+  const page = await openClient({ path: "/kit" });
+  const focused = page.locator("*:focus");
+  const press = async (key: string, name: string) => {
+    await page.keyboard.press(key);
+    await expect
+      .poll(() => focused.getAttribute("title").then((title) => title ?? focused.innerText()))
+      .toBe(name);
+  };
+  await shownAddress(page).waitFor();
+  await press("Tab", "Skip to content");
+  await page.keyboard.press("Enter");
+  await press("Tab", "back");
+  await page.getByRole("link", { name: "Open b" }).focus();
+  await page.keyboard.press("Enter");
+  await expect.poll(() => shownAddress(page).textContent()).toBe("This page is /kit?b");
+  await press("Tab", "back");
+  await travel(page, -1);
+  await expect.poll(() => focused.innerText()).toBe("Open b");
+});
+
+test("a page that can't be drawn leaves the others as they are", async () => {
+  const page = await openClient({ path: "/kit" });
+  await page.getByLabel("Display name").fill("Edda of the roofs");
+  await page.getByRole("link", { name: "Faulty page" }).click();
+  await page.getByText("Oops, something went wrong.").waitFor();
+  await travel(page, -1);
+  await expect.poll(() => page.getByLabel("Display name").inputValue()).toBe("Edda of the roofs");
+});
+
 test("when a file of the client can't be loaded, the page says so and offers another try", async () => {
   const page = await openClient();
   await page.route(/startApplication/, (route) => route.abort());

@@ -9,6 +9,7 @@ export const ARABIC: MessageCatalogue = {
   "Relay settings": "إعدادات الريلاي",
   Settings: "الإعدادات",
   Refresh: "تحديث",
+  "Skip to content": "الانتقال إلى المحتوى",
   Profile: "الملف الشخصي",
   Logout: "تسجيل الخروج",
   Following: "المتابَعون",

@@ -9,6 +9,7 @@ export const GERMAN: MessageCatalogue = {
   "Relay settings": "Relay-Einstellungen",
   Settings: "Einstellungen",
   Refresh: "Aktualisieren",
+  "Skip to content": "Zum Inhalt springen",
   Profile: "Profil",
   Logout: "Abmelden",
   Following: "Gefolgt",

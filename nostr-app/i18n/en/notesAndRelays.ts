@@ -11,6 +11,7 @@ export const NOTES_AND_RELAYS_KEYS: readonly string[] = [
   "Relay settings",
   "Settings",
   "Refresh",
+  "Skip to content",
   "Profile",
   "Logout",
   // Follows and reposts

@@ -9,6 +9,7 @@ export const SPANISH: MessageCatalogue = {
   "Relay settings": "Configuración de relés",
   Settings: "Ajustes",
   Refresh: "Actualizar",
+  "Skip to content": "Ir al contenido",
   Profile: "Perfil",
   Logout: "Cerrar sesión",
   Following: "Siguiendo",

@@ -9,6 +9,7 @@ export const PERSIAN: MessageCatalogue = {
   "Relay settings": "تنظیمات رله",
   Settings: "تنظیمات",
   Refresh: "تازه\u200cسازی",
+  "Skip to content": "پرش به محتوا",
   Profile: "پروفایل",
   Logout: "خروج",
   Following: "دنبال می\u200cکنم",

@@ -9,6 +9,7 @@ export const FRENCH: MessageCatalogue = {
   "Relay settings": "Paramètres des relais",
   Settings: "Paramètres",
   Refresh: "Actualiser",
+  "Skip to content": "Aller au contenu",
   Profile: "Profil",
   Logout: "Déconnexion",
   Following: "Abonnements",

@@ -9,6 +9,7 @@ export const HINDI: MessageCatalogue = {
   "Relay settings": "रिले सेटिंग्स",
   Settings: "सेटिंग्स",
   Refresh: "रीफ्रेश करें",
+  "Skip to content": "सामग्री पर जाएं",
   Profile: "प्रोफ़ाइल",
   Logout: "लॉगआउट",
   Following: "फॉलो कर रहे हैं",

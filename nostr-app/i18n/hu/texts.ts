@@ -9,6 +9,7 @@ export const HUNGARIAN: MessageCatalogue = {
   "Relay settings": "Csomópont beállítások",
   Settings: "Beállítások",
   Refresh: "Frissítés",
+  "Skip to content": "Ugrás a tartalomhoz",
   Profile: "Profil",
   Logout: "Kilépés",
   Following: "Követések",

@@ -9,6 +9,7 @@ export const ITALIAN: MessageCatalogue = {
   "Relay settings": "Impostazioni relay",
   Settings: "Impostazioni",
   Refresh: "Aggiorna",
+  "Skip to content": "Vai al contenuto",
   Profile: "Profilo",
   Logout: "Disconnetti",
   Following: "Seguendo",

@@ -9,6 +9,7 @@ export const JAPANESE: MessageCatalogue = {
   "Relay settings": "リレイの設定",
   Settings: "設定",
   Refresh: "更新",
+  "Skip to content": "コンテンツへ移動",
   Profile: "プロフィール",
   Logout: "ログアウト",
   Following: "フォロー中",

@@ -9,6 +9,7 @@ export const KOREAN: MessageCatalogue = {
   "Relay settings": "릴레이 설정",
   Settings: "설정",
   Refresh: "새로고침",
+  "Skip to content": "본문으로 건너뛰기",
   Profile: "프로필",
   Logout: "로그아웃",
   Following: "팔로잉",

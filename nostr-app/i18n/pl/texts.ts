@@ -9,6 +9,7 @@ export const POLISH: MessageCatalogue = {
   "Relay settings": "Ustawienia transmiterów",
   Settings: "Ustawienia",
   Refresh: "Odśwież",
+  "Skip to content": "Przejdź do treści",
   Profile: "Twój Profil",
   Logout: "Wyloguj",
   Following: "Obserwowani",

@@ -9,6 +9,7 @@ export const BRAZILIAN: MessageCatalogue = {
   "Relay settings": "Configurações de relay",
   Settings: "Configurações",
   Refresh: "Atualizar",
+  "Skip to content": "Ir para o conteúdo",
   Profile: "Perfil",
   Logout: "Sair",
   Following: "Seguindo",

@@ -9,6 +9,7 @@ export const PORTUGUESE: MessageCatalogue = {
   "Relay settings": "Configurações de relé",
   Settings: "Configurações",
   Refresh: "Atualizar",
+  "Skip to content": "Ir para o conteúdo",
   Profile: "Perfil",
   Logout: "Sair",
   Following: "Seguindo",

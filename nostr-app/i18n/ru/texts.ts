@@ -9,6 +9,7 @@ export const RUSSIAN: MessageCatalogue = {
   "Relay settings": "Настройки ретрансляторов",
   Settings: "Настройки",
   Refresh: "Обновить",
+  "Skip to content": "Перейти к содержимому",
   Profile: "Профиль",
   Logout: "Выйти",
   Following: "Подписки",

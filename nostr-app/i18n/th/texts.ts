@@ -9,6 +9,7 @@ export const THAI: MessageCatalogue = {
   "Relay settings": "การตั้งค่ารีเลย์",
   Settings: "การตั้งค่า",
   Refresh: "รีเฟรช",
+  "Skip to content": "ข้ามไปยังเนื้อหา",
   Profile: "โปรไฟล์",
   Logout: "ออกจากระบบ",
   Following: "กำลังติดตาม",

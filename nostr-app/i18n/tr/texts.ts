@@ -9,6 +9,7 @@ export const TURKISH: MessageCatalogue = {
   "Relay settings": "Relay ayarları",
   Settings: "Ayarlar",
   Refresh: "Yenile",
+  "Skip to content": "İçeriğe geç",
   Profile: "Profil",
   Logout: "Çıkış yap",
   Following: "Takip ediliyor",

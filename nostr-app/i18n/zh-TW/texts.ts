@@ -9,6 +9,7 @@ export const TRADITIONAL_CHINESE: MessageCatalogue = {
   "Relay settings": "伺服器設定",
   Settings: "設定",
   Refresh: "重新整理",
+  "Skip to content": "跳至內容",
   Profile: "個人資料",
   Logout: "登出",
   Following: "關注",

@@ -9,6 +9,7 @@ export const SIMPLIFIED_CHINESE: MessageCatalogue = {
   "Relay settings": "服务器设置",
   Settings: "设置",
   Refresh: "刷新",
+  "Skip to content": "跳到内容",
   Profile: "个人资料",
   Logout: "退出登录",
   Following: "关注",

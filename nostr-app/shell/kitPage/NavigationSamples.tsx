@@ -8,6 +8,7 @@ const PLACES = ["a", "b", "c", "d"];
 export function NavigationSamples() {
   const { search } = usePageUrl();
   const { pop } = useSecondaryPage();
+  if (search === "?faulty") throw new Error("This page can't be drawn");
   return (
     <Sample title="Pages">
       <p className="kit-address">This page is /kit{search}</p>
@@ -17,6 +18,9 @@ export function NavigationSamples() {
             <SecondaryPageLink to={`/kit?${place}`}>Open {place}</SecondaryPageLink>
           </Button>
         ))}
+        <Button asChild variant="secondary">
+          <SecondaryPageLink to="/kit?faulty">Faulty page</SecondaryPageLink>
+        </Button>
         <Button variant="ghost" onClick={() => pop()}>
           Close page
         </Button>

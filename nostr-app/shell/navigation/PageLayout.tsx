@@ -6,18 +6,23 @@ import {
   Suspense,
   useDeferredValue,
   useMemo,
+  useRef,
   useState,
 } from "react";
 import { DraftEditorHost } from "../../compose/drafts/DraftEditorHost.tsx";
 import { DraftsPanel } from "../../compose/drafts/DraftsPanel.tsx";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { Button } from "../../ui/controls/Button.tsx";
 import { type PrimaryPageName, usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
+import { findOpener, OpenerContext } from "../../ui/navigation/pageFocus.ts";
 import { ScrollMemoryContext } from "../../ui/navigation/pageScroll.ts";
 import { PageUrlContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { OptimizeRelaySettingsPrompt } from "../account/OptimizeRelaySettingsPrompt.tsx";
 import { BottomNavigationBar } from "../sidebar/BottomNavigationBar.tsx";
 import { Sidebar } from "../sidebar/Sidebar.tsx";
+import { ErrorBoundary } from "../start/ErrorBoundary.tsx";
 import { BackgroundAudioHost } from "./BackgroundAudioHost.tsx";
 import { PageSkeleton } from "./PageSkeleton.tsx";
 import type { StackItem } from "./pageRules.ts";
@@ -38,6 +43,8 @@ interface PageLayoutProps {
  * chooses another layout.
  */
 export function PageLayout({ primaryPages, stack }: PageLayoutProps) {
+  const t = useMessages();
+  const pages = useRef<HTMLElement>(null);
   const { isSmallScreen } = useScreenSize();
   const { enableSingleColumnLayout, sidebarCollapse } = useUserPreferences();
   const { current, display } = usePrimaryPage();
@@ -56,11 +63,16 @@ export function PageLayout({ primaryPages, stack }: PageLayoutProps) {
       style={style}
     >
       {!isSmallScreen && (
-        <div className="layout-sidebar">
-          <Sidebar />
-        </div>
+        <>
+          <Button className="layout-skip" onClick={() => pages.current?.focus()}>
+            {t("Skip to content")}
+          </Button>
+          <div className="layout-sidebar">
+            <Sidebar />
+          </div>
+        </>
       )}
-      <main className="layout-pages">
+      <main ref={pages} className="layout-pages" tabIndex={-1}>
         <div className="layout-column" hidden={!display}>
           {primaryPages.map(({ name, props }) => (
             <PrimaryPage key={name} name={name} props={props} isShown={display && name === current} />
@@ -114,6 +126,7 @@ interface PageFrameProps {
 const PageFrame = memo(function PageFrame({ url, isShown, isOpening = false, children }: PageFrameProps) {
   const [isMoving, setIsMoving] = useState(isOpening);
   const [scrollMemory] = useState(() => ({ top: 0 }));
+  const [opener] = useState(() => (isOpening ? findOpener() : undefined));
   // A press is answered at once, however long the page takes to draw.
   const content = useDeferredValue(children, <PageSkeleton />);
   return (
@@ -125,7 +138,11 @@ const PageFrame = memo(function PageFrame({ url, isShown, isOpening = false, chi
     >
       <PageUrlContext value={url}>
         <ScrollMemoryContext value={scrollMemory}>
-          <Suspense fallback={<PageSkeleton />}>{content}</Suspense>
+          <OpenerContext value={opener}>
+            <ErrorBoundary>
+              <Suspense fallback={<PageSkeleton />}>{content}</Suspense>
+            </ErrorBoundary>
+          </OpenerContext>
         </ScrollMemoryContext>
       </PageUrlContext>
     </div>

@@ -11,7 +11,10 @@ interface ErrorBoundaryState {
   error?: unknown;
 }
 
-/** Around the whole client: what fails here can only be cured by loading the page again. */
+/**
+ * Around each page, so that the others go on, and around the whole client. What fails here can only be cured by loading
+ * everything again.
+ */
 export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBoundaryState> {
   override state: ErrorBoundaryState = { hasError: false };
 
@@ -36,7 +39,7 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, ErrorBound
 /** In English: the texts themselves may be what has failed. */
 function ErrorPage({ message }: { message: string }) {
   return (
-    <main className="error-page">
+    <div className="error-page" role="alert">
       <h1>Oops, something went wrong.</h1>
       <p>
         Sorry for the inconvenience. If you don't mind helping, you can{" "}
@@ -61,6 +64,6 @@ function ErrorPage({ message }: { message: string }) {
         <RefreshCw aria-hidden />
         Reload Page
       </Button>
-    </main>
+    </div>
   );
 }

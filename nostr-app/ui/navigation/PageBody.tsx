@@ -4,6 +4,7 @@ import { useUserPreferences } from "../../providers/contexts/UserPreferencesCont
 import { DeepBrowsingProvider } from "./DeepBrowsing.tsx";
 import { PageActiveContext } from "./PageActiveContext.ts";
 import type { PageHandle } from "./PrimaryPageContext.ts";
+import { usePageFocus } from "./pageFocus.ts";
 import { usePageScroll } from "./pageScroll.ts";
 import { ScrollToTopButton } from "./ScrollToTopButton.tsx";
 import "./PageBody.css";
@@ -43,6 +44,7 @@ export function PageBody({
   const scrollAreaRef = enableSingleColumnLayout ? undefined : area;
   const { scrollToTop, forgetPlace } = usePageScroll(isActive, scrollAreaRef, content);
   useImperativeHandle(ref, () => ({ scrollToTop }), [scrollToTop]);
+  usePageFocus(area);
 
   const lastPubkey = useRef(pubkey);
   useEffect(() => {
@@ -56,6 +58,7 @@ export function PageBody({
         <div
           ref={area}
           className="page-area"
+          tabIndex={-1}
           data-scrolls={enableSingleColumnLayout ? undefined : true}
           data-fixed={noScrollArea || undefined}
           style={{ paddingBottom: enableSingleColumnLayout && !noScrollArea ? bottomSpace : undefined }}
