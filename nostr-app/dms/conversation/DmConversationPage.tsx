@@ -5,6 +5,7 @@ import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
 import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { DmMessage } from "../../services/database/records.ts";
+import { isValidPubkey } from "../../services/events/userIds.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Popover, PopoverPanel, PopoverTrigger } from "../../ui/menus/Popover.tsx";
 import { type PageHandle, usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
@@ -19,7 +20,7 @@ import { type SupportState, useDmSupport } from "./useDmSupport.ts";
 import { useKeyOutOfSync } from "./useKeyOutOfSync.ts";
 import "./DmConversationPage.css";
 
-/** Pages are addressed by npub; anything else is taken as it is. */
+/** Pages are addressed by npub; a public key is taken as it is. */
 function readPeer(parameter: string): string {
   if (!parameter.startsWith("npub")) return parameter;
   try {
@@ -41,7 +42,7 @@ interface DmConversationPageProps {
 export function DmConversationPage({ pubkey: parameter, index, ref }: DmConversationPageProps) {
   const t = useMessages();
   const peer = readPeer(parameter);
-  if (!peer) {
+  if (!isValidPubkey(peer)) {
     return (
       <SecondaryPageLayout ref={ref} index={index} title={t("Conversation")}>
         <p className="dm-conversation-invalid">{t("Invalid user")}</p>

@@ -1,7 +1,7 @@
 import { Server } from "lucide-react";
 import type { Ref } from "react";
 import { normalizeUrl } from "../../services/util/url.ts";
-import { simplifyUrl } from "../../services/util/urlTests.ts";
+import { isWebsocketUrl, simplifyUrl } from "../../services/util/urlTests.ts";
 import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
 import { PrimaryPageLayout } from "../../ui/navigation/PrimaryPageLayout.tsx";
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
@@ -34,7 +34,7 @@ interface RelayPageProps {
 
 /** A relay that something on another page led to. */
 export function RelayPage({ url, ...props }: RelayPageProps) {
-  if (!normalizeUrl(url)) return <NotFoundPage {...props} />;
+  if (!isWebsocketUrl(normalizeUrl(url))) return <NotFoundPage {...props} />;
   return (
     <SecondaryPageLayout {...props} title={simplifyUrl(url)} displayScrollToTopButton>
       <RelayView url={url} />

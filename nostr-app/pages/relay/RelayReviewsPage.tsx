@@ -4,7 +4,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import { getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
 import { normalizeUrl } from "../../services/util/url.ts";
-import { simplifyUrl } from "../../services/util/urlTests.ts";
+import { isWebsocketUrl, simplifyUrl } from "../../services/util/urlTests.ts";
 import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
 import { NotFoundPage } from "../NotFoundPage.tsx";
@@ -25,7 +25,7 @@ export function RelayReviewsPage({ url, ...props }: RelayReviewsPageProps) {
     () => [{ urls: [relayUrl, ...getDefaultRelayUrls()], filter: { "#d": [relayUrl] } }],
     [relayUrl],
   );
-  if (!relayUrl) return <NotFoundPage {...props} />;
+  if (!isWebsocketUrl(relayUrl)) return <NotFoundPage {...props} />;
   return (
     <SecondaryPageLayout
       {...props}

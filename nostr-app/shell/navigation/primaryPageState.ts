@@ -1,4 +1,5 @@
 import { normalizeUrl } from "../../services/util/url.ts";
+import { isWebsocketUrl } from "../../services/util/urlTests.ts";
 import { PRIMARY_PAGE_NAMES, type PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
 
 export interface PrimaryPageState {
@@ -26,7 +27,7 @@ export function createPrimaryPageState(startAddress: string): PrimaryPageState {
   if (pathname !== "/") return state;
   const relay = searchParams.get("r");
   const relayUrl = relay ? normalizeUrl(relay) : "";
-  if (relayUrl) state = showPrimaryPage(state, "relay", { url: relayUrl });
+  if (isWebsocketUrl(relayUrl)) state = showPrimaryPage(state, "relay", { url: relayUrl });
   const name = PRIMARY_PAGE_NAMES.find((page) => page === searchParams.get("page"));
   return name ? showPrimaryPage(state, name) : state;
 }

@@ -1,6 +1,7 @@
 import { useFavoriteRelays } from "../../../providers/contexts/FavoriteRelaysContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { normalizeUrl } from "../../../services/util/url.ts";
+import { isWebsocketUrl } from "../../../services/util/urlTests.ts";
 import { SortableList } from "../../../ui/lists/SortableList.tsx";
 import { SectionHeader } from "../../../ui/SectionHeader.tsx";
 import { AddField } from "./AddField.tsx";
@@ -65,7 +66,7 @@ function AddFavoriteRelayInput() {
   const { favoriteRelays, addFavoriteRelays } = useFavoriteRelays();
   function check(text: string): string | undefined {
     const url = normalizeUrl(text);
-    if (!url) return t("Invalid URL");
+    if (!isWebsocketUrl(url)) return t("Invalid URL");
     return favoriteRelays.includes(url) ? t("Already saved") : undefined;
   }
   return (
