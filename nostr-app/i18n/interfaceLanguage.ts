@@ -38,7 +38,8 @@ const listNeeded = (language: UiLanguage): UiLanguage[] =>
 /** Of two languages chosen one after the other the second one shows, whichever comes first. */
 let wantedLanguage: UiLanguage | undefined;
 
-async function showLanguage(language: UiLanguage): Promise<void> {
+/** False when another one was chosen meanwhile. */
+async function showLanguage(language: UiLanguage): Promise<boolean> {
   wantedLanguage = language;
   const loaded = await Promise.all(
     listNeeded(language).map(async (code) => {
@@ -47,7 +48,9 @@ async function showLanguage(language: UiLanguage): Promise<void> {
       return catalogue !== undefined;
     }),
   );
-  if (wantedLanguage === language) setLanguage(loaded[0] ? language : "en");
+  if (wantedLanguage !== language) return false;
+  setLanguage(loaded[0] ? language : "en");
+  return true;
 }
 
 export function applyDocumentLanguage(language: string): void {
@@ -58,8 +61,7 @@ export function applyDocumentLanguage(language: string): void {
 
 /** Shows the interface in another language, also at the next start. Fails when its texts can't be fetched. */
 export async function changeLanguage(language: UiLanguage): Promise<void> {
-  await showLanguage(language);
-  storeChoice(language);
+  if (await showLanguage(language)) storeChoice(language);
 }
 
 async function initialize(): Promise<void> {
