@@ -9,6 +9,7 @@ import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { AccountButtonContext } from "../../ui/navigation/AccountButtonContext.ts";
 import { PrimaryPageContext, type PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { MobileAccountButton } from "../account/MobileAccountButton.tsx";
 import { PageLayout } from "./PageLayout.tsx";
 import { createPageHistory, type PageHistory } from "./pageHistory.ts";
@@ -49,7 +50,7 @@ function usePrimaryPages(pages: PageHistory) {
   return { ...state, navigate };
 }
 
-/** Control or Command and "k" lead to the search. */
+/** Control or Command and "k" lead to the search, unless something that may hold typed text lies over the page. */
 function useSearchKey(navigate: (name: PrimaryPageName) => void): void {
   const { isSmallScreen } = useScreenSize();
   useEffect(() => {
@@ -57,7 +58,7 @@ function useSearchKey(navigate: (name: PrimaryPageName) => void): void {
     const handleKey = (event: KeyboardEvent) => {
       if (event.key.toLowerCase() !== "k" || !(event.ctrlKey || event.metaKey)) return;
       event.preventDefault();
-      navigate("search");
+      if (modalManager.modals.length === 0) navigate("search");
     };
     window.addEventListener("keydown", handleKey);
     return () => window.removeEventListener("keydown", handleKey);
