@@ -1,17 +1,20 @@
 import { Bookmark, LogOut, Server, Settings, User, UserRoundPlus, Wallet } from "lucide-react";
 import { type ComponentProps, useState } from "react";
 import { AccountManager } from "../../accounts/login/LoginDialog.tsx";
+import { CopyChip } from "../../accounts/people/CopyChip.tsx";
 import { SimpleUserAvatar } from "../../accounts/people/SimpleUserAvatar.tsx";
 import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
-import { NpubChip } from "../../notes/people/NpubChip.tsx";
 import { NpubQrCode } from "../../notes/people/NpubQrCode.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { formatNpub, pubkeyToNpub } from "../../services/events/userIds.ts";
 import { toBookmarks, toProfile, toRelaySettings, toSettings, toWallet } from "../../services/links.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import { LogoutDialog } from "./LogoutDialog.tsx";
 import "./AccountPanel.css";
+
+const SHOWN_NPUB_LENGTH = 20;
 
 interface AccountPanelProps {
   /** Before every page that the panel opens. */
@@ -34,6 +37,7 @@ function OwnPanel({ pubkey, onClose }: AccountPanelProps & { pubkey: string }) {
   const { push } = useSecondaryPage();
   const { startLogin } = useNostr();
   const [isLogoutOpen, setIsLogoutOpen] = useState(false);
+  const npub = pubkeyToNpub(pubkey) ?? "";
 
   const pages = [
     { title: "Profile", Icon: User, url: toProfile(pubkey) },
@@ -54,7 +58,7 @@ function OwnPanel({ pubkey, onClose }: AccountPanelProps & { pubkey: string }) {
         <div className="account-panel-name">
           <SimpleUsername userId={pubkey} />
         </div>
-        <NpubChip pubkey={pubkey} />
+        <CopyChip text={npub} shownText={formatNpub(npub, SHOWN_NPUB_LENGTH)} />
       </header>
       <nav className="account-panel-menu">
         {pages.map(({ title, Icon, url }) => (
