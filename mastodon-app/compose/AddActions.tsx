@@ -7,6 +7,7 @@ import { useResizeObserver } from "../core/kit/view/useResizeObserver.ts";
 
 /** A row narrower than this shows too little to be worth its place. */
 const NARROWEST_PX = 168;
+const MENU_PX = 44;
 
 export interface AddAction {
   key: string;
@@ -22,18 +23,20 @@ export interface AddAction {
 
 /** What can be added to a post: side by side, and in a menu as far as there is no room. */
 export function AddActions({ actions }: { actions: AddAction[] }) {
+  const place = useRef<HTMLSpanElement>(null);
   const row = useRef<HTMLDivElement>(null);
-  const { width = Infinity } = useResizeObserver({ ref: row });
+  const { width = Infinity } = useResizeObserver({ ref: place });
   const [isOverflowing, setOverflowing] = useState(false);
-  const isNarrow = width < NARROWEST_PX;
+  const isNarrow = width - (isOverflowing ? MENU_PX : 0) < NARROWEST_PX;
 
-  useEffect(() => {
-    const { scrollWidth = 0, clientWidth = 0 } = row.current ?? {};
-    setOverflowing(scrollWidth > clientWidth);
-  }, [width, actions.length]);
+  // Whether the row had room without the menu; with it the row is shorter, and would never find its way back.
+  useEffect(
+    () => setOverflowing((row.current?.scrollWidth ?? 0) > Math.ceil(width)),
+    [width, actions.length],
+  );
 
   return (
-    <span class="add-actions">
+    <span ref={place} class="add-actions">
       {(isNarrow || isOverflowing) && (
         <ViewportMenu
           align="start"
