@@ -11,15 +11,20 @@ import { toEmojiSetEditor } from "../../services/links.ts";
 import { runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Image } from "../../ui/images/Image.tsx";
+import { useStepwiseItems } from "../../ui/lists/useStepwiseItems.tsx";
 import { SecondaryPageLink } from "../../ui/navigation/SecondaryPageLink.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import "./EmojiPackNote.css";
+
+/** More than anybody sees at once. */
+const SHOWN_STEP = 200;
 
 /** A set of custom emoji, which others can take into their own. */
 export function EmojiPackNote({ event, className }: { event: NostrEvent; className?: string }) {
   const t = useMessages();
   const { pubkey } = useNostr();
   const { title, emojis } = useMemo(() => parseEmojiSet(event), [event]);
+  const { visibleItems, restMark } = useStepwiseItems(emojis, SHOWN_STEP);
   return (
     <div className={className}>
       <header className="emoji-pack-head">
@@ -35,7 +40,7 @@ export function EmojiPackNote({ event, className }: { event: NostrEvent; classNa
         {pubkey && <PackToggle event={event} />}
       </header>
       <div className="emoji-pack">
-        {emojis.map(({ shortcode, url }) => (
+        {visibleItems.map(({ shortcode, url }) => (
           <Image
             key={getEmojiKey({ shortcode, url })}
             image={{ url, pubkey: event.pubkey }}
@@ -47,6 +52,7 @@ export function EmojiPackNote({ event, className }: { event: NostrEvent; classNa
           />
         ))}
       </div>
+      {restMark}
     </div>
   );
 }

@@ -7,11 +7,15 @@ import { getRelayUrlsFromTags } from "../../services/relays/relayUrls.ts";
 import { simplifyUrl } from "../../services/util/urlTests.ts";
 import { RelayIcon } from "../../ui/images/RelayIcon.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
+import { useStepwiseItems } from "../../ui/lists/useStepwiseItems.tsx";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import { Skeleton } from "../../ui/Skeleton.tsx";
 import { ClickableCard } from "../inline/ClickableCard.tsx";
 import { RelayCardContext } from "./RelayCardContext.ts";
 import "./FavoriteRelaysNote.css";
+
+/** Each relay that shows is asked what it says of itself. */
+const SHOWN_STEP = 40;
 
 interface FavoriteRelaysNoteProps {
   event: NostrEvent;
@@ -24,6 +28,7 @@ interface FavoriteRelaysNoteProps {
 export function FavoriteRelaysNote({ event, className, embedded = false }: FavoriteRelaysNoteProps) {
   const t = useMessages();
   const urls = useMemo(() => getRelayUrlsFromTags(event), [event]);
+  const { visibleItems, restMark } = useStepwiseItems(urls, SHOWN_STEP);
   return (
     <div className={joinClasses("favorite-relays", className)} data-embedded={embedded || undefined}>
       <header className="favorite-relays-head">
@@ -31,10 +36,11 @@ export function FavoriteRelaysNote({ event, className, embedded = false }: Favor
         <span>{t("n relays", { n: urls.length })}</span>
       </header>
       <div className="favorite-relays-grid">
-        {urls.map((url) => (
+        {visibleItems.map((url) => (
           <FavoriteRelay key={url} url={url} />
         ))}
       </div>
+      {restMark}
     </div>
   );
 }

@@ -3,6 +3,7 @@ import { useMemo } from "react";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import { getImetaInfosFromEvent } from "../../services/events/imeta.ts";
 import { parseVideoEventMetadata } from "../../services/events/metadataReaders.ts";
+import { useStepwiseItems } from "../../ui/lists/useStepwiseItems.tsx";
 import { Content } from "../content/Content.tsx";
 import { HashtagLink } from "../inline/HashtagLink.tsx";
 import { MediaPlayer } from "../media/MediaPlayer.tsx";
@@ -13,9 +14,12 @@ const ADDRESSABLE_KINDS: number[] = [
   AdditionalKind.ADDRESSABLE_SHORT_VIDEO,
 ];
 
+const SHOWN_STEP = 10;
+
 /** A film, with what its author says about it. */
 export function VideoNote({ event, className }: { event: NostrEvent; className?: string }) {
   const films = useMemo(() => getImetaInfosFromEvent(event), [event]);
+  const { visibleItems, restMark } = useStepwiseItems(films, SHOWN_STEP);
   const { title, tags } = ADDRESSABLE_KINDS.includes(event.kind)
     ? parseVideoEventMetadata(event)
     : { title: undefined, tags: [] };
@@ -34,10 +38,13 @@ export function VideoNote({ event, className }: { event: NostrEvent; className?:
           ))}
         </div>
       )}
-      {films.map(({ url, pubkey, dim }, index) => (
+      {visibleItems.map(({ url, pubkey, dim }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a note may name one film twice
-        <MediaPlayer key={index} src={url} pubkey={pubkey} dim={dim} />
+        <div key={index}>
+          <MediaPlayer src={url} pubkey={pubkey} dim={dim} />
+        </div>
       ))}
+      {restMark}
     </div>
   );
 }

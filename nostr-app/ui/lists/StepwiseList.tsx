@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { ListEntry } from "./ListEntry.tsx";
-import { useInfiniteScroll } from "./useInfiniteScroll.ts";
+import { useStepwiseItems } from "./useStepwiseItems.tsx";
 import "./listEnd.css";
 
 interface StepwiseListProps<T> {
@@ -14,8 +14,6 @@ interface StepwiseListProps<T> {
   end?: ReactNode;
 }
 
-const loadNothing = async () => false;
-
 /** What stands in a list twice needs two keys, and keeps them when others join above. */
 function createKeys(names: string[]): string[] {
   const counts = new Map<string, number>();
@@ -28,14 +26,14 @@ function createKeys(names: string[]): string[] {
 
 /** A list that is known whole, drawn as far as somebody reads. */
 export function StepwiseList<T>({ items, getKey, row, step = 10, end }: StepwiseListProps<T>) {
-  const { visibleItems, bottomRef } = useInfiniteScroll({ items, showCount: step, onLoadMore: loadNothing });
+  const { visibleItems, restMark } = useStepwiseItems(items, step);
   const keys = createKeys(visibleItems.map(getKey));
   return (
     <>
       {visibleItems.map((item, index) => (
         <ListEntry key={keys[index]}>{row(item)}</ListEntry>
       ))}
-      <div ref={bottomRef} />
+      {restMark}
       {visibleItems.length === items.length && end}
     </>
   );
