@@ -10,7 +10,7 @@ export function resolveImageUrl(
   authorPubkey: string | undefined,
   isInsecureAllowed: boolean,
 ): { url: string | undefined; error: boolean } {
-  if (OTHER_SCHEME.test(url.trim()) || (!isInsecureAllowed && isInsecureUrl(url)))
+  if (!url.trim() || OTHER_SCHEME.test(url.trim()) || (!isInsecureAllowed && isInsecureUrl(url)))
     return { url: undefined, error: true };
   return { url: authorPubkey ? eventServices.peekValidUrl(url, authorPubkey) : url, error: false };
 }

@@ -35,6 +35,7 @@ function EventSource({ tag, value }: { tag: string[]; value: string }) {
   const { event } = useFetchEvent(code);
   const namedAuthor = isAddress ? parseCoordinate(value).pubkey : "";
   const author = event ? getEventAuthor(event) : namedAuthor;
+  if (!code && !isValidPubkey(author)) return null;
   return (
     <div className="highlight-source">
       {t("From")}
