@@ -11,9 +11,12 @@ interface LinkFind {
  */
 export function* findLinks(text: string, opening: "[" | "![", minLength = 0): Generator<LinkFind> {
   let labelFrom = 0;
+  let targetEnd = -1;
   for (;;) {
     const labelEnd = text.indexOf("](", labelFrom);
-    const targetEnd = labelEnd < 0 ? -1 : text.indexOf(")", labelEnd + 2);
+    if (labelEnd < 0) return;
+    // One bracket may close many that are none of a link's: it is looked for once.
+    if (targetEnd < labelEnd + 2) targetEnd = text.indexOf(")", labelEnd + 2);
     if (targetEnd < 0) return;
     // A label holds no "]".
     const part = text.slice(labelFrom, labelEnd);

@@ -79,6 +79,7 @@ test.for([
   `${"[a](".repeat(50_000)})`,
   "]".repeat(200_000),
   "][".repeat(100_000),
+  `${"](".repeat(100_000)})`,
 ])("a text of brackets is read quickly (case %#)", (text) => {
   const startedAt = performance.now();
   isMarkdownContent(text);

@@ -3,7 +3,7 @@ import { parseYoutubeUrl } from "./parseYoutubeUrl.ts";
 
 test.for<[url: string, videoId: string | undefined, isShort?: boolean]>([
   ["https://www.youtube.com/watch?v=wires_440-z&t=3", "wires_440-z"],
-  ["https://m.youtube.com/watch?t=3&v=wires", "wires"],
+  ["https://m.youtube.com/watch?t=3&v=wires&rv=stairs", "wires"],
   ["https://youtu.be/wires/?si=abc", "wires"],
   ["https://youtube.com/embed/wires#t", "wires"],
   ["https://youtube.com/shorts/stairs/", "stairs", true],

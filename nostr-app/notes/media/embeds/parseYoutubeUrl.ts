@@ -1,6 +1,6 @@
 const PATTERNS = [
   /(?:youtube\.com\/watch\?v=|youtu\.be\/|youtube\.com\/embed\/)([\w-]+)/,
-  /youtube\.com\/watch\?.*v=([\w-]+)/,
+  /youtube\.com\/watch\?(?:.*?&)?v=([\w-]+)/,
   /youtube\.com\/shorts\/([\w-]+)/,
   /youtube\.com\/live\/([\w-]+)/,
 ];
