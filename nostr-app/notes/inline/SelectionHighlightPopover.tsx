@@ -11,16 +11,11 @@ import "./SelectionHighlightPopover.css";
 const SELECTION_SETTLES_MS = 10;
 const DISTANCE_ABOVE = 48;
 
-/** Texts that offer this; a quoted note lies inside another one. */
-const containers = new Set<Element>();
-
-/** The innermost text that holds the whole selection has the word. */
-function isSelectionOf(container: Element, range: Range): boolean {
-  const holds = (element: Element) => element.contains(range.commonAncestorContainer);
-  return (
-    holds(container) &&
-    ![...containers].some((other) => other !== container && container.contains(other) && holds(other))
-  );
+/** What stands in a card inside the text, a quoted note above all, are somebody else's words. */
+function isSelectionOf(container: Element, { commonAncestorContainer: place }: Range): boolean {
+  const element = place instanceof Element ? place : place.parentElement;
+  const card = element?.closest("[data-clickable-card]");
+  return container.contains(place) && !(card && card !== container && container.contains(card));
 }
 
 interface SelectedText {
@@ -38,6 +33,12 @@ function readSelection(container: Element | null): SelectedText | undefined {
   const { top, left, width } = range.getBoundingClientRect();
   return { text, x: left + width / 2, y: top - DISTANCE_ABOVE };
 }
+
+/** Above the selection, as far as that is in view. */
+const getPlace = ({ x, y }: SelectedText) => ({
+  left: `clamp(7rem, ${x}px, 100vw - 7rem)`,
+  top: `max(var(--s2), ${y}px)`,
+});
 
 interface SelectionHighlightPopoverProps {
   onHighlight: (text: string) => void;
@@ -62,13 +63,11 @@ export function SelectionHighlightPopover({ onHighlight, containerRef }: Selecti
       if (target instanceof Node && popover.current?.contains(target)) return;
       if (!window.getSelection()?.toString().trim()) setSelected(undefined);
     };
-    if (container) containers.add(container);
     document.addEventListener("mouseup", handleRelease);
     document.addEventListener("touchend", handleRelease);
     document.addEventListener("mousedown", handlePress);
     return () => {
       clearTimeout(timer);
-      if (container) containers.delete(container);
       document.removeEventListener("mouseup", handleRelease);
       document.removeEventListener("touchend", handleRelease);
       document.removeEventListener("mousedown", handlePress);
@@ -97,7 +96,7 @@ export function SelectionHighlightPopover({ onHighlight, containerRef }: Selecti
   }
 
   return createPortal(
-    <div ref={popover} className="selection-popover" style={{ left: selected.x, top: selected.y }}>
+    <div ref={popover} className="selection-popover" style={getPlace(selected)}>
       <Button variant="ghost" size="sm" onClick={handleHighlight}>
         <Highlighter aria-hidden />
         {t("Highlight")}
