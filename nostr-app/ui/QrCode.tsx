@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { useLookup } from "../providers/hooks/useLookup.ts";
 import { fetchCode } from "../services/util/fetchCode.ts";
 import { LOGO_PATH } from "./drawings/logoPath.ts";
 import "./QrCode.css";
@@ -13,38 +14,43 @@ interface QrCodeProps {
   size?: number;
 }
 
+/** Draws the codes. */
+const loadKit = () => fetchCode(() => import("qr-code-styling"));
+
 export function QrCode({ value, size = 180 }: QrCodeProps) {
   const box = useRef<HTMLDivElement>(null);
+  const { value: kit, error } = useLookup("kit", loadKit);
 
   useEffect(() => {
-    const stop = new AbortController();
-    void (async () => {
-      const { default: QRCodeStyling } = await fetchCode(() => import("qr-code-styling"));
-      if (stop.signal.aborted || !box.current) return;
-      const pixels = size * (window.devicePixelRatio || 2);
-      const code = new QRCodeStyling({
-        data: value,
-        width: pixels,
-        height: pixels,
-        type: "canvas",
-        qrOptions: { errorCorrectionLevel: "M" },
-        image: logoAssetUrl,
-        imageOptions: { margin: 4 * (window.devicePixelRatio || 2) },
-        dotsOptions: { type: "extra-rounded" },
-        cornersDotOptions: { type: "extra-rounded" },
-        cornersSquareOptions: { type: "extra-rounded" },
-      });
-      box.current.replaceChildren();
-      code.append(box.current);
-      const canvas = box.current.querySelector("canvas");
-      if (canvas) canvas.style.width = `${size}px`;
-    })();
-    return () => {
-      stop.abort();
-      box.current?.replaceChildren();
-    };
-  }, [value, size]);
+    if (!kit || !box.current) return;
+    const pixels = size * (window.devicePixelRatio || 2);
+    const code = new kit.default({
+      data: value,
+      width: pixels,
+      height: pixels,
+      type: "canvas",
+      qrOptions: { errorCorrectionLevel: "M" },
+      image: logoAssetUrl,
+      imageOptions: { margin: 4 * (window.devicePixelRatio || 2) },
+      dotsOptions: { type: "extra-rounded" },
+      cornersDotOptions: { type: "extra-rounded" },
+      cornersSquareOptions: { type: "extra-rounded" },
+    });
+    box.current.replaceChildren();
+    code.append(box.current);
+    const canvas = box.current.querySelector("canvas");
+    if (canvas) canvas.style.width = `${size}px`;
+    return () => box.current?.replaceChildren();
+  }, [kit, value, size]);
 
   // The room is there before the code is.
-  return <div ref={box} className="qr-code" style={{ width: `min(100%, ${size + 16}px)` }} />;
+  const style = { width: `min(100%, ${size + 16}px)` };
+  if (error instanceof Error) {
+    return (
+      <p className="qr-code qr-code-failure" style={style}>
+        {error.message}
+      </p>
+    );
+  }
+  return <div ref={box} className="qr-code" style={style} />;
 }
