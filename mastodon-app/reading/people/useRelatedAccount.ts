@@ -2,19 +2,12 @@ import type { mastodon } from "masto";
 import { useEffect, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import type { Relationship } from "../../core/kit/people/relationships.ts";
-import { getCurrentAccountID, isCurrentAccount, updateAccount } from "../../core/storage/accounts.ts";
-import { getHandle } from "../accounts/accountPosts.ts";
+import { getCurrentAccountID, updateAccount } from "../../core/storage/accounts.ts";
+import { findRelated, NOBODY, type Related } from "./findRelated.ts";
 
 type Account = mastodon.v1.Account;
 
-interface Found {
-  /** The account as the user's own server knows it; ids of other servers mean somebody else there. */
-  account?: Account;
-  isSelf: boolean;
-  relationship: Relationship | null;
-}
-
-export interface RelatedAccount extends Found {
+export interface RelatedAccount extends Related {
   state: "default" | "loading" | "error";
   /**
    * Runs a change of how the user stands to the account, one at a time. The answer becomes what is known; nothing
@@ -27,31 +20,6 @@ export interface RelatedAccount extends Found {
   setRelationship: (relationship: Relationship) => void;
 }
 
-const NOBODY: Found = { isSelf: false, relationship: null };
-
-/** Finds the account on the user's own server. Without an answer from there it stays unknown. */
-async function findOnOwnServer(info: Account, instance: string): Promise<Account | undefined> {
-  const { masto, instance: ownInstance, authenticated } = clientApi();
-  if (!authenticated) return undefined;
-  if (instance === ownInstance) return info;
-  try {
-    const q = getHandle(info, instance);
-    const { accounts } = await masto.v2.search.list({ q, type: "accounts", limit: 1, resolve: true });
-    return accounts[0];
-  } catch {
-    return undefined;
-  }
-}
-
-async function findRelated(info: Account, instance: string): Promise<Found> {
-  const account = await findOnOwnServer(info, instance);
-  if (!account) return NOBODY;
-  const { masto, instance: ownInstance } = clientApi();
-  if (isCurrentAccount(account.id, ownInstance)) return { account, isSelf: true, relationship: null };
-  const [relationship = null] = await masto.v1.accounts.relationships.fetch({ id: [account.id] });
-  return { account, isSelf: false, relationship };
-}
-
 /**
  * How the user stands to an account that was read from any server. Give the component of another account another key.
  * @param onKnown gets each relationship that was asked for.
@@ -62,7 +30,7 @@ export function useRelatedAccount(
   onKnown: (related: { relationship: Relationship; currentID: string }) => void,
 ): RelatedAccount {
   const [state, setState] = useState<RelatedAccount["state"]>("loading");
-  const [found, setFound] = useState<Found>(NOBODY);
+  const [found, setFound] = useState<Related>(NOBODY);
 
   useEffect(() => {
     let isWanted = true;
