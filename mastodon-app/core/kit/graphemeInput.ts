@@ -5,6 +5,9 @@ const segmenter =
 export const splitGraphemes = (text: string): string[] =>
   segmenter ? Array.from(segmenter.segment(text), ({ segment }) => segment) : [...text];
 
+/** The `maxlength` for a field that holds a text already: one that is too long by now can still be changed. */
+export const getRoom = (limit: number, text: string): number => Math.max(limit, splitGraphemes(text).length);
+
 /**
  * `<grapheme-input>` around a text field: its `maxlength` then counts characters as people do, and the length stands in
  * the attribute `current-length`, for a counter beside the field.

@@ -10,10 +10,11 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
 import { getFamiliarFollowers, type Relationship } from "../../core/kit/people/relationships.ts";
-import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
+import { accountKey } from "../../core/state/accountKey.ts";
 import { states } from "../../core/state/states.ts";
 import { isCurrentAccount, saveAccounts } from "../../core/storage/accounts.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
+import { fetchAccount } from "../accounts/accountPosts.ts";
 import { AccountBanner } from "./AccountBanner.tsx";
 import { AccountCounts } from "./AccountCounts.tsx";
 import { AccountMenuBlock } from "./AccountMenuBlock.tsx";
@@ -45,7 +46,7 @@ export interface AccountInfoProps {
 const FAMILIAR_SHOWN = 3;
 
 const keepAccount = (info: Account, instance: string) => {
-  states.accounts[`${info.id}@${instance}`] = info;
+  states.accounts[accountKey(info.id, instance)] = info;
 };
 
 /** One account: who it is, what it says of itself, and what can be done to it. */
@@ -111,6 +112,13 @@ const AccountSkeleton = () => (
       <span>██ ██████</span>
       <span>██ █████</span>
     </p>
+    <footer>
+      <div class="related-buttons">
+        <button type="button" class="icon-btn" disabled>
+          <Icon icon="more" size="l" alt={t("More")} />
+        </button>
+      </div>
+    </footer>
   </div>
 );
 
@@ -145,6 +153,7 @@ function KnownAccountInfo({ found, instance, standalone, showEndorsements }: Kno
   const route = `/${instance}/a/${info.id}`;
   const banner = getBanner(info);
   useOwnRecord(info, instance, isSelf);
+  useEffect(() => setInfo(found), [found]);
   useEffect(() => keepAccount(info, instance), [info]);
 
   function handleRelationship({
@@ -170,7 +179,10 @@ function KnownAccountInfo({ found, instance, standalone, showEndorsements }: Kno
       (await Promise.resolve(clientApi({ instance }).masto.v1.accounts.verifyCredentials()).catch(
         () => null,
       ));
-    if (fresh?.id === info.id) setInfo(fresh);
+    if (fresh?.id !== info.id) return;
+    setInfo(fresh);
+    // The account's page would go on with what it read before.
+    fetchAccount.cache.clear();
   }
 
   function paintCorners(colors: readonly string[]) {
@@ -184,7 +196,7 @@ function KnownAccountInfo({ found, instance, standalone, showEndorsements }: Kno
   return (
     <>
       <div ref={root} class={`account-info${standalone ? " standalone" : ""}`}>
-        <AccountBanner banner={banner} onColors={paintCorners} />
+        <AccountBanner key={banner.url} banner={banner} onColors={paintCorners} />
         <header>
           {standalone ? (
             <AccountMenuBlock
@@ -217,20 +229,21 @@ function KnownAccountInfo({ found, instance, standalone, showEndorsements }: Kno
           </div>
         )}
         <AccountTags info={info} />
-        <AccountWords info={info} instance={instance} />
+        <AccountWords info={info} />
         <AccountCounts
           info={info}
           instance={instance}
           to={standalone ? undefined : route}
           familiar={familiar}
         />
-        {!info.moved && <Posting {...posting} to={standalone ? undefined : route} />}
+        {(posting.stats || !info.moved) && <Posting {...posting} to={standalone ? undefined : route} />}
         <footer>
           <RelatedActions
             info={info}
             instance={instance}
             standalone={standalone}
-            showEndorsements={showEndorsements && endorsedId !== undefined}
+            canEndorse={endorsedId !== undefined}
+            showEndorsements={showEndorsements}
             renderEndorsements={panel}
             setRenderEndorsements={setPanel}
             onRelationshipChange={handleRelationship}
@@ -249,14 +262,12 @@ function KnownAccountInfo({ found, instance, standalone, showEndorsements }: Kno
         <EmailSubscriptionForm accountId={info.id} instance={instance} />
       )}
       {isEditing && (
-        <ModalSheet onClose={() => setEditing(false)}>
-          <EditProfileSheet
-            onClose={(result) => {
-              if (result?.state === "success") void handleEdited(result.account);
-              else setEditing(false);
-            }}
-          />
-        </ModalSheet>
+        <EditProfileSheet
+          onClose={(result) => {
+            if (result?.state === "success") void handleEdited(result.account);
+            else setEditing(false);
+          }}
+        />
       )}
     </>
   );
@@ -282,8 +293,10 @@ function AccountTags({ info: { memorial, bot, group } }: { info: Account }) {
 }
 
 /** What the account says of itself. */
-function AccountWords({ info, instance }: { info: Account; instance: string }) {
+function AccountWords({ info }: { info: Account }) {
   const { note, emojis, fields = [] } = info;
+  // Whom and what it names is looked up where the user can answer.
+  const { instance } = clientApi();
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the links in it are pressed, by keyboard too
     // biome-ignore lint/a11y/useKeyWithClickEvents: a link's Enter is a click

@@ -4,12 +4,14 @@ import { clientApi } from "../../core/api/clients.ts";
 import { getReason } from "../../core/api/getReason.ts";
 import { getAPIVersions, getCurrentInstanceConfiguration } from "../../core/api/instance.ts";
 import { t } from "../../core/i18n/t.ts";
-import "../../core/kit/graphemeInput.ts";
+import { getRoom } from "../../core/kit/graphemeInput.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
+import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { EmptyState } from "../lists/EmptyState.tsx";
 import { useLoaded } from "../lists/useLoaded.ts";
+import { isPresent } from "./banner.ts";
 import { ProfileFieldRow } from "./ProfileFieldRow.tsx";
 import { ProfilePictureField } from "./ProfilePictureField.tsx";
 import { getProfileChanges, type Profile } from "./profileChanges.ts";
@@ -27,28 +29,52 @@ const PROFILE_API = 9;
 /** Reads the profile where the server has it as a thing of its own, else from the account. */
 async function loadProfile(): Promise<Profile> {
   const { v1 } = clientApi().masto;
+  const getPicture = (url: string | null) => (isPresent(url) ? url : null);
   if (Number(getAPIVersions().mastodon ?? 0) >= PROFILE_API) {
     try {
-      const profile = await v1.profile.fetch();
-      const { avatarDescription: avatar, headerDescription: header } = profile;
-      return { ...profile, descriptions: { avatar: avatar ?? "", header: header ?? "" } };
+      const { displayName, note, fields, ...pictures } = await v1.profile.fetch();
+      return {
+        displayName,
+        note,
+        fields,
+        avatar: getPicture(pictures.avatar),
+        header: getPicture(pictures.header),
+        descriptions: {
+          avatar: pictures.avatarDescription ?? "",
+          header: pictures.headerDescription ?? "",
+        },
+      };
     } catch {
       // The account itself holds the rest.
     }
   }
   const { displayName, avatar, header, source } = await v1.accounts.verifyCredentials();
-  return { displayName, avatar, header, note: source.note ?? "", fields: source.fields };
+  return {
+    displayName,
+    avatar: getPicture(avatar),
+    header: getPicture(header),
+    note: source.note ?? "",
+    fields: source.fields,
+  };
 }
 
 /** Changes what the user's profile says. */
 export function EditProfileSheet({ onClose }: EditProfileSheetProps) {
   const { value: profile, state, reload } = useLoaded<Profile | null>(loadProfile, null);
-  return profile ? (
-    <ProfileForm profile={profile} onClose={onClose} />
-  ) : (
-    <Sheet id="edit-profile-container" title={t("Edit profile")} onClose={() => onClose()}>
-      <EmptyState state={state} reload={reload} emptyText="" errorText={t("Unable to load account.")} />
-    </Sheet>
+  // A picture is gone at once, also when nothing else is saved.
+  const hasRemoved = useRef(false);
+  const close = (result?: ProfileResult) =>
+    onClose(result ?? (hasRemoved.current ? { state: "success" } : undefined));
+  return (
+    <ModalSheet onClose={() => close()}>
+      {profile ? (
+        <ProfileForm profile={profile} onRemove={() => (hasRemoved.current = true)} onClose={close} />
+      ) : (
+        <Sheet id="edit-profile-container" title={t("Edit profile")} onClose={() => close()}>
+          <EmptyState state={state} reload={reload} emptyText="" errorText={t("Unable to load account.")} />
+        </Sheet>
+      )}
+    </ModalSheet>
   );
 }
 
@@ -91,18 +117,22 @@ interface Row {
 let rowCount = 0;
 const nextLocalKey = () => rowCount++;
 
-function ProfileForm({ profile: loaded, onClose }: EditProfileSheetProps & { profile: Profile }) {
+interface ProfileFormProps extends EditProfileSheetProps {
+  profile: Profile;
+  /** A picture has been removed. */
+  onRemove: () => void;
+}
+
+function ProfileForm({ profile: loaded, onRemove, onClose }: ProfileFormProps) {
   const [profile, setProfile] = useState(loaded);
   const [isLoading, setLoading] = useState(false);
   const [rows, setRows] = useState<readonly Row[]>(() =>
     loaded.fields.map(({ name, value }) => ({ key: nextLocalKey(), name, value })),
   );
   const form = useRef<HTMLFormElement>(null);
-  const hasRemoved = useRef(false);
   const limits = getLimits();
   const { v1 } = clientApi().masto;
   const hasProfileApi = profile.descriptions !== undefined;
-  const close = () => onClose(hasRemoved.current ? { state: "success" } : undefined);
 
   async function handleSubmit(event: Event) {
     event.preventDefault();
@@ -112,7 +142,7 @@ function ProfileForm({ profile: loaded, onClose }: EditProfileSheetProps & { pro
     const changes = getProfileChanges(profile, data);
     setLoading(true);
     try {
-      if (Object.keys(changes).length === 0) close();
+      if (Object.keys(changes).length === 0) onClose();
       else if (hasProfileApi) {
         await v1.profile.update(changes, { encoding: "multipart-form" });
         onClose({ state: "success" });
@@ -134,7 +164,7 @@ function ProfileForm({ profile: loaded, onClose }: EditProfileSheetProps & { pro
       await v1.profile[name].remove();
       const description = name === "avatar" ? { avatarDescription: "" } : { headerDescription: "" };
       Promise.resolve(v1.profile.update(description, { encoding: "multipart-form" })).catch(() => {});
-      hasRemoved.current = true;
+      onRemove();
       const descriptions = profile.descriptions && { ...profile.descriptions, [name]: "" };
       const rest = { ...profile, [name]: null, descriptions };
       data.delete(`${name}_description`);
@@ -163,7 +193,7 @@ function ProfileForm({ profile: loaded, onClose }: EditProfileSheetProps & { pro
           {t("Edit profile")} {isLoading && <Loader abrupt />}
         </>
       }
-      onClose={close}
+      onClose={() => onClose()}
     >
       <form ref={form} class="sheet-form" onSubmit={handleSubmit}>
         <ProfilePictureField
@@ -193,7 +223,7 @@ function ProfileForm({ profile: loaded, onClose }: EditProfileSheetProps & { pro
               type="text"
               name="display_name"
               defaultValue={loaded.displayName}
-              maxLength={Math.max(limits.displayName, loaded.displayName.length)}
+              maxLength={getRoom(limits.displayName, loaded.displayName)}
               disabled={isLoading}
               dir="auto"
               enterkeyhint="done"
@@ -207,7 +237,7 @@ function ProfileForm({ profile: loaded, onClose }: EditProfileSheetProps & { pro
               name="note"
               rows={5}
               defaultValue={loaded.note}
-              maxLength={Math.max(limits.note, loaded.note.length)}
+              maxLength={getRoom(limits.note, loaded.note)}
               disabled={isLoading}
               dir="auto"
             />
@@ -256,7 +286,7 @@ function ProfileForm({ profile: loaded, onClose }: EditProfileSheetProps & { pro
           )}
         </fieldset>
         <footer>
-          <button type="button" class="btn plain" disabled={isLoading} onClick={close}>
+          <button type="button" class="btn plain" disabled={isLoading} onClick={() => onClose()}>
             {t("Cancel")}
           </button>
           <button type="submit" class="btn primary" disabled={isLoading}>

@@ -1,3 +1,4 @@
+import { toASCII } from "punycode/";
 import { t } from "../../core/i18n/t.ts";
 import { toUnicode } from "../../core/util/domain.ts";
 import { getHandle } from "../accounts/accountPosts.ts";
@@ -6,7 +7,7 @@ import { getHandle } from "../accounts/accountPosts.ts";
 export function HandleInfo({ acct, instance }: { acct: string; instance: string }) {
   const [username, server] = toUnicode(getHandle({ acct }, instance)).split("@");
   return (
-    <div class="handle-info" title={acct}>
+    <div class="handle-info" title={toASCII(acct)}>
       <span class="handle-handle bidi-isolate">
         <b class="handle-username">{username}</b>
         <span class="handle-at">@</span>

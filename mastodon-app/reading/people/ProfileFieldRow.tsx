@@ -1,5 +1,6 @@
 import { MenuDivider, MenuItem } from "@szhsin/react-menu";
 import { t } from "../../core/i18n/t.ts";
+import { getRoom } from "../../core/kit/graphemeInput.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
@@ -36,7 +37,7 @@ export function ProfileFieldRow({
             name={`fields_attributes[${index}][name]`}
             defaultValue={defaultName}
             disabled={disabled}
-            maxLength={Math.max(props.nameMaxLength, defaultName.length)}
+            maxLength={getRoom(props.nameMaxLength, defaultName)}
             required
             dir="auto"
             enterkeyhint="next"
@@ -51,7 +52,7 @@ export function ProfileFieldRow({
             name={`fields_attributes[${index}][value]`}
             defaultValue={defaultValue}
             disabled={disabled}
-            maxLength={Math.max(props.valueMaxLength, defaultValue.length)}
+            maxLength={getRoom(props.valueMaxLength, defaultValue)}
             required
             dir="auto"
             enterkeyhint="done"

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "preact/hooks";
 import { t } from "../../core/i18n/t.ts";
+import { getRoom } from "../../core/kit/graphemeInput.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { states } from "../../core/state/states.ts";
@@ -29,7 +30,7 @@ function showPictures(addresses: readonly (string | undefined)[], index: number)
 /** The picture that an account has, and the one that the user has chosen for it. */
 export function ProfilePictureField(props: ProfilePictureFieldProps) {
   const { name, label, description, isDisabled } = props;
-  const current = props.current && !/missing\.png$/.test(props.current) ? props.current : undefined;
+  const current = props.current ?? undefined;
   const [chosen, setChosen] = useState<string>();
   useEffect(() => () => (chosen ? URL.revokeObjectURL(chosen) : undefined), [chosen]);
 
@@ -72,7 +73,7 @@ export function ProfilePictureField(props: ProfilePictureFieldProps) {
               name={`${name}_description`}
               rows={2}
               defaultValue={description}
-              maxLength={Math.max(props.descriptionLimit, description.length)}
+              maxLength={getRoom(props.descriptionLimit, description)}
               disabled={isDisabled}
               dir="auto"
             />

@@ -26,6 +26,8 @@ export interface RelatedActionsProps {
   instance: string;
   /** On the account's page */
   standalone?: boolean;
+  /** Whether it can be asked whom the account features */
+  canEndorse: boolean;
   showEndorsements?: boolean;
   renderEndorsements: EndorsementsPanel;
   setRenderEndorsements: (panel: EndorsementsPanel) => void;
@@ -42,12 +44,12 @@ export function RelatedActions(props: RelatedActionsProps) {
   const [sheet, setSheet] = useState<OwnSheet>();
   const { account, isSelf, relationship, state } = related;
   const { authenticated } = clientApi();
+  const canShowEndorsements =
+    props.canEndorse && !renderEndorsements && supportsFeature("@mastodon/endorsements");
   const close = () => setSheet(undefined);
 
   function handleFollow() {
-    if (showEndorsements && !renderEndorsements && supportsFeature("@mastodon/endorsements")) {
-      setRenderEndorsements("onlyOpenIfHasEndorsements");
-    }
+    if (showEndorsements && canShowEndorsements) setRenderEndorsements("onlyOpenIfHasEndorsements");
   }
 
   return (
@@ -63,7 +65,7 @@ export function RelatedActions(props: RelatedActionsProps) {
           info={info}
           instance={instance}
           related={related}
-          canShowEndorsements={!renderEndorsements && supportsFeature("@mastodon/endorsements")}
+          canShowEndorsements={canShowEndorsements}
           showEndorsements={Boolean(showEndorsements)}
           onShowEndorsements={() => setRenderEndorsements(true)}
           onOpen={setSheet}

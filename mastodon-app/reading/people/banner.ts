@@ -7,7 +7,8 @@ export interface Banner {
   isAvatar: boolean;
 }
 
-const isPresent = (url: string | null | undefined): url is string =>
+/** Older servers name a picture of their own where an account has none. */
+export const isPresent = (url: string | null | undefined): url is string =>
   Boolean(url) && !/missing\.png$/.test(url ?? "");
 
 /** The picture at an account's head; its avatar where it has given none. */

@@ -27,9 +27,12 @@ export function readFields(data: FormData): Field[] {
   return rows.filter((row) => row?.name && row.value);
 }
 
+/** Forms of web pages send two signs for the end of a line, and servers keep them; a text field has one. */
+const isSameText = (a: string, b = ""): boolean => a === b.replace(/\r\n?/g, "\n");
+
 const isSameList = (a: readonly Field[], b: readonly Field[]): boolean =>
   a.length === b.length &&
-  a.every(({ name, value }, index) => name === b[index]?.name && value === b[index]?.value);
+  a.every(({ name, value }, index) => name === b[index]?.name.trim() && value === b[index]?.value.trim());
 
 const readFile = (data: FormData, name: string): File | undefined => {
   const file = data.get(name);
@@ -43,7 +46,7 @@ const readFile = (data: FormData, name: string): File | undefined => {
 export function getProfileChanges(profile: Profile, data: FormData): mastodon.rest.v1.UpdateProfileParams {
   const changeText = (name: string, before: string) => {
     const text = String(data.get(name) ?? "");
-    return data.has(name) && text !== before ? text : undefined;
+    return data.has(name) && !isSameText(text, before) ? text : undefined;
   };
   const fields = readFields(data);
   const { descriptions } = profile;
