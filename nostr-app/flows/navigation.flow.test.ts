@@ -158,6 +158,19 @@ test("a page that can't be drawn leaves the others as they are", async () => {
   await expect.poll(() => page.getByLabel("Display name").inputValue()).toBe("Edda of the roofs");
 });
 
+test("a page opened without a network comes by itself once it is back", async () => {
+  const page = await openClient({ path: "/kit" });
+  await page.getByLabel("Display name").waitFor();
+  await page.context().setOffline(true);
+  await page.getByRole("button", { name: "Settings", exact: true }).click();
+  await page.getByRole("alert").getByRole("button", { name: "Retry" }).waitFor();
+  await page.context().setOffline(false);
+  await page
+    .getByRole("link", { name: "General" })
+    .or(page.getByRole("button", { name: "General" }))
+    .waitFor();
+});
+
 test("when a file of the client can't be loaded, the page says so and offers another try", async () => {
   const page = await openClient();
   await page.route(/startApplication/, (route) => route.abort());

@@ -1,5 +1,6 @@
-import { type ComponentType, use, useState } from "react";
+import { type ComponentType, use, useEffect, useEffectEvent, useState } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { fetchCode } from "../../services/util/fetchCode.ts";
 import { Button } from "../controls/Button.tsx";
 import "./lazyPage.css";
 
@@ -9,11 +10,11 @@ interface PageCode<Props> {
   forget: () => void;
 }
 
-function createPageCode<Props>(fetchCode: () => Promise<ComponentType<Props>>): PageCode<Props> {
+function createPageCode<Props>(fetchPage: () => Promise<ComponentType<Props>>): PageCode<Props> {
   let code: Promise<ComponentType<Props> | undefined> | undefined;
   return {
     load() {
-      code ??= fetchCode().catch((error: unknown) => {
+      code ??= fetchCode(fetchPage).catch((error: unknown) => {
         console.error("Failed to load a page:", error);
         return undefined;
       });
@@ -27,15 +28,31 @@ function createPageCode<Props>(fetchCode: () => Promise<ComponentType<Props>>): 
 
 function LazyPage<Props extends object>({ code, props }: { code: PageCode<Props>; props: Props }) {
   const [attempt, setAttempt] = useState(0);
-  const t = useMessages();
   const Page = use(code.load());
   if (Page) return <Page {...props} />;
 
-  async function handleRetry() {
+  /** Whether the code has come. */
+  async function retry() {
     code.forget();
+    const isThere = (await code.load()) !== undefined;
+    setAttempt(attempt + 1);
+    return isThere;
+  }
+  return <PageFailure onRetry={retry} />;
+}
+
+function PageFailure({ onRetry }: { onRetry: () => Promise<boolean> }) {
+  const t = useMessages();
+  const retry = useEffectEvent(onRetry);
+  useEffect(() => {
+    const handleOnline = () => void retry();
+    window.addEventListener("online", handleOnline);
+    return () => window.removeEventListener("online", handleOnline);
+  }, []);
+
+  async function handleRetry() {
     // Some browsers remember a module that could not be fetched; only a reload brings it then.
-    if (!(await code.load()) && navigator.onLine) location.reload();
-    else setAttempt(attempt + 1);
+    if (!(await onRetry()) && navigator.onLine) location.reload();
   }
   return (
     <div className="page-failure" role="alert">
@@ -49,8 +66,8 @@ function LazyPage<Props extends object>({ code, props }: { code: PageCode<Props>
 
 /** A component whose code comes when it is first drawn. Draw it inside a `Suspense`. */
 export function lazyPage<Props extends object>(
-  fetchCode: () => Promise<ComponentType<Props>>,
+  fetchPage: () => Promise<ComponentType<Props>>,
 ): ComponentType<Props> {
-  const code = createPageCode(fetchCode);
+  const code = createPageCode(fetchPage);
   return (props) => <LazyPage code={code} props={props} />;
 }
