@@ -51,7 +51,7 @@ export function NewsCard({ link, instance, selectedLink, onMentions }: NewsCardP
   const { url, title, description, image, imageDescription, width, height, language, publishedAt } = link;
   const isSelected = selectedLink === url;
   const hasByline = Boolean(link.authorName || link.authors?.[0]?.account?.id);
-  const hasRoom = !hasByline || (title?.length ?? 0) >= LONG_TITLE;
+  const hasRoom = !hasByline || (title?.length ?? 0) < LONG_TITLE;
   const lang = language || undefined;
 
   useEffect(() => {

@@ -1,9 +1,10 @@
 import type { mastodon } from "masto";
-import { useMemo, useRef, useState } from "preact/hooks";
+import { useEffect, useMemo, useRef, useState } from "preact/hooks";
 import { useParams } from "react-router-dom";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../../core/api/clients.ts";
 import { supportsFeature } from "../../../core/api/features.ts";
+import { isMissing } from "../../../core/api/isMissing.ts";
 import { filterStatuses } from "../../../core/content/filters.ts";
 import { hashtagRoute } from "../../../core/content/hashtagRoute.ts";
 import { RichText } from "../../../core/i18n/RichText.tsx";
@@ -17,6 +18,8 @@ import { useTitle } from "../../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../../core/start/screens.ts";
 import { states } from "../../../core/state/states.ts";
 import { saveStatus } from "../../../core/state/statuses.ts";
+import { HistoryMemory } from "../../lists/HistoryMemory.ts";
+import { useHistoryKey } from "../../lists/useHistoryKey.ts";
 import { Timeline } from "../../timeline/Timeline.tsx";
 import { ServerMenuItems } from "../ServerMenuItems.tsx";
 import { NewsCard } from "./NewsCard.tsx";
@@ -35,6 +38,9 @@ interface Trends {
   tags: readonly mastodon.v1.Tag[];
   links: readonly TrendLink[];
 }
+
+/** What stands above the posts, which the timeline keeps itself */
+const memory = new HistoryMemory<{ trends: Trends; selectedLink: string | undefined }>();
 
 function createTrendingSource(instance: string, isOwn: boolean, onTrends: (found: Partial<Trends>) => void) {
   const { client, masto } = clientApi({ instance });
@@ -57,7 +63,11 @@ function createTrendingSource(instance: string, isOwn: boolean, onTrends: (found
         pages = trendingPostsIterator(client, isOwn);
         void loadTrends();
       }
-      const { done, value = [] } = await pages.next();
+      const { done, value = [] } = await pages.next().catch((error: unknown) => {
+        // Some servers know no trends.
+        if (isMissing(error)) return { done: true, value: undefined };
+        throw error;
+      });
       if (isFirst && value[0]) newestID = value[0].id;
       for (const post of value) saveStatus(post, instance);
       return { done, value };
@@ -99,11 +109,15 @@ function ServerTrends({ instance }: { instance: string }) {
   const { settings } = useSnapshot(states);
   const isOwn = clientApi().instance === instance;
   const canShowMentions = isOwn && supportsFeature("@mastodon/trending-link-posts");
-  const [{ tags, links }, setTrends] = useState<Trends>({ tags: [], links: [] });
-  const [selectedLink, setSelectedLink] = useState<string>();
+  const getPlace = useHistoryKey();
+  const [kept] = useState(() => memory.get(getPlace()));
+  const [trends, setTrends] = useState<Trends>(kept?.trends ?? { tags: [], links: [] });
+  const [selectedLink, setSelectedLink] = useState(kept?.selectedLink);
+  const { tags, links } = trends;
   const [isLinkLoading, setLinkLoading] = useState(false);
-  const chosen = useRef<string>();
-  chosen.current = selectedLink;
+  const newest = useRef({ trends, selectedLink });
+  newest.current = { trends, selectedLink };
+  useEffect(() => () => memory.set(getPlace(), newest.current), []);
   const posts = useMemo(
     () => createTrendingSource(instance, isOwn, (found) => setTrends((before) => ({ ...before, ...found }))),
     [],
@@ -112,7 +126,7 @@ function ServerTrends({ instance }: { instance: string }) {
     () =>
       selectedLink
         ? createMentionsSource(instance, selectedLink, (isLoading) => {
-            if (chosen.current === selectedLink) setLinkLoading(isLoading);
+            if (newest.current.selectedLink === selectedLink) setLinkLoading(isLoading);
           })
         : undefined,
     [selectedLink],
