@@ -1,5 +1,6 @@
-import { useState } from "preact/hooks";
+import { useReducer, useState } from "preact/hooks";
 import { clientApi } from "../../../core/api/clients.ts";
+import { removeOnce } from "../../../core/api/removeOnce.ts";
 import { RichText } from "../../../core/i18n/RichText.tsx";
 import { t } from "../../../core/i18n/t.ts";
 import { RelativeTime } from "../../../core/kit/dates/RelativeTime.tsx";
@@ -7,10 +8,18 @@ import { getTimeZoneName, ScheduledAtField } from "../../../core/kit/dates/Sched
 import { MenuConfirm } from "../../../core/kit/menus/MenuConfirm.tsx";
 import { Sheet } from "../../../core/kit/sheets/Sheet.tsx";
 import { showToastNotice } from "../../../core/kit/toasts/showToastNotice.ts";
+import { useInterval } from "../../../core/kit/useInterval.ts";
 import { type StoredStatus, states } from "../../../core/state/states.ts";
 import { StatusView } from "../../post/StatusView.tsx";
 import { getFullDate } from "./ScheduledPostPreview.tsx";
 import "./scheduled.css";
+
+const RENEWAL_MS = 10_000;
+const MINUTE_MS = 60_000;
+
+/** The field knows no seconds. */
+const isSameMinute = (a: Date, b: Date) =>
+  Math.floor(a.getTime() / MINUTE_MS) === Math.floor(b.getTime() / MINUTE_MS);
 
 export interface ScheduledPostSheetProps {
   post: StoredStatus;
@@ -23,8 +32,10 @@ export function ScheduledPostSheet({ post, scheduledAt, onClose }: ScheduledPost
   const [newTime, setNewTime] = useState<Date | null>(scheduledAt);
   const [isBusy, setBusy] = useState(false);
   const waiting = clientApi().masto.v1.scheduledStatuses.$select(post.id);
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
   const isPast = scheduledAt.getTime() <= Date.now();
-  const isNew = newTime !== null && newTime.getTime() !== scheduledAt.getTime();
+  useInterval(() => redraw(undefined), isPast ? null : RENEWAL_MS);
+  const isNew = newTime !== null && !isSameMinute(newTime, scheduledAt);
 
   async function run(work: () => PromiseLike<unknown>, done: string, failed: string) {
     setBusy(true);
@@ -90,7 +101,8 @@ export function ScheduledPostSheet({ post, scheduledAt, onClose }: ScheduledPost
             confirmLabel={t("Delete scheduled post?")}
             onClick={() =>
               void run(
-                () => waiting.remove(),
+                // Once its time has come, it is missing because it has gone out.
+                () => (scheduledAt.getTime() > Date.now() ? removeOnce(waiting.remove()) : waiting.remove()),
                 t("Scheduled post deleted"),
                 t("Failed to delete scheduled post"),
               )

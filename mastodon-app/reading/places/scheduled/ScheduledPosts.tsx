@@ -1,5 +1,4 @@
 import { MenuItem } from "@szhsin/react-menu";
-import { useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../../core/api/clients.ts";
 import { Paginator } from "../../../core/api/paginator.ts";
@@ -7,8 +6,10 @@ import { t } from "../../../core/i18n/t.ts";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
 import { MoreMenu } from "../../../core/kit/menus/MoreMenu.tsx";
 import { ModalSheet } from "../../../core/kit/sheets/ModalSheet.tsx";
+import { useOpened } from "../../../core/kit/sheets/useOpened.ts";
 import { useTitle } from "../../../core/kit/useTitle.ts";
 import { type StoredStatus, states } from "../../../core/state/states.ts";
+import { attempt } from "../../../core/util/attempt.ts";
 import { EmptyState } from "../../lists/EmptyState.tsx";
 import { useLoaded } from "../../lists/useLoaded.ts";
 import { PlainPage } from "../PlainPage.tsx";
@@ -27,8 +28,10 @@ async function fetchScheduled(): Promise<ScheduledPost[]> {
   for await (const page of new Paginator(list.$raw, { limit: 40 })) {
     if (page.length === 0) break;
     const nowMs = Date.now();
-    for (const one of page as unknown as ScheduledStatus[])
-      found.push({ post: toStatus(one, nowMs), scheduledAt: one.scheduledAt });
+    for (const one of page as unknown as ScheduledStatus[]) {
+      const post = attempt(() => toStatus(one, nowMs));
+      if (post) found.push({ post, scheduledAt: one.scheduledAt });
+    }
   }
   return found;
 }
@@ -41,10 +44,9 @@ export function ScheduledPosts() {
     state,
     reload,
   } = useLoaded<readonly ScheduledPost[]>(fetchScheduled, [], reloadScheduledPosts);
-  const [open, setOpen] = useState<ScheduledPost>();
+  const { opened, open, close } = useOpened<ScheduledPost>();
   useTitle(t("Scheduled Posts"), "/sp");
 
-  const close = () => setOpen(undefined);
   return (
     <PlainPage
       id="scheduled-posts-page"
@@ -65,7 +67,7 @@ export function ScheduledPosts() {
               <ScheduledPostPreview
                 status={one.post}
                 scheduledAt={one.scheduledAt}
-                onClick={() => setOpen(one)}
+                onClick={() => open(one)}
               />
             </li>
           ))}
@@ -78,9 +80,9 @@ export function ScheduledPosts() {
           errorText={t("Unable to load posts")}
         />
       )}
-      {open && (
+      {opened && (
         <ModalSheet onClose={close}>
-          <ScheduledPostSheet post={open.post} scheduledAt={new Date(open.scheduledAt)} onClose={close} />
+          <ScheduledPostSheet post={opened.post} scheduledAt={new Date(opened.scheduledAt)} onClose={close} />
         </ModalSheet>
       )}
     </PlainPage>
