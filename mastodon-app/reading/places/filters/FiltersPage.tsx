@@ -1,4 +1,5 @@
 import { clientApi } from "../../../core/api/clients.ts";
+import { isMissing } from "../../../core/api/isMissing.ts";
 import { t } from "../../../core/i18n/t.ts";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
 import { ModalSheet } from "../../../core/kit/sheets/ModalSheet.tsx";
@@ -12,8 +13,18 @@ import { FiltersAddEdit } from "./FiltersAddEdit.tsx";
 import type { Filter } from "./filterRequest.ts";
 import "./filters.css";
 
-async function fetchFilters(): Promise<Filter[]> {
-  const filters: Filter[] = await clientApi().masto.v2.filters.list();
+/** Null from an older server, which has none and takes none. */
+async function fetchFilters(): Promise<readonly Filter[] | null> {
+  const filters = await clientApi()
+    .masto.v2.filters.list()
+    .then(
+      (found): Filter[] => found,
+      (error: unknown) => {
+        if (isMissing(error)) return null;
+        throw error;
+      },
+    );
+  if (!filters) return null;
   return filters
     .map((filter) => ({
       ...filter,
@@ -24,7 +35,8 @@ async function fetchFilters(): Promise<Filter[]> {
 
 /** What the user doesn't want to read, as the server keeps it. */
 export function FiltersPage() {
-  const { value: filters, state, reload } = useLoaded<readonly Filter[]>(fetchFilters, []);
+  const { value, state, reload } = useLoaded<readonly Filter[] | null>(fetchFilters, []);
+  const filters = value ?? [];
   const { opened: edited, open: edit, close } = useOpened<{ filter?: Filter }>();
   useTitle(t("Filters"), "/ft");
 
@@ -34,9 +46,11 @@ export function FiltersPage() {
       title={t("Filters")}
       isLoading={state === "loading"}
       headerEnd={
-        <button type="button" class="icon-btn" onClick={() => edit({})}>
-          <Icon icon="plus" size="l" alt={t("New filter")} />
-        </button>
+        value && (
+          <button type="button" class="icon-btn" onClick={() => edit({})}>
+            <Icon icon="plus" size="l" alt={t("New filter")} />
+          </button>
+        )
       }
     >
       {filters.length > 0 ? (
