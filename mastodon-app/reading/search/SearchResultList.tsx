@@ -72,7 +72,7 @@ function HashtagItems({ state: { results }, instance }: ItemsProps) {
 
 const LISTS: Record<keyof SearchResults, (props: ItemsProps) => ComponentChildren> = {
   accounts: ({ state: { results, relationships }, instance }) => (
-    <ul class="accounts-list">
+    <ul class="found-accounts">
       {results.accounts.map((account) => (
         <li key={account.id}>
           <AccountBlock
@@ -142,8 +142,9 @@ export function SearchResultList({ state, instance, type, toTyped }: SearchResul
             )}
           </>
         ) : (
-          !type &&
-          phase !== "error" && (
+          // One kind alone has its loader below.
+          phase !== "error" &&
+          (phase !== "loading" || !type) && (
             <p class="ui-state insignificant">{phase === "loading" ? <Loader /> : empty && t(empty)}</p>
           )
         )}

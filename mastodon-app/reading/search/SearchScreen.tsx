@@ -74,7 +74,7 @@ function Search({ query, type, instance, isColumn }: SearchProps) {
   const { run, retry, getState, ...state } = useSearchRun({ query, type, instance }, kept?.state);
   const isLoading = state.phase === "loading";
   const scrollTop = useRef(kept?.scrollTop ?? 0);
-  useTitle(getTitle(query, type), "/search");
+  useTitle(getTitle(query, type), "/:instance?/search");
 
   useEffect(() => {
     form.current?.setValue(query);

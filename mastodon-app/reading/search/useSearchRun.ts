@@ -43,7 +43,9 @@ export function addPage<Item extends object>(
   page: readonly Item[],
 ): { items: readonly Item[]; hasMore: boolean } {
   if (getId(page[0]) === getId(shown[0])) return { items: shown, hasMore: false };
-  return { items: [...shown, ...page], hasMore: page.length > 0 };
+  // What was found meanwhile has moved the others on.
+  const known = new Set(shown.map(getId));
+  return { items: [...shown, ...page.filter((item) => !known.has(getId(item)))], hasMore: page.length > 0 };
 }
 
 const cut = (results: SearchResults): SearchResults => ({
@@ -61,7 +63,9 @@ interface Search {
 
 /** What a server finds, of all kinds or of one in pages. Only the newest search counts. */
 export function useSearchRun({ query, type, instance }: Search, kept: SearchState | undefined) {
-  const [state, setState] = useState(kept ?? NO_SEARCH);
+  const [state, setState] = useState<SearchState>(
+    kept ?? { ...NO_SEARCH, phase: query ? "loading" : "default" },
+  );
   const newest = useRef(state);
   const [runs] = useState(() => new LatestRun());
   const lastWasFirst = useRef(true);
@@ -105,12 +109,7 @@ export function useSearchRun({ query, type, instance }: Search, kept: SearchStat
       } else {
         const shown = newest.current;
         const { items, hasMore } = addPage<object>(shown.results[type], found[type]);
-        const isLonger = items.length > shown.results[type].length;
-        change({
-          results: { ...shown.results, [type]: items },
-          offset: isLonger ? shown.offset + LONG : shown.offset,
-          hasMore,
-        });
+        change({ results: { ...shown.results, [type]: items }, offset: shown.offset + LONG, hasMore });
       }
       change({ phase: "default" });
       await addRelationships(found.accounts);
@@ -126,11 +125,5 @@ export function useSearchRun({ query, type, instance }: Search, kept: SearchStat
     if (found) change({ relationships: { ...newest.current.relationships, ...found } });
   }
 
-  /** Ends what is under way and forgets what was found. */
-  function clear() {
-    void runs.run(async () => undefined);
-    change(NO_SEARCH);
-  }
-
-  return { ...state, run, clear, retry: () => run(lastWasFirst.current), getState: () => newest.current };
+  return { ...state, run, retry: () => run(lastWasFirst.current), getState: () => newest.current };
 }
