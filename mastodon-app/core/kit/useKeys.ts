@@ -19,11 +19,13 @@ export function useKeys(
   { isShiftFree = true, isModifierFree = false, isOverSheets = false }: KeyOptions = {},
 ): void {
   useHotkeys("*", (event) => {
-    const { key, metaKey, ctrlKey, altKey, shiftKey, isComposing } = event;
+    const { key, code, metaKey, ctrlKey, altKey, shiftKey, isComposing } = event;
     const isHeld = metaKey || ctrlKey || altKey || (shiftKey && !isShiftFree);
     if (isComposing || (isHeld && !isModifierFree)) return;
     if (!isOverSheets && isSheetOpen()) return;
-    const name = key.length === 1 ? key.toLowerCase() : key;
+    const letter = key.length === 1 ? key.toLowerCase() : key;
+    // On many keyboards the key of the slash writes something else.
+    const name = code === "Slash" && !shiftKey && !Object.hasOwn(handlers, letter) ? "/" : letter;
     if (Object.hasOwn(handlers, name)) handlers[name]?.(event);
   });
 }

@@ -10,6 +10,15 @@ import "./SearchCommand.css";
 
 const FOCUS_DELAY_MS = 150;
 
+const isModified = ({ metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent) =>
+  metaKey || ctrlKey || altKey || shiftKey;
+
+/** Made anew with each opening, so that the search answers before the sheets that were there. */
+function CloseRequests({ onRequest }: { onRequest: () => void }) {
+  useCloseRequests(onRequest, false);
+  return null;
+}
+
 /** The search that "/" opens over any page. */
 export function SearchCommand({ onClose = () => {} }: { onClose?: () => void }) {
   const { showSearchCommand } = useSnapshot(states);
@@ -33,16 +42,22 @@ export function SearchCommand({ onClose = () => {} }: { onClose?: () => void }) 
     onClose();
   }
 
-  useCloseRequests(isOpen ? close : undefined, false);
+  /** In the field, and wherever the focus went from there */
+  function handleEscape(event: KeyboardEvent) {
+    if (event.key !== "Escape" || isModified(event) || event.isComposing || event.defaultPrevented) return;
+    event.preventDefault();
+    close();
+  }
+
   const { pathname } = useLocation();
   useEffect(() => setOpen(false), [pathname]);
 
   useHotkeys("*", (event) => {
-    const { key, code, metaKey, ctrlKey, altKey, shiftKey } = event;
-    const isFree = !metaKey && !ctrlKey && !altKey && !shiftKey;
+    const { key, code } = event;
+    if (isOpen) handleEscape(event);
     // That page has a search of its own under the same key.
     if (key === "?" || location.hash.includes("/yip")) return;
-    const isPlaceFree = !/\/(search|yip)/.test(location.hash) && !isSheetOpen() && isFree;
+    const isPlaceFree = !/\/(search|yip)/.test(location.hash) && !isSheetOpen() && !isModified(event);
     if (key !== "/" && !(code === "Slash" && isPlaceFree)) return;
     event.preventDefault();
     setOpen(true);
@@ -52,21 +67,15 @@ export function SearchCommand({ onClose = () => {} }: { onClose?: () => void }) 
     });
   });
 
-  function handleKeyDown(event: KeyboardEvent) {
-    const { key, metaKey, ctrlKey, altKey, shiftKey, isComposing } = event;
-    if (key !== "Escape" || metaKey || ctrlKey || altKey || shiftKey || isComposing) return;
-    event.preventDefault();
-    close();
-  }
-
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the backdrop; the keyboard closes with Escape
     <div
       id="search-command-container"
       hidden={!isOpen}
       onClick={({ target, currentTarget }) => target === currentTarget && close()}
-      onKeyDown={handleKeyDown}
+      onKeyDown={handleEscape}
     >
+      {isOpen && <CloseRequests onRequest={close} />}
       <SearchForm ref={form} hidden={!isOpen} onSubmit={close} />
     </div>
   );
