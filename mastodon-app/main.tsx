@@ -2,6 +2,7 @@ import "./styles/base.css";
 import { render } from "preact";
 import { HashRouter } from "react-router-dom";
 import { initLang } from "./core/i18n/activateLang.ts";
+import { msg } from "./core/i18n/t.ts";
 import { IconSpriteProvider } from "./core/kit/icons/IconSpriteProvider.tsx";
 import { lazyScreen } from "./core/kit/lazyScreen.tsx";
 import { returnToOpener } from "./core/login/authPopup.ts";
@@ -29,6 +30,7 @@ import { attempt } from "./core/util/attempt.ts";
 import { NotificationsButton } from "./reading/notifications/NotificationsButton.tsx";
 import { RoutedNotificationHandler } from "./reading/notifications/RoutedNotificationHandler.tsx";
 import { Following } from "./reading/timeline/Following.tsx";
+import { lazyPage } from "./reading/timeline/lazyPage.tsx";
 import { settings } from "./settings.ts";
 
 provideScreens({
@@ -36,47 +38,83 @@ provideScreens({
   Following,
   Following2: lazyScreen(async () => (await import("./reading/timeline/Following2.tsx")).Following2),
   HttpRoute: lazyScreen(async () => (await import("./reading/thread/HttpRoute.tsx")).HttpRoute),
-  Bookmarks: lazyScreen(async () => (await import("./reading/places/SavedPosts.tsx")).Bookmarks),
-  Favourites: lazyScreen(async () => (await import("./reading/places/SavedPosts.tsx")).Favourites),
-  ListTimeline: lazyScreen(async () => (await import("./reading/places/ListTimeline.tsx")).ListTimeline),
-  HashtagTimeline: lazyScreen(
+  Bookmarks: lazyPage(
+    msg("Bookmarks"),
+    async () => (await import("./reading/places/SavedPosts.tsx")).Bookmarks,
+  ),
+  Favourites: lazyPage(
+    msg("Likes"),
+    async () => (await import("./reading/places/SavedPosts.tsx")).Favourites,
+  ),
+  ListTimeline: lazyPage(
+    msg("List"),
+    async () => (await import("./reading/places/ListTimeline.tsx")).ListTimeline,
+  ),
+  HashtagTimeline: lazyPage(
+    msg("Hashtag"),
     async () => (await import("./reading/places/HashtagTimeline.tsx")).HashtagTimeline,
   ),
   MockHome: lazyScreen(async () => (await import("./reading/demo/MockHome.tsx")).MockHome),
-  AccountStatuses: lazyScreen(
+  AccountStatuses: lazyPage(
+    msg("Account posts"),
     async () => (await import("./reading/accounts/AccountStatuses.tsx")).AccountStatuses,
   ),
-  AccountCollections: lazyScreen(
+  AccountCollections: lazyPage(
+    msg("Collections"),
     async () => (await import("./reading/collections/AccountCollections.tsx")).AccountCollections,
   ),
-  AnnualReport: lazyScreen(
+  AnnualReport: lazyPage(
+    msg("Loading…"),
     async () => (await import("./reading/places/annualReport/AnnualReport.tsx")).AnnualReport,
   ),
-  Catchup: lazyScreen(async () => (await import("./reading/catchup/Catchup.tsx")).Catchup),
-  FollowedHashtags: lazyScreen(
+  Catchup: lazyPage(msg("Catch-up"), async () => (await import("./reading/catchup/Catchup.tsx")).Catchup),
+  FollowedHashtags: lazyPage(
+    msg("Followed Hashtags"),
     async () => (await import("./reading/places/FollowedHashtags.tsx")).FollowedHashtags,
   ),
-  CollectionPage: lazyScreen(
+  CollectionPage: lazyPage(
+    msg("Collection"),
     async () => (await import("./reading/collections/CollectionPage.tsx")).CollectionPage,
   ),
-  FiltersPage: lazyScreen(async () => (await import("./reading/places/filters/FiltersPage.tsx")).FiltersPage),
-  ListsPage: lazyScreen(async () => (await import("./reading/places/ListsPage.tsx")).ListsPage),
-  PublicTimeline: lazyScreen(
+  FiltersPage: lazyPage(
+    msg("Filters"),
+    async () => (await import("./reading/places/filters/FiltersPage.tsx")).FiltersPage,
+  ),
+  ListsPage: lazyPage(msg("Lists"), async () => (await import("./reading/places/ListsPage.tsx")).ListsPage),
+  PublicTimeline: lazyPage(
+    msg("Posts"),
     async () => (await import("./reading/places/PublicTimeline.tsx")).PublicTimeline,
   ),
-  NotificationsPage: lazyScreen(
+  NotificationsPage: lazyPage(
+    msg("Notifications"),
     async () => (await import("./reading/notifications/NotificationsPage.tsx")).NotificationsPage,
   ),
-  Mentions: lazyScreen(async () => (await import("./reading/notifications/Mentions.tsx")).Mentions),
+  Mentions: lazyPage(
+    msg("Mentions"),
+    async () => (await import("./reading/notifications/Mentions.tsx")).Mentions,
+  ),
   NotificationsButton,
   RoutedNotificationHandler,
-  ScheduledPosts: lazyScreen(
+  ScheduledPosts: lazyPage(
+    msg("Scheduled Posts"),
     async () => (await import("./reading/places/scheduled/ScheduledPosts.tsx")).ScheduledPosts,
   ),
-  SearchScreen: lazyScreen(async () => (await import("./reading/search/SearchScreen.tsx")).SearchScreen),
-  YearInPosts: lazyScreen(async () => (await import("./reading/yearInPosts/YearInPosts.tsx")).YearInPosts),
-  Trending: lazyScreen(async () => (await import("./reading/places/trending/Trending.tsx")).Trending),
-  StatusPage: lazyScreen(async () => (await import("./reading/thread/StatusPage.tsx")).StatusPage),
+  SearchScreen: lazyPage(
+    msg("Search"),
+    async () => (await import("./reading/search/SearchScreen.tsx")).SearchScreen,
+  ),
+  YearInPosts: lazyPage(
+    msg("Year in Posts"),
+    async () => (await import("./reading/yearInPosts/YearInPosts.tsx")).YearInPosts,
+  ),
+  Trending: lazyPage(
+    msg("Trending"),
+    async () => (await import("./reading/places/trending/Trending.tsx")).Trending,
+  ),
+  StatusPage: lazyPage(
+    msg("Post", "post.title"),
+    async () => (await import("./reading/thread/StatusPage.tsx")).StatusPage,
+  ),
   Shortcuts,
   Modals,
   ComposeButton,

@@ -1,4 +1,4 @@
-import type { ComponentType } from "preact";
+import type { ComponentChildren, ComponentType } from "preact";
 import { useEffect, useRef, useState } from "preact/hooks";
 import { FailedScreen } from "./FailedScreen.tsx";
 import { Loader } from "./Loader.tsx";
@@ -7,7 +7,10 @@ import { Loader } from "./Loader.tsx";
  * A component whose module is fetched when it is first shown. When that fails the reader can try again. Some browsers
  * remember a module that could not be fetched; only a reload brings it then.
  */
-export function lazyScreen<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+export function lazyScreen<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+  drawWaiting: () => ComponentChildren = () => <Loader />,
+) {
   let loaded: ComponentType<Props> | undefined;
 
   return function LazyScreen(props: Props) {
@@ -39,7 +42,7 @@ export function lazyScreen<Props extends object>(load: () => Promise<ComponentTy
       const Loaded = loaded;
       return <Loaded {...props} />;
     }
-    if (state === "loading") return <Loader />;
+    if (state === "loading") return <>{drawWaiting()}</>;
     return <FailedScreen onRetry={() => setState("loading")} />;
   };
 }
