@@ -193,3 +193,31 @@ test("a picture closes with a swipe down, Escape and a press beside it; an enlar
   await page.touchscreen.tap(viewport.width / 2, viewport.height - 60);
   await viewer.waitFor({ state: "detached" });
 });
+
+test("a new list whose first answer was lost is there once, under its last name", async () => {
+  const page = await openClient({ account: "juno", hostName: HOST });
+  await openPerson(page, "ilse");
+  await choose(page, /^Add\/Remove from Lists/);
+  const sheet = page.locator("#list-add-remove-container");
+  await sheet.getByRole("button", { name: "New list" }).click();
+  const form = page.locator("#list-add-edit-container");
+  const name = `Gulls ${Date.now()}`;
+  // Lost in the page: after a dropped connection the browser itself would send the list again.
+  await page.evaluate(() => {
+    const { fetch } = window;
+    window.fetch = async (address, init) => {
+      const answer = await fetch(address, init);
+      if (init?.method !== "POST") return answer;
+      window.fetch = fetch;
+      throw new TypeError("Failed to fetch");
+    };
+  });
+  await form.getByLabel("Name").fill(`${name}?`);
+  await form.getByRole("button", { name: "Create" }).click();
+  await page.getByText("Unable to create list.").waitFor();
+  await form.getByLabel("Name").fill(name);
+  await form.getByRole("button", { name: "Create" }).click();
+  await sheet.getByRole("button", { name }).click();
+  await sheet.getByRole("button", { name, pressed: true }).waitFor();
+  expect(await sheet.getByRole("button", { name }).count()).toBe(1);
+});

@@ -85,7 +85,8 @@ export async function getListTitle(id: string): Promise<string> {
 export function addListToCache(list: List): void {
   const known = readKnown();
   forgetAnswers();
-  if (known) change([...known.lists, list]);
+  // Read anew since it was made, they may hold it already.
+  if (known) change([...known.lists.filter(({ id }) => id !== list.id), list]);
 }
 
 export function updateListInCache(list: List): void {

@@ -10,6 +10,7 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
 import { getFamiliarFollowers, type Relationship } from "../../core/kit/people/relationships.ts";
+import { useOpened } from "../../core/kit/sheets/useOpened.ts";
 import { accountKey } from "../../core/state/accountKey.ts";
 import { states } from "../../core/state/states.ts";
 import { isCurrentAccount, saveAccounts } from "../../core/storage/accounts.ts";
@@ -19,7 +20,7 @@ import { AccountBanner } from "./AccountBanner.tsx";
 import { AccountCounts } from "./AccountCounts.tsx";
 import { AccountMenuBlock } from "./AccountMenuBlock.tsx";
 import { getBanner } from "./banner.ts";
-import { EditProfileSheet } from "./EditProfileSheet.tsx";
+import { EditProfileSheet, type ProfileResult } from "./EditProfileSheet.tsx";
 import { EmailSubscriptionForm } from "./EmailSubscriptionForm.tsx";
 import { Endorsements } from "./Endorsements.tsx";
 import { PostingStatsBox } from "./PostingStatsBox.tsx";
@@ -145,7 +146,7 @@ function KnownAccountInfo({ found, instance, standalone, showEndorsements }: Kno
   const root = useRef<HTMLDivElement>(null);
   const [familiar, setFamiliar] = useState<readonly mastodon.v1.Account[]>([]);
   const [ownId, setOwnId] = useState<string>();
-  const [isEditing, setEditing] = useState(false);
+  const editor = useOpened<true>();
   const [panel, setPanel] = useState<EndorsementsPanel>(false);
   const posting = usePostingStats(info, instance);
   const isSelf = isCurrentAccount(info.id, instance);
@@ -172,10 +173,11 @@ function KnownAccountInfo({ found, instance, standalone, showEndorsements }: Kno
     );
   }
 
-  async function handleEdited(edited?: Account) {
-    setEditing(false);
+  async function handleEdited(result?: ProfileResult) {
+    editor.close();
+    if (result?.state !== "success") return;
     const fresh =
-      edited ??
+      result.account ??
       (await Promise.resolve(clientApi({ instance }).masto.v1.accounts.verifyCredentials()).catch(
         () => null,
       ));
@@ -203,7 +205,7 @@ function KnownAccountInfo({ found, instance, standalone, showEndorsements }: Kno
               info={info}
               instance={instance}
               isSelf={isSelf}
-              onEdit={() => setEditing(true)}
+              onEdit={() => editor.open(true)}
             />
           ) : (
             <AccountBlock account={info} instance={instance} avatarSize="xxxl" internal />
@@ -247,7 +249,7 @@ function KnownAccountInfo({ found, instance, standalone, showEndorsements }: Kno
             renderEndorsements={panel}
             setRenderEndorsements={setPanel}
             onRelationshipChange={handleRelationship}
-            setShowEditProfile={setEditing}
+            setShowEditProfile={() => editor.open(true)}
           />
         </footer>
         {panel && endorsedId && (
@@ -261,14 +263,7 @@ function KnownAccountInfo({ found, instance, standalone, showEndorsements }: Kno
       {info.emailSubscriptions && !info.moved && !isSelf && (
         <EmailSubscriptionForm accountId={info.id} instance={instance} />
       )}
-      {isEditing && (
-        <EditProfileSheet
-          onClose={(result) => {
-            if (result?.state === "success") void handleEdited(result.account);
-            else setEditing(false);
-          }}
-        />
-      )}
+      {editor.opened && <EditProfileSheet onClose={(result) => void handleEdited(result)} />}
     </>
   );
 }

@@ -5,7 +5,8 @@ import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
-import { getLists } from "../../core/state/lists.ts";
+import { useOpened } from "../../core/kit/sheets/useOpened.ts";
+import { fetchLists, getLists } from "../../core/state/lists.ts";
 import { EmptyState } from "../lists/EmptyState.tsx";
 import { useLoaded } from "../lists/useLoaded.ts";
 import { ListAddEditSheet } from "../places/ListAddEditSheet.tsx";
@@ -27,16 +28,18 @@ export interface AddRemoveListsSheetProps {
 
 /** On which of the user's lists an account is. */
 export function AddRemoveListsSheet({ accountID, onClose }: AddRemoveListsSheetProps) {
-  const [isCreating, setCreating] = useState(false);
+  const { opened: isCreating, open, close } = useOpened<true>();
   const [isChanging, setChanging] = useState(false);
   const { accounts, lists: resource } = clientApi().masto.v1;
   const { value, state, reload } = useLoaded<Memberships>(
     async () => {
       // Shown even when it isn't known who is on them.
-      const [lists, holding] = await Promise.all([
+      const [known, holding] = await Promise.all([
         getLists(),
         Promise.resolve(accounts.$select(accountID).lists.list()).catch(() => null),
       ]);
+      // None known can also mean that nobody has answered.
+      const lists = known.length > 0 ? known : await fetchLists();
       return { lists, memberIds: holding && new Set(holding.map(({ id }) => id)) };
     },
     { lists: [], memberIds: null },
@@ -93,14 +96,19 @@ export function AddRemoveListsSheet({ accountID, onClose }: AddRemoveListsSheetP
           errorText={t("Unable to load lists.")}
         />
       )}
-      <button type="button" class="btn plain" disabled={isBusy} onClick={() => setCreating(true)}>
+      <button
+        type="button"
+        class="btn plain"
+        disabled={isBusy || state === "error"}
+        onClick={() => open(true)}
+      >
         <Icon icon="plus" /> {t("New list")}
       </button>
       {isCreating && (
-        <ModalSheet onClose={() => setCreating(false)}>
+        <ModalSheet onClose={close}>
           <ListAddEditSheet
             onClose={(result) => {
-              setCreating(false);
+              close();
               if (result?.state === "success") reload();
             }}
           />

@@ -1,5 +1,4 @@
 import type { mastodon } from "masto";
-import { useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
@@ -8,6 +7,7 @@ import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import type { Relationship } from "../../core/kit/people/relationships.ts";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
+import { useOpened } from "../../core/kit/sheets/useOpened.ts";
 import { AccountActionsMenu } from "./AccountActionsMenu.tsx";
 import { AddRemoveListsSheet } from "./AddRemoveListsSheet.tsx";
 import { FollowButton } from "./FollowButton.tsx";
@@ -41,12 +41,11 @@ type OwnSheet = "bio" | "lists" | "note";
 export function RelatedActions(props: RelatedActionsProps) {
   const { info, instance, standalone, showEndorsements, renderEndorsements, setRenderEndorsements } = props;
   const related = useRelatedAccount(info, instance, props.onRelationshipChange);
-  const [sheet, setSheet] = useState<OwnSheet>();
+  const { opened: sheet, open: setSheet, close } = useOpened<OwnSheet>();
   const { account, isSelf, relationship, state } = related;
   const { authenticated } = clientApi();
   const canShowEndorsements =
     props.canEndorse && !renderEndorsements && supportsFeature("@mastodon/endorsements");
-  const close = () => setSheet(undefined);
 
   function handleFollow() {
     if (showEndorsements && canShowEndorsements) setRenderEndorsements("onlyOpenIfHasEndorsements");

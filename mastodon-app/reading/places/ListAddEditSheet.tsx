@@ -1,5 +1,5 @@
 import type { mastodon } from "masto";
-import { useState } from "preact/hooks";
+import { useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { removeOnce } from "../../core/api/removeOnce.ts";
@@ -8,7 +8,13 @@ import { ListExclusiveBadge } from "../../core/kit/ListExclusiveBadge.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
-import { addListToCache, getLists, removeListFromCache, updateListInCache } from "../../core/state/lists.ts";
+import {
+  addListToCache,
+  fetchLists,
+  getLists,
+  removeListFromCache,
+  updateListInCache,
+} from "../../core/state/lists.ts";
 import "../../core/kit/sheets/sheetForm.css";
 
 type List = mastodon.v1.List;
@@ -34,14 +40,18 @@ const isPolicy = (value: unknown): value is List["repliesPolicy"] =>
 export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
   const [state, setState] = useState<"default" | "loading" | "error">("default");
   // Asked before the first try, to tell afterwards whether that one has made a list all the same.
-  const [listedBefore] = useState(() => (list ? undefined : getLists()));
+  const [listedBefore] = useState(() => (list ? undefined : fetchLists().catch(getLists)));
+  const triedTitles = useRef(new Set<string>());
   const isLoading = state === "loading";
   const { lists } = clientApi().masto.v1;
 
   /** The list that a try whose answer was lost has made. */
-  async function findFirstTry(title: string): Promise<List | undefined> {
+  async function findFirstTry(): Promise<List | undefined> {
+    if (triedTitles.current.size === 0) return undefined;
     const [before = [], now] = await Promise.all([listedBefore, lists.list()]);
-    return now.find((one) => one.title === title && !before.some(({ id }) => id === one.id));
+    return now.find(
+      ({ id, title }) => triedTitles.current.has(title) && !before.some((one) => one.id === id),
+    );
   }
 
   async function handleSubmit(event: Event) {
@@ -55,10 +65,10 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
       // Without the box the list stays as it is.
       exclusive: offersExclusive() ? data.get("exclusive") === "on" : Boolean(list?.exclusive),
     };
-    const wasLost = state === "error";
     setState("loading");
     try {
-      const known = list ?? (wasLost ? await findFirstTry(title) : undefined);
+      const known = list ?? (await findFirstTry());
+      triedTitles.current.add(title);
       const saved = await (known ? lists.$select(known.id).update(params) : lists.create(params));
       if (list) updateListInCache(saved);
       else addListToCache(saved);
