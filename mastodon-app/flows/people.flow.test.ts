@@ -106,6 +106,7 @@ test("of a file with 500 accounts those join that are new and whole, without the
     null,
     { info: {}, instanceURL: "x.example" },
     { info: { id: "7", acct: "no server" } },
+    { info: { id: "8", acct: "eight", displayName: 8 }, instanceURL: "x.example" },
   ];
   await page.getByRole("button", { name: "Menu" }).first().click();
   await page.getByRole("menuitem", { name: /^Accounts/ }).click();

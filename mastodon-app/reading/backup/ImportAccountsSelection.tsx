@@ -44,6 +44,9 @@ export function ImportAccountsSelection({ accounts, onClose }: ImportAccountsSel
         const added = chosen.map(({ account }) => account).filter((one) => !known.has(getCandidateKey(one)));
         return [...stored, ...added];
       });
+      // A full storage takes nothing, and says nothing.
+      const kept = new Set(getAccounts().map(getCandidateKey));
+      if (!chosen.every(({ account }) => kept.has(getCandidateKey(account)))) throw new Error("Not stored");
       onClose();
       states.showImportExportAccounts = false;
       states.showAccounts = true;

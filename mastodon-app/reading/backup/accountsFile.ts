@@ -23,15 +23,21 @@ export function writeAccountsFile(accounts: readonly AccountRecord[], now: Date)
   return new File([content], `accounts-${date}_${time}.mirelo.json`, { type: "application/json" });
 }
 
-/** One record without its parts in storage would break every later start. */
+/** What every place that names an account draws. */
+const TEXTS = ["username", "displayName", "url", "avatar", "avatarStatic"];
+const LISTS = ["emojis", "roles", "fields"];
+
+/** One record without its parts in storage, or with others in their place, would break every later start. */
 function isUsable(value: unknown): value is AccountRecord {
+  if (!isRecord(value) || !isRecord(value.info)) return false;
+  const { info } = value;
   return (
-    isRecord(value) &&
-    isRecord(value.info) &&
-    Boolean(value.info.id) &&
-    typeof value.info.id === "string" &&
-    Boolean(value.info.acct) &&
-    typeof value.info.acct === "string" &&
+    TEXTS.every((name) => info[name] == null || typeof info[name] === "string") &&
+    LISTS.every((name) => info[name] == null || Array.isArray(info[name])) &&
+    Boolean(info.id) &&
+    typeof info.id === "string" &&
+    Boolean(info.acct) &&
+    typeof info.acct === "string" &&
     typeof value.instanceURL === "string" &&
     /^[^\s/?#@]+$/.test(value.instanceURL)
   );
