@@ -102,18 +102,17 @@ export class DraftKeeper {
   leave(): void {
     if (this.#end.signal.aborted) return;
     if (!this.#form.isDiscardable()) void this.write();
-    this.#finish();
+    this.#end.abort();
+    this.#release?.();
   }
 
   /** The user has closed the composer, or the post is out, perhaps after the composer has gone. */
   async remove(): Promise<void> {
-    this.#finish();
-    if (this.#form.request.editStatus) return;
-    await Promise.race([db.drafts.del(this.#key).catch(() => {}), wait(LONGEST_WAIT_MS)]);
-  }
-
-  #finish(): void {
     this.#end.abort();
+    if (!this.#form.request.editStatus) {
+      await Promise.race([db.drafts.del(this.#key).catch(() => {}), wait(LONGEST_WAIT_MS)]);
+    }
+    // Until then no other tab may take it for unsent.
     this.#release?.();
   }
 }
