@@ -8,7 +8,10 @@ import { states } from "../state/states.ts";
 
 const TRANSLATION_API_NAME = "Parlon API";
 
-const TARGETS = Object.entries(TRANSLATION_LANGUAGES.tl).map(([code, name]) => ({ code, name }));
+const TRANSLATION_TARGET_LANGUAGES = Object.entries(TRANSLATION_LANGUAGES.tl).map(([code, name]) => ({
+  code,
+  name,
+}));
 
 function nameLanguage({ code, name }: { code: string; name: string }) {
   const common = languageName(code) || name;
@@ -45,7 +48,7 @@ export function TranslationSettings() {
               {t("System language ({systemTargetLanguageText})", { systemTargetLanguageText })}
             </option>
             <option disabled>──────────</option>
-            {TARGETS.map((target) => {
+            {TRANSLATION_TARGET_LANGUAGES.map((target) => {
               const { common, native } = nameLanguage(target);
               return (
                 <option key={target.code} value={target.code}>
@@ -64,7 +67,7 @@ export function TranslationSettings() {
           })}
         </summary>
         <div class="setting-choices">
-          {TARGETS.map((target) => {
+          {TRANSLATION_TARGET_LANGUAGES.map((target) => {
             const { common, native } = nameLanguage(target);
             return (
               <label key={target.code}>
