@@ -1,8 +1,7 @@
-import { useAtomValue } from "jotai";
 import { ArrowUp } from "lucide-react";
 import type { NostrEvent } from "nostr-tools/core";
 import { SimpleUserAvatar } from "../../accounts/people/SimpleUserAvatar.tsx";
-import { backgroundAudioPlayingAtom } from "../../providers/contexts/backgroundAudioPlayingAtom.ts";
+import { useIsOverPlayer } from "../../providers/hooks/useIsOverPlayer.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import "./NewNotesButton.css";
@@ -18,11 +17,11 @@ interface NewNotesButtonProps {
 /** Floats at the end of the view while notes wait above the reader. */
 export function NewNotesButton({ newEvents = [], onClick }: NewNotesButtonProps) {
   const t = useMessages();
-  const isAudioPlaying = useAtomValue(backgroundAudioPlayingAtom);
+  const isOverPlayer = useIsOverPlayer();
   if (newEvents.length === 0) return null;
   const authors = [...new Set(newEvents.map(({ pubkey }) => pubkey))].slice(0, MAX_AVATARS);
   return (
-    <div className="new-notes" data-over-player={isAudioPlaying || undefined}>
+    <div className="new-notes" data-over-player={isOverPlayer || undefined}>
       <Button onClick={onClick}>
         <span className="new-notes-authors">
           {authors.map((pubkey) => (

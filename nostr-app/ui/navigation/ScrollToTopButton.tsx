@@ -1,6 +1,5 @@
-import { useAtomValue } from "jotai";
 import { ArrowUp } from "lucide-react";
-import { backgroundAudioPlayingAtom } from "../../providers/contexts/backgroundAudioPlayingAtom.ts";
+import { useIsOverPlayer } from "../../providers/hooks/useIsOverPlayer.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Button } from "../controls/Button.tsx";
 import { joinClasses } from "../joinClasses.ts";
@@ -34,14 +33,14 @@ interface ScrollToTopButtonProps {
 export function ScrollToTopButton({ scrollAreaRef, className }: ScrollToTopButtonProps) {
   const t = useMessages();
   const isVisible = useWantsTop();
-  const isAudioPlaying = useAtomValue(backgroundAudioPlayingAtom);
+  const isOverPlayer = useIsOverPlayer();
   const handleClick = () =>
     scrollAreaRef ? scrollAreaRef.current?.scrollTo({ top: 0, behavior: "smooth" }) : scrollWindowToTop();
   return (
     <div
       className={joinClasses("to-top", className)}
       data-shown={isVisible || undefined}
-      data-over-player={isAudioPlaying || undefined}
+      data-over-player={isOverPlayer || undefined}
     >
       <Button variant="secondary-2" aria-label={t("Back to top")} disabled={!isVisible} onClick={handleClick}>
         <ArrowUp aria-hidden />
