@@ -23,6 +23,8 @@ function findReadPlace(): Element | null | undefined {
   const columns = document.getElementById("columns");
   if (columns) return findColumn(columns);
   const sheet = findOpenSheet();
+  // Somebody may be typing in it already.
+  if (sheet?.contains(document.activeElement)) return null;
   if (sheet) return sheet.querySelector('[tabindex="-1"]') ?? sheet;
   if (document.querySelector(".deck-backdrop")) return null;
   const page = [...document.querySelectorAll<HTMLElement>(".deck-container")].at(-1);

@@ -1,18 +1,20 @@
-import type { mastodon } from "masto";
 import { useEffect, useState, useSyncExternalStore } from "preact/compat";
 import { Navigate, useNavigate, useParams, useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
+import { Paginator } from "../../core/api/paginator.ts";
 import { t } from "../../core/i18n/t.ts";
 import { CollectionCard } from "../../core/kit/collections/CollectionCard.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
-import { readHandle } from "../../core/kit/people/handle.ts";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
+import { useOpened } from "../../core/kit/sheets/useOpened.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { accountKey } from "../../core/state/accountKey.ts";
 import { states } from "../../core/state/states.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
+import { toUnicode } from "../../core/util/domain.ts";
+import { useAccount } from "../accounts/useAccount.ts";
 import { type FetchedPage, PagedList } from "../lists/PagedList.ts";
 import { PlainPage } from "../places/PlainPage.tsx";
 import { type Collection, CollectionAddEditSheet } from "./CollectionAddEditSheet.tsx";
@@ -24,19 +26,12 @@ const PAGE_SIZE = 80;
 function createPages(id: string, instance: string, isFeaturing: boolean) {
   const account = clientApi({ instance }).masto.v1.accounts.$select(id);
   const { list } = isFeaturing ? account.inCollections : account.collections;
-  let offset = 0;
-  let isLast = false;
+  const open = () => new Paginator(list.$raw, { limit: PAGE_SIZE });
+  let pages = open();
   return async (isFirst: boolean): Promise<FetchedPage<Collection>> => {
-    if (isFirst) {
-      offset = 0;
-      isLast = false;
-    }
-    if (isLast) return { done: true, value: [] };
-    const { collections } = await list({ limit: PAGE_SIZE, ...(offset > 0 && { offset }) });
-    const page = (collections ?? []) as Collection[];
-    offset += page.length;
-    isLast = page.length < PAGE_SIZE;
-    return { value: page };
+    if (isFirst) pages = open();
+    const { done, value } = await pages.next();
+    return { done, value: (value?.collections ?? []) as Collection[] };
   };
 }
 
@@ -60,31 +55,26 @@ interface CollectionsProps {
 
 function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
   const navigate = useNavigate();
-  const [account, setAccount] = useState<mastodon.v1.Account | undefined>(
-    states.accounts[accountKey(id, instance)],
-  );
-  const [isCreating, setCreating] = useState(false);
+  const { value: account, state, reload } = useAccount(id, instance);
+  const { opened: isCreating, open: setCreating, close } = useOpened<true>();
   const [list] = useState(
     () => new PagedList<Collection>({ fetchItems: createPages(id, instance, isFeaturing) }),
   );
   const { phase, entries, hasMore } = useSyncExternalStore(list.subscribe, list.getState);
   const canHaveMore = hasMore && entries.length > 0 && entries.length % PAGE_SIZE === 0;
 
-  useEffect(() => {
-    void list.load(true);
-    if (account) return;
-    clientApi({ instance })
-      .masto.v1.accounts.$select(id)
-      .fetch()
-      .then(setAccount, () => {});
-  }, []);
+  useEffect(() => void list.load(true), []);
+  function retry() {
+    void list.retry();
+    if (state === "error") reload();
+  }
 
-  const handle = account && readHandle(account.acct).title;
+  const acct = account && toUnicode(account.acct);
   const isOther = Boolean(account) && !isOwn;
   const title = isFeaturing
     ? t("Collections featuring you")
     : isOther
-      ? t("Collections by {username}", { username: handle })
+      ? t("Collections by {username}", { username: acct?.includes("@") ? acct : `@${acct}` })
       : t("Collections");
   useTitle(title, "/:instance?/a/:id/c");
   const route = `/${instance}/a/${id}`;
@@ -104,7 +94,7 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
                   if (account) states.showAccount = { account, instance };
                 }}
               >
-                {handle}
+                @{acct}
               </Link>
             </small>
           )}
@@ -150,6 +140,10 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
           <footer class="ui-state">
             {phase === "loading" ? (
               <Loader />
+            ) : phase === "error" ? (
+              <TryAgain class="btn plain" onRetry={retry}>
+                {t("Show more…")}
+              </TryAgain>
             ) : (
               canHaveMore && (
                 <button type="button" class="btn plain" onClick={() => void list.load()}>
@@ -167,7 +161,7 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
       ) : phase === "error" ? (
         <div class="state" role="alert">
           <p>{t("Unable to load collections.")}</p>
-          <TryAgain onRetry={() => void list.retry()} />
+          <TryAgain onRetry={retry} />
         </div>
       ) : (
         <p class="state">
@@ -183,11 +177,13 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
         </p>
       )}
       {isCreating && (
-        <ModalSheet onClose={() => setCreating(false)}>
+        <ModalSheet onClose={() => void close()}>
           <CollectionAddEditSheet
             onClose={(result) => {
-              setCreating(false);
-              if (result?.state === "success") navigate(`/${instance}/c/${result.collection.id}`);
+              const isOpen = close();
+              if (result?.state !== "success") return;
+              if (isOpen) navigate(`/${instance}/c/${result.collection.id}`);
+              else void list.load(true);
             }}
           />
         </ModalSheet>

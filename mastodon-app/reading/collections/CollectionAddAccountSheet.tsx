@@ -7,6 +7,7 @@ import { Loader } from "../../core/kit/Loader.tsx";
 import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import { fetchRelationships, type Relationship } from "../../core/kit/people/relationships.ts";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
 import { type Availability, getCollectionFeatureAvailability } from "./availability.ts";
@@ -47,7 +48,11 @@ export function CollectionAddAccountSheet({
   const [runs] = useState(() => new LatestRun());
   const timer = useRef<ReturnType<typeof setTimeout>>();
   const { masto } = clientApi({ instance });
-  useEffect(() => () => clearTimeout(timer.current), []);
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    field.current?.focus();
+    return () => clearTimeout(timer.current);
+  }, []);
 
   async function search(text: string) {
     clearTimeout(timer.current);
@@ -72,10 +77,19 @@ export function CollectionAddAccountSheet({
     if (adding.has(account.id)) return;
     setAdding((before) => new Set(before).add(account.id));
     const { username } = account;
+    const collection = masto.v1.collections.$select(collectionId);
+    /** When only the answer was lost, the account is in the collection already. */
+    async function findItem(error: unknown) {
+      const { items } = (await collection.fetch()).collection;
+      const item = items.find(({ accountId }) => accountId === account.id);
+      if (!item) throw error;
+      return item;
+    }
     try {
-      const { items } = masto.v1.collections.$select(collectionId);
-      const { collectionItem } = await items.create({ accountId: account.id });
-      onAdded(account, collectionItem);
+      const item = await collection.items
+        .create({ accountId: account.id })
+        .then(({ collectionItem }) => collectionItem, findItem);
+      onAdded(account, item);
       showToastNotice(t("@{username} added to collection", { username }));
     } catch {
       showToastNotice(t("Unable to add account"));
@@ -104,6 +118,7 @@ export function CollectionAddAccountSheet({
           }}
         >
           <input
+            ref={field}
             type="search"
             name="q"
             required
@@ -114,7 +129,6 @@ export function CollectionAddAccountSheet({
             autocapitalize="off"
             spellcheck={false}
             dir="auto"
-            tabIndex={-1}
             onInput={({ currentTarget }) => {
               clearTimeout(timer.current);
               timer.current = setTimeout(() => void search(currentTarget.value), TYPING_MS);
@@ -169,11 +183,17 @@ export function CollectionAddAccountSheet({
           )}
         </>
       ) : (
-        state !== "start" && (
+        state === "loading" && (
           <p class="ui-state">
-            {state === "loading" ? <Loader /> : state === "error" && t("Error loading accounts")}
+            <Loader />
           </p>
         )
+      )}
+      {state === "error" && (
+        <div class="ui-state" role="alert">
+          <p>{t("Error loading accounts")}</p>
+          <TryAgain onRetry={() => void search(field.current?.value ?? "")} />
+        </div>
       )}
     </Sheet>
   );

@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
-import { useState } from "preact/hooks";
+import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
+import { removeOnce } from "../../core/api/removeOnce.ts";
 import { languageName } from "../../core/i18n/languageName.ts";
 import { LANGUAGES } from "../../core/i18n/languages.ts";
 import { t } from "../../core/i18n/t.ts";
@@ -38,11 +39,33 @@ async function findFirstTry(name: string): Promise<Collection | undefined> {
   );
 }
 
+type Wanted = Pick<Collection, "name" | "description" | "sensitive" | "discoverable"> & {
+  language: string | null;
+};
+
+/** What the user has changed, and no more: another device may have changed the rest. What was emptied is to be empty. */
+function findChanges(before: Collection, wanted: Wanted): Partial<Wanted> {
+  const { name, description, language, sensitive, discoverable } = before;
+  const known: Wanted = {
+    name,
+    description: description ?? "",
+    language: language ?? null,
+    sensitive: sensitive === true,
+    discoverable: Boolean(discoverable),
+  };
+  const fields = Object.keys(wanted) as (keyof Wanted)[];
+  return Object.fromEntries(
+    fields.filter((field) => wanted[field] !== known[field]).map((field) => [field, wanted[field]]),
+  );
+}
+
 /** Makes, changes or deletes a collection. */
 export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEditSheetProps) {
   const [state, setState] = useState<"default" | "loading" | "error">("default");
   const isLoading = state === "loading";
   const { collections } = clientApi().masto.v1;
+  const firstField = useRef<HTMLInputElement>(null);
+  useEffect(() => firstField.current?.focus(), []);
 
   async function handleSubmit(event: Event) {
     event.preventDefault();
@@ -55,17 +78,20 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
     try {
       const existing = collection ?? (state === "error" ? await findFirstTry(name) : undefined);
       const [description, language] = [read("description"), read("language")];
-      const request = {
+      const wanted = {
         name,
-        // What was emptied is to be empty afterwards.
-        ...((description || existing) && { description }),
-        ...((language || existing) && { language: language || null }),
+        description,
+        language: language || null,
         sensitive: data.get("sensitive") === "on",
         discoverable: data.get("visibility") === "public",
       };
       const answer = await (existing
-        ? collections.$select(existing.id).update(request)
-        : collections.create(request));
+        ? collections.$select(existing.id).update(findChanges(existing, wanted))
+        : collections.create({
+            ...wanted,
+            description: description || undefined,
+            language: language || undefined,
+          }));
       setState("default");
       onClose({ state: "success", collection: answer.collection ?? (answer as unknown as Collection) });
     } catch {
@@ -78,7 +104,7 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
     if (!collection) return;
     setState("loading");
     try {
-      await collections.$select(collection.id).remove();
+      await removeOnce(collections.$select(collection.id).remove());
       onClose({ state: "deleted" });
     } catch {
       setState("error");
@@ -101,6 +127,7 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
           {t("Name")}
           <grapheme-input>
             <input
+              ref={firstField}
               type="text"
               name="name"
               required
@@ -108,7 +135,6 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
               defaultValue={collection?.name ?? ""}
               disabled={isLoading}
               dir="auto"
-              tabIndex={-1}
             />
           </grapheme-input>
         </label>

@@ -2,6 +2,7 @@ import type { mastodon } from "masto";
 import { forwardRef } from "preact/compat";
 import { useEffect, useImperativeHandle, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
+import { removeOnce } from "../../core/api/removeOnce.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -76,7 +77,7 @@ export const CollectionManageAccountsSheet = forwardRef<
     markRemoving(item.id, true);
     try {
       const { items } = clientApi({ instance }).masto.v1.collections.$select(collection.id);
-      await items.$select(item.id).remove();
+      await removeOnce(items.$select(item.id).remove());
       const { collectionItems } = newest.current;
       change({ ...newest.current, collectionItems: collectionItems.filter(({ id }) => id !== item.id) });
       showToastNotice(t("@{username} removed from collection", { username }));

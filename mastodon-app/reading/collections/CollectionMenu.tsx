@@ -31,6 +31,7 @@ export interface CollectionMenuProps {
   setSort: (sort: CollectionSort) => void;
   setSheet: (sheet: CollectionSheet) => void;
   leave: () => Promise<void>;
+  isLeaving: boolean;
 }
 
 /** "a.example/@ann/collections/1", with the path in the background. */
@@ -119,6 +120,7 @@ export function CollectionMenu(props: CollectionMenuProps) {
           {facts?.ownItem && (
             <MenuConfirm
               subMenu
+              disabled={isLoading || props.isLeaving}
               menuItemClassName="danger"
               confirmLabel={t("Remove me from this collection?")}
               menuFooter={<LeaveNote />}

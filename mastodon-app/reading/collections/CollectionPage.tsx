@@ -1,6 +1,7 @@
 import { useRef, useState } from "preact/hooks";
 import { useNavigate, useParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
+import { removeOnce } from "../../core/api/removeOnce.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { RelativeTime } from "../../core/kit/dates/RelativeTime.tsx";
@@ -11,9 +12,11 @@ import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
 import { NameText } from "../../core/kit/people/NameText.tsx";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
+import { useOpened } from "../../core/kit/sheets/useOpened.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
+import { FailedLoad } from "../lists/FailedLoad.tsx";
 import { PlainPage } from "../places/PlainPage.tsx";
 import { CollectionAccountActions } from "./CollectionAccountActions.tsx";
 import { CollectionAddEditSheet } from "./CollectionAddEditSheet.tsx";
@@ -26,7 +29,6 @@ import { ReportCollectionSheet } from "./ReportCollectionSheet.tsx";
 import { type CollectionSort, sortMembers } from "./sortMembers.ts";
 import { describeCollection, type LoadedCollection, useCollection } from "./useCollection.ts";
 import "./collections.css";
-import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 const SECOND_SHEET_DELAY_MS = 400;
 const MAX_FACES = 4;
@@ -42,13 +44,14 @@ export function CollectionPage() {
 
 function ShownCollection({ id, instance }: { id: string; instance: string }) {
   const navigate = useNavigate();
-  const { loaded, state, setState, load, change, relationships, addRelationships } = useCollection(
+  const { loaded, state, error, setState, load, change, relationships, addRelationships } = useCollection(
     id,
     instance,
   );
   const [sort, setSort] = useState<CollectionSort>("date_added");
   const [isRevealed, setRevealed] = useState(false);
-  const [sheet, setSheet] = useState<CollectionSheet>();
+  const [isLeaving, setLeaving] = useState(false);
+  const { opened: sheet, open: setSheet, close: closeSheet } = useOpened<CollectionSheet>();
   const manager = useRef<ManageAccountsHandle>(null);
   const facts = loaded && describeCollection(loaded, instance);
   const collection = loaded?.collection;
@@ -58,17 +61,18 @@ function ShownCollection({ id, instance }: { id: string; instance: string }) {
 
   async function leave() {
     const item = facts?.ownItem;
-    if (!collection || !item) return;
+    if (!collection || !item || isLeaving) return;
+    setLeaving(true);
     try {
       const { items } = clientApi({ instance }).masto.v1.collections.$select(collection.id);
-      await items.$select(item.id).revoke();
+      await removeOnce(items.$select(item.id).revoke());
       change({ items: collection.items.filter((one) => one.id !== item.id) });
       showToastNotice(t("Removed from collection"));
     } catch {
       showToastNotice(t("Unable to remove from collection"));
     }
+    setLeaving(false);
   }
-  const closeSheet = () => setSheet(undefined);
 
   return (
     <PlainPage
@@ -80,15 +84,17 @@ function ShownCollection({ id, instance }: { id: string; instance: string }) {
       }
       isLoading={state === "loading"}
       headerStart={
-        facts?.isCurator && (
+        facts?.isCurator ? (
           <Link to={`/${instance}/a/${facts.curator?.id}/c`} class="icon-btn">
             <Icon icon="collections" size="l" alt={t("Collections")} />
           </Link>
+        ) : (
+          false
         )
       }
       headerEnd={
         <CollectionMenu
-          {...{ loaded, facts, instance, sort, setSort, isHidden, setSheet, leave }}
+          {...{ loaded, facts, instance, sort, setSort, isHidden, setSheet, leave, isLeaving }}
           isLoading={state === "loading"}
           setLoading={(isLoading) => setState(isLoading ? "loading" : "default")}
         />
@@ -96,10 +102,7 @@ function ShownCollection({ id, instance }: { id: string; instance: string }) {
     >
       {!loaded || !facts || !collection ? (
         state === "error" ? (
-          <div class="state" role="alert">
-            <p>{t("Unable to load collection.")}</p>
-            <TryAgain onRetry={() => void load()} />
-          </div>
+          <FailedLoad text={t("Unable to load collection.")} error={error} onRetry={() => void load()} />
         ) : (
           <p class="state">
             <Loader />
@@ -170,9 +173,10 @@ function ShownCollection({ id, instance }: { id: string; instance: string }) {
             <CollectionAddEditSheet
               collection={loaded.collection}
               onClose={(result) => {
-                closeSheet();
+                const isOpen = closeSheet();
                 if (result?.state === "success") change(result.collection);
-                else if (result?.state === "deleted") navigate(`/${instance}/a/${getCurrentAccountID()}/c`);
+                else if (result?.state === "deleted" && isOpen)
+                  navigate(`/${instance}/a/${getCurrentAccountID()}/c`);
               }}
             />
           ) : sheet === "manage" ? (

@@ -40,6 +40,7 @@ export function describeCollection({ collection, accounts }: LoadedCollection, i
 export function useCollection(id: string, instance: string) {
   const [loaded, setLoaded] = useState<LoadedCollection>();
   const [state, setState] = useState<"loading" | "default" | "error">("loading");
+  const [error, setError] = useState<unknown>();
   const [relationships, setRelationships] = useState<Readonly<Record<string, Relationship>>>({});
   const addRelationships = (found: Readonly<Record<string, Relationship>>) =>
     setRelationships((before) => ({ ...before, ...found }));
@@ -47,9 +48,12 @@ export function useCollection(id: string, instance: string) {
   async function load() {
     setState("loading");
     try {
-      setLoaded(await clientApi({ instance }).masto.v1.collections.$select(id).fetch());
+      const { collection, accounts } = await clientApi({ instance }).masto.v1.collections.$select(id).fetch();
+      if (!collection) throw new TypeError("The answer holds no collection");
+      setLoaded({ collection, accounts: accounts ?? [] });
       setState("default");
-    } catch {
+    } catch (reason) {
+      setError(reason);
       setState("error");
     }
   }
@@ -75,5 +79,5 @@ export function useCollection(id: string, instance: string) {
           },
         },
     );
-  return { loaded, state, setState, load, change, relationships, addRelationships };
+  return { loaded, state, error, setState, load, change, relationships, addRelationships };
 }

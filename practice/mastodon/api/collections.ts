@@ -28,7 +28,8 @@ function write({ input }: Ask, collection: Collection): void {
   if (name === "") throw new ApiError(422, "Validation failed: Name can't be blank");
   collection.name = name ?? collection.name;
   collection.description = input.text("description") ?? collection.description;
-  collection.language = input.text("language") ?? collection.language;
+  collection.language =
+    input.get("language") === null ? null : (input.text("language") ?? collection.language);
   collection.isSensitive = input.flag("sensitive") ?? collection.isSensitive;
   collection.isDiscoverable = input.flag("discoverable") ?? collection.isDiscoverable;
   collection.updatedAtMs = Date.now();

@@ -1,4 +1,4 @@
-import { useState } from "preact/hooks";
+import { useEffect, useRef, useState } from "preact/hooks";
 
 export interface Opened<Value> {
   /** What the sheet is about; nothing while none is open */
@@ -6,17 +6,29 @@ export interface Opened<Value> {
   open: (value: Value) => void;
   /**
    * Closes the sheet that was drawn with it, and no other: its answer may come when the next one has been opened and typed
-   * into.
+   * into. Tells whether it was still open: a late answer leads nobody to another page.
    */
-  close: () => void;
+  close: () => boolean;
 }
 
 /** What a page shows in a sheet. */
 export function useOpened<Value>(): Opened<Value> {
   const [now, setNow] = useState<{ value: Value }>();
+  const newest = useRef(now);
+  newest.current = now;
+  useEffect(
+    () => () => {
+      newest.current = undefined;
+    },
+    [],
+  );
   return {
     opened: now?.value,
     open: (value) => setNow({ value }),
-    close: () => setNow((newest) => (newest === now ? undefined : newest)),
+    close() {
+      const isOpen = now !== undefined && newest.current === now;
+      if (isOpen) setNow(undefined);
+      return isOpen;
+    },
   };
 }
