@@ -5,7 +5,7 @@ import { createAccount } from "../../storage/testStorage.ts";
 import { PEOPLE } from "../kitPage/samples.ts";
 import { clearPage, draw, find } from "../testPage.tsx";
 import { AccountBlock } from "./AccountBlock.tsx";
-import { fetchRelationships } from "./relationships.ts";
+import { fetchRelationships, getFamiliarFollowers } from "./relationships.ts";
 
 let requests: TestRequest[];
 
@@ -50,6 +50,13 @@ it("tells strangers apart by whom one knows among their followers, asked for onc
   expect(describeRequests(requests)).toEqual([
     "GET lantern.example/api/v1/accounts/familiar_followers?id[]=2",
   ]);
+});
+
+it("asks for a long list of people in few requests", async () => {
+  const ids = Array.from({ length: 50 }, (_, index) => `row-${index}`);
+  const answers = await Promise.all(ids.map((id) => getFamiliarFollowers(id)));
+  expect(answers.map(([answer]) => answer?.id)).toEqual(ids);
+  expect(requests).toHaveLength(2);
 });
 
 it("shows whose handle it is, and the text of a verified link without a link in the row", () => {

@@ -12,12 +12,28 @@ interface FamiliarFollowersResource {
   fetch(params: { id: string[] }): Promise<mastodon.v1.FamiliarFollowers[]>;
 }
 
+const MOST_AT_ONCE = 40;
+
+let nextRequest: { ids: string[]; answer: Promise<mastodon.v1.FamiliarFollowers[]> } | undefined;
+
+/** One request for all who are asked about at the same moment: a list of people asks for each of its rows. */
+function askTogether(id: string): Promise<mastodon.v1.FamiliarFollowers[]> {
+  if (!nextRequest || nextRequest.ids.length >= MOST_AT_ONCE) {
+    const ids: string[] = [];
+    const answer = Promise.resolve().then(() => {
+      if (nextRequest?.ids === ids) nextRequest = undefined;
+      const { familiarFollowers } = clientApi().masto.v1.accounts;
+      return (familiarFollowers as unknown as FamiliarFollowersResource).fetch({ id: ids });
+    });
+    nextRequest = { ids, answer };
+  }
+  nextRequest.ids.push(id);
+  return nextRequest.answer;
+}
+
 /** People whom the user follows and who follow this account. */
 export const getFamiliarFollowers = memoizeAsync(
-  (id: string) => {
-    const { familiarFollowers } = clientApi().masto.v1.accounts;
-    return (familiarFollowers as unknown as FamiliarFollowersResource).fetch({ id: [id] });
-  },
+  async (id: string) => (await askTogether(id)).filter((answer) => answer.id === id),
   { expires: FAMILIAR_EXPIRY_MS },
 );
 
