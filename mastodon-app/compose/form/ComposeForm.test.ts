@@ -92,6 +92,7 @@ test.each<[string, boolean, () => ComposeForm]>([
   ["blanks", true, () => open({ draftStatus: { status: "\u3000\n " } })],
   ["a word", false, () => open({ draftStatus: { status: "x" } })],
   ["the name of whom it answers", true, () => open({ replyToStatus: createPost(ann) })],
+  ["the names of all whom it answers", true, () => open({ replyToStatus: createPost(ann, ["bob", "cleo"]) })],
   [
     "that name and an uploaded picture",
     false,

@@ -28,6 +28,8 @@ export class ComposeForm {
   readonly request: ComposeRequest;
   /** Where to go on writing, unless at the end */
   readonly caret: number | undefined;
+  /** What stood in the text before anybody wrote */
+  readonly #startText: string;
   #state: ComposeState;
   readonly #listeners = new Set<() => void>();
   readonly #arrivals = new Set<Promise<unknown>>();
@@ -36,6 +38,7 @@ export class ComposeForm {
     const { draftStatus: draft, editStatus, quoteStatus } = request;
     const { fields, caret } = startForm(request);
     this.request = request;
+    this.#startText = fields.status.trim();
     this.uid = draft?.uid || randomId();
     this.#state = {
       ...(draft && !editStatus ? applyDraft(fields, draft) : fields),
@@ -117,8 +120,9 @@ export class ComposeForm {
     const text = status.trim();
     if (!text && mediaAttachments.length === 0) return true;
     const answered = replyToStatus?.account;
-    if (answered && answered.id !== getCurrentAccountID() && mediaAttachments.length === 0) {
-      if (text === `@${answered.acct}`) return true;
+    if (answered && mediaAttachments.length === 0) {
+      const isOwn = answered.id === getCurrentAccountID();
+      if (text === this.#startText || (!isOwn && text === `@${answered.acct}`)) return true;
     }
     const isKept = mediaAttachments.every(
       ({ id, description, uploadedDescription }) => id && description === uploadedDescription,

@@ -15,7 +15,7 @@ function getCommonParams(fields: ComposeFields): Record<string, unknown> {
     status: status || null,
     spoilerText: (sensitive && spoilerText) || null,
     language,
-    sensitive: sensitive || sensitiveMedia,
+    sensitive: sensitive || (sensitiveMedia && mediaAttachments.length > 0),
     poll: poll && { ...poll, expiresIn: Number(poll.expiresIn) },
     mediaIds: mediaAttachments.map(({ id }) => id),
     // Posts for few can't be quoted, and the server knows that.
