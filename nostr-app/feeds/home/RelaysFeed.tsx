@@ -3,6 +3,7 @@ import { useFeed } from "../../providers/contexts/FeedContext.ts";
 import { isAlgoRelay } from "../../services/relays/relayFeatures.ts";
 import type { FeedInfo } from "../../services/settings/feedInfo.ts";
 import { relayInfoService } from "../../services/singletons.ts";
+import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { NormalFeed } from "../tabs/NormalFeed.tsx";
 import { useFeedRequests } from "./useFeedRequests.ts";
 
@@ -11,15 +12,20 @@ function getFeedId(feedInfo: FeedInfo | null): string {
   return `${feedInfo.feedType === "relay" ? "relay" : "relays"}-${feedInfo.id}`;
 }
 
-/** A relay that says nothing about itself is an ordinary one. */
+/** Notes don't wait longer for what their relays say about themselves. */
+const PATIENCE_MS = 5000;
+
+/** One ordinary relay among them is enough for a no, and so is one that says nothing about itself. */
 async function areAlgoRelays(urlsText: string): Promise<boolean> {
-  try {
-    const infos = await relayInfoService.getRelayInfos(JSON.parse(urlsText));
-    return infos.every(isAlgoRelay);
-  } catch (error) {
-    console.warn("[feed] relays tell nothing about themselves:", error);
-    return false;
-  }
+  const urls: string[] = JSON.parse(urlsText);
+  const ordinaryRelays = urls.map(async (url) => {
+    const info = await withTimeLimit(relayInfoService.getRelayInfo(url), PATIENCE_MS).catch(() => undefined);
+    if (isAlgoRelay(info)) throw new Error(`${url} ranks its notes`);
+  });
+  return Promise.any(ordinaryRelays).then(
+    () => false,
+    () => true,
+  );
 }
 
 /** What a relay has, or several. */
