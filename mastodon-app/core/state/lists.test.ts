@@ -55,3 +55,12 @@ test("a list made while the lists are being refreshed stays", async () => {
   await passTime(100);
   expect(await readTitles()).toEqual(["Archive", "Boats", "Tea"]);
 });
+
+test("a list made while the lists are first asked for is there as well", async () => {
+  const first = lists.getLists();
+  lists.addListToCache(createList("9", "Archive"));
+  await first;
+  await passTime(100);
+  onServer = [...onServer, createList("9", "Archive")];
+  expect(await readTitles()).toEqual(["Archive", "Boats", "Tea"]);
+});

@@ -35,13 +35,9 @@ function keep(lists: List[]): void {
 
 /** What was asked before a change no longer holds. */
 function forgetAnswers(): void {
+  changeCount++;
   fetchLists.cache.clear();
   fetchList.cache.clear();
-}
-
-function change(lists: List[]): void {
-  changeCount++;
-  keep(lists);
 }
 
 /** The user's lists as the server has them, by title. */
@@ -86,21 +82,21 @@ export function addListToCache(list: List): void {
   const known = readKnown();
   forgetAnswers();
   // Read anew since it was made, they may hold it already.
-  if (known) change([...known.lists.filter(({ id }) => id !== list.id), list]);
+  if (known) keep([...known.lists.filter(({ id }) => id !== list.id), list]);
 }
 
 export function updateListInCache(list: List): void {
   const known = readKnown();
   forgetAnswers();
   if (known?.lists.some(({ id }) => id === list.id)) {
-    change(known.lists.map((each) => (each.id === list.id ? list : each)));
+    keep(known.lists.map((each) => (each.id === list.id ? list : each)));
   }
 }
 
 export function removeListFromCache(id: string): void {
   const known = readKnown();
   forgetAnswers();
-  if (known?.lists.some((list) => list.id === id)) change(known.lists.filter((list) => list.id !== id));
+  if (known?.lists.some((list) => list.id === id)) keep(known.lists.filter((list) => list.id !== id));
 }
 
 /** Whether the current server has collections of accounts. */
