@@ -1,5 +1,5 @@
 import type { mastodon } from "masto";
-import { useEffect, useRef, useState } from "preact/hooks";
+import { useEffect, useErrorBoundary, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { enhanceContent } from "../../core/content/enhanceContent.ts";
 import { handleContentLinks } from "../../core/content/handleContentLinks.ts";
@@ -46,52 +46,62 @@ export interface AccountInfoProps {
 
 const FAMILIAR_SHOWN = 3;
 
-const keepAccount = (info: Account, instance: string) => {
-  states.accounts[accountKey(info.id, instance)] = info;
-};
-
 /** One account: who it is, what it says of itself, and what can be done to it. */
 export function AccountInfo({ account, fetchAccount, ...props }: AccountInfoProps) {
+  const { instance } = props;
   const [found, setFound] = useState<Account | null>(typeof account === "string" ? null : account);
   const [hasFailed, setFailed] = useState(false);
   const [runs] = useState(() => new LatestRun());
+  // A damaged profile leaves the rest of its page alone.
+  const [damage, forgetDamage] = useErrorBoundary((thrown) => console.error("[account]", thrown));
+
+  function show(info: Account) {
+    states.accounts[accountKey(info.id, instance)] = info;
+    setFound(info);
+    setFailed(false);
+  }
 
   async function load() {
+    if (damage) forgetDamage();
     if (typeof account !== "string" || !fetchAccount) return;
     setFailed(false);
     try {
       const info = await runs.run(fetchAccount);
-      if (!info) return;
-      keepAccount(info, props.instance);
-      setFound(info);
+      if (info) show(info);
     } catch {
       setFailed(true);
     }
   }
   useEffect(() => {
     if (typeof account === "string") void load();
-    else setFound(account);
+    else show(account);
   }, [account]);
 
-  if (found) return <KnownAccountInfo key={`${found.id}@${props.instance}`} {...props} found={found} />;
-  return hasFailed && typeof account === "string" ? (
-    <div class="ui-state" role="alert">
-      <p>{t("Unable to load account.")}</p>
-      <p>
-        {safeHref(account) ? (
-          <a href={safeHref(account)} target="_blank" rel="noopener noreferrer">
-            {account}
-          </a>
-        ) : (
-          <code>{account}</code>
-        )}
-      </p>
-      <TryAgain onRetry={() => void load()} />
-    </div>
-  ) : (
-    <AccountSkeleton />
-  );
+  if (damage || hasFailed) {
+    return (
+      <FailedAccount name={typeof account === "string" ? account : account.url} onRetry={() => void load()} />
+    );
+  }
+  if (!found) return <AccountSkeleton />;
+  return <KnownAccountInfo key={accountKey(found.id, instance)} {...props} info={found} onChange={show} />;
 }
+
+/** Names whom it was about; an address can still be opened outside. */
+const FailedAccount = ({ name, onRetry }: { name: string; onRetry: () => void }) => (
+  <div class="ui-state" role="alert">
+    <p>{t("Unable to load account.")}</p>
+    <p>
+      {safeHref(name) ? (
+        <a href={safeHref(name)} target="_blank" rel="noopener noreferrer">
+          {name}
+        </a>
+      ) : (
+        <code>{name}</code>
+      )}
+    </p>
+    <TryAgain onRetry={onRetry} />
+  </div>
+);
 
 const AccountSkeleton = () => (
   <div class="account-info skeleton" aria-busy="true">
@@ -138,11 +148,12 @@ function useOwnRecord(info: Account, instance: string, isSelf: boolean) {
 }
 
 interface KnownAccountInfoProps extends Omit<AccountInfoProps, "account" | "fetchAccount"> {
-  found: Account;
+  info: Account;
+  /** The user has changed their profile. */
+  onChange: (info: Account) => void;
 }
 
-function KnownAccountInfo({ found, instance, standalone, showEndorsements }: KnownAccountInfoProps) {
-  const [info, setInfo] = useState(found);
+function KnownAccountInfo({ info, instance, standalone, showEndorsements, onChange }: KnownAccountInfoProps) {
   const root = useRef<HTMLDivElement>(null);
   const [familiar, setFamiliar] = useState<readonly mastodon.v1.Account[]>([]);
   const [ownId, setOwnId] = useState<string>();
@@ -154,8 +165,6 @@ function KnownAccountInfo({ found, instance, standalone, showEndorsements }: Kno
   const route = `/${instance}/a/${info.id}`;
   const banner = getBanner(info);
   useOwnRecord(info, instance, isSelf);
-  useEffect(() => setInfo(found), [found]);
-  useEffect(() => keepAccount(info, instance), [info]);
 
   function handleRelationship({
     relationship,
@@ -182,7 +191,7 @@ function KnownAccountInfo({ found, instance, standalone, showEndorsements }: Kno
         () => null,
       ));
     if (fresh?.id !== info.id) return;
-    setInfo(fresh);
+    onChange(fresh);
     // The account's page would go on with what it read before.
     fetchAccount.cache.clear();
   }

@@ -120,10 +120,13 @@ function AccountList({
                 <Loader />
               </p>
             ) : phase === "error" ? (
-              // Only a press asks again: a server that fails would be asked without end.
-              <button type="button" class="btn plain block" onClick={() => void list.retry()}>
-                {t("Show more…")}
-              </button>
+              // Not asked again when it comes into view: a server that fails would be asked without end.
+              <div class="ui-state" role="alert">
+                <p>{t("Error loading accounts")}</p>
+                <TryAgain class="btn plain block" onRetry={() => void list.retry()}>
+                  {t("Show more…")}
+                </TryAgain>
+              </div>
             ) : hasMore ? (
               <MoreButton
                 key={entries.length}

@@ -2,6 +2,7 @@ import { safeHref } from "../../core/content/safeHref.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import type { EmbedRequest } from "../../core/state/sheetRequests.ts";
+import { getDomain } from "../../core/util/domain.ts";
 import { getEmbedAddress } from "../post/getEmbedAddress.ts";
 import "./sheets.css";
 
@@ -39,7 +40,7 @@ export function LinkEmbedModal({ html, url, width, height, onClose }: LinkEmbedM
         {address && (
           <iframe
             src={address}
-            title={t("Open in new window")}
+            title={getDomain(address)}
             sandbox={RIGHTS}
             allow="fullscreen; autoplay; encrypted-media; picture-in-picture"
             allowFullScreen

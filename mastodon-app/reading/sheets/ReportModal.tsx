@@ -143,7 +143,7 @@ export function ReportModal({ account, post, onClose }: ReportModalProps) {
                   <small class="insignificant">{t(REPORT_CATEGORY_TEXTS[one].description)}</small>
                 </span>
               </label>
-              {one === "violation" && category === one && <RuleBoxes rules={shownRules} />}
+              {one === "violation" && <RuleBoxes rules={shownRules} isWanted={category === one} />}
             </div>
           ))}
         </fieldset>
@@ -197,18 +197,24 @@ export function ReportModal({ account, post, onClose }: ReportModalProps) {
   );
 }
 
+interface RuleBoxesProps {
+  rules: ReturnType<typeof translateRules>;
+  /** Out of sight they stay as they are, for somebody who comes back to them. */
+  isWanted: boolean;
+}
+
 /** Which rules were broken: at least one. */
-function RuleBoxes({ rules }: { rules: ReturnType<typeof translateRules> }) {
+function RuleBoxes({ rules, isWanted }: RuleBoxesProps) {
   const [checked, setChecked] = useState<ReadonlySet<string>>(new Set());
   return (
-    <div class="report-rules">
+    <div class="report-rules" hidden={!isWanted}>
       {rules.map(({ id, text, _translatedText }, index) => (
         <label key={id}>
           <input
             type="checkbox"
             name={`rule_ids[${index}]`}
             value={id}
-            required={checked.size === 0}
+            required={isWanted && checked.size === 0}
             onChange={({ currentTarget }) => {
               const next = new Set(checked);
               if (currentTarget.checked) next.add(id);

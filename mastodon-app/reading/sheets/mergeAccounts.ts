@@ -7,6 +7,7 @@ export type ListedAccount = mastodon.v1.Account & { _types?: readonly string[] }
 export function mergeAccounts(accounts: readonly ListedAccount[]): ListedAccount[] {
   const merged = new Map<string, ListedAccount>();
   for (const account of accounts) {
+    if (!account?.id) continue;
     const known = merged.get(account.id);
     const types = [...(known?._types ?? []), ...(account._types ?? [])];
     merged.set(account.id, { ...(known ?? account), _types: types });

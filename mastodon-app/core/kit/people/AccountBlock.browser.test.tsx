@@ -52,6 +52,20 @@ it("tells strangers apart by whom one knows among their followers, asked for onc
   ]);
 });
 
+it("draws the others of a list when one of them is damaged", async () => {
+  const report = vi.spyOn(console, "error").mockImplementation(() => {});
+  const damaged = { ...PEOPLE.leaf, id: "7", acct: undefined as unknown as string };
+  draw(
+    <>
+      <AccountBlock account={damaged} />
+      <AccountBlock account={PEOPLE.ilse} />
+    </>,
+  );
+  await expect.poll(() => document.body.textContent).toContain("Unable to load account.");
+  expect(document.body.textContent).toContain(PEOPLE.ilse.acct);
+  report.mockRestore();
+});
+
 it("asks for a long list of people in few requests", async () => {
   const ids = Array.from({ length: 50 }, (_, index) => `row-${index}`);
   const answers = await Promise.all(ids.map((id) => getFamiliarFollowers(id)));

@@ -1,5 +1,6 @@
 import type { mastodon } from "masto";
 import type { ComponentChildren } from "preact";
+import { useErrorBoundary } from "preact/hooks";
 import { safeHref } from "../../content/safeHref.ts";
 import { t } from "../../i18n/t.ts";
 import { states } from "../../state/states.ts";
@@ -64,9 +65,14 @@ function AccountActivity({ account: { statusesCount = 0, lastStatusAt } }: { acc
   );
 }
 
-/** One account as a row of a list: picture, name, handle, and what else the list wants to tell. */
+/**
+ * One account as a row of a list: picture, name, handle, and what else the list wants to tell. One that is damaged says so
+ * and leaves the others alone.
+ */
 export function AccountBlock(props: AccountBlockProps) {
   const { skeleton, account, avatarSize = "xl" } = props;
+  const [error] = useErrorBoundary((thrown) => console.error("[account]", thrown));
+  if (error) return <span class="account-block">{t("Unable to load account.")}</span>;
   if (skeleton) {
     return (
       <span class="account-block skeleton">
