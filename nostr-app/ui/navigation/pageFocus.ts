@@ -1,13 +1,16 @@
 import { createContext, type RefObject, useContext, useEffect } from "react";
 
-/** What had the focus when the page was opened. None for those who don't use the keyboard: they see where they are. */
-export const OpenerContext = createContext<HTMLElement | undefined>(undefined);
+/**
+ * What had the focus when the page was opened. None for those who don't use the keyboard: they see where they are. Weak,
+ * since it would keep the page that it stands in.
+ */
+export const OpenerContext = createContext<WeakRef<HTMLElement> | undefined>(undefined);
 
 /** To be asked while the page is first drawn: what it covers loses the focus. */
-export function findOpener(): HTMLElement | undefined {
+export function findOpener(): WeakRef<HTMLElement> | undefined {
   const { activeElement } = document;
   return activeElement instanceof HTMLElement && activeElement.matches(":focus-visible")
-    ? activeElement
+    ? new WeakRef(activeElement)
     : undefined;
 }
 
@@ -17,10 +20,12 @@ export function usePageFocus(area: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const page = area.current;
     if (!page || !opener) return;
-    if (!page.contains(document.activeElement)) page.focus({ preventScroll: true });
+    const { activeElement, body } = document;
+    // Whoever has gone elsewhere meanwhile stays there.
+    if (activeElement === body || activeElement === opener.deref()) page.focus({ preventScroll: true });
     return () => {
       const isLost = !page.isConnected && document.activeElement === document.body;
-      if (isLost) opener.focus({ preventScroll: true });
+      if (isLost) opener.deref()?.focus({ preventScroll: true });
     };
   }, [area, opener]);
 }
