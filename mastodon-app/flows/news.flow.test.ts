@@ -1,25 +1,9 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
-import { resolveLocalhostNames } from "../../practice/shared/localhostNames.ts";
-import { getClient, openClient } from "../../tools/flow.ts";
+import { openClient } from "../../tools/flow.ts";
+import { actAs } from "./actAs.ts";
 
 const NEWS_TIMEOUT_MS = 30_000;
-
-/** Somebody else does something, in their own client. */
-async function act(name: string, path: string, body: object = {}): Promise<{ id: string }> {
-  resolveLocalhostNames();
-  const { accounts } = getClient<MastodonNetwork>();
-  const account = accounts.find((one) => one.name === name);
-  if (!account) throw new Error(`Nobody is called ${name}`);
-  const response = await fetch(`http://${account.server}/api/v1/${path}`, {
-    method: "POST",
-    headers: { Authorization: `Bearer ${account.accessToken}`, "Content-Type": "application/json" },
-    body: JSON.stringify(body),
-  });
-  if (!response.ok) throw new Error(`${path}: ${response.status}`);
-  return response.json();
-}
 
 /** Instead of waiting for the next question, which may be 20 seconds away: the network seems to have come back. */
 const askAtOnce = (...pages: Page[]) =>
@@ -48,10 +32,10 @@ test.each([
     await expect.poll(() => getBell(other).getAttribute("class")).not.toContain("new");
 
     const text = `The ferry is late again ${Date.now()}`;
-    const { id } = await act(name, "statuses", { status: text });
+    const { id } = await actAs(name, "statuses", { status: text });
     for (const one of others) {
-      await act(one, `statuses/${id}/favourite`);
-      await act(one, `statuses/${id}/reblog`);
+      await actAs(one, `statuses/${id}/favourite`);
+      await actAs(one, `statuses/${id}/reblog`);
     }
     await askAtOnce(page, other);
     const button = page.getByRole("button", { name: "New notifications" });
@@ -69,7 +53,7 @@ test.each([
 
     // The other way round: the newest ones open under the bell, and the page has no news any more.
     const reply = `So is the train ${Date.now()}`;
-    await act(others[0] ?? "", "statuses", { status: `@${name} ${reply}`, in_reply_to_id: id });
+    await actAs(others[0] ?? "", "statuses", { status: `@${name} ${reply}`, in_reply_to_id: id });
     await askAtOnce(page, other);
     await expect
       .poll(() => getBell(other).getAttribute("class"), { timeout: NEWS_TIMEOUT_MS })
