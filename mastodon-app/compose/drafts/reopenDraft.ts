@@ -6,13 +6,20 @@ import { isRecord } from "../../core/util/isRecord.ts";
 import type { Status } from "../form/fields.ts";
 import type { DraftRecord } from "./DraftKeeper.ts";
 
-/** Reads what lies in the database; damaged records give nothing. */
+const LATEST_MS = 8.64e15;
+const isText = (value: unknown) => value == null || typeof value === "string";
+
+/** Reads what lies in the database; damaged records give nothing, and hide no others. */
 export function isDraftRecord(value: unknown): value is DraftRecord {
+  if (!isRecord(value) || !isRecord(value.draftStatus)) return false;
+  const { key, updatedAt, draftStatus } = value;
+  const { status, spoilerText, mediaAttachments } = draftStatus;
   return (
-    isRecord(value) &&
-    typeof value.key === "string" &&
-    typeof value.updatedAt === "number" &&
-    isRecord(value.draftStatus)
+    typeof key === "string" &&
+    typeof updatedAt === "number" &&
+    updatedAt <= LATEST_MS &&
+    [status, spoilerText].every(isText) &&
+    (mediaAttachments == null || Array.isArray(mediaAttachments))
   );
 }
 
