@@ -5,9 +5,9 @@ import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { mergeTwoTimelines } from "../../services/client/timelines/mergeTimelines.ts";
 import { getEventKey } from "../../services/events/coordinates.ts";
 import { compareEvents, sortEventsNewestFirst } from "../../services/events/eventOrder.ts";
+import { keepRelaysConnected } from "../../services/relays/keepRelaysConnected.ts";
 import { fireAndForget } from "../../services/util/fireAndForget.ts";
 import { createStore, type Store } from "../../services/util/store.ts";
-import { keepRelaysConnected } from "./keepRelaysConnected.ts";
 
 /** A device's clock may be a day slow; what is dated further ahead wants to stay on top. */
 const MAX_SECONDS_AHEAD = 2 * 24 * 60 * 60;

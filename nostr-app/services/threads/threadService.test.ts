@@ -128,6 +128,23 @@ test("two screens share one thread, which closes a while after the last has left
   expect(last().isClosed).toBe(true);
 });
 
+test("a relay that was away for a while is listened to again", async () => {
+  const { subscribe, unsubscribe, timelines, last, getThread } = setUp();
+  const opening = subscribe(root);
+  await settle();
+  last().handlers.onEvents([], true);
+  await opening;
+  last().handlers.onClose?.("wss://alice/", "relay connection unavailable after 3 attempts: refused");
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(last().requests).toMatchObject([{ urls: ["wss://alice/"] }]);
+  const missed = reply(root);
+  last().handlers.onEvents([missed], true);
+  expect(getThread(root.id)).toEqual([missed.id]);
+  unsubscribe(root);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(timelines.map(({ isClosed }) => isClosed)).toEqual([true, true]);
+});
+
 test("older replies are loaded until the note itself was written, and a lost network ends nothing", async () => {
   const { subscribe, loadMore, pages, last } = setUp();
   expect(await loadMore(root)).toBe(false);

@@ -3,11 +3,13 @@ import type { Filter } from "nostr-tools/filter";
 import { ShortTextNote } from "nostr-tools/kinds";
 import type { ClientService } from "../client/clientService.ts";
 import { READING_TIME_LIMIT_MS } from "../client/lookups/bigRelayEvents.ts";
+import type { TimelineHandlers } from "../client/timelines/timelineRequest.ts";
 import { AdditionalKind } from "../constants/kinds.ts";
 import type { IndexedDbService } from "../database/indexedDbService.ts";
 import { getEventKey, isReplaceableKind } from "../events/coordinates.ts";
 import { getParentTag, isReplyNoteEvent } from "../events/references.ts";
 import { isProtectedEvent } from "../events/tags.ts";
+import { keepRelaysConnected } from "../relays/keepRelaysConnected.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../relays/relayUrls.ts";
 import { resolveStuff, type Stuff } from "./stuff.ts";
 import { createThreadRoots, type RootInfo, type ThreadRootDeps } from "./threadRoots.ts";
@@ -136,22 +138,35 @@ export function createThreadService(deps: ThreadServiceDeps) {
     const complete = new Promise<void>((resolve) => {
       markComplete = resolve;
     });
-    const timeline = await client.subscribeTimeline(
-      filters.map((filter) => ({ urls, filter: { ...filter, limit } })),
-      {
-        onEvents: (events, isDone) => {
-          addRepliesToThread(events, false);
-          if (!isDone) return;
-          const oldest = events.at(-1);
-          if (oldest) setUntil(oldest.created_at - 1);
-          markComplete();
-        },
-        onNew: (reply) => addRepliesToThread([reply], false),
-      },
-      { needSaveToDb: true },
+    const left = new AbortController();
+    const listen = (relayUrls: string[], onEvents: TimelineHandlers["onEvents"]) =>
+      client.subscribeTimeline(
+        filters.map((filter) => ({ urls: relayUrls, filter: { ...filter, limit } })),
+        { onEvents, onNew: (reply) => addRepliesToThread([reply], false), onClose },
+        { needSaveToDb: true },
+      );
+    const reconnect = keepRelaysConnected(left.signal, (url) =>
+      listen([url], (events) => addRepliesToThread(events, false)),
     );
+    function onClose(url: string, reason: string): void {
+      reconnect(url, reason).catch((error: unknown) => console.warn("[thread] relay stays away:", error));
+    }
+
+    const { closer, timelineKey } = await listen(urls, (events, isDone) => {
+      addRepliesToThread(events, false);
+      if (!isDone) return;
+      const oldest = events.at(-1);
+      if (oldest) setUntil(oldest.created_at - 1);
+      markComplete();
+    });
     await complete;
-    return timeline;
+    return {
+      timelineKey,
+      closer: () => {
+        left.abort();
+        closer();
+      },
+    };
   }
 
   async function findOpenThread(stuff: Stuff): Promise<OpenThread | undefined> {

@@ -4,9 +4,9 @@ import { mergeTwoTimelines } from "../../../services/client/timelines/mergeTimel
 import { NOTIFICATION_KINDS } from "../../../services/constants/kinds.ts";
 import { NOTIFICATION_FETCH_LIMIT } from "../../../services/constants/limits.ts";
 import { getEventAuthor } from "../../../services/events/eventAuthor.ts";
+import { keepRelaysConnected } from "../../../services/relays/keepRelaysConnected.ts";
 import { getDefaultRelayUrls } from "../../../services/relays/relayUrls.ts";
 import { isTooFarAhead } from "../../list/feedTimeline.ts";
-import { keepRelaysConnected } from "../../list/keepRelaysConnected.ts";
 
 const MAX_RELAYS = 5;
 /** Begins like the reasons of lost connections, after which a relay is asked again. */

@@ -1,4 +1,4 @@
-import { untilOnline } from "../../services/util/untilOnline.ts";
+import { untilOnline } from "../util/untilOnline.ts";
 
 const FIRST_WAIT_MS = 30_000;
 
