@@ -15,6 +15,7 @@ import { states } from "../../core/state/states.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
 import { toUnicode } from "../../core/util/domain.ts";
 import { useAccount } from "../accounts/useAccount.ts";
+import { FailedLoad } from "../lists/FailedLoad.tsx";
 import { type FetchedPage, PagedList } from "../lists/PagedList.ts";
 import { PlainPage } from "../places/PlainPage.tsx";
 import { type Collection, CollectionAddEditSheet } from "./CollectionAddEditSheet.tsx";
@@ -60,7 +61,7 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
   const [list] = useState(
     () => new PagedList<Collection>({ fetchItems: createPages(id, instance, isFeaturing) }),
   );
-  const { phase, entries, hasMore } = useSyncExternalStore(list.subscribe, list.getState);
+  const { phase, error, entries, hasMore } = useSyncExternalStore(list.subscribe, list.getState);
   const canHaveMore = hasMore && entries.length > 0 && entries.length % PAGE_SIZE === 0;
 
   useEffect(() => void list.load(true), []);
@@ -159,10 +160,7 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
           </footer>
         </>
       ) : phase === "error" ? (
-        <div class="state" role="alert">
-          <p>{t("Unable to load collections.")}</p>
-          <TryAgain onRetry={retry} />
-        </div>
+        <FailedLoad text={t("Unable to load collections.")} error={error} onRetry={retry} />
       ) : (
         <p class="state">
           {phase === "default" ? (

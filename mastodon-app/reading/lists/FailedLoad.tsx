@@ -3,7 +3,7 @@ import { t } from "../../core/i18n/t.ts";
 import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 export interface FailedLoadProps {
-  text: string;
+  text: string | undefined;
   error: unknown;
   onRetry: () => void;
 }

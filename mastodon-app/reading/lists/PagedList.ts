@@ -1,3 +1,4 @@
+import { isMissing } from "../../core/api/isMissing.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
 
 export interface FetchedPage<Entry> {
@@ -8,6 +9,8 @@ export interface FetchedPage<Entry> {
 
 export interface PagedListState<Entry> {
   phase: "start" | "loading" | "default" | "error";
+  /** Why the last load has failed */
+  error?: unknown;
   entries: readonly Entry[];
   hasMore: boolean;
 }
@@ -54,8 +57,9 @@ export class PagedList<Entry> {
       this.#set({ phase: "default", entries, hasMore: page.hasMore });
       return true;
     } catch (error) {
-      console.error(error);
-      this.#set({ phase: "error" });
+      // What a server lacks is no fault of the client's.
+      if (!isMissing(error)) console.error(error);
+      this.#set({ phase: "error", error });
       return false;
     }
   }

@@ -11,6 +11,7 @@ import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
+import { FailedLoad } from "../lists/FailedLoad.tsx";
 import { HistoryMemory } from "../lists/HistoryMemory.ts";
 import { MoreButton } from "../lists/MoreButton.tsx";
 import { type FetchedPage, PagedList, type PagedListState } from "../lists/PagedList.ts";
@@ -24,7 +25,6 @@ import { noteHeights, RowsContext, type RowsValue } from "./TimelineRow.tsx";
 import { useItemNavigation } from "./useItemNavigation.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
 import "./Timeline.css";
-import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 const CHECK_INTERVAL_MS = 15_000;
 const AWAY_MS = 3000;
@@ -140,7 +140,7 @@ export function Timeline(props: TimelineProps) {
         kept?.list,
       ),
   );
-  const { phase, entries, hasMore } = useSyncExternalStore(list.subscribe, list.getState);
+  const { phase, error, entries, hasMore } = useSyncExternalStore(list.subscribe, list.getState);
   const [rows] = useState<RowsValue>(() => ({
     root: container,
     heights: kept?.heights ?? new Map(),
@@ -312,10 +312,7 @@ export function Timeline(props: TimelineProps) {
               )
             )}
             {phase === "error" && (
-              <div class="state" role="alert">
-                <p>{errorText}</p>
-                <TryAgain onRetry={() => void list.retry()} />
-              </div>
+              <FailedLoad text={errorText} error={error} onRetry={() => void list.retry()} />
             )}
           </div>
         </div>
