@@ -2,6 +2,7 @@ import type { ComponentChildren } from "preact";
 import { hashtagRoute } from "../../core/content/hashtagRoute.ts";
 import { type Message, msg, t } from "../../core/i18n/t.ts";
 import { CollectionCard } from "../../core/kit/collections/CollectionCard.tsx";
+import { GuardedRow } from "../../core/kit/GuardedRow.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
@@ -55,17 +56,21 @@ interface ItemsProps {
 function HashtagItems({ state: { results }, instance }: ItemsProps) {
   return (
     <ul class="link-list hashtag-list">
-      {results.hashtags.map(({ name, history }) => {
-        const uses = history?.reduce((sum, day) => sum + Number(day.uses), 0);
-        return (
-          <li key={name}>
-            <Link to={hashtagRoute(name, instance)}>
-              <Icon icon="hashtag" alt="#" /> <span>{name}</span>
-              {Boolean(uses) && <small class="count insignificant">{shortenNumber(uses ?? 0)}</small>}
-            </Link>
-          </li>
-        );
-      })}
+      {results.hashtags.map((tag) => (
+        <GuardedRow key={tag.name}>
+          {() => {
+            const uses = tag.history?.reduce((sum, day) => sum + Number(day.uses), 0);
+            return (
+              <li>
+                <Link to={hashtagRoute(tag.name, instance)}>
+                  <Icon icon="hashtag" alt="#" /> <span>{tag.name}</span>
+                  {Boolean(uses) && <small class="count insignificant">{shortenNumber(uses ?? 0)}</small>}
+                </Link>
+              </li>
+            );
+          }}
+        </GuardedRow>
+      ))}
     </ul>
   );
 }
@@ -89,9 +94,13 @@ const LISTS: Record<keyof SearchResults, (props: ItemsProps) => ComponentChildre
   collections: ({ state: { results }, instance }) => (
     <ul class="collection-list">
       {results.collections.map((collection) => (
-        <li key={collection.id}>
-          <CollectionCard collection={collection} instance={instance} size="l" />
-        </li>
+        <GuardedRow key={collection.id}>
+          {() => (
+            <li>
+              <CollectionCard collection={collection} instance={instance} size="l" />
+            </li>
+          )}
+        </GuardedRow>
       ))}
     </ul>
   ),

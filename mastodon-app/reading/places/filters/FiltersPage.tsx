@@ -28,7 +28,8 @@ async function fetchFilters(): Promise<readonly Filter[] | null> {
   return filters
     .map((filter) => ({
       ...filter,
-      keywords: [...filter.keywords].sort((a, b) => Number(a.id) - Number(b.id)),
+      // Some filters name single posts only.
+      keywords: [...(filter.keywords ?? [])].sort((a, b) => Number(a.id) - Number(b.id)),
     }))
     .sort((a, b) => a.title.localeCompare(b.title));
 }

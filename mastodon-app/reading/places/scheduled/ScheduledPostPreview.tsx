@@ -42,7 +42,14 @@ export function ScheduledPostPreview({ status, scheduledAt, onClick }: Scheduled
           />
         </span>
       </span>
-      <StatusView status={status} size="s" previewMode readOnly />
+      {/* There is no page yet where its pictures could open. */}
+      <StatusView
+        status={status}
+        size="s"
+        previewMode
+        readOnly
+        onMediaClick={(event) => event.preventDefault()}
+      />
     </button>
   );
 }

@@ -9,6 +9,7 @@ import { filterStatuses } from "../../../core/content/filters.ts";
 import { hashtagRoute } from "../../../core/content/hashtagRoute.ts";
 import { RichText } from "../../../core/i18n/RichText.tsx";
 import { t } from "../../../core/i18n/t.ts";
+import { GuardedRow } from "../../../core/kit/GuardedRow.tsx";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../../core/kit/Loader.tsx";
 import { Link } from "../../../core/kit/links/Link.tsx";
@@ -166,13 +167,16 @@ function ServerTrends({ instance }: { instance: string }) {
                 <h2>{t("Trending News")}</h2>
                 <ul>
                   {links.map((link) => (
-                    <NewsCard
-                      key={link.url}
-                      link={link}
-                      instance={instance}
-                      selectedLink={selectedLink}
-                      onMentions={canShowMentions ? () => setSelectedLink(link.url) : undefined}
-                    />
+                    <GuardedRow key={link.url}>
+                      {() => (
+                        <NewsCard
+                          link={link}
+                          instance={instance}
+                          selectedLink={selectedLink}
+                          onMentions={canShowMentions ? () => setSelectedLink(link.url) : undefined}
+                        />
+                      )}
+                    </GuardedRow>
                   ))}
                 </ul>
               </section>
@@ -201,15 +205,19 @@ function TagBar({ tags, instance }: { tags: readonly mastodon.v1.Tag[]; instance
     <nav class="tag-bar" aria-label={t("Hashtags")}>
       <Icon icon="chart" />
       {tags.map(({ name, history }) => (
-        <Link key={name} to={hashtagRoute(name, instance)}>
-          <span class="bidi-isolate">
-            <span class="insignificant">#</span>
-            {name}
-          </span>{" "}
-          <small class="insignificant">
-            {shortenNumber(history?.reduce((sum, { uses }) => sum + Number(uses), 0) ?? 0)}
-          </small>
-        </Link>
+        <GuardedRow key={name}>
+          {() => (
+            <Link to={hashtagRoute(name, instance)}>
+              <span class="bidi-isolate">
+                <span class="insignificant">#</span>
+                {name}
+              </span>{" "}
+              <small class="insignificant">
+                {shortenNumber(history?.reduce((sum, { uses }) => sum + Number(uses), 0) ?? 0)}
+              </small>
+            </Link>
+          )}
+        </GuardedRow>
       ))}
     </nav>
   );

@@ -1,0 +1,38 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { stubServer } from "../../core/api/testServer.ts";
+import { clearPage, draw } from "../../core/kit/testPage.tsx";
+import { createStatus } from "../../core/state/testStatuses.ts";
+import { createAccount } from "../../core/storage/testStorage.ts";
+import { SearchScreen } from "./SearchScreen.tsx";
+
+const ann = { id: "1", acct: "ann", username: "ann", display_name: "Ann", url: "https://a.example/@ann" };
+
+beforeEach(() => {
+  localStorage.accounts = JSON.stringify([createAccount("me", "a.example")]);
+});
+afterEach(() => {
+  clearPage();
+  vi.unstubAllGlobals();
+});
+
+it("one malformed result costs nobody the others", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  stubServer(({ url }) =>
+    url.pathname === "/api/v2/search"
+      ? {
+          accounts: [{ id: "7" }, null, ann],
+          hashtags: [{ id: "1" }, { name: "tide", history: null }, { name: "low", history: [{}] }],
+          collections: [{ id: "3" }, { id: "4", name: "Gulls" }],
+          statuses: [
+            { id: "8", content: "?", visibility: "public" },
+            createStatus("9", { account: ann as never }),
+          ],
+        }
+      : [],
+  );
+  location.hash = "#/search?q=tide";
+  draw(<SearchScreen />);
+  await expect.poll(() => document.body.textContent).toContain("Gulls");
+  expect(document.querySelector(".found-accounts")?.textContent).toContain("@ann");
+  expect(document.querySelector(".hashtag-list")?.textContent).toContain("tide");
+});
