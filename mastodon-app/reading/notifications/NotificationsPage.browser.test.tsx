@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
+import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
+import { createAccount } from "../../core/storage/testStorage.ts";
+import { NotificationsPage } from "./NotificationsPage.tsx";
+
+/** Of instance information the client keeps a copy. */
+const INSTANCES = { "a.example": { domain: "a.example", version: "4.5.0", apiVersions: { mastodon: 7 } } };
+const POLICY = { for_not_following: "accept", for_new_accounts: "filter", summary: {} };
+
+let requests: TestRequest[];
+let hasOlder: boolean;
+
+beforeEach(() => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  localStorage.instances = JSON.stringify(INSTANCES);
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  requests = stubServer(({ url, method }) => {
+    if (url.pathname.endsWith("/policy")) {
+      return method === "GET" ? POLICY : Response.json({}, { status: 500 });
+    }
+    if (method !== "GET" || url.pathname !== "/api/v2/notifications") return [];
+    const maxId = url.searchParams.get("max_id");
+    if (maxId && !hasOlder) return Response.json({}, { status: 500 });
+    const id = maxId ? "8" : "9";
+    const group = { group_key: id, type: `wink ${id}`, most_recent_notification_id: id };
+    const Link = maxId ? "" : '<https://a.example/?max_id=9>; rel="next"';
+    return Response.json({ notification_groups: [group] }, { headers: { Link } });
+  });
+});
+afterEach(() => {
+  clearPage();
+  localStorage.clear();
+  vi.unstubAllGlobals();
+});
+
+const findButton = (text: string) =>
+  [...document.querySelectorAll("button")].find((button) => button.textContent?.includes(text));
+const press = (text: string) =>
+  vi.waitFor(() => {
+    const button = findButton(text);
+    if (!button || button.disabled) throw new Error(`"${text}" can't be pressed`);
+    button.click();
+  });
+
+it("an older page that fails can be asked for again", async () => {
+  hasOlder = false;
+  draw(<NotificationsPage />);
+  await vi.waitFor(() => expect(document.body.textContent).toContain("wink 9"));
+  await vi.waitFor(() => expect(requests.some(({ url }) => url.searchParams.has("max_id"))).toBe(true));
+  hasOlder = true;
+  await press("Show more…");
+  await vi.waitFor(() => expect(document.body.textContent).toContain("wink 8"));
+  expect(document.body.textContent).toContain("wink 9");
+});
+
+it("the filters send only what was changed, and a failure brings the old choice back", async () => {
+  hasOlder = true;
+  draw(<NotificationsPage />);
+  const findChoice = () => find<HTMLSelectElement>('select[name="forNotFollowing"]');
+  await press("Notifications settings");
+  await vi.waitFor(findChoice);
+  findChoice().value = "drop";
+  await press("Save");
+  await vi.waitFor(() => expect(document.body.textContent).toContain("Error:"));
+  const change = requests.find(({ url, method }) => url.pathname.endsWith("/policy") && method !== "GET");
+  expect([change?.method, change?.body]).toEqual(["PATCH", { for_not_following: "drop" }]);
+  await press("Notifications settings");
+  await vi.waitFor(() => expect(findChoice().value).toBe("accept"));
+});
