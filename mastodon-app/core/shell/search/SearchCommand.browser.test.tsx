@@ -1,0 +1,60 @@
+import { act } from "preact/test-utils";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { clearPage, draw, find } from "../../kit/testPage.tsx";
+import { states } from "../../state/states.ts";
+import { createAccount } from "../../storage/testStorage.ts";
+import { SearchCommand } from "./SearchCommand.tsx";
+
+const onClose = vi.fn();
+const isOpen = () => !find("#search-command-container").hidden;
+const press = (init: KeyboardEventInit, target: Element = document.body) =>
+  act(async () => {
+    target.dispatchEvent(new KeyboardEvent("keydown", { bubbles: true, cancelable: true, ...init }));
+    target.dispatchEvent(new KeyboardEvent("keyup", { bubbles: true, ...init }));
+  });
+
+beforeEach(() => {
+  onClose.mockClear();
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+});
+afterEach(() => {
+  clearPage();
+  location.hash = "#/";
+});
+
+const SLASH = { key: "/", code: "Slash" };
+/** The same key in Ukrainian */
+const DOT = { key: ".", code: "Slash" };
+
+it.each([
+  ["#/", SLASH, true],
+  ["#/", DOT, true],
+  ["#/", { ...DOT, ctrlKey: true }, false],
+  ["#/search", SLASH, true],
+  ["#/search", DOT, false],
+  ["#/yip", SLASH, false],
+])("on %s the key %o opens it: %s", async (hash, key, expected) => {
+  location.hash = hash;
+  draw(<SearchCommand onClose={onClose} />);
+  await press(key);
+  expect(isOpen()).toBe(expected);
+});
+
+it("takes a text along, gives the keyboard back with Escape, and goes with the page under it", async () => {
+  location.hash = "#/";
+  draw(<SearchCommand onClose={onClose} />);
+  await act(async () => {
+    states.showSearchCommand = { query: "gulls" };
+  });
+  const field = find<HTMLInputElement>("#search-command-container input");
+  await expect.poll(() => [field.value, document.activeElement === field]).toEqual(["gulls", true]);
+  await press({ key: "Escape", code: "Escape" }, field);
+  expect([isOpen(), onClose.mock.calls.length]).toEqual([false, 1]);
+
+  await press(SLASH);
+  expect(isOpen()).toBe(true);
+  await act(async () => {
+    location.hash = "#/b";
+  });
+  await expect.poll(isOpen).toBe(false);
+});
