@@ -1,6 +1,7 @@
 import { useEffect, useState, useSyncExternalStore } from "preact/compat";
 import { Navigate, useNavigate, useParams, useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
+import { isMissing } from "../../core/api/isMissing.ts";
 import { Paginator } from "../../core/api/paginator.ts";
 import { t } from "../../core/i18n/t.ts";
 import { CollectionCard } from "../../core/kit/collections/CollectionCard.tsx";
@@ -11,6 +12,7 @@ import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { useOpened } from "../../core/kit/sheets/useOpened.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { accountKey } from "../../core/state/accountKey.ts";
+import { supportsCollections } from "../../core/state/lists.ts";
 import { states } from "../../core/state/states.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
 import { toUnicode } from "../../core/util/domain.ts";
@@ -70,6 +72,8 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
     if (state === "error") reload();
   }
 
+  // An older server has the account, but no collections.
+  const isUnsupported = phase === "error" && isMissing(error) && account !== undefined;
   const acct = account && toUnicode(account.acct);
   const isOther = Boolean(account) && !isOwn;
   const title = isFeaturing
@@ -105,7 +109,8 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
       isLoading={phase === "loading"}
       headerEnd={
         isOwn &&
-        !isFeaturing && (
+        !isFeaturing &&
+        supportsCollections() && (
           <button type="button" class="icon-btn" onClick={() => setCreating(true)}>
             <Icon icon="plus" size="l" alt={t("New collection")} />
           </button>
@@ -159,11 +164,11 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
             )}
           </footer>
         </>
-      ) : phase === "error" ? (
+      ) : phase === "error" && !isUnsupported ? (
         <FailedLoad text={t("Unable to load collections.")} error={error} onRetry={retry} />
       ) : (
         <p class="state">
-          {phase === "default" ? (
+          {phase === "default" || isUnsupported ? (
             isFeaturing ? (
               t("No collections featuring you yet.")
             ) : (
