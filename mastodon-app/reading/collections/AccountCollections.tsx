@@ -5,6 +5,7 @@ import { isMissing } from "../../core/api/isMissing.ts";
 import { Paginator } from "../../core/api/paginator.ts";
 import { t } from "../../core/i18n/t.ts";
 import { CollectionCard } from "../../core/kit/collections/CollectionCard.tsx";
+import { GuardedRow } from "../../core/kit/GuardedRow.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
@@ -132,15 +133,19 @@ function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
         <>
           <ul class="collection-list">
             {entries.map((collection) => (
-              <li key={collection.id}>
-                <CollectionCard
-                  collection={collection}
-                  instance={instance}
-                  size="l"
-                  showMeta={!isFeaturing}
-                  creatorAccount={states.accounts[accountKey(collection.accountId, instance)]}
-                />
-              </li>
+              <GuardedRow key={collection.id}>
+                {() => (
+                  <li>
+                    <CollectionCard
+                      collection={collection}
+                      instance={instance}
+                      size="l"
+                      showMeta={!isFeaturing}
+                      creatorAccount={states.accounts[accountKey(collection.accountId, instance)]}
+                    />
+                  </li>
+                )}
+              </GuardedRow>
             ))}
           </ul>
           <footer class="ui-state">

@@ -6,6 +6,7 @@ import { handleContentLinks } from "../../core/content/handleContentLinks.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
+import { GuardedRow } from "../../core/kit/GuardedRow.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import type { Announcement } from "./useNotificationExtras.ts";
@@ -74,7 +75,7 @@ export function Announcements({ announcements }: { announcements: readonly Annou
       <ul ref={list}>
         {announcements.map((announcement) => (
           <li key={announcement.id}>
-            <AnnouncementBlock announcement={announcement} />
+            <GuardedRow>{() => <AnnouncementBlock announcement={announcement} />}</GuardedRow>
           </li>
         ))}
       </ul>

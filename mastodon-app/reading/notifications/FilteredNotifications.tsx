@@ -2,6 +2,7 @@ import type { mastodon } from "masto";
 import { useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
+import { GuardedRow } from "../../core/kit/GuardedRow.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
@@ -53,7 +54,9 @@ export function FilteredNotifications({ policy, onChange }: FilteredNotification
       {requests && (
         <ul>
           {requests.map((request) => (
-            <FilteredSender key={request.id} request={request} onChange={onChange} />
+            <GuardedRow key={request.id}>
+              {() => <FilteredSender request={request} onChange={onChange} />}
+            </GuardedRow>
           ))}
         </ul>
       )}
