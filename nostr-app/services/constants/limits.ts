@@ -14,6 +14,9 @@ export const RETIRED_KEY_MAX_COUNT = 10;
 /** Milliseconds after which the id of an answered request between devices is forgotten. */
 export const PROCESSED_SYNC_REQUEST_TTL = 600_000;
 
+/** Relays that a code can send the client to; it has room for a hundred and more, which would hold up all others. */
+export const MAX_RELAY_HINTS = 5;
+
 /** Milliseconds. */
 export const LONG_PRESS_DELAY = 400;
 

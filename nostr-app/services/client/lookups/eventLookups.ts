@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { decode } from "nostr-tools/nip19";
+import { MAX_RELAY_HINTS } from "../../constants/limits.ts";
 import type { IndexedDbService } from "../../database/indexedDbService.ts";
 import type { EventRecord } from "../../database/records.ts";
 import { isReplaceableKind, makeCoordinate } from "../../events/coordinates.ts";
@@ -47,11 +48,10 @@ function readPointer(id: string): Pointer {
   if (HEX_ID.test(id)) return { filter: { ids: [id] }, key: id, relays: [] };
   const { type, data } = decode(id);
   if (type === "note") return { filter: { ids: [data] }, key: data, relays: [] };
-  if (type === "nevent") {
-    return { filter: { ids: [data.id] }, key: data.id, author: data.author, relays: data.relays ?? [] };
-  }
-  if (type !== "naddr") throw new Error("Invalid id");
-  const { kind, pubkey, identifier, relays = [] } = data;
+  if (type !== "nevent" && type !== "naddr") throw new Error("Invalid id");
+  const relays = (data.relays ?? []).slice(0, MAX_RELAY_HINTS);
+  if (type === "nevent") return { filter: { ids: [data.id] }, key: data.id, author: data.author, relays };
+  const { kind, pubkey, identifier } = data;
   return {
     filter: { authors: [pubkey], kinds: [kind], limit: 1, ...(identifier && { "#d": [identifier] }) },
     key: makeCoordinate(kind, pubkey, identifier),

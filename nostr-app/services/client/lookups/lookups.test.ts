@@ -258,6 +258,17 @@ describe("an event", () => {
     expect(await broken).toBe("broken");
   });
 
+  test("whose code names a hundred relays is looked for on a few", async () => {
+    const { asked, last, fetchEvent } = setUp();
+    const relays = Array.from({ length: 100 }, (_, index) => `wss://${index}.example`);
+    fetchEvent(neventEncode({ id: event.id, relays }));
+    await settle();
+    last().answer();
+    last().answer();
+    await settle();
+    expect(asked.map(({ urls }) => urls.length)).toEqual([DEFAULTS.length, 5]);
+  });
+
   test("that no relay could be asked for is asked for again", async () => {
     const { asked, last, fetchEvent } = setUp();
     for (const answer of [() => last().giveUp(), () => last().answer(), () => {}]) {

@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { Metadata } from "nostr-tools/kinds";
 import { decode } from "nostr-tools/nip19";
+import { MAX_RELAY_HINTS } from "../../constants/limits.ts";
 import type { IndexedDbService } from "../../database/indexedDbService.ts";
 import { createBareProfile, type Profile, parseProfile } from "../../events/profile.ts";
 import { isValidPubkey, userIdToPubkey } from "../../events/userIds.ts";
@@ -33,7 +34,9 @@ function readUser(id: string): { pubkey: string; relays: string[] } {
   if (!/^(npub1|nprofile1)/.test(id)) throw new Error("Invalid id");
   const { type, data } = decode(id);
   if (type === "npub") return { pubkey: data, relays: [] };
-  if (type === "nprofile") return { pubkey: data.pubkey, relays: data.relays ?? [] };
+  if (type === "nprofile") {
+    return { pubkey: data.pubkey, relays: (data.relays ?? []).slice(0, MAX_RELAY_HINTS) };
+  }
   throw new Error("Invalid id");
 }
 
