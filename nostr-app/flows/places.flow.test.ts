@@ -61,6 +61,17 @@ test.each([
   },
 );
 
+test("an address with nonsense in it brings nothing down", async () => {
+  const page = await openClient();
+  const paths = ["/users/x", "/users/x/following", "/users/x/relays", "/notes/x", "/notes/%", "/dms/x"];
+  paths.push("/follow-packs/x", "/user-aggregation/x/x", "/relays/ftp%3A%2F%2Fx", "/emoji-set-editor/x");
+  for (const path of paths) {
+    await page.goto(path);
+    await page.locator(".titlebar:visible, .page-content:visible").first().waitFor();
+    expect(await page.getByText("Oops, something went wrong.").count(), path).toBe(0);
+  }
+});
+
 test("from an answer deep in a thread one finds what it answers, and all that stands above it", async () => {
   const relay = new RelayControl(urls.relays.ordinary ?? "");
   const now = Math.floor(Date.now() / 1000);

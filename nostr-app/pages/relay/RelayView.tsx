@@ -5,6 +5,7 @@ import { useCurrentRelays } from "../../providers/contexts/CurrentRelaysContext.
 import { useFetchRelayInfo } from "../../providers/hooks/useFetchRelayInfo.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { normalizeUrl } from "../../services/util/url.ts";
+import { isWebsocketUrl } from "../../services/util/urlTests.ts";
 import { SearchInput } from "../../ui/controls/SearchInput.tsx";
 import { NotFound } from "../../ui/NotFound.tsx";
 import "./RelayView.css";
@@ -15,7 +16,7 @@ const SEARCH_NIP = 50;
 /** One relay: what it is, what people think of it, and its notes. */
 export function RelayView({ url = "" }: { url?: string | undefined }) {
   const relayUrl = url && normalizeUrl(url);
-  return relayUrl ? <Relay key={relayUrl} url={relayUrl} /> : <NotFound />;
+  return isWebsocketUrl(relayUrl) ? <Relay key={relayUrl} url={relayUrl} /> : <NotFound />;
 }
 
 function Relay({ url }: { url: string }) {
