@@ -18,11 +18,18 @@ function readAction(key: string): string[] {
 /** The kit's types know a single page. */
 type PeopleMethod = { $raw(params: object): Promise<{ headers: Headers; data: mastodon.v1.Account[] }> };
 
+interface PeopleGroup {
+  types: readonly string[];
+  pages: Paginator<mastodon.v1.Account[], object>;
+  /** A page that waits because that of another group has failed */
+  arrived?: readonly mastodon.v1.Account[];
+}
+
 /** The accounts of several groups side by side, a page of each at a time. */
 export function createPeoplePager(keys: readonly string[]): NonNullable<AccountListRequest["fetchAccounts"]> {
   const { notifications } = clientApi().masto.v2;
   const open = () =>
-    keys.map((key) => {
+    keys.map((key): PeopleGroup => {
       const { fetch } = notifications.$select(key).accounts;
       const list = (params: object) => (fetch as unknown as PeopleMethod).$raw(params);
       return { types: readAction(key), pages: new Paginator(list, {}) };
@@ -31,14 +38,18 @@ export function createPeoplePager(keys: readonly string[]): NonNullable<AccountL
 
   return async (isFirst) => {
     if (isFirst) groups = open();
-    const unread = groups.filter(({ pages }) => pages.hasMore);
-    const answers = await Promise.all(unread.map(({ pages }) => pages.next()));
+    await Promise.all(
+      groups.map(async (group) => {
+        if (group.pages.hasMore) group.arrived ??= (await group.pages.next()).value;
+      }),
+    );
     const people = new Map<string, TypedAccount>();
-    for (const [index, { value = [] }] of answers.entries()) {
-      for (const account of value) {
+    for (const group of groups) {
+      for (const account of group.arrived ?? []) {
         const before = people.get(account.id)?._types ?? [];
-        people.set(account.id, { ...account, _types: [...before, ...(unread[index]?.types ?? [])] });
+        people.set(account.id, { ...account, _types: [...before, ...group.types] });
       }
+      group.arrived = undefined;
     }
     return { value: [...people.values()], done: !groups.some(({ pages }) => pages.hasMore) };
   };
