@@ -5,6 +5,7 @@ import { initLang } from "./core/i18n/activateLang.ts";
 import { msg } from "./core/i18n/t.ts";
 import { IconSpriteProvider } from "./core/kit/icons/IconSpriteProvider.tsx";
 import { lazyScreen } from "./core/kit/lazyScreen.tsx";
+import { lazySheet } from "./core/kit/sheets/lazySheet.tsx";
 import { returnToOpener } from "./core/login/authPopup.ts";
 import { showLoginNotices } from "./core/notifications/showLoginNotices.ts";
 import { watchClickedNotifications } from "./core/notifications/watchClickedNotifications.ts";
@@ -127,23 +128,21 @@ provideScreens({
 });
 
 provideSheets({
-  QrCodeModal: lazyScreen(async () => (await import("./reading/codes/QrCodeModal.tsx")).QrCodeModal),
-  QrScannerModal: lazyScreen(async () => (await import("./reading/codes/QrScannerModal.tsx")).QrScannerModal),
-  ReportModal: lazyScreen(async () => (await import("./reading/sheets/ReportModal.tsx")).ReportModal),
-  ImportExportAccountsSheet: lazyScreen(
+  QrCodeModal: lazySheet(async () => (await import("./reading/codes/QrCodeModal.tsx")).QrCodeModal),
+  QrScannerModal: lazySheet(async () => (await import("./reading/codes/QrScannerModal.tsx")).QrScannerModal),
+  ReportModal: lazySheet(async () => (await import("./reading/sheets/ReportModal.tsx")).ReportModal),
+  ImportExportAccountsSheet: lazySheet(
     async () => (await import("./reading/backup/ImportExportAccountsSheet.tsx")).ImportExportAccountsSheet,
   ),
-  AccountSheet: lazyScreen(async () => (await import("./reading/people/AccountSheet.tsx")).AccountSheet),
-  GenericAccountsSheet: lazyScreen(
+  AccountSheet: lazySheet(async () => (await import("./reading/people/AccountSheet.tsx")).AccountSheet),
+  GenericAccountsSheet: lazySheet(
     async () => (await import("./reading/sheets/GenericAccountsSheet.tsx")).GenericAccountsSheet,
   ),
-  OpenLinkSheet: lazyScreen(async () => (await import("./reading/sheets/OpenLinkSheet.tsx")).OpenLinkSheet),
-  LinkEmbedModal: lazyScreen(
-    async () => (await import("./reading/sheets/LinkEmbedModal.tsx")).LinkEmbedModal,
-  ),
-  MediaAltModal: lazyScreen(async () => (await import("./reading/media/MediaAltModal.tsx")).MediaAltModal),
-  MediaModal: lazyScreen(async () => (await import("./reading/media/MediaModal.tsx")).MediaModal),
-  DraftsSheet: lazyScreen(async () => (await import("./compose/drafts/DraftsSheet.tsx")).DraftsSheet),
+  OpenLinkSheet: lazySheet(async () => (await import("./reading/sheets/OpenLinkSheet.tsx")).OpenLinkSheet),
+  LinkEmbedModal: lazySheet(async () => (await import("./reading/sheets/LinkEmbedModal.tsx")).LinkEmbedModal),
+  MediaAltModal: lazySheet(async () => (await import("./reading/media/MediaAltModal.tsx")).MediaAltModal),
+  MediaModal: lazySheet(async () => (await import("./reading/media/MediaModal.tsx")).MediaModal),
+  DraftsSheet: lazySheet(async () => (await import("./compose/drafts/DraftsSheet.tsx")).DraftsSheet),
 });
 provideComposer(async () => (await import("./compose/Compose.tsx")).Compose);
 

@@ -10,6 +10,9 @@ import { Loader } from "./Loader.tsx";
 export function lazyScreen<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
   drawWaiting: () => ComponentChildren = () => <Loader />,
+  drawFailed: (props: Props, onRetry: () => void) => ComponentChildren = (_, onRetry) => (
+    <FailedScreen onRetry={onRetry} />
+  ),
 ) {
   let loaded: ComponentType<Props> | undefined;
 
@@ -43,6 +46,6 @@ export function lazyScreen<Props extends object>(
       return <Loaded {...props} />;
     }
     if (state === "loading") return <>{drawWaiting()}</>;
-    return <FailedScreen onRetry={() => setState("loading")} />;
+    return <>{drawFailed(props, () => setState("loading"))}</>;
   };
 }

@@ -2,7 +2,7 @@ import type { ComponentChildren } from "preact";
 import { useEffect, useRef, useState } from "preact/hooks";
 import { useLocation, useNavigate } from "react-router-dom";
 import { subscribe, useSnapshot } from "valtio";
-import { lazyScreen } from "../kit/lazyScreen.tsx";
+import { lazySheet } from "../kit/sheets/lazySheet.tsx";
 import { ModalSheet } from "../kit/sheets/ModalSheet.tsx";
 import { afterFirstPosts } from "../start/afterFirstPosts.ts";
 import { useLoggedIn } from "../start/loggedIn.ts";
@@ -18,9 +18,9 @@ const PRELOAD_DELAY_MS = 1000;
 const loadAccounts = async () => (await import("../accounts/AccountsSheet.tsx")).AccountsSheet;
 const loadSettings = async () => (await import("../settings/SettingsSheet.tsx")).SettingsSheet;
 const loadShortcuts = async () => (await import("./shortcuts/ShortcutsSettings.tsx")).ShortcutsSettings;
-const AccountsSheet = lazyScreen(loadAccounts);
-const SettingsSheet = lazyScreen(loadSettings);
-const ShortcutsSettings = lazyScreen(loadShortcuts);
+const AccountsSheet = lazySheet(loadAccounts);
+const SettingsSheet = lazySheet(loadSettings);
+const ShortcutsSettings = lazySheet(loadShortcuts);
 
 type Flag = Extract<keyof States, `show${string}`>;
 

@@ -54,8 +54,9 @@ describe("sheets", () => {
   it("that were opened later lie on top, whatever they show", async () => {
     await change({ showShortcutsSettings: true });
     await change({ showAccounts: true });
-    const sheets = [...document.querySelectorAll("#modal-container .sheet")].map(({ id }) => id);
-    expect(sheets).toEqual(["shortcuts-settings-container", "accounts-container"]);
+    const listSheets = () => [...document.querySelectorAll("#modal-container .sheet")].map(({ id }) => id);
+    // Their code comes first.
+    await expect.poll(listSheets).toEqual(["shortcuts-settings-container", "accounts-container"]);
   });
 
   it("go with their page when they only show something, and stay when something can be typed", async () => {

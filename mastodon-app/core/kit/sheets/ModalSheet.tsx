@@ -1,11 +1,9 @@
 import type { ComponentChildren } from "preact";
 import { createPortal } from "preact/compat";
 import { useEffect, useErrorBoundary, useLayoutEffect, useRef, useState } from "preact/hooks";
-import { t } from "../../i18n/t.ts";
-import { TryAgain } from "../TryAgain.tsx";
+import { FailedSheet } from "./FailedSheet.tsx";
 import { holdInert } from "./holdInert.ts";
 import { holdThemeColor } from "./holdThemeColor.ts";
-import { Sheet } from "./Sheet.tsx";
 import { coverLowerSheets } from "./sheetStack.ts";
 import { TypedText } from "./typedText.ts";
 import { RestingContext, useCloseRequests } from "./useCloseWatcher.ts";
@@ -59,12 +57,7 @@ export function ModalSheet({ children, ...props }: ModalSheetProps) {
 /** A sheet that can't be drawn costs nobody the page behind it. */
 function GuardedContent({ onClose, children }: { onClose?: () => void; children: ComponentChildren }) {
   const [error, retry] = useErrorBoundary((thrown) => console.error("[sheet]", thrown));
-  if (!error) return <>{children}</>;
-  return (
-    <Sheet title={t("Error")} onClose={onClose}>
-      <TryAgain onRetry={retry} />
-    </Sheet>
-  );
+  return error ? <FailedSheet onRetry={retry} onClose={onClose} /> : <>{children}</>;
 }
 
 function OpenSheet({

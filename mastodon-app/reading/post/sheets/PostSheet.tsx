@@ -1,12 +1,12 @@
 import { getQuotePolicy } from "../../../core/api/features.ts";
-import { lazyScreen } from "../../../core/kit/lazyScreen.tsx";
+import { lazySheet } from "../../../core/kit/sheets/lazySheet.tsx";
 import { ModalSheet } from "../../../core/kit/sheets/ModalSheet.tsx";
 import { type StoredStatus, states } from "../../../core/state/states.ts";
 
-const EmbedModal = lazyScreen(async () => (await import("./EmbedModal.tsx")).EmbedModal);
-const QuoteChainModal = lazyScreen(async () => (await import("./QuoteChainModal.tsx")).QuoteChainModal);
-const QuotesModal = lazyScreen(async () => (await import("./QuotesModal.tsx")).QuotesModal);
-const QuoteSettingsSheet = lazyScreen(
+const EmbedModal = lazySheet(async () => (await import("./EmbedModal.tsx")).EmbedModal);
+const QuoteChainModal = lazySheet(async () => (await import("./QuoteChainModal.tsx")).QuoteChainModal);
+const QuotesModal = lazySheet(async () => (await import("./QuotesModal.tsx")).QuotesModal);
+const QuoteSettingsSheet = lazySheet(
   async () => (await import("./QuoteSettingsSheet.tsx")).QuoteSettingsSheet,
 );
 
