@@ -1,3 +1,4 @@
+import { useEffect, useRef } from "preact/hooks";
 import { getQuotePolicy } from "../../../core/api/features.ts";
 import { lazySheet } from "../../../core/kit/sheets/lazySheet.tsx";
 import { ModalSheet } from "../../../core/kit/sheets/ModalSheet.tsx";
@@ -25,7 +26,18 @@ export const readQuotePolicy = (post: StoredStatus) =>
     "quoteApproval" in post ? (post.quoteApproval as Parameters<typeof getQuotePolicy>[0]) : null,
   );
 
-export function PostSheet({ name, post, instance, onClose }: PostSheetProps) {
+export function PostSheet({ name, post, instance, ...props }: PostSheetProps) {
+  const isOpen = useRef(true);
+  useEffect(
+    () => () => {
+      isOpen.current = false;
+    },
+    [],
+  );
+  /** A late answer must not close the sheet that was opened next. */
+  const onClose = () => {
+    if (isOpen.current) props.onClose();
+  };
   const place = { statusId: post.id, instance, onClose };
   return (
     <ModalSheet onClose={onClose}>
