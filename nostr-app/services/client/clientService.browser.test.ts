@@ -38,6 +38,21 @@ describe("reading", () => {
     expect(performance.now() - startedAt).toBeLessThan(3000);
   });
 
+  test("who follows thousands gets the notes of all, from relays that take no long messages", async () => {
+    const [relay] = getRelays("client-thousands", 1);
+    const url = relay?.url ?? "";
+    const [first, last] = [createPerson(), createPerson()];
+    const others = Array.from({ length: 2500 }, (_, index) => index.toString(16).padStart(64, "0"));
+    const notes = [first.sign({ content: "first" }), last.sign({ content: "last" })];
+    await relay?.publish(...notes);
+    const { client } = createTestClient([]);
+    const answered = vi.fn();
+    const authors = [first.pubkey, ...others, last.pubkey];
+    const events = await client.query([url], { authors, kinds: [1] }, { onanswer: answered });
+    expect(events.map(({ content }) => content).sort()).toEqual(["first", "last"]);
+    expect(answered.mock.calls).toEqual([[url]]);
+  });
+
   test("an article without an identifier is not taken for another one", async () => {
     const [relay] = getRelays("client-address", 1);
     const { pubkey, sign } = createPerson();

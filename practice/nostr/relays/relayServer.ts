@@ -5,6 +5,9 @@ import { Answer, type Call, createRouter, readCall, send } from "../../shared/ht
 import { PracticeRelay, type RelayDescription } from "./relay.ts";
 import { RelaySession } from "./relaySession.ts";
 
+/** Bytes. Most relays end a connection that brings longer messages. */
+const MAX_MESSAGE_SIZE = 131_072;
+
 export interface RelayServer {
   server: Server;
   port: number;
@@ -86,7 +89,7 @@ export async function startRelays(
       },
     );
   });
-  const sockets = new WebSocketServer({ noServer: true });
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_SIZE });
   server.on("upgrade", (request, socket, head) => {
     const relay = getRelay(getHostName(request));
     if (relay.behaviour.refusesConnections) {

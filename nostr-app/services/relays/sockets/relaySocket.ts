@@ -4,6 +4,7 @@ import { makeAuthEvent } from "nostr-tools/nip42";
 import type { Closer, SignAuthEvent } from "../relayTypes.ts";
 import { isEvent } from "../signatures/signatureVerifier.ts";
 import type { DialQueue } from "./dialQueue.ts";
+import { splitFilters } from "./splitFilters.ts";
 
 const PING_INTERVAL_MS = 29_000;
 const PING_TIMEOUT_MS = 20_000;
@@ -149,6 +150,30 @@ export class RelaySocket {
   }
 
   subscribe(filters: Filter[], handlers: SocketSubscriptionHandlers): Closer {
+    const questions = splitFilters(filters);
+    let openCount = questions.length;
+    const close = () => {
+      for (const part of parts) part.close();
+    };
+    const parts = questions.map((question) =>
+      this.#request(question, {
+        ...handlers,
+        oneose: () => {
+          openCount -= 1;
+          if (openCount === 0) handlers.oneose?.();
+        },
+        onclose: (reason) => {
+          if (openCount < 0) return;
+          openCount = -1;
+          close();
+          handlers.onclose?.(reason);
+        },
+      }),
+    );
+    return { close };
+  }
+
+  #request(filters: Filter[], handlers: SocketSubscriptionHandlers): Closer {
     this.#serial += 1;
     const id = `sub:${this.#serial}`;
     this.#send(["REQ", id, ...filters]);
