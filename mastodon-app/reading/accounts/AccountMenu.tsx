@@ -6,6 +6,7 @@ import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
+import { useLatestRun } from "../../core/kit/useLatestRun.ts";
 import { getDomain, parseURL } from "../../core/util/domain.ts";
 import { getHandle } from "./accountPosts.ts";
 
@@ -17,13 +18,15 @@ interface AccountMenuProps {
 /** Leads to the same account on its own server, and on the user's. */
 export function AccountMenu({ account, instance }: AccountMenuProps) {
   const navigate = useNavigate();
+  const runs = useLatestRun();
   const { instance: currentInstance } = clientApi();
   const host = parseURL(account?.url)?.host;
 
   async function switchTo(server: string, acct: string) {
+    const { accounts } = clientApi({ instance: server }).masto.v1;
     try {
-      const found = await clientApi({ instance: server }).masto.v1.accounts.lookup({ acct });
-      navigate(`/${server}/a/${found.id}`);
+      const found = await runs.run(async () => accounts.lookup({ acct }));
+      if (found) navigate(`/${server}/a/${found.id}`);
     } catch {
       alert(t("Unable to fetch account info"));
     }

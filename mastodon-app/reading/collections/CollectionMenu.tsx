@@ -9,10 +9,12 @@ import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { useLatestRun } from "../../core/kit/useLatestRun.ts";
 import { hasComposer } from "../../core/shell/LazyCompose.tsx";
 import { showCompose } from "../../core/shell/openComposer.ts";
 import { supportsCollections } from "../../core/state/lists.ts";
 import { getDomain, parseURL } from "../../core/util/domain.ts";
+import type { LatestRun } from "../../core/util/latestRun.ts";
 import { LeaveNote } from "./CollectionAccountActions.tsx";
 import type { CollectionSheet } from "./CollectionPage.tsx";
 import { COLLECTION_SORTS, type CollectionSort } from "./sortMembers.ts";
@@ -48,6 +50,8 @@ function PrettyAddress({ address }: { address: string }) {
 export function CollectionMenu(props: CollectionMenuProps) {
   const { loaded, facts, isLoading, isHidden, sort, setSort, setSheet } = props;
   const { authenticated } = clientApi();
+  // The menu closes with the press; the page stays.
+  const runs = useLatestRun();
   const collection = loaded?.collection;
   const href = safeHref(collection?.url);
   const address = href ?? location.href;
@@ -138,13 +142,20 @@ export function CollectionMenu(props: CollectionMenuProps) {
           )}
         </>
       )}
-      <ServerSwitch {...props} />
+      <ServerSwitch {...props} runs={runs} />
     </MoreMenu>
   );
 }
 
 /** Leads to the same collection where it lives, or where the user does. */
-function ServerSwitch({ loaded, facts, instance, isLoading, setLoading }: CollectionMenuProps) {
+function ServerSwitch({
+  loaded,
+  facts,
+  instance,
+  isLoading,
+  setLoading,
+  runs,
+}: CollectionMenuProps & { runs: LatestRun }) {
   const navigate = useNavigate();
   const { masto, authenticated, instance: currentInstance } = clientApi();
   const { home, isSameServer } = facts ?? {};
@@ -153,7 +164,9 @@ function ServerSwitch({ loaded, facts, instance, isLoading, setLoading }: Collec
   async function findHere() {
     setLoading(true);
     try {
-      const found = await masto.v2.search.list({ q: loaded?.collection.url ?? "", resolve: true, limit: 1 });
+      const q = loaded?.collection.url ?? "";
+      const found = await runs.run(async () => masto.v2.search.list({ q, resolve: true, limit: 1 }));
+      if (!found) return;
       const [collection] =
         "collections" in found && Array.isArray(found.collections) ? found.collections : [];
       if (!collection) throw new Error("No results");
