@@ -3,10 +3,12 @@ import { createRequire } from "node:module";
 import { dirname, resolve } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { openClient } from "../../tools/flow.ts";
+import type { NostrNetwork } from "../../practice/nostr/index.ts";
+import { getClient, openClient } from "../../tools/flow.ts";
 import type { MessageCatalogue } from "../i18n/catalogues.ts";
 import { catalogueLoaders, type UiLanguage } from "../i18n/uiLanguages.ts";
 
+const { urls } = getClient<NostrNetwork>();
 const PHONE = { width: 390, height: 844 };
 const FONTS = ["noto-sans", "noto-sans-arabic", "noto-sans-jp", "noto-sans-thai"];
 const FONT_NAMES = ["Noto Sans", "Noto Sans Arabic", "Noto Sans JP", "Noto Sans Thai"];
@@ -113,11 +115,9 @@ test.each<[UiLanguage, "ltr" | "rtl"]>([
     });
   }
 
-  const note = page.locator(".note-card").first();
-  await note.waitFor();
+  await page.locator(".note-card").first().waitFor();
   await expectWhole("home");
-  await note.locator(".content").click();
-  await page.waitForURL("**/notes/**");
+  await page.goto(`/notes/${urls.events.weathervane}`);
   await page.locator(".content-plain:visible").first().waitFor();
   await expectWhole("note");
   await page.goto("/search");
