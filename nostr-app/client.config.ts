@@ -1,3 +1,4 @@
+import { createRequire } from "node:module";
 import { resolve } from "node:path";
 import type { NostrNetwork } from "../practice/nostr/index.ts";
 import type { ClientDescription } from "../tools/clientDescription.ts";
@@ -25,8 +26,16 @@ export const client: ClientDescription<NostrNetwork> = {
       ["i18n", /^i18n\//],
     ],
   },
-  // Kits that only tests and compiled elements import.
   vite: {
+    resolve: {
+      alias: {
+        // For browsers the package has code that only pages can run, and the worker for long texts would end.
+        "decode-named-character-reference": createRequire(import.meta.url).resolve(
+          "decode-named-character-reference",
+        ),
+      },
+    },
+    // Kits that only tests and compiled elements import.
     optimizeDeps: {
       include: [
         "vitest-browser-react",
@@ -50,6 +59,7 @@ export const client: ClientDescription<NostrNetwork> = {
         folder,
         pages: { index: "index.html" },
         isRelocatable: false,
+        vite: client.vite,
         plugins: [preloadPart("/shell/start/startApplication.tsx")],
         settings: { path: resolve(folder, "services/config.ts"), exportName: "config", values: config },
         getPolicy: ({ youtubeEmbedOrigin, xEmbedOrigin }) => ({

@@ -1,16 +1,21 @@
-import { neventEncode } from "nostr-tools/nip19";
+import { neventEncode, npubEncode } from "nostr-tools/nip19";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { RelayControl } from "../../practice/nostr/control.ts";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
-import { createKey, finalizeEvent } from "../../practice/nostr/signing.ts";
+import { createKey, finalizeEvent, getPublicKey } from "../../practice/nostr/signing.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
 
 const getRelayUrl = () => getClient<NostrNetwork>().urls.relays.ordinary ?? "";
 
 /** Says something new as somebody of the practice network. */
-async function publish(name: string, kind: number, content: string, tags: string[][] = []) {
-  const created_at = Math.floor(Date.now() / 1000);
+async function publish(
+  name: string,
+  kind: number,
+  content: string,
+  tags: string[][] = [],
+  created_at = Math.floor(Date.now() / 1000),
+) {
   const event = finalizeEvent({ kind, content, tags, created_at }, createKey(name));
   await new RelayControl(getRelayUrl()).publish(event);
   return event;
@@ -64,4 +69,48 @@ test("a zap that is paid with another wallet shows under the note, once", async 
   await page.reload({ waitUntil: "commit" });
   await zap.waitFor();
   expect(await zap.count()).toBe(1);
+});
+
+test("a long article is drawn as its author formed it", async () => {
+  const article = await publish("edda", 30023, `# Day &amp; night\n\n${"word ".repeat(2000)}`, [
+    ["d", "long"],
+  ]);
+  const page = await openNote(article);
+  await page.getByRole("heading", { name: "Day & night", exact: true }).waitFor();
+});
+
+const EMPTY_TAGS = ["a", "e", "p", "r", "i", "d", "t", "imeta", "emoji", "title", "image", "relay"].flatMap(
+  (name) => [[name], [name, ""], [name, "::"]],
+);
+const ODD_NOTES: [kind: number, content: string, tags?: string[][]][] = [
+  [1, "[".repeat(200_000)],
+  [1, `\`\`\`\n${">".repeat(10_000)}`],
+  [1, "#a ".repeat(60_000)],
+  [1222, "javascript:alert(1)"],
+  [20, "", Array.from({ length: 2000 }, () => ["imeta", "url https://nowhere.localhost:1/a.png"])],
+  ...[1, 6, 20, 21, 1068, 1111, 1222, 9802, 30023, 34235].map((kind): [number, string, string[][]] => [
+    kind,
+    "Half of it is missing",
+    EMPTY_TAGS,
+  ]),
+  [1, "An ordinary note"],
+];
+
+test("whoever writes odd notes can still be read to the end", async () => {
+  // Old ones, so that they stand at the top of nobody's feed.
+  for (const [index, [kind, content, tags]] of ODD_NOTES.entries())
+    await publish("odd", kind, content, tags, 1_600_000_000 - index);
+  const page = await openClient({ path: `/users/${npubEncode(getPublicKey(createKey("odd")))}` });
+  const ordinary = page.getByText("An ordinary note", { exact: true });
+  await page.getByRole("article").first().waitFor();
+  await page.mouse.move(600, 500);
+  await expect
+    .poll(
+      async () => {
+        await page.mouse.wheel(0, 2000);
+        return ordinary.count();
+      },
+      { timeout: 40_000 },
+    )
+    .toBe(1);
 });

@@ -1,7 +1,8 @@
 import type { ElementContent, Root, RootContent } from "hast";
 import { type Components, toJsxRuntime } from "hast-util-to-jsx-runtime";
-import { memo, useEffect, useMemo, useState } from "react";
+import { memo, useMemo } from "react";
 import { Fragment, jsx, jsxs } from "react/jsx-runtime";
+import { useLookup } from "../../providers/hooks/useLookup.ts";
 import { useShownSlices } from "../content/useShownSlices.ts";
 import { SLICE_LENGTH } from "../tokens/sliceNodes.ts";
 import { getMarkdownTree, loadMarkdownTree } from "./markdownTrees.ts";
@@ -25,18 +26,12 @@ function sliceBlocks({ children }: Root): RootContent[][] {
 
 function useMarkdownTree(text: string, hasContentTokens: boolean) {
   const known = useMemo(() => getMarkdownTree(text, { hasContentTokens }), [text, hasContentTokens]);
-  const [loaded, setLoaded] = useState<{ text: string; tree: Root | null }>();
-  useEffect(() => {
-    if (known !== undefined) return;
-    let isWanted = true;
-    loadMarkdownTree(text, { hasContentTokens }).then((tree) => {
-      if (isWanted) setLoaded({ text, tree });
-    });
-    return () => {
-      isWanted = false;
-    };
-  }, [known, text, hasContentTokens]);
-  return known === undefined && loaded?.text === text ? loaded.tree : known;
+  const { value: loaded } = useLookup(
+    known === undefined ? text : undefined,
+    (wanted) => loadMarkdownTree(wanted, { hasContentTokens }),
+    () => true,
+  );
+  return known === undefined ? loaded : known;
 }
 
 interface MarkdownDocumentProps {

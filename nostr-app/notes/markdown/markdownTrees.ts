@@ -4,30 +4,34 @@ import { createMarkdownTree, type MarkdownOptions } from "./createMarkdownTree.t
 
 /** Characters. The time for a text grows with the square of its length. */
 const MAX_LENGTH_ON_PAGE = 4000;
-const START_LIMIT_MS = 10_000;
+/** Its code has to come first, perhaps on a slow line. */
+const START_LIMIT_MS = 30_000;
 const WORK_LIMIT_MS = 1000;
 
 const startWorker = () =>
   new Worker(new URL("./markdownWorker.ts", import.meta.url), { type: "module", name: "markdown" });
 
-/** Gives null when it takes too long, as some texts are made to. */
-function createTreeInWorker(text: string, options: MarkdownOptions): Promise<Root | null> {
-  return new Promise((resolve) => {
-    const worker = startWorker();
-    const end = (tree: Root | null) => {
-      clearTimeout(timer);
-      worker.terminate();
-      resolve(tree);
-    };
-    let timer = setTimeout(end, START_LIMIT_MS, null);
-    worker.onerror = () => end(null);
-    worker.onmessage = ({ data }: MessageEvent<Root | null | "begun">) => {
-      if (data !== "begun") return end(data);
-      clearTimeout(timer);
-      timer = setTimeout(end, WORK_LIMIT_MS, null);
-    };
-    worker.postMessage([text, options]);
-  });
+/** Gives null when it takes too long, as some texts are made to. Fails when no worker comes to begin. */
+async function createTreeInWorker(text: string, options: MarkdownOptions): Promise<Root | null> {
+  const worker = startWorker();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  try {
+    return await new Promise((resolve, reject) => {
+      const fail = () => reject(new Error("No worker for a long text"));
+      timer = setTimeout(fail, START_LIMIT_MS);
+      worker.onerror = fail;
+      worker.onmessage = ({ data }: MessageEvent<Root | null | "begun">) => {
+        if (data !== "begun") return resolve(data);
+        clearTimeout(timer);
+        timer = setTimeout(resolve, WORK_LIMIT_MS, null);
+        worker.onerror = () => resolve(null);
+      };
+      worker.postMessage([text, options]);
+    });
+  } finally {
+    clearTimeout(timer);
+    worker.terminate();
+  }
 }
 
 const longTrees = new BoundedMap<string, Root | null>({ maxSize: 30 });
@@ -40,7 +44,7 @@ export function getMarkdownTree(text: string, options: MarkdownOptions): Root | 
 }
 
 export async function loadMarkdownTree(text: string, options: MarkdownOptions): Promise<Root | null> {
-  const tree = await createTreeInWorker(text, options).catch(() => null);
+  const tree = await createTreeInWorker(text, options);
   longTrees.set(getKey(text, options), tree);
   return tree;
 }
