@@ -59,6 +59,7 @@ function SenderNotifications({ accountId, onPress }: { accountId: string; onPres
   }, []);
   if (!found) return <Loader abrupt />;
   if (found === "error") return <p role="alert">{t("Unable to load notifications")}</p>;
+  if (found.length === 0) return <p class="ui-state insignificant">{t("Nothing to show")}</p>;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it follows the links and buttons inside
     // biome-ignore lint/a11y/useKeyWithClickEvents: as above

@@ -26,7 +26,8 @@ function listNotices(ask: Ask, isFiltered = false): Notice[] {
     .filter(
       (notice) =>
         notice.to === viewer &&
-        notice.isFiltered === isFiltered &&
+        // Asked for somebody's, it gives those too that the policy holds back.
+        (sender !== undefined || notice.isFiltered === isFiltered) &&
         !(types.length > 0 && !types.includes(notice.type)) &&
         !excluded.includes(notice.type) &&
         !(sender && notice.from !== from) &&
