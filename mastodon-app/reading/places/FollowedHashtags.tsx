@@ -1,4 +1,5 @@
 import { clientApi } from "../../core/api/clients.ts";
+import { nullIfMissing } from "../../core/api/isMissing.ts";
 import { hashtagRoute } from "../../core/content/hashtagRoute.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -9,7 +10,7 @@ import { EmptyState } from "../lists/EmptyState.tsx";
 import { useLoaded } from "../lists/useLoaded.ts";
 import { PlainPage } from "./PlainPage.tsx";
 
-const fetchNames = async () => (await fetchFollowedTags()).map(({ name }) => name);
+const fetchNames = async () => ((await nullIfMissing(fetchFollowedTags())) ?? []).map(({ name }) => name);
 
 /** The hashtags that the user follows */
 export function FollowedHashtags() {

@@ -1,5 +1,5 @@
 import { clientApi } from "../../../core/api/clients.ts";
-import { isMissing } from "../../../core/api/isMissing.ts";
+import { nullIfMissing } from "../../../core/api/isMissing.ts";
 import { t } from "../../../core/i18n/t.ts";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
 import { ModalSheet } from "../../../core/kit/sheets/ModalSheet.tsx";
@@ -15,15 +15,7 @@ import "./filters.css";
 
 /** Null from an older server, which has none and takes none. */
 async function fetchFilters(): Promise<readonly Filter[] | null> {
-  const filters = await clientApi()
-    .masto.v2.filters.list()
-    .then(
-      (found): Filter[] => found,
-      (error: unknown) => {
-        if (isMissing(error)) return null;
-        throw error;
-      },
-    );
+  const filters: Filter[] | null = await nullIfMissing(clientApi().masto.v2.filters.list());
   if (!filters) return null;
   return filters
     .map((filter) => ({

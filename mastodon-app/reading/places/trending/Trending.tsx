@@ -4,7 +4,7 @@ import { useParams } from "react-router-dom";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../../core/api/clients.ts";
 import { supportsFeature } from "../../../core/api/features.ts";
-import { isMissing } from "../../../core/api/isMissing.ts";
+import { nullIfMissing } from "../../../core/api/isMissing.ts";
 import { filterStatuses } from "../../../core/content/filters.ts";
 import { hashtagRoute } from "../../../core/content/hashtagRoute.ts";
 import { RichText } from "../../../core/i18n/RichText.tsx";
@@ -64,11 +64,7 @@ function createTrendingSource(instance: string, isOwn: boolean, onTrends: (found
         pages = trendingPostsIterator(client, isOwn);
         void loadTrends();
       }
-      const { done, value = [] } = await pages.next().catch((error: unknown) => {
-        // Some servers know no trends.
-        if (isMissing(error)) return { done: true, value: undefined };
-        throw error;
-      });
+      const { done, value = [] } = (await nullIfMissing(pages.next())) ?? { done: true };
       if (isFirst && value[0]) newestID = value[0].id;
       for (const post of value) saveStatus(post, instance);
       return { done, value };
