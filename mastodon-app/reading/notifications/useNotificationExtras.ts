@@ -1,5 +1,5 @@
 import type { mastodon } from "masto";
-import { useState } from "preact/hooks";
+import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
@@ -14,7 +14,7 @@ const REQUESTS_PAGE_SIZE = 80;
 
 const getTime = ({ updatedAt, publishedAt }: Announcement) => Date.parse(updatedAt || publishedAt) || 0;
 
-/** What stands above the notifications. A part that can't be read stays as it was. */
+/** What stands above the notifications. A part that can't be read stays as it was until the network is back. */
 export function useNotificationExtras() {
   const [announcements, setAnnouncements] = useState<readonly Announcement[]>([]);
   const [followRequests, setFollowRequests] = useState<readonly Account[]>([]);
@@ -25,11 +25,18 @@ export function useNotificationExtras() {
     policy: new LatestRun(),
   }));
 
+  const hasFailed = useRef(false);
+
   async function reload(): Promise<void> {
+    hasFailed.current = false;
     const { v1, v2 } = clientApi().masto;
     const read = async <T>(run: LatestRun, ask: () => Promise<T>, take: (value: T) => void) => {
-      const value = await run.run(ask).catch(() => undefined);
-      if (value) take(value);
+      try {
+        const value = await run.run(ask);
+        if (value) take(value);
+      } catch {
+        hasFailed.current = true;
+      }
     };
     await Promise.all([
       read(
@@ -46,5 +53,12 @@ export function useNotificationExtras() {
         read(runs.policy, () => v2.notifications.policy.fetch(), setPolicy),
     ]);
   }
+  useEffect(() => {
+    const retry = () => {
+      if (hasFailed.current) void reload();
+    };
+    addEventListener("online", retry);
+    return () => removeEventListener("online", retry);
+  }, []);
   return { announcements, followRequests, policy, setPolicy, reload };
 }
