@@ -28,6 +28,7 @@ export {
   waitToAskAgain,
 } from "./api/failures.ts";
 export type { Page } from "./api/feeds.ts";
+export { operationsLater } from "./api/operationsLater.ts";
 export type { PushRegistration } from "./api/people.ts";
 export type { BlobRef, RecordRef, SessionInfo, StoredRecord } from "./api/records.ts";
 export type { GifPage, VideoUploadLimits } from "./api/services.ts";

@@ -28,6 +28,7 @@ import { scrollLocks } from "./scrollLocks.ts";
 import { effect, untrack } from "./signals.ts";
 import { hapticsImpactLight, isNative } from "./utils.ts";
 import type { Screen, ViewContext } from "./viewContext.ts";
+import { waitForFirstFeed } from "./views/home/firstFeed.ts";
 
 const DRAFT_SCOPES = ["getDrafts", "createDraft", "updateDraft", "deleteDraft"];
 
@@ -227,6 +228,7 @@ export async function main(): Promise<void> {
   if (!root) throw new Error("The page has no element for the client");
   // The page has already said that it could not load, and offers to try again.
   if (globalThis.hasErrored) return;
+  await waitForFirstFeed(dataLayer);
   router.mount(root);
   window.router = router;
   interceptLinks(router);

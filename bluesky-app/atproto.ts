@@ -2,13 +2,13 @@ export {
   type DidDocument,
   didDocReferencesHandle,
   findServiceEndpointInDidDoc,
-  getDidWebOrigin,
   getServiceEndpointFromDidDoc,
   PDS_SERVICE_ID,
   resolveDid,
 } from "./atproto/didDocument.ts";
+export { getDidWebOrigin } from "./atproto/didWeb.ts";
+export { HandleNotFoundError } from "./atproto/errors.ts";
 export {
-  HandleNotFoundError,
   type HandleProvider,
   type IdentityEndpoint,
   resolveHandle,

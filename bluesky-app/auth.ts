@@ -13,13 +13,12 @@ export { BasicAuthProvider } from "./auth/basicAuthProvider.ts";
 export { BasicAuthSession } from "./auth/basicAuthSession.ts";
 export {
   AuthError,
-  getLoginErrorAdvice,
-  getLoginErrorMessage,
   InvalidUsernameError,
   LoginFailedError,
   RefreshTokenError,
 } from "./auth/errors.ts";
 export { parseJwt } from "./auth/jwt.ts";
+export { getLoginErrorAdvice, getLoginErrorMessage } from "./auth/loginAdvice.ts";
 export { OAuthProvider } from "./auth/oauthProvider.ts";
 export type { AccountEntry, AuthProvider, AuthSession, LoginArgs } from "./auth/provider.ts";
 export { getMissingScopes } from "./auth/scopes.ts";

@@ -11,8 +11,8 @@ export const client: ClientDescription<BlueskyNetwork> = {
   framedPages: ["/plugin-sandbox.html"],
   imports: {
     layers: [
-      ["app", /^(app|routes|startup\/start)\.ts$/],
-      ["screens", /^views\//, /^mainLayout\.ts$/],
+      ["app", /^(app|routes|startup\/(start|earlyRequests))\.ts$/],
+      ["screens", /^views\//, /^mainLayout\b/],
       [
         "dialogs, services, handlers and plugins",
         /^components\/(post-composer|chat-input|rich-text-input|image-cropper|(list-)?form-sheet|plugin-(?!slot|rich-text)[a-z-]+)\b/,

@@ -6,10 +6,12 @@ import {
   TENOR_GIF_PROXY_URL,
   TENOR_MEDIA_HOSTNAME,
 } from "./config.ts";
+import { createGifDescription, parseAltFromGifDescription } from "./dataHelpers/gifDescriptions.ts";
 import { createEmbedFromPost, isEmptyPost, parseUri } from "./dataHelpers.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
 import type { GifFormat, GifObject, PostView } from "./wire.ts";
 
+export { createGifDescription, parseAltFromGifDescription } from "./dataHelpers/gifDescriptions.ts";
 export { createMinimalGifObject, isValidGif } from "./dataLayer/preferences/gifObjects.ts";
 
 export interface RecordLink {
@@ -118,22 +120,6 @@ export function parseGifFromUrl(
   const height = Number(url.searchParams.get("hh"));
   if (!(width > 0 && height > 0)) return null;
   return { url: link, width, height, alt: url.searchParams.get("alt") ?? "" };
-}
-
-/** In an embed's description the prefix says who wrote the text: the person who posted, or the provider. */
-const USER_ALT_PREFIX = "Alt: ";
-const DEFAULT_ALT_PREFIX = "ALT: ";
-
-export function parseAltFromGifDescription(description: MaybeText): { isPreferred: boolean; alt: string } {
-  const text = description ?? "";
-  if (text.startsWith(USER_ALT_PREFIX)) return { isPreferred: true, alt: text.slice(USER_ALT_PREFIX.length) };
-  const alt = text.startsWith(DEFAULT_ALT_PREFIX) ? text.slice(DEFAULT_ALT_PREFIX.length) : text;
-  return { isPreferred: false, alt };
-}
-
-export function createGifDescription(providerText: string, userAlt = ""): string {
-  const alt = userAlt.trim();
-  return alt ? `${USER_ALT_PREFIX}${alt}` : `${DEFAULT_ALT_PREFIX}${providerText}`;
 }
 
 /** The still picture and alt text of a post's GIF. */

@@ -3,6 +3,8 @@ import { TOP_LEVEL_DOMAINS } from "./topLevelDomains.ts";
 import { getByteIndex, getByteLength, sliceByByte } from "./utils.ts";
 import type { Facet, FacetFeature } from "./wire.ts";
 
+export { clampFacetIndex } from "./dataHelpers/facetIndex.ts";
+
 /** A mention as it was typed. It is drawn while somebody writes, and never stored or sent. */
 export interface UnresolvedMention {
   $type: "app.bsky.richtext.facet#mention";
@@ -183,19 +185,4 @@ export function richTextToString(text: MaybeText, facets: readonly Facet[] | nul
     cursor = byteEnd;
   }
   return result + sliceByByte(text, cursor);
-}
-
-/** The facet narrowed to a part of the text; outside of that part its end comes before its start. */
-export function clampFacetIndex<T extends { index: Facet["index"] }>(
-  facet: T,
-  { byteStart, byteEnd }: { byteStart: number; byteEnd: number },
-): T {
-  return {
-    ...facet,
-    index: {
-      ...facet.index,
-      byteStart: Math.max(facet.index.byteStart, byteStart),
-      byteEnd: Math.min(facet.index.byteEnd, byteEnd),
-    },
-  };
 }

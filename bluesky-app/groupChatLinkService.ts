@@ -1,11 +1,9 @@
 import { isAvailableJoinLinkPreview } from "./dataHelpers.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
-import { alertModal } from "./modals/alertModal.ts";
-import { JoinChatModal } from "./modals/joinChatModal.ts";
 import { getPermalinkOrigin, linkToConvo } from "./navigation.ts";
 import type { Router } from "./router.ts";
-import { copyToClipboard } from "./templates/menus.ts";
 import { showToast } from "./toasts.ts";
+import { withModule } from "./utils.ts";
 import type { JoinLinkPreview } from "./wire.ts";
 
 type Joinable = Extract<JoinLinkPreview, { requireApproval: boolean }>;
@@ -28,7 +26,10 @@ export class GroupChatLinkService {
     if (!isAvailableJoinLinkPreview(preview)) return;
     const publicLink = `${getPermalinkOrigin()}/chat/${preview.code}`;
     if (actionType === "copy") {
-      void copyToClipboard(publicLink, "Copied to clipboard");
+      void withModule(
+        () => import("./templates/menus.ts"),
+        ({ copyToClipboard }) => copyToClipboard(publicLink, "Copied to clipboard"),
+      );
       return;
     }
     if (!this.dataLayer.isAuthenticated) {
@@ -43,10 +44,18 @@ export class GroupChatLinkService {
       }
       case "join":
       case "request":
-        void JoinChatModal.open({ preview, onSubmit: () => this.handleJoinChatModalSubmit(preview) });
+        void withModule(
+          () => import("./modals/joinChatModal.ts"),
+          ({ JoinChatModal }) =>
+            JoinChatModal.open({ preview, onSubmit: () => this.handleJoinChatModalSubmit(preview) }),
+        );
         break;
       case "requested":
-        alertModal("The group owner will review your request.", { title: "Request pending" });
+        void withModule(
+          () => import("./modals/alertModal.ts"),
+          ({ alertModal }) =>
+            alertModal("The group owner will review your request.", { title: "Request pending" }),
+        );
     }
   }
 

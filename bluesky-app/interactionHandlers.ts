@@ -1,13 +1,10 @@
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
-import { FeedInteractionHandler, ListInteractionHandler } from "./interactionHandlers/feedsAndLists.ts";
-import { PostInteractionHandler } from "./interactionHandlers/posts.ts";
-import { ProfileInteractionHandler } from "./interactionHandlers/profiles.ts";
+import type { FeedInteractionHandler, ListInteractionHandler } from "./interactionHandlers/feedsAndLists.ts";
+import type { PostInteractionHandler } from "./interactionHandlers/posts.ts";
+import type { ProfileInteractionHandler } from "./interactionHandlers/profiles.ts";
 import type { PostComposerService } from "./postComposerService.ts";
 import type { ReportService } from "./reportService.ts";
-
-export { FeedInteractionHandler, ListInteractionHandler } from "./interactionHandlers/feedsAndLists.ts";
-export { PostInteractionHandler } from "./interactionHandlers/posts.ts";
-export { ProfileInteractionHandler } from "./interactionHandlers/profiles.ts";
+import { loadedLater, loadModule, type Operations } from "./utils.ts";
 
 /** Stands where a handler would be while nobody is signed in: screens must not offer what needs an account. */
 function loggedOutHandler<Handler extends object>(name: string): Handler {
@@ -20,10 +17,10 @@ function loggedOutHandler<Handler extends object>(name: string): Handler {
 
 /** The four handlers through which every screen and menu acts on posts, accounts, feeds and lists. */
 export class InteractionHandlers {
-  readonly postInteractionHandler: PostInteractionHandler;
-  readonly profileInteractionHandler: ProfileInteractionHandler;
-  readonly feedInteractionHandler: FeedInteractionHandler;
-  readonly listInteractionHandler: ListInteractionHandler;
+  readonly postInteractionHandler: Operations<PostInteractionHandler>;
+  readonly profileInteractionHandler: Operations<ProfileInteractionHandler>;
+  readonly feedInteractionHandler: Operations<FeedInteractionHandler>;
+  readonly listInteractionHandler: Operations<ListInteractionHandler>;
 
   constructor({
     session,
@@ -36,17 +33,34 @@ export class InteractionHandlers {
     postComposerService: PostComposerService | null;
     reportService: ReportService | null;
   }) {
-    this.postInteractionHandler = session
-      ? new PostInteractionHandler(dataLayer, postComposerService, reportService)
-      : loggedOutHandler("postInteractionHandler");
-    this.profileInteractionHandler = session
-      ? new ProfileInteractionHandler(dataLayer, reportService)
-      : loggedOutHandler("profileInteractionHandler");
-    this.feedInteractionHandler = session
-      ? new FeedInteractionHandler(dataLayer)
-      : loggedOutHandler("feedInteractionHandler");
-    this.listInteractionHandler = session
-      ? new ListInteractionHandler(dataLayer)
-      : loggedOutHandler("listInteractionHandler");
+    if (!session) {
+      this.postInteractionHandler = loggedOutHandler("postInteractionHandler");
+      this.profileInteractionHandler = loggedOutHandler("profileInteractionHandler");
+      this.feedInteractionHandler = loggedOutHandler("feedInteractionHandler");
+      this.listInteractionHandler = loggedOutHandler("listInteractionHandler");
+      return;
+    }
+    this.postInteractionHandler = loadedLater(async () => {
+      const { PostInteractionHandler } = await loadModule(() => import("./interactionHandlers/posts.ts"));
+      return new PostInteractionHandler(dataLayer, postComposerService, reportService);
+    });
+    this.profileInteractionHandler = loadedLater(async () => {
+      const { ProfileInteractionHandler } = await loadModule(
+        () => import("./interactionHandlers/profiles.ts"),
+      );
+      return new ProfileInteractionHandler(dataLayer, reportService);
+    });
+    this.feedInteractionHandler = loadedLater(async () => {
+      const { FeedInteractionHandler } = await loadModule(
+        () => import("./interactionHandlers/feedsAndLists.ts"),
+      );
+      return new FeedInteractionHandler(dataLayer);
+    });
+    this.listInteractionHandler = loadedLater(async () => {
+      const { ListInteractionHandler } = await loadModule(
+        () => import("./interactionHandlers/feedsAndLists.ts"),
+      );
+      return new ListInteractionHandler(dataLayer);
+    });
   }
 }

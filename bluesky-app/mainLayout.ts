@@ -1,17 +1,16 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { AnimatedSidebar } from "./components/animated-sidebar.ts";
-import "./components/pinned-feeds-pane.ts";
-import "./components/sidebar-search.ts";
-import "./components/trending-pane.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
+import type { rightColumnTemplate } from "./mainLayout/rightColumn.ts";
 import { linkToCommunityPlugin, linkToLogin } from "./navigation.ts";
 import { Layout, type Router } from "./router.ts";
-import { effect } from "./signals.ts";
+import { effect, Signal } from "./signals.ts";
+import { waitForFirstScreen } from "./startup/firstScreen.ts";
 import type { PluginMenuItem } from "./templates/collaborators.ts";
 import { footerTemplate } from "./templates/footer.ts";
 import { eyeIconTemplate } from "./templates/icons.ts";
 import { type SidebarOptions, sidebarTemplate } from "./templates/sidebar.ts";
-import { classnames, getScrollBehavior } from "./utils.ts";
+import { classnames, getScrollBehavior, withModule } from "./utils.ts";
 import type { ViewContext } from "./viewContext.ts";
 import type { JoinLinkPreview } from "./wire.ts";
 
@@ -31,6 +30,8 @@ export interface MainLayoutOptions extends Omit<SidebarOptions, "pluginSidebarIt
   pluginService: { getSidebarItems(): readonly PluginMenuItem[] };
   groupChatLinkService: { handleAction(actionType: string, preview: JoinLinkPreview): unknown };
   previewingPlugins: readonly PreviewedPlugin[];
+  /** Missing until its code is there. */
+  rightColumn?: typeof rightColumnTemplate | undefined;
 }
 
 /** Says that community plugins run for a visitor who has not installed them. */
@@ -51,31 +52,6 @@ export function pluginPreviewBannerTemplate({
       <strong>Preview mode</strong>
       <p>You are currently previewing community ${noun}: ${links}. <a href=${linkToLogin()}>Sign in</a> to install.</p>
     </div>
-  </aside>`;
-}
-
-function rightColumnTemplate({
-  activeNavItem,
-  dataLayer,
-  isAuthenticated,
-}: MainLayoutOptions): TemplateResult {
-  return html`<aside class="right-column" aria-label="Search and discover">
-    ${
-      // The search screen has a field of its own.
-      activeNavItem === "search"
-        ? html`<div class="sidebar-search-placeholder"></div>`
-        : html`<sidebar-search .dataLayer=${dataLayer} .isAuthenticated=${isAuthenticated}></sidebar-search>`
-    }
-    ${
-      isAuthenticated
-        ? html`<pinned-feeds-pane
-            .dataLayer=${dataLayer}
-            ?show-selected=${activeNavItem === "home"}
-            ?more-feeds-active=${activeNavItem === "feeds"}
-          ></pinned-feeds-pane>`
-        : nothing
-    }
-    <trending-pane .dataLayer=${dataLayer}></trending-pane>
   </aside>`;
 }
 
@@ -100,7 +76,7 @@ export function mainLayoutTemplate(options: MainLayoutOptions): TemplateResult {
         ${sidebarTemplate({ ...options, pluginSidebarItems: pluginService.getSidebarItems() })}
       </div>
       <div class="center-column">${children}</div>
-      ${rightColumnTemplate(options)}
+      <aside class="right-column" aria-label="Search and discover">${options.rightColumn?.(options)}</aside>
     </div>
     ${pluginPreviewBannerTemplate({ plugins: previewingPlugins })} ${footerTemplate(options)}
   </div>`;
@@ -111,6 +87,7 @@ export class MainLayout extends Layout {
   readonly context: ViewContext;
   readonly router: Router;
   override slot: HTMLElement;
+  readonly #$rightColumn = new Signal.State<typeof rightColumnTemplate | undefined>(undefined);
   #container: HTMLElement | null = null;
   #stopDrawing: (() => void) | null = null;
 
@@ -133,6 +110,15 @@ export class MainLayout extends Layout {
         ? () => accountSwitcherService.openAccountSwitcherDialog()
         : null;
     this.#stopDrawing = effect(() => render(this.#template(onLongPressProfile), container));
+    void this.#loadRightColumn();
+  }
+
+  async #loadRightColumn(): Promise<void> {
+    await waitForFirstScreen();
+    await withModule(
+      () => import("./mainLayout/rightColumn.ts"),
+      ({ rightColumnTemplate }) => this.#$rightColumn.set(rightColumnTemplate),
+    );
   }
 
   /** The drawer of narrow windows. */
@@ -167,6 +153,7 @@ export class MainLayout extends Layout {
       pluginService,
       groupChatLinkService,
       previewingPlugins: pluginService.getPreviewPlugins(),
+      rightColumn: this.#$rightColumn.get(),
     });
   }
 

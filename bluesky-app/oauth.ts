@@ -1,18 +1,16 @@
 export { HandleNotFoundError } from "./atproto.ts";
 export { migrateLegacySession } from "./oauth/accounts.ts";
+export { formatErrorBody, readErrorBody, refusesTokens, type SessionResponse } from "./oauth/answers.ts";
 export {
   AuthServer,
   type AuthServerMetadata,
   CLIENT_ASSERTION_TYPE,
   clientAuthParams,
   fetchAuthServerMetadata,
-  fetchFromServer,
   fetchResourceServerMetadata,
-  ServerUnreachableError,
   type TokenResponse,
 } from "./oauth/authServer.ts";
 export {
-  InvalidAuthUrlError,
   type OauthAccount,
   OauthClient,
   type OauthClientOptions,
@@ -23,18 +21,19 @@ export {
   loadOrGenerateDPoPKeypair,
   migrateDPoPKeypairFromLocalStorage,
 } from "./oauth/dpopKeys.ts";
+export { DPoPRequests } from "./oauth/dpopRequests.ts";
 export {
-  DPoPRequests,
-  formatErrorBody,
-  readErrorBody,
-  refusesTokens,
-  type SessionResponse,
-} from "./oauth/dpopRequests.ts";
+  fetchFromServer,
+  InvalidAuthUrlError,
+  ServerUnreachableError,
+  TokenRefreshError,
+} from "./oauth/errors.ts";
 export {
   hasInFlightRecord,
   IN_FLIGHT_MAX_AGE_MS,
   IN_FLIGHT_PREFIX,
   removeStaleInFlightData,
 } from "./oauth/inFlight.ts";
-export { readSessionRecord, Session, type SessionRecord, TokenRefreshError } from "./oauth/session.ts";
+export { Session } from "./oauth/session.ts";
+export { readSessionRecord, type SessionRecord } from "./oauth/sessionRecord.ts";
 export { generateRandomString, sha256, signJWT } from "./oauth/signing.ts";

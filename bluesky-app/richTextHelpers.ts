@@ -1,4 +1,4 @@
-import { clampFacetIndex } from "./facetHelpers.ts";
+import { clampFacetIndex } from "./dataHelpers/facetIndex.ts";
 import { getByteLength, isOnlyEmoji, sliceByByte } from "./utils.ts";
 import type { Facet } from "./wire.ts";
 

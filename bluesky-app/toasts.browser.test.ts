@@ -78,7 +78,10 @@ test("a swipe that ends without dismissing gives it the time that was left", asy
   await page.viewport(390, 800);
   vi.useFakeTimers();
   const { element } = showToast("swiped");
+  // The finger's helper comes a moment after the toast.
   await frames(2);
+  await import("./dragHelpers.ts");
+  await vi.advanceTimersByTimeAsync(0);
   await vi.advanceTimersByTimeAsync(2000);
   const touch = (type: string, clientY: number) => {
     const touches =

@@ -1,8 +1,7 @@
 import { html, render, type TemplateResult } from "lit-html";
-import { enableDragToDismiss } from "./dragHelpers.ts";
 import { createPluginBar } from "./pluginBar.ts";
 import { alertIconTemplate, circleCheckIconTemplate, infoIconTemplate } from "./templates/icons.ts";
-import { raf } from "./utils.ts";
+import { raf, withModule } from "./utils.ts";
 
 const TOAST_GAP_PX = 8;
 const DEFAULT_TIMEOUT_MS = 3000;
@@ -100,17 +99,21 @@ function mountToast(element: HTMLElement, { timeout, onDismiss, whenAllowed }: M
     restackToasts();
     element.classList.add("active");
     startTimer();
-    enableDragToDismiss(element, {
-      direction: "up",
-      allowOppositeTranslate: true,
-      dismissThresholdPx: 25,
-      flickVelocity: 0.2,
-      onDragStart: pauseTimer,
-      onDragEnd: ({ dismissed }) => {
-        if (!dismissed && !isDismissed) startTimer();
-      },
-      onDismiss: dismiss,
-    });
+    void withModule(
+      () => import("./dragHelpers.ts"),
+      ({ enableDragToDismiss }) =>
+        enableDragToDismiss(element, {
+          direction: "up",
+          allowOppositeTranslate: true,
+          dismissThresholdPx: 25,
+          flickVelocity: 0.2,
+          onDragStart: pauseTimer,
+          onDragEnd: ({ dismissed }) => {
+            if (!dismissed && !isDismissed) startTimer();
+          },
+          onDismiss: dismiss,
+        }),
+    );
   };
 
   element.popover = "manual";

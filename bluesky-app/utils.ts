@@ -7,6 +7,7 @@ export * from "./utils/identifiers.ts";
 export * from "./utils/images.ts";
 export * from "./utils/kvIndexedDB.ts";
 export * from "./utils/lists.ts";
+export * from "./utils/loadedLater.ts";
 export * from "./utils/loadModule.ts";
 export * from "./utils/longPress.ts";
 export * from "./utils/pinScrollPosition.ts";

@@ -1,5 +1,6 @@
 import { PLC_DIRECTORY_URL } from "../config.ts";
 import { fetchWithTimeout, withTimeout } from "../utils.ts";
+import { getDidWebOrigin } from "./didWeb.ts";
 
 /** The `id` of the personal data server's entry in a DID document's `service` list. */
 export const PDS_SERVICE_ID = "#atproto_pds";
@@ -11,12 +12,6 @@ export interface DidDocument {
   id?: string;
   alsoKnownAs?: string[];
   service?: { id: string; serviceEndpoint: string }[];
-}
-
-/** A `did:web` names its host. By the protocol's development convention the loopback host speaks plain HTTP. */
-export function getDidWebOrigin(did: string): string {
-  const host = did.split(":")[2] ?? "";
-  return /^localhost(%3A\d+)?$/i.test(host) ? `http://${decodeURIComponent(host)}` : `https://${host}`;
 }
 
 export function findServiceEndpointInDidDoc(

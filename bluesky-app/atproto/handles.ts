@@ -21,14 +21,6 @@ export interface HandleProvider {
   resolve(handle: string): Promise<string | null>;
 }
 
-export class HandleNotFoundError extends Error {
-  override name = "HandleNotFoundError";
-
-  constructor(handle: string) {
-    super(`DID not found for handle: ${handle}`);
-  }
-}
-
 let sharedSlingshot: Slingshot | undefined;
 function getSlingshot(): Slingshot {
   sharedSlingshot ??= new Slingshot();

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { json, type SentRequest, stubNetwork } from "../auth/testKit.ts";
 import { HANDLE_RESOLVER_SERVICE_URL, PLC_DIRECTORY_URL, SLINGSHOT_URL } from "../config.ts";
 import { findServiceEndpointInDidDoc, resolveDid } from "./didDocument.ts";
-import { HandleNotFoundError } from "./handles.ts";
+import { HandleNotFoundError } from "./errors.ts";
 import { getServiceEndpointForHandle, IdentityResolver } from "./identityResolver.ts";
 
 const DID = "did:plc:ana";

@@ -1,13 +1,9 @@
-import { isValidDid } from "../utils.ts";
-import {
-  DEFAULT_HANDLE_PROVIDERS,
-  HandleNotFoundError,
-  type HandleProvider,
-  type IdentityEndpoint,
-  resolveHandleWithFallback,
-  resolveIdentityEndpoint,
-  resolveIdentityEndpointForSignIn,
-} from "./handles.ts";
+import { isValidDid, loadModule } from "../utils.ts";
+import { HandleNotFoundError } from "./errors.ts";
+import type { HandleProvider, IdentityEndpoint } from "./handles.ts";
+
+/** The ways to look somebody up come with the first name that is not known yet. */
+const loadWays = () => loadModule(() => import("./handles.ts"));
 
 const HANDLE_NOT_FOUND_TTL_MS = 30_000;
 const ENDPOINT_TTL_MS = 300_000;
@@ -20,7 +16,7 @@ export interface IdentityResolverOptions {
 
 /** Looks identities up once: answers are remembered for the page's life, callers at one time share a lookup. */
 export class IdentityResolver {
-  readonly #providers: readonly HandleProvider[];
+  readonly #providers: readonly HandleProvider[] | undefined;
   readonly #notFoundTtlMs: number;
   readonly #endpointTtlMs: number;
   readonly #handleToDidMap = new Map<string, string>();
@@ -31,7 +27,7 @@ export class IdentityResolver {
   readonly #endpointInFlight = new Map<string, Promise<IdentityEndpoint | null>>();
 
   constructor({
-    providers = DEFAULT_HANDLE_PROVIDERS,
+    providers,
     notFoundTtlMs = HANDLE_NOT_FOUND_TTL_MS,
     endpointTtlMs = ENDPOINT_TTL_MS,
   }: IdentityResolverOptions = {}) {
@@ -46,7 +42,8 @@ export class IdentityResolver {
     if (this.#isKnownMissing(handle)) return null;
     return share(this.#inFlight, handle, async () => {
       console.debug("[IdentityResolver] Resolving handle", handle);
-      const did = await resolveHandleWithFallback(handle, this.#providers);
+      const { DEFAULT_HANDLE_PROVIDERS, resolveHandleWithFallback } = await loadWays();
+      const did = await resolveHandleWithFallback(handle, this.#providers ?? DEFAULT_HANDLE_PROVIDERS);
       if (did) this.#handleToDidMap.set(handle, did);
       else this.#notFoundAt.set(handle, Date.now());
       return did;
@@ -55,13 +52,13 @@ export class IdentityResolver {
 
   /** With `forSignIn` no cache is used, neither this one nor an outside one, unless nothing else knows the account. */
   async resolveEndpoint(handleOrDid: string, { forSignIn = false } = {}): Promise<IdentityEndpoint | null> {
-    if (forSignIn) return resolveIdentityEndpointForSignIn(handleOrDid);
+    if (forSignIn) return (await loadWays()).resolveIdentityEndpointForSignIn(handleOrDid);
     const cached = this.#endpointCache.get(handleOrDid);
     if (cached && Date.now() - cached.at < this.#endpointTtlMs) return cached.result;
     if (this.#isKnownMissing(handleOrDid)) return null;
     return share(this.#endpointInFlight, handleOrDid, async () => {
       console.debug("[IdentityResolver] Resolving endpoint", handleOrDid);
-      const result = await resolveIdentityEndpoint(handleOrDid);
+      const result = await (await loadWays()).resolveIdentityEndpoint(handleOrDid);
       if (!result) {
         this.#notFoundAt.set(handleOrDid, Date.now());
         return null;

@@ -1,28 +1,19 @@
-import { getDidWebOrigin } from "../atproto.ts";
 import { formatErrorBody, readErrorBody, refusesTokens, type SessionResponse } from "../oauth.ts";
 import { withTimeout } from "../utils.ts";
 import { RefreshTokenError } from "./errors.ts";
 import { parseJwt } from "./jwt.ts";
+import {
+  getAuthorizationHeader,
+  getServiceEndpoint,
+  readStoredTokens,
+  type Tokens,
+  takeEarlyAnswer,
+} from "./passwordTokens.ts";
 import type { AuthSession } from "./provider.ts";
 
 const REFRESH_TIMEOUT_MS = 30_000;
 /** The first sending, one more for each of two refreshes, and one for tokens that another request has renewed. */
 const MAX_SENDS = 4;
-
-interface Tokens {
-  accessJwt: string;
-  refreshJwt: string;
-}
-
-function readStoredTokens(): Tokens | null {
-  const accessJwt = localStorage.getItem("accessJwt");
-  const refreshJwt = localStorage.getItem("refreshJwt");
-  return accessJwt && refreshJwt ? { accessJwt, refreshJwt } : null;
-}
-
-function getAuthorizationHeader(token: string): string {
-  return `Bearer ${token}`;
-}
 
 async function isExpiredTokenAnswer(response: Response): Promise<boolean> {
   if (response.status !== 400) return false;
@@ -61,8 +52,7 @@ export class BasicAuthSession implements AuthSession {
   }
 
   get serviceEndpoint(): string {
-    const audience = this.#readClaim("aud");
-    return (audience.startsWith("did:web:") ? getDidWebOrigin(audience) : audience).replace(/\/$/, "");
+    return getServiceEndpoint(this.#readClaim("aud"));
   }
 
   save(): void {
@@ -89,7 +79,7 @@ export class BasicAuthSession implements AuthSession {
       const usedToken = this.accessJwt;
       const headers = new Headers(options.headers);
       headers.set("Authorization", getAuthorizationHeader(usedToken));
-      const response = await fetch(url, { ...options, headers });
+      const response = (await takeEarlyAnswer(url, headers)) ?? (await fetch(url, { ...options, headers }));
       if (!(await isExpiredTokenAnswer(response)) || sends === MAX_SENDS) return response;
       // Answers to requests of one moment come in late: the tokens may be new by now.
       if (usedToken !== this.accessJwt) continue;

@@ -3,11 +3,11 @@ import { readEnv } from "../env.ts";
 import {
   HandleNotFoundError,
   InvalidAuthUrlError,
-  OauthClient,
+  type OauthClient,
   readSessionRecord,
   type Session,
 } from "../oauth.ts";
-import { isDev } from "../utils.ts";
+import { isDev, loadModule } from "../utils.ts";
 import { AuthError, InvalidUsernameError } from "./errors.ts";
 import { leaveTo } from "./leavePage.ts";
 import type { AccountEntry, AuthProvider, LoginArgs } from "./provider.ts";
@@ -24,16 +24,21 @@ export class OAuthProvider implements AuthProvider {
   }
 
   getClient(): Promise<OauthClient> {
-    const { hostName } = readEnv();
-    this.#client ??= OauthClient.load({
-      clientId: `https://${hostName}/oauth-client-metadata.json`,
-      redirectUri: `https://${hostName}/callback.html`,
-      identityResolver: this.#identityResolver,
-    }).catch((error) => {
+    this.#client ??= this.#loadClient().catch((error) => {
       this.#client = null;
       throw error;
     });
     return this.#client;
+  }
+
+  async #loadClient(): Promise<OauthClient> {
+    const { hostName } = readEnv();
+    const { OauthClient } = await loadModule(() => import("../oauth/client.ts"));
+    return OauthClient.load({
+      clientId: `https://${hostName}/oauth-client-metadata.json`,
+      redirectUri: `https://${hostName}/callback.html`,
+      identityResolver: this.#identityResolver,
+    });
   }
 
   async getSession(did?: string | null): Promise<Session | null> {

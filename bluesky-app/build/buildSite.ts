@@ -7,9 +7,11 @@ import { escapeAttribute } from "../../tools/build/policy.ts";
 import { readCommit, readVersion } from "../../tools/build/release.ts";
 import { nameWithHash, readFolder, type SiteFiles } from "../../tools/build/site.ts";
 import type { BuildOptions, BuiltSite } from "../../tools/clientDescription.ts";
+import { FEED_PAGE_SIZE, FOLLOWING_FEED_URI } from "../config.ts";
 import type { BuildEnvironment } from "../env.ts";
 import { OAUTH_OPTIONAL_SCOPES, OAUTH_SCOPES } from "../oauthScopes.ts";
 import { settings as publicSettings, type ServiceSettings } from "../settings.ts";
+import type { EarlyFacts } from "../startup/earlyRequests.ts";
 import { type Bundles, planBundles } from "./bundles.ts";
 import { writeLibraries } from "./libraries.ts";
 import { listLazy, listNeeded, type ModuleGraph, readModuleGraph, toSpecifier } from "./modules.ts";
@@ -18,7 +20,8 @@ import { writeModules } from "./writeModules.ts";
 
 const folder = resolve(import.meta.dirname, "..");
 
-const STYLE_SHEETS = [
+/** What the home page is drawn with. */
+const FIRST_STYLES = [
   // First of all, for its layer.
   "plugin-bar",
   "base",
@@ -26,6 +29,8 @@ const STYLE_SHEETS = [
   "layout",
   "feed",
   "post",
+];
+const LATER_STYLES = [
   "notifications",
   "chat",
   "profile",
@@ -48,21 +53,27 @@ const ARM_WATCHDOG = 'import { armWatchdog } from "./startup/watchdog.ts"; armWa
 const REPLACE_STORAGE =
   'import { replaceRefusedStorage } from "./startup/storageFallback.ts"; replaceRefusedStorage();';
 
+/** Comes before the styles, for which scripts wait. */
+const writeHeadStart = (facts: EarlyFacts) =>
+  `import { sendEarlyRequests } from "./startup/earlyRequests.ts"; void sendEarlyRequests(${JSON.stringify(facts)});`;
+
+const ADD_STYLES =
+  'import { addLaterStyles } from "./startup/laterStyles.ts"; if (location.pathname !== "/") addLaterStyles();';
+
 const FIRST_SCREEN = "views/home.view.ts";
 
 /** A browser fetches one file far sooner than the hundreds of modules in it. */
 function planSiteBundles(graph: ModuleGraph, startUpScripts: string[]): Bundles {
   // The sign-in page runs its own module at once, so no other page may load it.
   const signIn = (graph.imports.get(PAGES.callback) ?? []).map(({ target }) => target);
-  const lazy = listLazy(graph);
+  const lazy = listLazy(graph).filter((module) => module !== PAGES.index && module !== FIRST_SCREEN);
   const neededLater = lazy.flatMap((module) => listNeeded(graph, module));
   return planBundles(
     graph,
     {
       start: startUpScripts,
       identity: signIn,
-      app: [PAGES.index],
-      home: [FIRST_SCREEN],
+      app: [PAGES.index, FIRST_SCREEN],
       shared: neededLater.filter((module, position) => neededLater.indexOf(module) !== position),
       ...Object.fromEntries(lazy.map((module) => [module.replace(/\.ts$/, ""), [module]])),
     },
@@ -89,6 +100,11 @@ async function bundle(
   return outputFiles[0]?.text ?? "";
 }
 
+async function writeInlineScript(contents: string): Promise<string> {
+  const code = await bundle({ stdin: { contents, resolveDir: folder, loader: "ts" } });
+  return `<script>${code.trim()}</script>`;
+}
+
 async function writePluginSdk(files: SiteFiles): Promise<string> {
   if (!existsSync(join(folder, "plugin-sdk/index.ts"))) return "";
   const code = await bundle({
@@ -101,17 +117,15 @@ async function writePluginSdk(files: SiteFiles): Promise<string> {
   return name;
 }
 
-async function writeStyleSheets(files: SiteFiles): Promise<string> {
-  const links = await Promise.all(
-    STYLE_SHEETS.map(async (name) => {
-      const source = await readFile(join(folder, `styles/${name}.css`), "utf8").catch(() => "");
-      const { code } = await transform(source, { loader: "css", minify: true, target: "es2023" });
-      const address = `/styles/${nameWithHash(name, "css", code)}`;
-      files.set(address, Buffer.from(code));
-      return `<link rel="stylesheet" href="${address}">`;
-    }),
+/** Gives the link to one style sheet made of all of them. */
+async function writeStyleSheet(files: SiteFiles, name: string, parts: readonly string[]): Promise<string> {
+  const sources = await Promise.all(
+    parts.map((part) => readFile(join(folder, `styles/${part}.css`), "utf8").catch(() => "")),
   );
-  return links.join("\n");
+  const { code } = await transform(sources.join("\n"), { loader: "css", minify: true, target: "es2023" });
+  const address = `/styles/${nameWithHash(name, "css", code)}`;
+  files.set(address, Buffer.from(code));
+  return `<link rel="stylesheet" href="${address}" blocking="render">`;
 }
 
 /**
@@ -188,15 +202,24 @@ export async function buildSite({
   );
 
   const bundles = planSiteBundles(graph, findScripts(shells.get("index") ?? ""));
-  const [modules, libraries, styles, pluginSdkFileName, version, watchdog, storage] = await Promise.all([
-    writeModules(files, folder, graph, replacements, bundles),
+  const headStart = writeHeadStart({
+    hostAppHostName: settings.hostAppHostName,
+    appViewServiceDid: `${settings.appViewDid}#bsky_appview`,
+    labelerDid: settings.labelerDid,
+    pageSize: FEED_PAGE_SIZE + 1,
+    timelineUri: FOLLOWING_FEED_URI,
+  });
+  const [modules, libraries, firstStyles, laterStyles, pluginSdkFileName, version] = await Promise.all([
+    writeModules(files, folder, graph, replacements, bundles, shells.values()),
     writeLibraries(files, folder, graph),
-    writeStyleSheets(files),
+    writeStyleSheet(files, "first", FIRST_STYLES),
+    writeStyleSheet(files, "later", LATER_STYLES),
     writePluginSdk(files),
     readVersion(folder),
-    bundle({ stdin: { contents: ARM_WATCHDOG, resolveDir: folder, loader: "ts" } }),
-    bundle({ stdin: { contents: REPLACE_STORAGE, resolveDir: folder, loader: "ts" } }),
   ]);
+  const [watchdog, storage, start, addStyles] = await Promise.all(
+    [ARM_WATCHDOG, REPLACE_STORAGE, headStart, ADD_STYLES].map(writeInlineScript),
+  );
   const addresses = new Map(
     [...modules, ...libraries].map(([target, address]) => [toSpecifier(target, graph), address]),
   );
@@ -216,30 +239,26 @@ export async function buildSite({
 
   for (const [name, shell] of shells) {
     const entry = PAGES[name as keyof typeof PAGES];
-    const preloads = [
-      ...(name === "index"
-        ? ['<link rel="preload" href="/img/icons.svg" as="image" type="image/svg+xml">']
-        : []),
-      ...(name === "index" && pluginSdkFileName
-        ? [`<link rel="preload" href="/plugin-sdk/${pluginSdkFileName}" as="fetch" crossorigin="anonymous">`]
-        : []),
-      ...(entry && graph.imports.has(entry)
-        ? [writeModulePreloads(entry, findScripts(shell), graph, addresses)]
-        : []),
-    ];
+    const isClient = name === "index";
+    const preloads =
+      entry && graph.imports.has(entry)
+        ? writeModulePreloads(entry, findScripts(shell), graph, addresses)
+        : "";
     // The sign-in page hands a sign-in begun on a developer's machine back to it, in a released build too.
     const environment = name === "callback" ? "development" : "production";
     const page = writePage(shell, {
       "import-map": `<script type="importmap">${toScriptJson({ imports: Object.fromEntries([...addresses].sort()) })}</script>`,
-      styles,
-      preloads: preloads.join("\n"),
+      styles: isClient
+        ? `${firstStyles}\n<template id="later-styles">${laterStyles}</template>\n${addStyles}`
+        : `${firstStyles}\n${laterStyles}`,
+      preloads,
       "preview-image": `<meta property="og:image" content="${previewImage}">
 <meta property="og:image:width" content="1200">
 <meta property="og:image:height" content="630">
 <meta name="twitter:image" content="${previewImage}">`,
-      watchdog: `<script>${watchdog.trim()}</script>`,
-      env: `<script>${storage.trim()}</script>
-<script>globalThis.env = ${toScriptJson({ ...env, environment })};</script>`,
+      watchdog: watchdog ?? "",
+      env: `${storage}
+<script>globalThis.env = ${toScriptJson({ ...env, environment })};</script>${isClient ? `\n${start}` : ""}`,
     });
     files.set(`/${name}.html`, Buffer.from(page));
   }

@@ -1,5 +1,5 @@
 import { relative, resolve, sep } from "node:path";
-import { type BuildOptions, build, type Plugin } from "esbuild";
+import { build, type Plugin } from "esbuild";
 import { listNeeded, MODULES_PATH, type ModuleGraph } from "./modules.ts";
 
 /** Modules that a page needs together, served as one file under the bundle's name. */
@@ -43,13 +43,6 @@ function takeIn(folder: string, modules: Set<string>, codes: Map<string, string>
   };
 }
 
-/** Names that more than one module declares for others. */
-function findSharedNames(sources: string[]): Set<string> {
-  const declaration = /(?<=^export (?:async |abstract )?(?:function\*?|class|const|let) )\w+/gm;
-  const names = sources.flatMap((source) => [...new Set(source.match(declaration))]);
-  return new Set(names.filter((name, position) => names.indexOf(name) !== position));
-}
-
 export interface JoinedModules {
   code: string;
   /** Modules some of whose exports the bundle gives under another name: from the module's name to the bundle's. */
@@ -57,53 +50,34 @@ export interface JoinedModules {
 }
 
 /**
- * Joins modules that are already minified, into one that exports whatever they export. Names are kept, since elements are
- * called after their classes.
+ * Joins modules that are already minified. Each comes with the names that others take from it; what nobody takes is left
+ * out.
  */
 export async function joinModules(
   folder: string,
-  modules: string[],
-  { sources, codes }: { sources: Map<string, string>; codes: Map<string, string> },
+  modules: Map<string, readonly string[]>,
+  codes: Map<string, string>,
 ): Promise<JoinedModules> {
-  const options = {
+  const renamed: JoinedModules["renamed"] = new Map();
+  const taken = new Set<string>();
+  const contents = [...modules].flatMap(([module, names], position) => {
+    const others = new Map(
+      names.filter((name) => taken.has(name)).map((name) => [name, `${name}$${position}`]),
+    );
+    if (others.size > 0) renamed.set(module, others);
+    for (const name of names) taken.add(name);
+    const list = names.map((name) => (others.has(name) ? `${name} as ${others.get(name)}` : name));
+    return [`import "./${module}";`, `export { ${list} } from "./${module}";`];
+  });
+  const { outputFiles } = await build({
     absWorkingDir: folder,
     bundle: true,
     write: false,
     format: "esm",
     target: "es2023",
-    minifyWhitespace: true,
-    minifySyntax: true,
-    keepNames: true,
-    plugins: [takeIn(folder, new Set(modules), codes)],
-  } satisfies BuildOptions;
-
-  const renamed: JoinedModules["renamed"] = new Map();
-  const sharedNames = findSharedNames(modules.map((module) => sources.get(module) ?? ""));
-  if (sharedNames.size > 0) {
-    const entryPoints = modules.map((module) => `./${module}`);
-    const { metafile } = await build({
-      ...options,
-      entryPoints,
-      outdir: "unused",
-      splitting: true,
-      metafile: true,
-    });
-    for (const { entryPoint = "", exports } of Object.values(metafile.outputs)) {
-      const shared = exports.filter((name) => sharedNames.has(name));
-      const position = modules.indexOf(entryPoint);
-      if (position !== -1 && shared.length > 0) {
-        renamed.set(entryPoint, new Map(shared.map((name) => [name, `${name}$${position}`])));
-      }
-    }
-  }
-
-  const contents = modules.flatMap((module) => [
-    `export * from "./${module}";`,
-    ...[...(renamed.get(module) ?? [])].map(
-      ([name, other]) => `export { ${name} as ${other} } from "./${module}";`,
-    ),
-  ]);
-  const stdin = { contents: contents.join("\n"), resolveDir: folder };
-  const { outputFiles } = await build({ ...options, stdin });
+    minify: true,
+    plugins: [takeIn(folder, new Set(modules.keys()), codes)],
+    stdin: { contents: contents.join("\n"), resolveDir: folder },
+  });
   return { code: outputFiles[0]?.text ?? "", renamed };
 }

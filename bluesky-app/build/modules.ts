@@ -1,6 +1,8 @@
 import { existsSync } from "node:fs";
-import { dirname, resolve } from "node:path";
+import { readFile } from "node:fs/promises";
+import { dirname, relative, resolve, sep } from "node:path";
 import { build, type Metafile, type Plugin } from "esbuild";
+import { DirectImports } from "./directImports.ts";
 
 /** Where the client's own modules lie on its site. */
 export const MODULES_PATH = "/js/";
@@ -20,10 +22,15 @@ export interface ModuleGraph {
 }
 
 /** Libraries and missing files stay outside the graph. */
-function keepOutside(missing: Set<string>): Plugin {
+function keepOutside(folder: string, missing: Set<string>): Plugin {
+  const directImports = new DirectImports(folder);
   return {
     name: "keep-outside",
-    setup({ onResolve }) {
+    setup({ onResolve, onLoad }) {
+      onLoad({ filter: /\.ts$/ }, async ({ path }) => {
+        const module = relative(folder, path).split(sep).join("/");
+        return { contents: await directImports.rewrite(module, await readFile(path, "utf8")), loader: "ts" };
+      });
       onResolve({ filter: /./ }, ({ path, importer, kind }) => {
         if (kind === "entry-point") return undefined;
         if (!path.startsWith(".")) return { path, external: true };
@@ -56,7 +63,7 @@ export async function readModuleGraph(folder: string, entries: string[]): Promis
     format: "esm",
     metafile: true,
     logLevel: "silent",
-    plugins: [keepOutside(missing)],
+    plugins: [keepOutside(folder, missing)],
   });
   const imports = new Map(
     Object.entries(metafile.inputs).map(([path, input]) => [path, readImports(input)] as const),

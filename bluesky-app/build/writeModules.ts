@@ -3,33 +3,51 @@ import { join } from "node:path";
 import { transform } from "esbuild";
 import { nameWithHash, type SiteFiles } from "../../tools/build/site.ts";
 import { type Bundles, joinModules } from "./bundles.ts";
+import { DirectImports } from "./directImports.ts";
 import { MODULES_PATH, type ModuleGraph } from "./modules.ts";
+
+/** An element is called after its class, whose name doesn't outlive this. */
+const REGISTRATION = /^(\w+)\.register\(\);$/gm;
 
 /** The minified code of each module. */
 async function transformModules(
   folder: string,
   graph: ModuleGraph,
   replacements: Map<string, string>,
-): Promise<{ sources: Map<string, string>; codes: Map<string, string> }> {
-  const sources = new Map<string, string>();
+  directImports: DirectImports,
+): Promise<Map<string, string>> {
   const codes = new Map<string, string>();
   await Promise.all(
     [...graph.imports.keys()].map(async (path) => {
-      const source = replacements.get(path) ?? (await readFile(join(folder, path), "utf8"));
+      const written = replacements.get(path) ?? (await readFile(join(folder, path), "utf8"));
+      const source = (await directImports.rewrite(path, written)).replace(REGISTRATION, '$1.register("$1");');
       const { code } = await transform(source, {
         loader: "ts",
         sourcefile: path,
         target: "es2023",
         minify: true,
-        // Exported classes keep their names by themselves; the helper that keeps the others costs bytes.
-        keepNames: /^(abstract )?class /m.test(source),
         tsconfigRaw: { compilerOptions: { verbatimModuleSyntax: true, useDefineForClassFields: true } },
       });
-      sources.set(path, source);
       codes.set(path, code);
     }),
   );
-  return { sources, codes };
+  return codes;
+}
+
+/** What the modules of a bundle have to give to those outside of it. */
+async function listTakenNames(
+  modules: string[],
+  directImports: DirectImports,
+): Promise<Map<string, string[]>> {
+  const inside = new Set(modules);
+  const taken = new Map(modules.map((module) => [module, new Set<string>()] as const));
+  for (const { importer, module, name } of directImports.uses) {
+    const names = taken.get(module);
+    if (!names) continue;
+    if (name === undefined) for (const each of await directImports.listExports(module)) names.add(each);
+    else if (!inside.has(importer)) names.add(name);
+  }
+  return new Map([...taken].map(([module, names]) => [module, [...names].sort()]));
 }
 
 /**
@@ -42,8 +60,11 @@ export async function writeModules(
   graph: ModuleGraph,
   replacements: Map<string, string>,
   bundles: Bundles,
+  pages: Iterable<string>,
 ): Promise<Map<string, string>> {
-  const written = await transformModules(folder, graph, replacements);
+  const directImports = new DirectImports(folder);
+  const codes = await transformModules(folder, graph, replacements, directImports);
+  directImports.notePages(pages);
   const addresses = new Map<string, string>();
   const write = (name: string, code: string, modules: string[]) => {
     const address = MODULES_PATH + nameWithHash(name, "js", code);
@@ -53,7 +74,8 @@ export async function writeModules(
   };
   await Promise.all(
     [...bundles].map(async ([name, modules]) => {
-      const { code, renamed } = await joinModules(folder, modules, written);
+      const taken = await listTakenNames(modules, directImports);
+      const { code, renamed } = await joinModules(folder, taken, codes);
       const address = write(`${name}.ts`, code, modules);
       for (const [module, names] of renamed) {
         const own = [...names].map(([name, other]) => `${other} as ${name}`);
@@ -61,6 +83,6 @@ export async function writeModules(
       }
     }),
   );
-  for (const [path, code] of written.codes) if (!addresses.has(path)) write(path, code, [path]);
+  for (const [path, code] of codes) if (!addresses.has(path)) write(path, code, [path]);
   return addresses;
 }

@@ -4,7 +4,7 @@ import { explainFailure } from "../api.ts";
 import { cdnImageUrl, isModerationList } from "../dataHelpers.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
-import type { ProfileInteractionHandler } from "../interactionHandlers.ts";
+import type { ProfileInteractionHandler } from "../interactionHandlers/profiles.ts";
 import { ReactiveStore, Signal, SignalSet, untrack } from "../signals.ts";
 import { closeIconTemplate } from "../templates/icons.ts";
 import { membershipButtonTemplate } from "../templates/membershipButton.ts";

@@ -1,7 +1,6 @@
 import { closeWithAnimation, isBackdropClick } from "../dialogHelpers.ts";
-import { enableDragToDismiss } from "../dragHelpers.ts";
 import { type ScrollLockLease, scrollLocks } from "../scrollLocks.ts";
-import { isMobileViewport } from "../utils.ts";
+import { isMobileViewport, withModule } from "../utils.ts";
 import { Component, getChildrenFragment } from "./component.ts";
 import { Connection } from "./connection.ts";
 
@@ -37,11 +36,18 @@ export class AnimatedSidebar extends Component {
     this.isOpen = true;
     this.scrollLock ??= scrollLocks.acquire({ target: this });
     this.#dialog.showModal();
-    this.#dragToDismiss = enableDragToDismiss(this.#dialog, {
-      direction: "left",
-      allowOppositeStretch: true,
-      onDismiss: () => void this.close(),
-    });
+    const dialog = this.#dialog;
+    void withModule(
+      () => import("../dragHelpers.ts"),
+      ({ enableDragToDismiss }) => {
+        if (!this.isOpen || this.#dragToDismiss) return;
+        this.#dragToDismiss = enableDragToDismiss(dialog, {
+          direction: "left",
+          allowOppositeStretch: true,
+          onDismiss: () => void this.close(),
+        });
+      },
+    );
   }
 
   async close({ restoreScroll = true, animate = true }: SidebarCloseOptions = {}): Promise<void> {

@@ -2,9 +2,12 @@ import { kebabCase } from "../utils.ts";
 
 /** The base of every element of the client: it gives the class its tag. Content lives in ordinary child nodes. */
 export class Component extends HTMLElement {
-  /** Defines the class under the kebab-case form of its own name; each element's module calls it once. */
-  static register(this: CustomElementConstructor): void {
-    const tag = kebabCase(this.name);
+  /**
+   * Defines the class under the kebab-case form of its own name; each element's module calls it once. The build shortens
+   * names, and gives this one as it was written.
+   */
+  static register(this: CustomElementConstructor, className: string = this.name): void {
+    const tag = kebabCase(className);
     try {
       customElements.define(tag, this);
     } catch (error) {

@@ -63,7 +63,7 @@ test("a failed search can be tried again, and a GIF is delivered although it can
   await expect.element(page.getByText("Couldn't load GIFs")).toBeVisible();
   ask.mockResolvedValue({ results: [makeGif("a")], next: "" });
   await userEvent.click(button("Retry"));
-  vi.spyOn(dataLayer.mutations, "addRecentGif").mockRejectedValue(new Error("No preferences"));
+  vi.spyOn(dataLayer.preferencesProvider, "changePreferences").mockRejectedValue(new Error("No preferences"));
   const chosen = new Promise((resolve) => {
     picker.addEventListener("gif-selected", (event) =>
       resolve([(event as CustomEvent).detail.gif.id, picker.dialog.open]),

@@ -1,10 +1,9 @@
 import { html, nothing, render } from "lit-html";
 import { cdnImageUrl } from "../dataHelpers.ts";
 import { cropIndicatorIconTemplate } from "../templates/icons.ts";
-import { getScrollBehavior, isSafari } from "../utils.ts";
+import { getScrollBehavior, isSafari, withModule } from "../utils.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
-import { openLightbox } from "./lightbox-dialog.ts";
 import "./lightbox-image-group.ts";
 
 const MIN_ASPECT_RATIO = 2 / 3;
@@ -133,7 +132,11 @@ export class ImageCarousel extends Component {
   #openAt(event: Event, index: number): void {
     event.preventDefault();
     event.stopPropagation();
-    openLightbox([...this.querySelectorAll<HTMLImageElement>(".image-carousel-slide img")], index);
+    const images = [...this.querySelectorAll<HTMLImageElement>(".image-carousel-slide img")];
+    void withModule(
+      () => import("./lightbox-dialog.ts"),
+      ({ openLightbox }) => openLightbox(images, index),
+    );
   }
 
   #render(): void {

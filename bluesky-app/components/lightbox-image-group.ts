@@ -1,5 +1,5 @@
+import { withModule } from "../utils.ts";
 import { Component, getChildrenFragment } from "./component.ts";
-import { openLightbox } from "./lightbox-dialog.ts";
 
 /** Opens all images inside it full screen, at the one that was clicked. */
 export class LightboxImageGroup extends Component {
@@ -29,10 +29,14 @@ export class LightboxImageGroup extends Component {
 
   #open(clicked: HTMLImageElement): void {
     const images = [...this.querySelectorAll("img")];
-    openLightbox(images, Math.max(0, images.indexOf(clicked)), {
+    const options = {
       hideAltText: this.getAttribute("hide-alt-text") === "true",
       imageShape: this.getAttribute("image-shape"),
-    });
+    };
+    void withModule(
+      () => import("./lightbox-dialog.ts"),
+      ({ openLightbox }) => openLightbox(images, Math.max(0, images.indexOf(clicked)), options),
+    );
   }
 }
 LightboxImageGroup.register();

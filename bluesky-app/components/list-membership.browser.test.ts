@@ -4,7 +4,7 @@ import "../styles/bottom-sheet.css";
 import "../styles/profile.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { ProfileInteractionHandler } from "../interactionHandlers.ts";
+import { ProfileInteractionHandler } from "../interactionHandlers/profiles.ts";
 import { scrollLocks } from "../scrollLocks.ts";
 import { makeAccount, makeDataLayer } from "../templates/testKit.ts";
 import type { ListView, ListWithMembership, Profile } from "../wire.ts";

@@ -126,9 +126,15 @@ describe("a strip of pictures", () => {
 });
 
 describe("full screen", () => {
+  const open = async (index: number) => {
+    getSlides()[index]?.click();
+    // Looked for without a pause: the large picture comes soon after.
+    while (!getShown()) await new Promise((done) => setTimeout(done));
+  };
+
   test("begins at the picture that was clicked and ends at the first and last", async () => {
     addCarousel(makeImages(3));
-    getSlides()[2]?.click();
+    await open(2);
     expect(onPostClick).not.toHaveBeenCalled();
     expect(getShown()?.alt).toBe("Picture 3");
     await press("ArrowRight");
@@ -143,7 +149,7 @@ describe("full screen", () => {
   test("shows the small picture until the large one is there, at the same size", async () => {
     addCarousel(makeImages(1));
     await vi.waitFor(() => expect(place.querySelector("img")?.complete).toBe(true));
-    getSlides()[0]?.click();
+    await open(0);
     expect(getShown()?.src).toContain("#small-0");
     expect(document.querySelector(".lightbox-next")).toBeNull();
     const { width } = getShown()?.getBoundingClientRect() ?? {};
@@ -168,7 +174,7 @@ describe("full screen", () => {
       },
     );
     addCarousel(makeImages(2));
-    getSlides()[0]?.click();
+    await open(0);
     expect(requests).toHaveLength(1);
     requests[0]?.onerror?.("");
     await press("ArrowRight", "ArrowLeft");
@@ -187,7 +193,7 @@ describe("full screen", () => {
       ><img alt="Ida's picture" width="40" height="40" src="${makePicture(40, 40)}"
     /></lightbox-image-group>`;
     await press("Tab", "Enter");
-    expect(getShown()?.classList).toContain("circle");
+    await vi.waitFor(() => expect(getShown()?.classList).toContain("circle"));
     expect(document.querySelector(".lightbox-alt-text")).toBeNull();
     await press("Escape");
     await isClosed();
@@ -197,7 +203,7 @@ describe("full screen", () => {
 
   test("the next picture is not zoomed", async () => {
     addCarousel(makeImages(2));
-    getSlides()[0]?.click();
+    await open(0);
     await userEvent.dblClick(getShown() as Element);
     expect(getShown()?.style.transform).toContain("scale(2.5)");
     await press("ArrowRight");

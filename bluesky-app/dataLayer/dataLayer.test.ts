@@ -63,7 +63,8 @@ describe("the data layer", () => {
     const profile = makeProfile("did:plc:a");
     const muting = dataLayer.mutations.muteProfile(profile);
     dataLayer.dataStore.setProfiles([profile]);
-    expect(dataLayer.derived.$hydratedProfiles.get(profile.did)?.viewer?.muted).toBe(true);
+    const isMuted = () => dataLayer.derived.$hydratedProfiles.get(profile.did)?.viewer?.muted;
+    await vi.waitFor(() => expect(isMuted()).toBe(true));
     await muting;
     expect((await dataLayer.declarative.ensureProfile(profile.did)).viewer?.muted).toBe(true);
   });

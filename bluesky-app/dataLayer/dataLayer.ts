@@ -2,12 +2,13 @@ import type { Api } from "../api.ts";
 import type { IdentityResolver } from "../atproto.ts";
 import type { Constellation } from "../constellation.ts";
 import { EventEmitter } from "../eventEmitter.ts";
+import { loadedLater, loadModule, type Operations } from "../utils.ts";
 import { DataStore } from "./dataStore.ts";
 import { Declarative } from "./declarative.ts";
 import { Derived } from "./derived.ts";
 import type { HiddenFeedItemsStore } from "./hiddenFeedItemsStore.ts";
 import type { DraftMediaStorage } from "./mutations/deps.ts";
-import { Mutations } from "./mutations.ts";
+import type { Mutations } from "./mutations.ts";
 import { PatchStore } from "./patchStore.ts";
 import type { PreferencesProvider } from "./preferencesProvider.ts";
 import type { AuthorFeedType } from "./requests/feedLoaders.ts";
@@ -30,7 +31,7 @@ export class DataLayer extends EventEmitter {
   readonly preferencesProvider: PreferencesProvider;
   readonly hiddenFeedItemsStore: HiddenFeedItemsStore;
   readonly requests: Requests;
-  readonly mutations: Mutations;
+  readonly mutations: Operations<Mutations> & { setSelectedFeedUri(feedUri: string): void };
   readonly derived: Derived;
   readonly declarative: Declarative;
 
@@ -60,14 +61,20 @@ export class DataLayer extends EventEmitter {
       this,
       constellation,
     );
-    this.mutations = new Mutations(
-      api,
-      this.dataStore,
-      this.patchStore,
-      preferencesProvider,
-      identityResolver,
-      draftMediaStore,
-    );
+    const loadMutations = async () => {
+      const { Mutations } = await loadModule(() => import("./mutations.ts"));
+      return new Mutations(
+        api,
+        this.dataStore,
+        this.patchStore,
+        preferencesProvider,
+        identityResolver,
+        draftMediaStore,
+      );
+    };
+    this.mutations = loadedLater(loadMutations, {
+      setSelectedFeedUri: (feedUri: string) => this.dataStore.$selectedFeedUri.set(feedUri),
+    });
     this.derived = new Derived(
       this.dataStore,
       this.patchStore,

@@ -186,6 +186,7 @@ describe("searches", () => {
     vi.useFakeTimers({ now: 1 });
     const answers = new HeldAnswers<object>();
     const requests = setUpRequests({ api: { searchProfiles: answers.ask } });
+    await requests.loadProfileSearch("");
     const searches = ["c", "ca", "cat"].map((query) => {
       vi.advanceTimersByTime(1);
       return requests.loadProfileSearch(query);

@@ -1,19 +1,16 @@
-import type { Api } from "../api.ts";
+import { type Api, operationsLater } from "../api.ts";
 import type { Constellation } from "../constellation.ts";
 import { untrack } from "../signals.ts";
 import { classWith } from "../utils.ts";
 import type { DataStore } from "./dataStore.ts";
 import type { Preferences } from "./preferences.ts";
-import { createChatLoaders } from "./requests/chatLoaders.ts";
-import type { DraftMediaLoader, LoaderDeps, LoaderEvents } from "./requests/deps.ts";
+import type { DraftMediaLoader, LoaderDeps, LoaderEvents, PostLoaderDeps } from "./requests/deps.ts";
 import { createFeedLoaders } from "./requests/feedLoaders.ts";
 import { createListLoaders } from "./requests/listLoaders.ts";
 import { createNotificationLoaders } from "./requests/notificationLoaders.ts";
-import { createPeopleLoaders } from "./requests/peopleLoaders.ts";
 import { createPostLoaders } from "./requests/postLoaders.ts";
 import { createProfileLoaders } from "./requests/profileLoaders.ts";
-import { createSearchLoaders } from "./requests/searchLoaders.ts";
-import { createThreadLoader, getThreadRequestId } from "./requests/threadLoader.ts";
+import { getThreadRequestId } from "./requests/threadRequestId.ts";
 import { RequestTracker } from "./requestTracker.ts";
 import type { RequestStatus, StatusStore } from "./statusStore.ts";
 
@@ -22,6 +19,53 @@ export interface PreferencesSource {
   requireLabelerDids(): Promise<string[]>;
 }
 
+/** What the first screen does without. */
+const createLaterLoaders = (deps: PostLoaderDeps) => ({
+  ...operationsLater(["loadPostThread"], async () =>
+    (await import("./requests/threadLoader.ts")).createThreadLoader(deps),
+  ),
+  ...operationsLater(
+    [
+      "loadProfileSearch",
+      "loadChatRecipientSearch",
+      "loadSearchTypeahead",
+      "loadSidebarSearchTypeahead",
+      "loadPostSearchTop",
+      "loadPostSearchLatest",
+      "loadFeedSearch",
+      "loadGifs",
+    ],
+    async () => (await import("./requests/searchLoaders.ts")).createSearchLoaders(deps),
+  ),
+  ...operationsLater(
+    [
+      "loadConvoList",
+      "loadConvoRequestList",
+      "loadConvo",
+      "loadConvoForProfile",
+      "loadConvoMembers",
+      "loadConvoMessages",
+      "pollConvoMessages",
+      "loadChatActorStatus",
+      "loadProfileChatStatus",
+    ],
+    async () => (await import("./requests/chatLoaders.ts")).createChatLoaders(deps),
+  ),
+  ...operationsLater(
+    [
+      "loadPostLikes",
+      "loadPostQuotes",
+      "loadPostReposts",
+      "loadProfileFollowers",
+      "loadKnownFollowers",
+      "loadProfileFollows",
+      "loadBlockedProfiles",
+      "loadMutedProfiles",
+    ],
+    async () => (await import("./requests/peopleLoaders.ts")).createPeopleLoaders(deps),
+  ),
+});
+
 function createLoaders(deps: LoaderDeps) {
   const postLoaders = createPostLoaders(deps);
   const postDeps = { ...deps, ...postLoaders };
@@ -29,14 +73,11 @@ function createLoaders(deps: LoaderDeps) {
     requirePreferences: deps.requirePreferences,
     requireLabelers: deps.requireLabelers,
     ...postLoaders,
-    ...createThreadLoader(postDeps),
     ...createFeedLoaders(postDeps),
-    ...createSearchLoaders(postDeps),
     ...createNotificationLoaders(postDeps),
-    ...createChatLoaders(postDeps),
     ...createProfileLoaders(deps),
-    ...createPeopleLoaders(postDeps),
     ...createListLoaders(deps),
+    ...createLaterLoaders(postDeps),
   };
 }
 

@@ -1,5 +1,7 @@
 import { readEnv } from "../env.ts";
-import { type DPoPRequests, formatErrorBody, readErrorBody, type SessionResponse } from "./dpopRequests.ts";
+import { formatErrorBody, readErrorBody, type SessionResponse } from "./answers.ts";
+import type { DPoPRequests } from "./dpopRequests.ts";
+import { fetchFromServer, ServerUnreachableError } from "./errors.ts";
 
 export const CLIENT_ASSERTION_TYPE = "urn:ietf:params:oauth:client-assertion-type:jwt-bearer";
 
@@ -19,18 +21,6 @@ export interface TokenResponse {
   expires_in: number;
   sub?: string;
   scope?: string;
-}
-
-/** The account is known, but the server that keeps it, or signs it in, gives no useful answer. */
-export class ServerUnreachableError extends Error {}
-
-/** Sends a request to an account's server; one that never got an answer names the server as the cause. */
-export async function fetchFromServer(url: string | URL, options?: RequestInit): Promise<Response> {
-  try {
-    return await fetch(url, options);
-  } catch (cause) {
-    throw new ServerUnreachableError(cause instanceof Error ? cause.message : "No answer", { cause });
-  }
 }
 
 export async function fetchResourceServerMetadata(

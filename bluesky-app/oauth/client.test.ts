@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { FakeStorage, json, type SentRequest, stubNetwork } from "../auth/testKit.ts";
 import { decodeBase64Url } from "./base64url.ts";
-import { InvalidAuthUrlError, OauthClient } from "./client.ts";
+import { OauthClient } from "./client.ts";
 import type { DPoPKeypair } from "./dpopKeys.ts";
+import { InvalidAuthUrlError } from "./errors.ts";
 import { sha256 } from "./signing.ts";
 
 const DID = "did:plc:ana";

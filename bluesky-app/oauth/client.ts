@@ -13,21 +13,18 @@ import {
 import { AuthServer, fetchAuthServerMetadata, fetchResourceServerMetadata } from "./authServer.ts";
 import { type DPoPKeypair, loadOrGenerateDPoPKeypair } from "./dpopKeys.ts";
 import { DPoPRequests } from "./dpopRequests.ts";
+import { InvalidAuthUrlError } from "./errors.ts";
 import {
   readInFlightRecord,
   removeInFlightRecord,
   removeStaleInFlightData,
   saveInFlightRecord,
 } from "./inFlight.ts";
-import { readSessionRecord, Session, type SessionRecord } from "./session.ts";
+import { Session } from "./session.ts";
+import { readSessionRecord, type SessionRecord } from "./sessionRecord.ts";
 import { generateRandomString, sha256 } from "./signing.ts";
 
 const REVOKE_TIMEOUT_MS = 5000;
-
-/** The server named an address that a browser must not be sent to. */
-export class InvalidAuthUrlError extends Error {
-  override name = "InvalidAuthUrlError";
-}
 
 export interface OauthClientOptions {
   /** The address of the client's metadata document. */

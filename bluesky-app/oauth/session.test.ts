@@ -5,7 +5,9 @@ import { migrateLegacySession, readAccounts } from "./accounts.ts";
 import { decodeBase64Url } from "./base64url.ts";
 import type { DPoPKeypair } from "./dpopKeys.ts";
 import { DPoPRequests } from "./dpopRequests.ts";
-import { Session, type SessionRecord, TokenRefreshError } from "./session.ts";
+import { TokenRefreshError } from "./errors.ts";
+import { Session } from "./session.ts";
+import type { SessionRecord } from "./sessionRecord.ts";
 
 const NOW = Date.parse("2026-03-01T12:00:00Z");
 const DID = "did:plc:ana";

@@ -1,57 +1,22 @@
 import { now, wait, withTimeout } from "../utils.ts";
 import { getSessionKey, readAccounts } from "./accounts.ts";
-import { AuthServer, type AuthServerMetadata, type TokenResponse } from "./authServer.ts";
 import {
-  type DPoPRequests,
   formatErrorBody,
   getErrorCode,
   readErrorBody,
   refusesTokens,
   type SessionResponse,
-} from "./dpopRequests.ts";
+} from "./answers.ts";
+import { AuthServer, type TokenResponse } from "./authServer.ts";
+import type { DPoPRequests } from "./dpopRequests.ts";
+import { TokenRefreshError } from "./errors.ts";
+import { parseRecord, type SessionRecord } from "./sessionRecord.ts";
 import { withTabLock } from "./tabLock.ts";
 
 const MAX_REFRESH_RETRIES = 2;
 const MIN_TOKEN_LIFE_MS = 60_000;
 /** A token that is refused although it is newer than this is no matter of its age. */
 const MIN_REFUSED_AGE_MS = 60_000;
-
-/** One account's tokens, as stored. */
-export interface SessionRecord {
-  accessToken: string;
-  refreshToken: string;
-  /** Milliseconds since the epoch. */
-  expiresAt: number;
-  did: string;
-  /** What the server has granted. */
-  scope?: string;
-  /** What the sign-in asked for; absent in records of older versions. */
-  requestedScope?: string;
-  serviceEndpoint: string;
-  authServerUrl: string;
-  authServerMetadata: AuthServerMetadata;
-  clientId: string;
-}
-
-/** The refresh token is refused: the account has to sign in again. */
-export class TokenRefreshError extends Error {
-  override name = "TokenRefreshError";
-}
-
-function parseRecord(text: string | null): SessionRecord | null {
-  if (!text) return null;
-  try {
-    const record: Partial<SessionRecord> | null = JSON.parse(text);
-    return record?.accessToken && record.did && record.serviceEndpoint ? (record as SessionRecord) : null;
-  } catch {
-    return null;
-  }
-}
-
-/** The stored tokens of an account, or null when there are none that can be used. */
-export function readSessionRecord(did: string): SessionRecord | null {
-  return parseRecord(localStorage.getItem(getSessionKey(did)));
-}
 
 /** Sends an account's requests and keeps its tokens fresh. */
 export class Session {

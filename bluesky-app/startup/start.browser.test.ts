@@ -32,7 +32,7 @@ test.for<[path: string, atOnce: number]>([
     const start = startApp(async () => ({ main: async () => {} }));
     expect(asked).toHaveBeenCalledTimes(atOnce);
     await start;
-    await vi.advanceTimersByTimeAsync(2000);
+    await vi.advanceTimersByTimeAsync(6000);
     expect(countLinks()).toBe(1);
     vi.useRealTimers();
     history.replaceState(null, "", address);

@@ -1,3 +1,5 @@
+import { waitForFirstScreen } from "./firstScreen.ts";
+import { addLaterStyles } from "./laterStyles.ts";
 import "./pageState.ts";
 
 interface AppModule {
@@ -8,9 +10,6 @@ function fail(): void {
   globalThis.hasErrored = true;
   globalThis.showErrorState();
 }
-
-/** The first posts need the browser's time more than screens that nobody has opened. */
-const PRELOAD_AFTER_MS = 2000;
 
 /** A link whose file can't be fetched would bar the module from the page until its next reload. */
 async function preloadModule(link: HTMLLinkElement): Promise<void> {
@@ -29,6 +28,13 @@ function preloadLaterModules(): void {
   for (const link of template.content.querySelectorAll("link")) void preloadModule(link);
 }
 
+/** The first posts need the line and the browser's time more than screens that nobody has opened. */
+async function loadTheRest(): Promise<void> {
+  await waitForFirstScreen();
+  addLaterStyles();
+  preloadLaterModules();
+}
+
 export async function startApp(loadApp: () => Promise<AppModule> = () => import("../app.ts")): Promise<void> {
   const isHome = window.location.pathname === "/";
   // Any other address needs one of those screens at once.
@@ -44,7 +50,7 @@ export async function startApp(loadApp: () => Promise<AppModule> = () => import(
   try {
     await app.main();
     globalThis.hasLoaded = true;
-    if (isHome) setTimeout(preloadLaterModules, PRELOAD_AFTER_MS);
+    if (isHome) void loadTheRest();
   } catch (error) {
     console.error("Error in main function:", error);
     fail();

@@ -71,6 +71,6 @@ test.each([
   render(whoCanReplyBadgeTemplate({ post }), holder);
   expect(getText(holder)).toBe(text);
   holder.querySelector("button")?.click();
-  const message = document.querySelector("dialog .modal-dialog-message");
-  expect(getText(message)).toBe(`${sentence} No one but the author can quote this post.`);
+  const getMessage = () => getText(document.querySelector("dialog .modal-dialog-message"));
+  await vi.waitFor(() => expect(getMessage()).toBe(`${sentence} No one but the author can quote this post.`));
 });

@@ -6,9 +6,8 @@ import {
   getThreadgateAllowSettings,
   isAutomatedAccount,
 } from "../dataHelpers.ts";
-import { alertModal } from "../modals/alertModal.ts";
-import { WhoCanReplyModal } from "../modals/whoCanReplyModal.ts";
 import { linkToLabeler } from "../navigation.ts";
+import { withModule } from "../utils.ts";
 import type { LabelDecision, PostView, Profile } from "../wire.ts";
 import type { PostPlugins } from "./collaborators.ts";
 import {
@@ -52,10 +51,14 @@ export function verificationBadgeTemplate({
 function explainAutomatedAccount(event: Event): void {
   event.preventDefault();
   event.stopPropagation();
-  alertModal("This account has been marked as automated by its owner.", {
-    title: "Automated account",
-    confirmButtonText: "Okay",
-  });
+  void withModule(
+    () => import("../modals/alertModal.ts"),
+    ({ alertModal }) =>
+      alertModal("This account has been marked as automated by its owner.", {
+        title: "Automated account",
+        confirmButtonText: "Okay",
+      }),
+  );
 }
 
 export function automatedAccountBadgeTemplate({
@@ -119,7 +122,10 @@ export function whoCanReplyBadgeTemplate({ post }: { post: PostView }): Template
     class="who-can-reply-badge"
     @click=${(event: Event) => {
       event.stopPropagation();
-      void WhoCanReplyModal.open({ post });
+      void withModule(
+        () => import("../modals/whoCanReplyModal.ts"),
+        ({ WhoCanReplyModal }) => WhoCanReplyModal.open({ post }),
+      );
     }}
   >${type === "everybody" ? globeIconTemplate() : usersIconTemplate()}<span>${text}</span></button>`;
 }

@@ -3,6 +3,7 @@ import { ContextMenu } from "../components/context-menu.ts";
 import { showToast } from "../toasts.ts";
 import { groupBy, withTimeout } from "../utils.ts";
 import type { PluginMenuItem } from "./collaborators.ts";
+import type { MenuPosition, PressedButton } from "./menuPosition.ts";
 
 const PLUGIN_ITEMS_TIMEOUT_MS = 3000;
 
@@ -53,21 +54,6 @@ async function waitForPluginItems(
   }
 }
 
-export interface MenuPosition {
-  x: number;
-  y: number;
-}
-
-/** Where a menu belongs: at the pointer or, after a press of a key, below the button. Read it before any wait. */
-export function getMenuPosition(event: Event): MenuPosition {
-  if (event instanceof MouseEvent && (event.clientX !== 0 || event.clientY !== 0)) {
-    return { x: event.clientX, y: event.clientY };
-  }
-  const button = event.currentTarget instanceof Element ? event.currentTarget : null;
-  const rect = button?.getBoundingClientRect();
-  return rect ? { x: rect.left + rect.width / 2, y: rect.bottom } : { x: 0, y: 0 };
-}
-
 /** Shows a menu that lives until it closes. */
 export function openContextMenu(
   position: MenuPosition,
@@ -87,15 +73,13 @@ export function openContextMenu(
 
 /** Opens a menu that plugins add to, unless the reader has left the page while they were asked. */
 export async function openMenuWithPlugins(
-  event: Event,
+  { position, button }: PressedButton,
   loadItems: () => Promise<PluginMenuItem[]> | undefined,
   draw: (items: PluginMenuItem[]) => unknown,
   options: { className?: string },
 ): Promise<void> {
-  const position = getMenuPosition(event);
-  const button = event.currentTarget;
   const items = await waitForPluginItems(loadItems);
-  if (button instanceof Element && button.getClientRects().length === 0) return;
+  if (button?.getClientRects().length === 0) return;
   openContextMenu(position, draw(items), options);
 }
 

@@ -113,7 +113,7 @@ test("asks visitors to sign in, and still lets them share and read the menu", as
   const askToSignIn = vi.spyOn(SignInModal, "open").mockReturnValue(undefined as never);
   draw({}, { isAuthenticated: false, currentUser: null });
   for (const button of ["reply", "repost", "like", "bookmark"]) find(`.${button}-button`)?.click();
-  expect(askToSignIn).toHaveBeenCalledTimes(4);
+  await vi.waitFor(() => expect(askToSignIn).toHaveBeenCalledTimes(4));
   for (const action of Object.values(actions)) expect(action).not.toHaveBeenCalled();
   await openMenu("share");
   expect(getLabels()).toEqual([expect.stringMatching(/^Open in /), "Copy link to post"]);
@@ -185,9 +185,10 @@ test("plugins add a group each", async () => {
 test("a plugin that never answers takes nothing away, and no menu opens over another page", async () => {
   vi.useFakeTimers();
   vi.spyOn(console, "warn").mockImplementation(() => {});
-  const pluginService = makePluginService({ getPostContextMenuItems: () => new Promise(() => {}) });
-  draw({}, { pluginService });
+  const getPostContextMenuItems = vi.fn(() => new Promise<never>(() => {}));
+  draw({}, { pluginService: makePluginService({ getPostContextMenuItems }) });
   find(".more-button")?.click();
+  await vi.waitFor(() => expect(getPostContextMenuItems).toHaveBeenCalled());
   await vi.advanceTimersByTimeAsync(3000);
   expect(getLabels()).toContain("Report post");
   document.querySelector("context-menu")?.remove();
@@ -202,6 +203,7 @@ test("a menu opened with the keyboard stands below its button", async () => {
   draw();
   find(".share-button")?.focus();
   await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(document.querySelector("context-menu dialog")).not.toBeNull());
   const button = find(".share-button")?.getBoundingClientRect();
   const menu = document.querySelector("context-menu dialog")?.getBoundingClientRect();
   expect(menu?.top).toBeCloseTo(button?.bottom ?? 0, 0);

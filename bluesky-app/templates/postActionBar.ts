@@ -1,13 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import "../components/animated-button.ts";
-import { canReplyToPost, getFeedGeneratorProxyUrl } from "../dataHelpers.ts";
-import { richTextToString } from "../facetHelpers.ts";
-import { SignInModal } from "../modals/signInModal.ts";
-import { getPermalinkForPost, getPermalinkOrigin } from "../navigation.ts";
-import { classnames, formatLargeNumber } from "../utils.ts";
+import { canReplyToPost } from "../dataHelpers.ts";
+import { classnames, formatLargeNumber, withModule } from "../utils.ts";
 import type { FeedGeneratorView, PostView, Profile, ProfileViewBasic } from "../wire.ts";
-import type { PluginMenuItem, PostPlugins } from "./collaborators.ts";
+import type { PostPlugins } from "./collaborators.ts";
 import {
   bookmarkIconTemplate,
   heartIconTemplate,
@@ -15,16 +12,8 @@ import {
   repostIconTemplate,
   shareIconTemplate,
 } from "./icons.ts";
-import {
-  copyToClipboard,
-  getMenuPosition,
-  menuGroupTemplate,
-  menuItemTemplate,
-  openContextMenu,
-  openMenuWithPlugins,
-  pluginMenuGroupsTemplate,
-} from "./menus.ts";
-import { openTranslator } from "./translator.ts";
+import { getMenuPosition, readPress } from "./menuPosition.ts";
+import type * as PostMenus from "./postMenus.ts";
 
 export interface PostActionBarOptions {
   post: PostView;
@@ -50,149 +39,13 @@ export interface PostActionBarOptions {
   pluginService?: PostPlugins | null | undefined;
 }
 
-const askToSignIn = () => void SignInModal.open();
-
-function repostMenuTemplate({
-  post,
-  isAuthenticated,
-  currentUser,
-  ...on
-}: PostActionBarOptions): TemplateResult {
-  const isReposted = Boolean(post.viewer?.repost);
-  const canQuote = !post.viewer?.embeddingDisabled;
-  return html`${[
-    menuItemTemplate({
-      icon: "repost",
-      label: isReposted ? "Undo repost" : "Repost",
-      onClick: () => (isAuthenticated ? on.onClickRepost?.(post, !isReposted) : askToSignIn()),
-    }),
-    menuItemTemplate({
-      icon: "quote-line",
-      label: canQuote ? "Quote post" : "Quote posts disabled",
-      disabled: !canQuote || !currentUser,
-      onClick: () => (isAuthenticated ? on.onClickQuotePost?.(post) : askToSignIn()),
-    }),
-  ]}`;
-}
-
-function shareMenuTemplate(post: PostView): TemplateResult {
-  const permalink = getPermalinkForPost(post);
-  return html`${[
-    menuItemTemplate({
-      icon: "open-line",
-      label: `Open in ${new URL(getPermalinkOrigin()).hostname}`,
-      onClick: () => window.open(permalink, "_blank", "noopener"),
-    }),
-    menuItemTemplate({
-      icon: "link-line",
-      label: "Copy link to post",
-      onClick: () => copyToClipboard(permalink, "Link copied to clipboard"),
-    }),
-  ]}`;
-}
-
-/** With every shortened link written out. */
-function getFullPostText({ record }: PostView): string {
-  return richTextToString(record.text, record.facets);
-}
-
-function postContextMenuTemplate(
-  options: PostActionBarOptions,
-  pluginItems: PluginMenuItem[],
-): TemplateResult {
-  const {
-    post,
-    isAuthenticated,
-    currentUser,
-    isUserPost,
-    enableFeedFeedback = false,
-    feedContext = null,
-    ...on
-  } = options;
-  const { author, record } = post;
-  const isPinned = currentUser?.pinnedPost?.uri === post.uri;
-  const isMuted = Boolean(author.viewer?.muted);
-  const isBlocking = Boolean(author.viewer?.blocking);
-  const isOthersPost = isAuthenticated && !isUserPost;
-  const groups = [
-    isAuthenticated &&
-      isUserPost &&
-      !record.reply &&
-      menuGroupTemplate({
-        icon: "pin-line",
-        label: isPinned ? "Unpin from your profile" : "Pin to your profile",
-        onClick: () => on.onClickPin?.(post, !isPinned),
-      }),
-    record.text &&
-      menuGroupTemplate(
-        {
-          icon: "globe-earth-line",
-          label: "Translate",
-          onClick: () => openTranslator(getFullPostText(post)),
-        },
-        {
-          icon: "clipboard-line",
-          label: "Copy post text",
-          onClick: () => copyToClipboard(getFullPostText(post), "Post text copied to clipboard"),
-        },
-      ),
-    isAuthenticated &&
-      enableFeedFeedback &&
-      menuGroupTemplate(
-        {
-          icon: "emoji-smile-line",
-          label: "Show more like this",
-          onClick: () => on.onClickShowMore?.(post, feedContext),
-        },
-        {
-          icon: "emoji-sad-line",
-          label: "Show less like this",
-          onClick: () => on.onClickShowLess?.(post, feedContext),
-        },
-      ),
-    isOthersPost &&
-      !post.viewer?.isHidden &&
-      menuGroupTemplate({
-        icon: "eye-off-line",
-        label: `Hide ${record.reply ? "reply" : "post"} for me`,
-        onClick: () => on.onClickHidePost?.(post),
-      }),
-    isOthersPost &&
-      menuGroupTemplate(
-        {
-          icon: isMuted ? "speaker-volume-line" : "speaker-slash-line",
-          label: isMuted ? "Unmute account" : "Mute account",
-          onClick: () => on.onClickMute?.(author, !isMuted),
-        },
-        {
-          icon: isBlocking ? "user-check-line" : "user-x-line",
-          label: isBlocking ? "Unblock account" : "Block account",
-          onClick: () => on.onClickBlock?.(author, !isBlocking),
-        },
-        { icon: "flag-line", label: "Report post", onClick: () => on.onClickReport?.(post) },
-      ),
-    isAuthenticated &&
-      isUserPost &&
-      menuGroupTemplate({
-        icon: "delete-bin-line",
-        label: "Delete post",
-        itemStyle: "danger",
-        onClick: () => on.onClickDelete?.(post),
-      }),
-  ];
-  return html`${groups.filter(Boolean)}${pluginMenuGroupsTemplate(pluginItems)}`;
-}
-
-function openPostContextMenu(event: Event, options: PostActionBarOptions): Promise<void> {
-  const { post, pluginService, feedGenerator = null, feedContext = null } = options;
-  const context = { feedGenerator, feedContext, feedProxyUrl: getFeedGeneratorProxyUrl(feedGenerator) };
-  return openMenuWithPlugins(
-    event,
-    () => pluginService?.getPostContextMenuItems(post, context),
-    (items) => postContextMenuTemplate(options, items),
-    { className: "post-context-menu" },
+const askToSignIn = () =>
+  void withModule(
+    () => import("../modals/signInModal.ts"),
+    ({ SignInModal }) => SignInModal.open(),
   );
-}
+const withMenus = (open: (menus: typeof PostMenus) => unknown) =>
+  void withModule(() => import("./postMenus.ts"), open);
 
 const countTemplate = (count: number) =>
   count > 0 ? html`<span class="post-action-count">${formatLargeNumber(count)}</span>` : nothing;
@@ -245,7 +98,10 @@ export function postActionBarTemplate(options: PostActionBarOptions): TemplateRe
         aria-pressed=${String(isReposted)}
         aria-haspopup="menu"
         @click=${(event: Event) =>
-          whenSignedIn(() => openContextMenu(getMenuPosition(event), repostMenuTemplate(options)))(event)}
+          whenSignedIn(() => {
+            const position = getMenuPosition(event);
+            withMenus(({ openRepostMenu }) => openRepostMenu(position, options));
+          })(event)}
       >${repostIconTemplate()}${countTemplate(repostCount)}</button>
       ${keyed(post.uri, likeButton)}
     </div>
@@ -258,7 +114,8 @@ export function postActionBarTemplate(options: PostActionBarOptions): TemplateRe
         aria-haspopup="menu"
         @click=${(event: Event) => {
           event.stopPropagation();
-          openContextMenu(getMenuPosition(event), shareMenuTemplate(post));
+          const position = getMenuPosition(event);
+          withMenus(({ openShareMenu }) => openShareMenu(position, post));
         }}
       >${shareIconTemplate()}</button>
       <button
@@ -268,7 +125,8 @@ export function postActionBarTemplate(options: PostActionBarOptions): TemplateRe
         aria-haspopup="menu"
         @click=${(event: Event) => {
           event.stopPropagation();
-          void openPostContextMenu(event, options);
+          const press = readPress(event);
+          withMenus(({ openPostMenu }) => openPostMenu(press, options));
         }}
       >...</button>
     </div>

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { getPermalinkForProfile, getPermalinkOrigin, linkToSearchPostsByProfile } from "../navigation.ts";
 import type { Profile } from "../wire.ts";
 import type { PluginMenuItem, ProfilePlugins } from "./collaborators.ts";
+import { readPress } from "./menuPosition.ts";
 import {
   copyToClipboard,
   menuGroupTemplate,
@@ -90,7 +91,7 @@ function profileContextMenuTemplate(
 export function openProfileContextMenu(event: Event, options: ProfileMenuOptions): Promise<void> {
   const { profile, pluginService } = options;
   return openMenuWithPlugins(
-    event,
+    readPress(event),
     () => pluginService?.getProfileContextMenuItems(profile),
     (items) => profileContextMenuTemplate(options, items),
     { className: "profile-context-menu" },

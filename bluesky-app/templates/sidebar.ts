@@ -2,9 +2,8 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
 import { AnimatedSidebar } from "../components/animated-sidebar.ts";
 import { getDisplayName } from "../dataHelpers.ts";
-import { WelcomeModal } from "../modals/welcomeModal.ts";
 import { linkToLogin, linkToProfileFollowers, linkToProfileFollowing } from "../navigation.ts";
-import { classnames, formatLargeNumber, raf } from "../utils.ts";
+import { classnames, formatLargeNumber, raf, withModule } from "../utils.ts";
 import type { Profile } from "../wire.ts";
 import { avatarTemplate } from "./avatar.ts";
 import { brandTemplate } from "./brand.ts";
@@ -30,6 +29,12 @@ import {
   type NavigationOptions,
   unreadBadgeTemplate,
 } from "./navigationItems.ts";
+
+const openWelcome = () =>
+  void withModule(
+    () => import("../modals/welcomeModal.ts"),
+    ({ WelcomeModal }) => WelcomeModal.open(),
+  );
 
 export interface SidebarOptions extends NavigationOptions {
   onClickComposeButton?: (() => unknown) | null | undefined;
@@ -229,7 +234,7 @@ function loggedOutSidebarTemplate(options: NavigationOptions): TemplateResult {
         @click=${(event: MouseEvent) => navigateFromSidebar(event, linkToLogin())}
         >Sign in</a
       >
-      <button type="button" class="rounded-button" @click=${() => void WelcomeModal.open()}>About</button>
+      <button type="button" class="rounded-button" @click=${openWelcome}>About</button>
     </div>
     <div class="sidebar-spacer"></div>
     <div class="sidebar-links">

@@ -12,6 +12,18 @@ export async function loadModule<Module>(load: () => Promise<Module>): Promise<M
   }
 }
 
+/** For what a press opens: when its code can't be fetched the next press tries again. */
+export async function withModule<Module>(
+  load: () => Promise<Module>,
+  use: (module: Module) => unknown,
+): Promise<void> {
+  try {
+    await use(await loadModule(load));
+  } catch (error) {
+    console.error("Could not open what was asked for", error);
+  }
+}
+
 const RELOADED_AT = "module-reloaded-at";
 const RELOAD_PAUSE_MS = 60_000;
 

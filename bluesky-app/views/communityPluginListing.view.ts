@@ -10,7 +10,8 @@ import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { moreMenuIconTemplate } from "../templates/icons.ts";
 import { loadErrorTemplate } from "../templates/loadError.ts";
-import { copyToClipboard, getMenuPosition, menuGroupTemplate, openContextMenu } from "../templates/menus.ts";
+import { getMenuPosition } from "../templates/menuPosition.ts";
+import { copyToClipboard, menuGroupTemplate, openContextMenu } from "../templates/menus.ts";
 import { showToast } from "../toasts.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import {

@@ -2,9 +2,8 @@ import { html, nothing, render } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import "../components/tab-bar.ts";
-import { FEED_PAGE_SIZE, FOLLOWING_FEED_URI, LOGGED_OUT_FEED_URI } from "../config.ts";
+import { FOLLOWING_FEED_URI, LOGGED_OUT_FEED_URI } from "../config.ts";
 import type { HydratedPinnedItem } from "../dataLayer/derived.ts";
-import { WelcomeModal } from "../modals/welcomeModal.ts";
 import {
   bindPageTitle,
   bindToPage,
@@ -20,9 +19,10 @@ import { hashtagIconTemplate } from "../templates/icons.ts";
 import { loadErrorTemplate, requestErrorTemplate } from "../templates/loadError.ts";
 import { postFeedTemplate } from "../templates/postFeed.ts";
 import { showToast } from "../toasts.ts";
-import { classnames, getScrollBehavior, raf } from "../utils.ts";
+import { classnames, getScrollBehavior, raf, withModule } from "../utils.ts";
 import type { ScreenCall, ViewContext } from "../viewContext.ts";
 import type { FeedGeneratorView, PostView } from "../wire.ts";
+import { PAGE_OPTIONS } from "./home/firstFeed.ts";
 import { acceptsFeedback, getProxyOf, SeenPostObservers } from "./home/seenPosts.ts";
 import { feedErrorTemplate } from "./shared/feedError.ts";
 import { IdleWork } from "./shared/idle.ts";
@@ -33,7 +33,6 @@ const MAX_PRELOADED_FEEDS = 5;
 /** They fill the window; the posts below them must not hold them up. */
 const FIRST_POST_COUNT = 10;
 const MAX_REST_DELAY_MS = 200;
-const PAGE_OPTIONS = { limit: FEED_PAGE_SIZE + 1 };
 const TIMELINE: HydratedPinnedItem = {
   type: "timeline",
   data: { uri: FOLLOWING_FEED_URI, displayName: "Following" },
@@ -55,7 +54,10 @@ const asFeedGenerator = (item: HydratedPinnedItem) => item as FeedGeneratorView;
 function greetVisitor({ isAuthenticated, pluginService }: ViewContext): void {
   if (isAuthenticated || pluginService.isPreviewMode || sessionStorage.getItem(WELCOME_SEEN_KEY)) return;
   sessionStorage.setItem(WELCOME_SEEN_KEY, "true");
-  void WelcomeModal.open();
+  void withModule(
+    () => import("../modals/welcomeModal.ts"),
+    ({ WelcomeModal }) => WelcomeModal.open(),
+  );
 }
 
 /** The start page: one feed at a time, the pinned others a tab away. */

@@ -9,7 +9,7 @@ import "../styles/views-misc.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { Api } from "../api.ts";
-import { ListInteractionHandler } from "../interactionHandlers.ts";
+import { ListInteractionHandler } from "../interactionHandlers/feedsAndLists.ts";
 import { scrollLocks } from "../scrollLocks.ts";
 import { frames, makeAccount, makeDataLayer } from "../templates/testKit.ts";
 import type { ListView } from "../wire.ts";

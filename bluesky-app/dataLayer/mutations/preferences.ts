@@ -99,10 +99,6 @@ export function createPreferenceMutations(deps: MutationDeps) {
       }
     },
 
-    setSelectedFeedUri(feedUri: string): void {
-      dataStore.$selectedFeedUri.set(feedUri);
-    },
-
     addRecentSearch: (query: string): Promise<void> =>
       change((preferences) => preferences.addRecentSearch(query)),
     removeRecentSearch: (q: string): Promise<void> =>

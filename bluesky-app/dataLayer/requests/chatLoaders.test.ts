@@ -59,7 +59,7 @@ describe("the messages of a conversation", () => {
       }),
     });
     const first = requests.loadConvoMessages(CONVO);
-    await settle();
+    await vi.waitFor(() => expect(pages.count).toBe(1));
     pages.release(0, { messages: [message(3), message(2), message(1)], cursor: "older" });
     await first;
     const reload = requests.loadConvoMessages(CONVO, { reload: true });

@@ -11,6 +11,7 @@ import {
 } from "../../dataHelpers.ts";
 import type { BlockedPost, PostView, ThreadNode, ThreadViewPost } from "../../wire.ts";
 import type { PostLoaderDeps } from "./deps.ts";
+import { getThreadRequestId } from "./threadRequestId.ts";
 
 const BACKLINK_TIMEOUT_MS = 2000;
 const MAX_BLOCKED_REPLIES = 100;
@@ -21,8 +22,6 @@ export interface ThreadOptions {
   /** The posts below this one whose threads are being repaired; authors can name each other's posts as parent. */
   descendants?: readonly string[];
 }
-
-export const getThreadRequestId = (uri: string) => `loadPostThread-${uri}`;
 
 function isThreadPost(node: ThreadNode): node is ThreadViewPost {
   return "post" in node;

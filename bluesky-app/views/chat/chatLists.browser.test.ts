@@ -100,6 +100,7 @@ test("a request is answered once, however often its button is pressed", async ()
   expect(rowTexts()[0]).toContain("Not followed by anyone you're following");
   expect(button("Accept").elements()).toHaveLength(1);
   await userEvent.dblClick(button("Accept"));
+  await vi.waitFor(() => expect(acceptConvo).toHaveBeenCalled());
   accepted.release(0, {});
   await vi.waitFor(() => expect(go).toHaveBeenCalledExactlyOnceWith("/messages/d"));
   expect(acceptConvo).toHaveBeenCalledOnce();

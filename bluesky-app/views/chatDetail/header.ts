@@ -11,8 +11,8 @@ import type { Router } from "../../router.ts";
 import { avatarGroupTemplate, avatarTemplate } from "../../templates/avatar.ts";
 import { headerTemplate } from "../../templates/header.ts";
 import { moreMenuIconTemplate } from "../../templates/icons.ts";
+import { getMenuPosition } from "../../templates/menuPosition.ts";
 import {
-  getMenuPosition,
   type MenuItem,
   menuGroupTemplate,
   menuItemTemplate,

@@ -1,6 +1,7 @@
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import { untrack } from "../../signals.ts";
-import { getMenuPosition, menuItemTemplate, openContextMenu } from "../../templates/menus.ts";
+import { getMenuPosition } from "../../templates/menuPosition.ts";
+import { menuItemTemplate, openContextMenu } from "../../templates/menus.ts";
 import type { MessageActions } from "../../templates/messages.ts";
 import {
   EMOJI_REACTION_LIMIT,

@@ -1,14 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { cdnImageUrl, isModerationList } from "../../dataHelpers.ts";
-import type { ListInteractionHandler } from "../../interactionHandlers.ts";
+import type { InteractionHandlers } from "../../interactionHandlers.ts";
 import { getPermalinkForList, getPermalinkOrigin, linkToProfile } from "../../navigation.ts";
 import { pinIconTemplate } from "../../templates/icons.ts";
-import {
-  copyToClipboard,
-  getMenuPosition,
-  menuGroupTemplate,
-  openContextMenu,
-} from "../../templates/menus.ts";
+import { getMenuPosition } from "../../templates/menuPosition.ts";
+import { copyToClipboard, menuGroupTemplate, openContextMenu } from "../../templates/menus.ts";
 import { richTextTemplate } from "../../templates/richText.ts";
 import { classnames } from "../../utils.ts";
 import type { ListView } from "../../wire.ts";
@@ -63,7 +59,7 @@ export function listPinButtonTemplate(isPinned: boolean, onClick: () => unknown)
 /** Takes the accounts of a moderation list out of the reader's sight, or brings them back. */
 export function listSubscriptionButtonTemplate(
   list: ListView,
-  handler: ListInteractionHandler,
+  handler: InteractionHandlers["listInteractionHandler"],
 ): TemplateResult {
   const { muted, blocked } = list.viewer ?? {};
   if (muted || blocked) {

@@ -12,7 +12,8 @@ import {
   userIconTemplate,
   userPlusIconTemplate,
 } from "../../templates/icons.ts";
-import { getMenuPosition, menuItemTemplate, openContextMenu } from "../../templates/menus.ts";
+import { getMenuPosition } from "../../templates/menuPosition.ts";
+import { menuItemTemplate, openContextMenu } from "../../templates/menus.ts";
 import { showToast } from "../../toasts.ts";
 import { classnames } from "../../utils.ts";
 import type { ViewContext } from "../../viewContext.ts";

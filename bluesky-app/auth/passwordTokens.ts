@@ -1,0 +1,47 @@
+import { getDidWebOrigin } from "../atproto/didWeb.ts";
+
+export interface Tokens {
+  accessJwt: string;
+  refreshJwt: string;
+}
+
+export function readStoredTokens(): Tokens | null {
+  const accessJwt = localStorage.getItem("accessJwt");
+  const refreshJwt = localStorage.getItem("refreshJwt");
+  return accessJwt && refreshJwt ? { accessJwt, refreshJwt } : null;
+}
+
+export function getAuthorizationHeader(token: string): string {
+  return `Bearer ${token}`;
+}
+
+/** The account's data server, which the access token names as its audience. */
+export function getServiceEndpoint(audience: string): string {
+  return (audience.startsWith("did:web:") ? getDidWebOrigin(audience) : audience).replace(/\/$/, "");
+}
+
+declare global {
+  /** Answers to what the page's head has asked already, until the client wants them. */
+  var earlyAnswers: Map<string, Promise<Response>> | undefined;
+}
+
+/** What decides on an answer besides the address. */
+const ANSWER_HEADERS = ["authorization", "atproto-proxy", "atproto-accept-labelers"];
+
+/** Requests with one key get one answer. */
+export function getRequestKey(url: string, headers: Headers): string {
+  return [url, ...ANSWER_HEADERS.map((name) => headers.get(name))].join(" ");
+}
+
+/** The answer to a request that was sent before the client's code was there; each counts once. */
+export async function takeEarlyAnswer(url: string, headers: Headers): Promise<Response | undefined> {
+  const key = getRequestKey(url, headers);
+  const answer = globalThis.earlyAnswers?.get(key);
+  globalThis.earlyAnswers?.delete(key);
+  try {
+    return await answer;
+  } catch {
+    // The client asks itself, and says so when that fails too.
+    return undefined;
+  }
+}

@@ -1,0 +1,1 @@
+export const getThreadRequestId = (uri: string) => `loadPostThread-${uri}`;

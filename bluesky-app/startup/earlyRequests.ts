@@ -1,0 +1,81 @@
+import { parseJwt } from "../auth/jwt.ts";
+import {
+  getAuthorizationHeader,
+  getRequestKey,
+  getServiceEndpoint,
+  readStoredTokens,
+} from "../auth/passwordTokens.ts";
+import { buildQueryString } from "../utils/lists.ts";
+
+/** What the client's own modules know, for a script that comes before them. */
+export interface EarlyFacts {
+  hostAppHostName: string;
+  appViewServiceDid: string;
+  labelerDid: string;
+  pageSize: number;
+  /** How the client's store names the timeline. */
+  timelineUri: string;
+}
+
+/** Shorter than that, a token may end on the way. */
+const MIN_TOKEN_LIFE_MS = 60_000;
+
+function readJson(key: string): Record<string, unknown> {
+  try {
+    return Object(JSON.parse(localStorage.getItem(key) ?? "{}"));
+  } catch {
+    return {};
+  }
+}
+
+function readLabelerDids(answer: { preferences?: unknown } | null): string[] {
+  const records: { $type?: string; labelers?: { did: string }[] }[] = Array.isArray(answer?.preferences)
+    ? answer.preferences
+    : [];
+  const record = records.find(({ $type }) => $type === "app.bsky.actor.defs#labelersPref");
+  return record?.labelers?.map(({ did }) => did) ?? [];
+}
+
+/**
+ * Asks for what the first posts need while the client's code is still on its way. The client finds the answers by their
+ * request; one that it doesn't want costs nothing else.
+ */
+export async function sendEarlyRequests(facts: EarlyFacts): Promise<void> {
+  const { protocol, hostname, pathname, search } = window.location;
+  const isInsideHostApp = protocol === "bluesky:" || hostname === facts.hostAppHostName;
+  const tokens = readStoredTokens();
+  // An address with a wish may change who is signed in, or whom the client asks.
+  if (!isInsideHostApp || !tokens || search) return;
+  const { sub, aud, exp } = parseJwt(tokens.accessJwt) ?? {};
+  if (typeof aud !== "string" || !(Number(exp) * 1000 > Date.now() + MIN_TOKEN_LIFE_MS)) return;
+
+  const answers = new Map<string, Promise<Response>>();
+  globalThis.earlyAnswers = answers;
+  const { appViewServiceDid = facts.appViewServiceDid } = readJson("appview-config");
+  const ask = (nsid: string, query: object | null, more: Record<string, string>): Promise<Response> => {
+    const url = `${getServiceEndpoint(aud)}/xrpc/${nsid}${query ? `?${buildQueryString(query)}` : ""}`;
+    const headers = new Headers({
+      "Content-Type": "application/json",
+      Authorization: getAuthorizationHeader(tokens.accessJwt),
+      ...more,
+    });
+    const answer = fetch(url, { headers });
+    answers.set(getRequestKey(url, headers), answer);
+    return answer;
+  };
+
+  try {
+    const proxy = { "atproto-proxy": String(appViewServiceDid) };
+    const preferences = await ask("app.bsky.actor.getPreferences", null, {});
+    if (!preferences.ok) return;
+    const dids = [...readLabelerDids(await preferences.clone().json()), facts.labelerDid];
+    void ask("app.bsky.labeler.getServices", { dids, detailed: true }, proxy).catch(() => {});
+    const { selectedFeedUri } = readJson(`session-state:${sub}`);
+    if (pathname !== "/" || (selectedFeedUri ?? facts.timelineUri) !== facts.timelineUri) return;
+    const labelers = dids.map((did) => (did === facts.labelerDid ? `${did};redact` : did)).join(", ");
+    const query = { limit: facts.pageSize, cursor: "" };
+    await ask("app.bsky.feed.getTimeline", query, { ...proxy, "atproto-accept-labelers": labelers });
+  } catch {
+    // The client asks again, and says what is wrong.
+  }
+}

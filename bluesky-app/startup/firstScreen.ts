@@ -1,0 +1,18 @@
+const LOOK_AGAIN_MS = 50;
+const PATIENCE_MS = 5000;
+
+/** Whether the window shows something to read, or says that there is nothing. */
+function isFirstScreenThere(): boolean {
+  const page = document.querySelector(".page-visible");
+  if (!page?.childElementCount) return false;
+  const placeholder = page.querySelector(".skeleton");
+  return !placeholder || placeholder.getBoundingClientRect().top > window.innerHeight;
+}
+
+/** Ends once the first screen can be read: what isn't needed for that must not hold it up on a slow line. */
+export async function waitForFirstScreen(): Promise<void> {
+  const latestMs = performance.now() + PATIENCE_MS;
+  while (!isFirstScreenThere() && performance.now() < latestMs) {
+    await new Promise((done) => setTimeout(done, LOOK_AGAIN_MS));
+  }
+}
