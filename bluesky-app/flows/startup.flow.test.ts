@@ -25,6 +25,27 @@ test("a newer deployed version reloads the page once, not twice", async () => {
   expect(loads).toBe(2);
 });
 
+test("what the page's head has asked for is not asked again, and an account with another feed open gets that", async () => {
+  const page = await openClient({ account: "marta", path: "/version.json" });
+  const asked: string[] = [];
+  page.on("request", (request) => {
+    const [, name] = /xrpc\/app\.bsky\.(?:feed|actor|labeler)\.(\w+)/.exec(request.url()) ?? [];
+    if (name && request.method() === "GET") asked.push(name);
+  });
+  const count = (name: string) => asked.filter((each) => each === name).length;
+  await page.goto("/");
+  await page.locator(".small-post:not(.post-skeleton)").first().waitFor();
+  await page.getByRole("complementary", { name: "Search and discover" }).getByText("Trending").waitFor();
+  expect([count("getPreferences"), count("getServices"), count("getTimeline")]).toEqual([1, 1, 1]);
+
+  await page.locator("tab-bar button").nth(1).click();
+  await page.locator(".feed-container:not([hidden]) .small-post:not(.post-skeleton)").first().waitFor();
+  asked.length = 0;
+  await page.reload();
+  await page.locator(".feed-container:not([hidden]) .small-post:not(.post-skeleton)").first().waitFor();
+  expect([count("getPreferences"), count("getFeed") > 0]).toEqual([1, true]);
+});
+
 test("the page keeps to its own security policy", async () => {
   const page = await openClient({ path: "/version.json" });
   const violations: string[] = [];
