@@ -22,6 +22,7 @@ import { type AccountFilters, readFilters } from "./accountFilters.ts";
 import { createAccountPosts, getHandle } from "./accountPosts.ts";
 import { useAccount } from "./useAccount.ts";
 import "./accounts.css";
+import { askUntilKnown } from "../../core/util/askUntilKnown.ts";
 import { toUnicode } from "../../core/util/domain.ts";
 
 const COLUMN_FILTERS: AccountFilters = { replies: "1" };
@@ -42,17 +43,19 @@ interface AccountPageProps {
   isColumn: boolean;
 }
 
-/** By what its posts can be narrowed down. What can't be read is left out. */
+/** By what its posts can be narrowed down. What can't be read is left out for the time being. */
 function useAccountFacts(id: string, instance: string) {
   const [tags, setTags] = useState<readonly mastodon.v1.FeaturedTag[]>([]);
   const [hasMonths, setHasMonths] = useState(false);
   useEffect(() => {
-    const ignore = () => {};
-    const { accounts } = clientApi({ instance }).masto.v1;
-    if (!isPixelfed()) accounts.$select(id).featuredTags.list().then(setTags, ignore);
-    if (instance === clientApi().instance && clientApi().authenticated) {
-      supportsSearchFromMe(instance).then(setHasMonths, ignore);
-    }
+    const { featuredTags } = clientApi({ instance }).masto.v1.accounts.$select(id);
+    return isPixelfed() ? undefined : askUntilKnown(async () => setTags(await featuredTags.list()));
+  }, []);
+  useEffect(() => {
+    const { instance: ownInstance, authenticated } = clientApi();
+    return instance === ownInstance && authenticated
+      ? askUntilKnown(async () => setHasMonths(await supportsSearchFromMe(instance)))
+      : undefined;
   }, []);
   return { tags, hasMonths };
 }

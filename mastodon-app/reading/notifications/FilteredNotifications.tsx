@@ -6,6 +6,7 @@ import { GuardedRow } from "../../core/kit/GuardedRow.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
+import { TryAgain } from "../../core/kit/TryAgain.tsx";
 import { LatestRun } from "../../core/util/latestRun.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import { statusRoute } from "../post/statusRoute.ts";
@@ -49,7 +50,12 @@ export function FilteredNotifications({ policy, onChange }: FilteredNotification
           [count],
         )}
       </summary>
-      {hasFailed && <p role="alert">{t("Unable to load notifications")}</p>}
+      {hasFailed && (
+        <div class="ui-state" role="alert">
+          <p>{t("Unable to load notifications")}</p>
+          <TryAgain onRetry={() => void load()} />
+        </div>
+      )}
       {!requests && !hasFailed && <Loader abrupt />}
       {requests && (
         <ul>

@@ -12,6 +12,7 @@ import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { SHORTCUTS_LIMIT } from "../../core/shell/shortcuts/shortcutTypes.ts";
 import { type Shortcut, states } from "../../core/state/states.ts";
 import { getCurrentAccount } from "../../core/storage/accounts.ts";
+import { askUntilKnown } from "../../core/util/askUntilKnown.ts";
 import { hashtagsRoute, isSameTag, TOTAL_TAGS_LIMIT } from "./hashtags.ts";
 import { ServerMenuItems } from "./ServerMenuItems.tsx";
 
@@ -148,12 +149,15 @@ function useTagFacts([hashtag = "", ...others]: readonly string[], instance: str
   useEffect(() => {
     if (!hashtag || others.length > 0) return;
     const { masto, authenticated } = clientApi({ instance });
-    const { tags, featuredTags } = masto.v1;
-    tags
-      .$select(hashtag)
-      .fetch()
-      .then(setInfo, () => {});
-    if (authenticated) featuredTags.list().then(setFeatured, () => {});
+    return askUntilKnown(async () => {
+      const { tags, featuredTags } = masto.v1;
+      const [tag, own] = await Promise.all([
+        tags.$select(hashtag).fetch(),
+        authenticated ? featuredTags.list().then(undefined, () => []) : [],
+      ]);
+      setFeatured(own);
+      setInfo(tag);
+    });
   }, []);
   return { info, setInfo, featured, setFeatured };
 }
@@ -187,7 +191,7 @@ function TagActions({ hashtag, instance, ...facts }: TagActionsProps) {
         isFollowing ? t("Unfollowed #{hashtag}", { hashtag }) : t("Followed #{hashtag}", { hashtag }),
       );
     } catch (error) {
-      alert(error instanceof Error ? error.message : String(error));
+      alert(error);
     }
   }
 
