@@ -13,6 +13,8 @@ export function useHistoryKey(): () => string | undefined {
   const { pathname, search } = useLocation();
   const key = useRef<string>();
   key.current ??= readEntry();
+  const place = useRef({ pathname, search });
+  place.current = { pathname, search };
 
   useEffect(() => {
     const { navigation } = globalThis;
@@ -24,5 +26,9 @@ export function useHistoryKey(): () => string | undefined {
     navigation?.addEventListener("currententrychange", follow);
     return () => navigation?.removeEventListener("currententrychange", follow);
   }, [pathname, search]);
-  return () => (pathname === "/" ? undefined : `${key.current} ${pathname}${search}`);
+  // Right also for those who kept it from an earlier drawing.
+  return () => {
+    const { current } = place;
+    return current.pathname === "/" ? undefined : `${key.current} ${current.pathname}${current.search}`;
+  };
 }

@@ -182,14 +182,12 @@ export function Timeline(props: TimelineProps) {
   }, [refresh]);
 
   const scrollTop = useRef(kept?.scrollTop ?? 0);
-  const place = useRef(getPlace);
-  place.current = getPlace;
   useEffect(
     () => () => {
       const { phase: last, entries: shown } = list.state;
       if (last !== "default" || shown.length === 0) return;
       if (container.current) noteHeights(container.current, rows.heights);
-      memory.set(place.current(), {
+      memory.set(getPlace(), {
         list: list.state,
         source: source.current,
         refresh: newest.current.refresh,
