@@ -20,9 +20,9 @@ test("the home timeline is read to its end, and a thread leaves the reader where
   expect(await posts.count()).toBeLessThan(60);
 
   await page.locator("#home-page").evaluate((element) => element.scrollTo(0, 1500));
-  const before = await getScrollTop(page);
   const visible = page.locator("#home-page .timeline-item").nth(12);
   await visible.focus();
+  const before = await getScrollTop(page);
   await page.keyboard.press("Enter");
   await page.locator(".status-deck .hero").waitFor();
   await page.keyboard.press("Escape");
