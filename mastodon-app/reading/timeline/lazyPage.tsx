@@ -16,8 +16,9 @@ function ComingPage({ title }: { title: Message }) {
     const timer = setTimeout(() => setSlow(true), PATIENCE_MS);
     return () => {
       clearTimeout(timer);
-      // The keys wait for the page itself.
-      focusDeck();
+      // The keys wait for the page itself, unless somebody has begun to do something else.
+      const { activeElement } = document;
+      if (!activeElement || activeElement.matches("body, .deck-container")) focusDeck();
     };
   }, []);
   if (!isSlow) return null;
