@@ -149,7 +149,7 @@ test("a code before the camera opens the profile that it names", async () => {
   await openPerson(page, "ilse");
   await choose(page, /^QR code/);
   await page.getByRole("button", { name: "Scan QR code" }).click();
-  await page.getByText(address).waitFor();
+  await page.getByText(address, { exact: true }).waitFor();
   await page.getByRole("button", { name: "View profile" }).click();
   await expect.poll(() => page.url()).toMatch(/\/a\/\w+$/);
 });
