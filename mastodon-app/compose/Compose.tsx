@@ -87,20 +87,24 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
     if (sharedData.files.length > 0) void attachFiles(form, sharedData.files);
   }, []);
 
-  // Once the form has its text, and whenever it comes back into view.
-  useEffect(() => {
-    if (minimized || !isFilled) return;
-    const timer = setTimeout(() => {
-      // Whoever already writes into another field goes on there.
-      if (!document.activeElement?.matches("input, textarea, select")) focusText();
-    }, FOCUS_DELAY_MS);
-    return () => clearTimeout(timer);
-  }, [minimized, isFilled]);
-
   useLayoutEffect(() => {
     const caret = form.caret ?? form.state.status.length;
     text.current?.setSelectionRange(caret, caret);
   }, [isFilled]);
+
+  // Once the form has its text, and whenever it comes back into view: at once, because people type on, and again when
+  // the sheet has come to rest.
+  useLayoutEffect(() => {
+    if (minimized || !isFilled) return;
+    const takeKeyboard = () => {
+      // Whoever already writes into another field goes on there.
+      if (!document.activeElement?.matches("input, textarea, select")) focusText();
+    };
+    takeKeyboard();
+    // A minimised sheet can be written in a moment later.
+    const timers = [0, FOCUS_DELAY_MS].map((delay) => setTimeout(takeKeyboard, delay));
+    return () => timers.forEach(clearTimeout);
+  }, [minimized, isFilled]);
 
   async function close() {
     if (!isOpen()) return;

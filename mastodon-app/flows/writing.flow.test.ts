@@ -317,6 +317,18 @@ test("a film is posted once the server has worked on it", async () => {
   ]);
 });
 
+test("whoever types on at once loses no letter, neither in a new post nor in a minimised one", async () => {
+  const page = await openClient({ account: "oda", hostName: HOST });
+  await openComposer(page);
+  await page.keyboard.type("Low tide");
+  await page.getByRole("button", { name: "Minimize" }).click();
+  await page.locator("#compose-button.min").waitFor();
+  await page.keyboard.press("c");
+  await page.waitForTimeout(50);
+  await page.keyboard.type(" at six");
+  expect(await getField(page).inputValue()).toBe("Low tide at six");
+});
+
 test("a post waits for a picture that is still being read", async () => {
   const page = await openClient({ account: "oda", hostName: HOST });
   page.on("dialog", (dialog) => dialog.accept());
@@ -339,13 +351,15 @@ test("many presses at once send one post", async () => {
   const page = await openClient({ account: "oda", hostName: HOST });
   const control = getControl();
   await openComposer(page, `Once ${mark}`);
-  await control.seen();
+  let count = 0;
+  page.on("request", (request) => {
+    if (request.method() === "POST" && request.url().endsWith(POSTS)) count++;
+  });
   await control.slow(POSTS, 1000, { method: "POST", origin: getOrigin() });
   await page.locator(".composer button[type=submit]").dblclick();
   for (let press = 0; press < 5; press++) await page.keyboard.press("Control+Enter");
   await waitForEnd(page);
-  const posts = (await control.seen()).filter(({ method, url }) => method === "POST" && url.endsWith(POSTS));
-  expect([posts.length, (await listPosts(page)).length]).toEqual([1, 1]);
+  expect([count, (await listPosts(page)).length]).toEqual([1, 1]);
 });
 
 test("a post that goes out after its composer was closed says so, and leaves the next one alone", async () => {
