@@ -20,3 +20,16 @@ it("a failure is no longer shown once the form is sent again, a new one is", asy
   const readTexts = () => [...document.querySelectorAll(".toastify.on")].map((toast) => toast.textContent);
   await expect.poll(readTexts).toEqual(["Some poll choices are empty"]);
 });
+
+it("tells of a request that has failed in words that help", async () => {
+  const native = window.alert;
+  onTestFinished(() => {
+    window.alert = native;
+    document.body.replaceChildren();
+  });
+  replaceAlert();
+  alert(new TypeError("Failed to fetch"));
+  await expect.poll(() => document.body.textContent).toContain("Your server gave no answer. Try again");
+  alert(new Error("Some poll choices are empty"));
+  await expect.poll(() => document.body.textContent).toContain("Some poll choices are empty");
+});
