@@ -1,6 +1,6 @@
 import { MenuDivider, MenuItem } from "@szhsin/react-menu";
 import type { mastodon } from "masto";
-import { useState } from "preact/hooks";
+import { useEffect, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { supportsSearchFromMe } from "../../core/api/supportsSearchFromMe.ts";
@@ -62,9 +62,12 @@ export function AccountActionsMenu(props: AccountActionsMenuProps) {
   const [lists, setLists] = useState<readonly mastodon.v1.List[]>([]);
   const { authenticated, instance: ownInstance } = clientApi();
   const [canSearchOwn, setCanSearchOwn] = useState(false);
+  useEffect(() => {
+    // Before the menu opens: its items must not move under the finger.
+    if (authenticated) supportsSearchFromMe(ownInstance).then(setCanSearchOwn, () => {});
+  }, []);
 
   function handleOpen() {
-    if (authenticated) supportsSearchFromMe(ownInstance).then(setCanSearchOwn, () => {});
     if (!relationship?.following || !account) return;
     clientApi()
       .masto.v1.accounts.$select(account.id)
