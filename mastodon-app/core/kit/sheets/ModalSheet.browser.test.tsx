@@ -208,3 +208,22 @@ it("whose content can't be drawn says so, can be closed and tries again", async 
   await userEvent.click(find(".sheet-body button"));
   expect(find("#whole")).toBeTruthy();
 });
+
+it("ends above an on-screen keyboard that covers the page", async () => {
+  const view = Object.assign(new EventTarget(), { height: innerHeight, offsetTop: 0, scale: 1 });
+  vi.stubGlobal("visualViewport", view);
+  draw(
+    <ModalSheet>
+      <section id="sheet" style={{ height: "100%" }} />
+    </ModalSheet>,
+  );
+  const getEnd = () => find("#sheet").getBoundingClientRect().bottom;
+  view.height -= 300;
+  view.dispatchEvent(new Event("resize"));
+  // It rises as it opens.
+  await expect.poll(getEnd).toBe(innerHeight - 300);
+  view.scale = 2;
+  view.dispatchEvent(new Event("resize"));
+  expect(getEnd()).toBeGreaterThan(innerHeight - 100);
+  vi.unstubAllGlobals();
+});

@@ -1,6 +1,7 @@
 import type { ComponentChildren } from "preact";
 import { createPortal } from "preact/compat";
 import { useEffect, useErrorBoundary, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { avoidKeyboard } from "./avoidKeyboard.ts";
 import { FailedSheet } from "./FailedSheet.tsx";
 import { holdInert } from "./holdInert.ts";
 import { holdThemeColor } from "./holdThemeColor.ts";
@@ -96,7 +97,12 @@ function OpenSheet({
       focusLastColumn();
       return;
     }
-    const releases = [holdInert(), holdThemeColor(getBackdropColor), coverLowerSheets(ref.current)];
+    const releases = [
+      holdInert(),
+      holdThemeColor(getBackdropColor),
+      coverLowerSheets(ref.current),
+      avoidKeyboard(ref.current),
+    ];
     return () => {
       for (const release of releases) release();
     };
