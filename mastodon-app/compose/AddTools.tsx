@@ -102,7 +102,7 @@ export function AddTools({ form, focus, openSheet }: AddToolsProps) {
         ref={camera}
         hidden
         supportedMimeTypes={supportedMimeTypes?.filter((type) => /^(image|video)\//.test(type))}
-        onAttach={(coming) => void appendAttachments(form, coming)}
+        onAttach={(coming) => appendAttachments(form, coming)}
       />
       <FilePickerInput
         ref={picker}
@@ -110,7 +110,7 @@ export function AddTools({ form, focus, openSheet }: AddToolsProps) {
         supportedMimeTypes={supportedMimeTypes}
         maxMediaAttachments={maxAttachments}
         mediaAttachments={mediaAttachments}
-        onAttach={(coming) => void appendAttachments(form, coming)}
+        onAttach={(coming) => appendAttachments(form, coming)}
       />
     </>
   );

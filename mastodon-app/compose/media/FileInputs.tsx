@@ -6,8 +6,8 @@ interface InputProps {
   hidden?: boolean;
   disabled?: boolean;
   supportedMimeTypes: readonly string[] | undefined;
-  /** Gets what is to stand behind the present ones, once it has been read. */
-  onAttach: (coming: Promise<ComposeAttachment[]>) => void;
+  /** Gets what is to stand behind the present ones, once it has been read; resolves then. */
+  onAttach: (coming: Promise<ComposeAttachment[]>) => Promise<void>;
 }
 
 /** Whether a file field can lead to the camera. */
@@ -34,9 +34,9 @@ export const CameraInput = forwardRef<HTMLInputElement, InputProps>(function Cam
       type="file"
       accept={types.join(",")}
       capture="environment"
-      onChange={({ currentTarget: input }) => {
+      onChange={async ({ currentTarget: input }) => {
         const [file] = input.files ?? [];
-        if (file) onAttach(Promise.all([readFile(file)]));
+        if (file) await onAttach(Promise.all([readFile(file)]));
         input.value = "";
       }}
     />
@@ -61,10 +61,10 @@ export const FilePickerInput = forwardRef<HTMLInputElement, FilePickerInputProps
       type="file"
       accept={supportedMimeTypes?.join(",")}
       multiple={room >= 2}
-      onChange={({ currentTarget: input }) => {
+      onChange={async ({ currentTarget: input }) => {
         const files = [...(input.files ?? [])];
         if (files.length > room) alertLimit(maxMediaAttachments);
-        else onAttach(Promise.all(files.map(readFile)));
+        else await onAttach(Promise.all(files.map(readFile)));
         input.value = "";
       }}
     />
