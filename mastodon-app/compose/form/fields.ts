@@ -31,6 +31,8 @@ export interface ComposeAttachment {
   description: string | null;
   /** What the server has been told. */
   uploadedDescription?: string | null;
+  /** Milliseconds since the epoch; absent for what came from the server */
+  uploadedAt?: number;
   /** The server has the file but can't post it yet. */
   isProcessing?: boolean;
 }

@@ -170,6 +170,23 @@ test("a description that was corrected after a failed try reaches the server", a
   expect(server.posts).toMatchObject([{ media_ids: [...server.media.keys()] }]);
 });
 
+test("a picture whose post failed a day ago is uploaded again, since the server has forgotten it", async () => {
+  const form = createForm("Low tide");
+  const file = { uid: "a", fileData: new ArrayBuffer(8), type: "image/png", id: null, description: null };
+  form.change({ mediaAttachments: [file] });
+  server.onRequest = (request) => {
+    if (isPost(request)) lose();
+  };
+  await expect(send(form)).rejects.toThrow();
+  server.onRequest = () => {};
+  server.media.clear();
+  vi.useFakeTimers({ now: Date.now() + 86_400_000, toFake: ["Date"] });
+  await send(form);
+  vi.useRealTimers();
+  expect(server.posts).toMatchObject([{ media_ids: [...server.media.keys()] }]);
+  expect(server.media.size).toBe(1);
+});
+
 test("nothing is posted once the composer has closed during an upload", async () => {
   const form = createForm("Low tide");
   const file = { uid: "a", fileData: new ArrayBuffer(8), type: "image/png", id: null, description: null };

@@ -6,6 +6,8 @@ import type { ComposeAttachment } from "../form/fields.ts";
 const CHECK_INTERVAL_MS = 1000;
 /** Long films take a server minutes. */
 const LONGEST_PROCESSING_MS = 600_000;
+/** Servers delete what belongs to no post after about a day. */
+const LONGEST_KEPT_MS = 12 * 3_600_000;
 
 /** Tells for each file that did not get through why, by its place in the list. */
 export class UploadError extends Error {
@@ -56,8 +58,9 @@ export async function uploadMedia(form: ComposeForm, deps: UploadDeps): Promise<
 async function uploadOne(form: ComposeForm, attachment: ComposeAttachment, deps: UploadDeps): Promise<void> {
   const { masto } = deps;
   const { uid, description } = attachment;
+  const { uploadedAt = Infinity } = attachment;
   let { id, isProcessing } = attachment;
-  if (!id) {
+  if (!id || Date.now() - uploadedAt > LONGEST_KEPT_MS) {
     const file = createFile(attachment);
     // The client's own waiting ends too early for long films, and then loses their id.
     const params = { file: file ?? "", description, skipPolling: true } as const;
@@ -66,7 +69,12 @@ async function uploadOne(form: ComposeForm, attachment: ComposeAttachment, deps:
     if (!media?.id) throw new Error("");
     id = media.id;
     isProcessing = !media.url;
-    changeAttachment(form, uid, { id, isProcessing, uploadedDescription: description });
+    changeAttachment(form, uid, {
+      id,
+      isProcessing,
+      uploadedAt: Date.now(),
+      uploadedDescription: description,
+    });
   } else if (!form.request.editStatus && description !== attachment.uploadedDescription) {
     await describeMedia(form, { ...attachment, id }, deps);
   }
