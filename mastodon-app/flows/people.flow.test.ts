@@ -77,9 +77,12 @@ test("a profile keeps what was typed when the first try to save it fails", async
   const form = page.locator("#edit-profile-container");
   const words = `Counts gulls since ${Date.now()}`;
   await form.getByLabel("Bio").fill(words);
-  await form.getByRole("button", { name: "Add field" }).click();
-  await form.getByRole("textbox", { name: "Label" }).last().fill("Boots");
-  await form.getByRole("textbox", { name: "Content" }).last().fill("Two");
+  const labels = form.getByRole("textbox", { name: "Label" });
+  // A run before may have left its own.
+  if ((await labels.count()) === 0) await form.getByRole("button", { name: "Add field" }).click();
+  await labels.last().fill("Boots");
+  const boots = `Two, since ${Date.now()}`;
+  await form.getByRole("textbox", { name: "Content" }).last().fill(boots);
   const origin = clientUrl.replace("localhost", HOST);
   await control.add({ match: "/api/v1/profile", origin, times: 1, answer: { status: 500 } });
   await form.getByRole("button", { name: "Save" }).click();
@@ -87,7 +90,7 @@ test("a profile keeps what was typed when the first try to save it fails", async
   await form.getByRole("button", { name: "Save" }).click();
   await form.waitFor({ state: "detached" });
   await page.locator(".account-info .note").getByText(words).waitFor();
-  await page.locator(".profile-fields").getByText("Boots").first().waitFor();
+  await page.locator(".profile-fields").getByText(boots).waitFor();
 });
 
 test("of a file with 500 accounts those join that are new and whole, without their tokens", async () => {

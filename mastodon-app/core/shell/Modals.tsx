@@ -29,6 +29,14 @@ const VIEWS: Flag[] = ["showMediaModal", "showMediaAlt", "showEmbedModal", "show
 
 const clear = (flag: Flag) => Object.assign(states, { [flag]: false });
 
+/** Closes what is open now, and not what has been opened in its place when a late answer comes. */
+function closeThis(flag: Flag): () => void {
+  const opened = states[flag];
+  return () => {
+    if (states[flag] === opened) clear(flag);
+  };
+}
+
 // Whichever sheet closes, the keyboard goes back to what was being read.
 subscribe(states, (changes) => {
   const hasClosed = changes.some(
@@ -148,32 +156,32 @@ export function Modals() {
       {isLoggedIn && shown.showCompose && <Composer key={getComposerKey(states)} page={page} />}
       {shown.showSettings && (
         <OpenSheet flag="showSettings">
-          <SettingsSheet onClose={() => clear("showSettings")} />
+          <SettingsSheet onClose={closeThis("showSettings")} />
         </OpenSheet>
       )}
       {isLoggedIn && shown.showAccounts && (
         <OpenSheet flag="showAccounts">
-          <AccountsSheet onClose={() => clear("showAccounts")} />
+          <AccountsSheet onClose={closeThis("showAccounts")} />
         </OpenSheet>
       )}
       {shown.showAccount && AccountSheet && (
         <OpenSheet flag="showAccount">
-          <AccountSheet {...accountRequest} onClose={() => clear("showAccount")} />
+          <AccountSheet {...accountRequest} onClose={closeThis("showAccount")} />
         </OpenSheet>
       )}
       {shown.showOpenLink && showOpenLink && OpenLinkSheet && (
         <OpenSheet flag="showOpenLink">
-          <OpenLinkSheet {...showOpenLink} onClose={() => clear("showOpenLink")} />
+          <OpenLinkSheet {...showOpenLink} onClose={closeThis("showOpenLink")} />
         </OpenSheet>
       )}
       {isLoggedIn && shown.showDrafts && DraftsSheet && (
         <OpenSheet flag="showDrafts">
-          <DraftsSheet onClose={() => clear("showDrafts")} />
+          <DraftsSheet onClose={closeThis("showDrafts")} />
         </OpenSheet>
       )}
       {shown.showMediaModal && showMediaModal && MediaModal && (
         <ModalSheet
-          onClose={() => clear("showMediaModal")}
+          onClose={closeThis("showMediaModal")}
           onClick={({ target }) => {
             if (target instanceof Element && target.classList.contains("media")) clear("showMediaModal");
           }}
@@ -181,13 +189,13 @@ export function Modals() {
           <MediaModal
             {...showMediaModal}
             index={showMediaModal.mediaIndex}
-            onClose={() => clear("showMediaModal")}
+            onClose={closeThis("showMediaModal")}
           />
         </ModalSheet>
       )}
       {isLoggedIn && shown.showShortcutsSettings && (
         <OpenSheet flag="showShortcutsSettings">
-          <ShortcutsSettings onClose={() => clear("showShortcutsSettings")} />
+          <ShortcutsSettings onClose={closeThis("showShortcutsSettings")} />
         </OpenSheet>
       )}
       {shown.showGenericAccounts && showGenericAccounts && GenericAccountsSheet && (
@@ -197,28 +205,28 @@ export function Modals() {
             excludeRelationshipAttrs={showGenericAccounts.excludeRelationshipAttrs}
             postID={showGenericAccounts.postID}
             blankCopy={showGenericAccounts.blankCopy}
-            onClose={() => clear("showGenericAccounts")}
+            onClose={closeThis("showGenericAccounts")}
           />
         </OpenSheet>
       )}
       {shown.showMediaAlt && MediaAltModal && (
         <OpenSheet flag="showMediaAlt">
-          <MediaAltModal {...altRequest} onClose={() => clear("showMediaAlt")} />
+          <MediaAltModal {...altRequest} onClose={closeThis("showMediaAlt")} />
         </OpenSheet>
       )}
       {shown.showEmbedModal && showEmbedModal && LinkEmbedModal && (
         <OpenSheet flag="showEmbedModal" class="solid">
-          <LinkEmbedModal {...showEmbedModal} onClose={() => clear("showEmbedModal")} />
+          <LinkEmbedModal {...showEmbedModal} onClose={closeThis("showEmbedModal")} />
         </OpenSheet>
       )}
       {isLoggedIn && shown.showReportModal && showReportModal && ReportModal && (
         <OpenSheet flag="showReportModal">
-          <ReportModal {...showReportModal} onClose={() => clear("showReportModal")} />
+          <ReportModal {...showReportModal} onClose={closeThis("showReportModal")} />
         </OpenSheet>
       )}
       {shown.showQrCodeModal && showQrCodeModal && QrCodeModal && (
         <OpenSheet flag="showQrCodeModal" class="solid">
-          <QrCodeModal {...showQrCodeModal} onClose={() => clear("showQrCodeModal")} />
+          <QrCodeModal {...showQrCodeModal} onClose={closeThis("showQrCodeModal")} />
         </OpenSheet>
       )}
       {shown.showQrScannerModal && showQrScannerModal && QrScannerModal && (
@@ -239,7 +247,7 @@ export function Modals() {
             exportDisabled={
               typeof showImportExportAccounts === "object" && Boolean(showImportExportAccounts.exportDisabled)
             }
-            onClose={() => clear("showImportExportAccounts")}
+            onClose={closeThis("showImportExportAccounts")}
           />
         </OpenSheet>
       )}

@@ -1,4 +1,5 @@
 import "../../styles/base.css";
+import type { mastodon } from "masto";
 import { act } from "preact/test-utils";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -17,7 +18,14 @@ import { SearchForm } from "./search/SearchForm.tsx";
 import { Shortcuts } from "./shortcuts/Shortcuts.tsx";
 
 provideComposer(async () => () => <textarea aria-label="Text" />);
-provideSheets({ MediaModal: () => <p id="picture">A picture</p> });
+let closeReport = () => {};
+provideSheets({
+  MediaModal: () => <p id="picture">A picture</p>,
+  ReportModal({ onClose }) {
+    closeReport = onClose;
+    return <p>A report</p>;
+  },
+});
 
 const change = (changes: Partial<States>) =>
   act(async () => {
@@ -65,6 +73,18 @@ describe("sheets", () => {
     location.hash = "#/b";
     await expect.poll(() => states.showMediaModal).toBe(false);
     expect(states.showSettings).toBe(true);
+  });
+
+  it("are not closed by the late answer of one that was open before", async () => {
+    const account = { id: "2", acct: "ann" } as mastodon.v1.Account;
+    await change({ showReportModal: { account } });
+    const closeFirst = closeReport;
+    await change({ showReportModal: false });
+    await change({ showReportModal: { account } });
+    closeFirst();
+    expect(states.showReportModal).toBeTruthy();
+    closeReport();
+    expect(states.showReportModal).toBe(false);
   });
 });
 

@@ -107,7 +107,7 @@ export function ReportModal({ account, post, onClose }: ReportModalProps) {
     <Sheet
       id="report-modal-container"
       title={post ? t("Report Post") : t("Report @{username}", { username })}
-      onClose={isLoading ? undefined : onClose}
+      onClose={onClose}
     >
       <div class="report-preview">
         {post ? (
