@@ -142,9 +142,11 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
   async function handleSubmit(event: Event) {
     event.preventDefault();
     const result = await submitForm(form, { masto, instance, keeper, isOpen });
-    if (result) onClose(result);
-    // What was being sent couldn't be written in, and so lost the keyboard.
-    else if (document.activeElement === document.body) sheets.refocus();
+    if (result) {
+      end();
+      onClose(result);
+      // What was being sent couldn't be written in, and so lost the keyboard.
+    } else if (document.activeElement === document.body) sheets.refocus();
   }
 
   function handleKeyDown(event: KeyboardEvent) {

@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../core/api/clients.ts";
 import { t } from "../core/i18n/t.ts";
+import { showToastNotice } from "../core/kit/toasts/showToastNotice.ts";
 import type { ComposeRequest } from "../core/state/sheetRequests.ts";
 import { states } from "../core/state/states.ts";
 import { store } from "../core/storage/store.ts";
@@ -29,6 +30,16 @@ async function loadSource(form: ComposeForm): Promise<void> {
     alert(describeFailure(error));
     form.fillIn(editStatus);
   }
+}
+
+function offerDrafts(): void {
+  showToastNotice({
+    text: t("Unsent drafts"),
+    onClick(toast) {
+      toast.hideToast();
+      states.showDrafts = true;
+    },
+  });
 }
 
 /** The form of one composer and its copy in the database, from its first drawing to its end. */
@@ -75,6 +86,8 @@ export function useComposerLife(request: ComposeRequest, isWindow: boolean): Ope
   // Before another composer can begin.
   useLayoutEffect(
     () => () => {
+      // Something else than its user has taken it away, with a text in it.
+      if (isOpen.current && !isWindow && !request.editStatus && !form.isDiscardable()) offerDrafts();
       end();
       keeper.leave();
     },

@@ -176,8 +176,7 @@ const TRIALS: [name: string, lose: (page: Page) => Promise<Page>][] = [
         const { __STATES__: states } = globalThis;
         if (states) states.showCompose = false;
       });
-      await page.locator(".composer").waitFor({ state: "detached" });
-      await page.reload();
+      await page.getByRole("button", { name: "Unsent drafts" }).click();
       return page;
     },
   ],
