@@ -125,6 +125,8 @@ interface PageFrameProps {
 /** Keeps a page that is not on view, and draws it only when something in it changes. */
 const PageFrame = memo(function PageFrame({ url, isShown, isOpening = false, children }: PageFrameProps) {
   const [isMoving, setIsMoving] = useState(isOpening);
+  // A page that was covered on its way doesn't set out again when it comes back.
+  if (isMoving && !isShown) setIsMoving(false);
   const [scrollMemory] = useState(() => ({ top: 0 }));
   const [opener] = useState(() => (isOpening ? findOpener() : undefined));
   // A press is answered at once, however long the page takes to draw.
