@@ -14,7 +14,7 @@ import { PollCreateForm } from "../options/PollCreateForm.tsx";
 import { PostOptions } from "../options/PostOptions.tsx";
 import { getParentRelayUrls, PostRelaySelector } from "../options/PostRelaySelector.tsx";
 import { ProtectionSwitch } from "../options/ProtectionSwitch.tsx";
-import { getFirstTargets, suggestsProtection } from "../options/postTargets.ts";
+import { followTargets, getFirstTargets } from "../options/postTargets.ts";
 import { ComposerTools } from "./ComposerTools.tsx";
 import { type ComposerSettings, createSettings } from "./composerSettings.ts";
 import { registerDraftAssets } from "./draftAssets.ts";
@@ -89,7 +89,6 @@ export function ComposerBody(props: ComposerBodyProps) {
   const textarea = useRef<PostTextareaHandle>(null);
 
   const { protection, ...post } = settings;
-  const isProtectedEvent = protection ?? suggestsProtection(settings.targets);
   const input: PostInput | undefined =
     text === undefined
       ? undefined
@@ -99,7 +98,7 @@ export function ComposerBody(props: ComposerBodyProps) {
           mentions: people.mentions,
           parentStuff,
           highlightedText,
-          isProtectedEvent,
+          isProtectedEvent: protection.isOn,
           postAsAccount,
           defaultContent,
           openFrom,
@@ -171,9 +170,12 @@ export function ComposerBody(props: ComposerBodyProps) {
           <PostRelaySelector
             parentEvent={parentEvent}
             items={settings.targets}
-            onItemsChange={(targets) => change({ targets })}
+            onItemsChange={(targets) => change({ targets, protection: followTargets(protection, targets) })}
           />
-          <ProtectionSwitch isOn={isProtectedEvent} onChange={(isOn) => change({ protection: isOn })} />
+          <ProtectionSwitch
+            isOn={protection.isOn}
+            onChange={(isOn) => change({ protection: { isOn, isByHand: true } })}
+          />
         </div>
       )}
       <UploadRows uploads={uploads} />

@@ -1,7 +1,7 @@
 import type { PostTargetItem, WrittenDraft } from "../../services/database/records.ts";
 import type { PollCreateData } from "../../services/events/noteDrafts.ts";
 import { localStorageService } from "../../services/singletons.ts";
-import { suggestsProtection } from "../options/postTargets.ts";
+import { type Protection, suggestsProtection } from "../options/postTargets.ts";
 
 /** What can be set for a post besides its text. */
 export interface ComposerSettings {
@@ -11,8 +11,7 @@ export interface ComposerSettings {
   pollCreateData: PollCreateData;
   minPow: number;
   targets: PostTargetItem[];
-  /** What the user has switched by hand. Otherwise the choice of relays decides. */
-  protection: boolean | undefined;
+  protection: Protection;
 }
 
 export function createSettings(
@@ -27,12 +26,15 @@ export function createSettings(
       pollCreateData: { isMultipleChoice: false, options: ["", ""], relays: [] },
       minPow: localStorageService.getDefaultMinPow() ?? 0,
       targets: firstTargets,
-      protection: undefined,
+      protection: { isOn: suggestsProtection(firstTargets), isByHand: false },
     };
   }
   const { isNsfw, isPoll, addClientTag, pollCreateData, minPow, postTargetItems, isProtectedEvent } = draft;
-  const targets = postTargetItems.length > 0 ? postTargetItems : firstTargets;
-  const isAsSuggested = isProtectedEvent === suggestsProtection(targets);
-  const protection = isAsSuggested ? undefined : isProtectedEvent;
+  const hasTargets = postTargetItems.length > 0;
+  const targets = hasTargets ? postTargetItems : firstTargets;
+  const isSuggested = suggestsProtection(targets);
+  const protection = hasTargets
+    ? { isOn: isProtectedEvent, isByHand: isProtectedEvent !== isSuggested }
+    : { isOn: isProtectedEvent || isSuggested, isByHand: false };
   return { isNsfw, isPoll, addClientTag, pollCreateData, minPow, targets, protection };
 }

@@ -3,6 +3,7 @@ import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { PostTargetItem } from "../../services/database/records.ts";
 import {
   describeTargets,
+  followTargets,
   getFirstTargets,
   getTargetUrls,
   suggestsProtection,
@@ -36,6 +37,16 @@ test("a post begins where it was opened, else where the protected note it answer
   ]);
   expect(getTargetUrls(getFirstTargets([], ["wss://b.example/"]))).toEqual(["wss://b.example/"]);
   expect(getFirstTargets([], [])).toEqual([optimal]);
+});
+
+test("what was meant for one relay is protected until the user says otherwise", () => {
+  const choose = (isByHand: boolean, isOn: boolean, items: PostTargetItem[]) =>
+    followTargets({ isOn, isByHand }, items).isOn;
+  expect(choose(false, false, [harbour])).toBe(true);
+  expect(choose(false, true, [])).toBe(true);
+  expect(choose(false, true, [harbour, optimal])).toBe(false);
+  expect(choose(true, true, [harbour, optimal])).toBe(true);
+  expect(choose(true, false, [harbour])).toBe(false);
 });
 
 test("a set that has changed since it was ticked can still be taken out", () => {

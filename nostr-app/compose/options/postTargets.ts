@@ -22,6 +22,19 @@ export const getTargetUrls = (items: PostTargetItem[]): string[] =>
 export const suggestsProtection = (items: PostTargetItem[]): boolean =>
   items.length > 0 && !items.some(isOptimalRelays);
 
+/** Whether the post stays on the relays that it is sent to. */
+export interface Protection {
+  isOn: boolean;
+  /** The user has switched it, and another choice of relays changes nothing. */
+  isByHand: boolean;
+}
+
+/** While no relay is chosen at all it stays as it was: what was meant for a few must not go to everybody. */
+export function followTargets(protection: Protection, items: PostTargetItem[]): Protection {
+  if (protection.isByHand || items.length === 0) return protection;
+  return { isOn: suggestsProtection(items), isByHand: false };
+}
+
 export function isSameTarget(a: PostTargetItem, b: PostTargetItem): boolean {
   if (a.type === "relay") return b.type === "relay" && a.url === b.url;
   if (a.type === "relaySet") return b.type === "relaySet" && a.id === b.id;
