@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { useEntryState } from "../../ui/lists/useEntryState.ts";
 import "./ClickToLoad.css";
@@ -10,6 +11,17 @@ export function useMediaPermission(name: string, mustLoad: boolean): [isAllowed:
   const { autoLoadMedia } = useContentPolicy();
   const [isWanted, setIsWanted] = useEntryState(`load ${name}`, false);
   return [mustLoad || autoLoadMedia || isWanted, () => setIsWanted(true)];
+}
+
+/** The same for frames of other sites, which would begin anew: one that is there stays when the network changes. */
+export function useLastingMediaPermission(
+  name: string,
+  mustLoad: boolean,
+): [isAllowed: boolean, allow: () => void] {
+  const [isAllowed, allow] = useMediaPermission(name, mustLoad);
+  const [wasAllowed, setWasAllowed] = useState(isAllowed);
+  if (isAllowed && !wasAllowed) setWasAllowed(true);
+  return [isAllowed || wasAllowed, allow];
 }
 
 interface ClickToLoadProps {

@@ -65,18 +65,18 @@ function VideoBox({ url, size, className, onMetadata, onError }: VideoBoxProps) 
 
   const isWhollyInView = () => box.current !== null && isElementFullyInViewport(box.current);
 
-  useInView(box, (isInView) => {
+  function handleReport(isInView: boolean) {
     mediaManager.cancelAutoPlay(video.current);
+    clearTimeout(timer.current);
     if (!isInView) {
-      clearTimeout(timer.current);
       mediaManager.pause(video.current);
     } else if (autoplay) {
-      clearTimeout(timer.current);
       timer.current = setTimeout(() => {
         if (isWhollyInView()) mediaManager.autoPlay(video.current, isWhollyInView);
       }, AUTOPLAY_AFTER_MS);
     }
-  });
+  }
+  useInView(box, handleReport, autoplay);
 
   useEffect(() => {
     const element = video.current;
@@ -95,7 +95,6 @@ function VideoBox({ url, size, className, onMetadata, onError }: VideoBoxProps) 
 
   return (
     <div ref={box} className={joinClasses("video", className)} style={getBoxStyle(size)}>
-      {/* biome-ignore lint/a11y/useMediaCaption: strangers' films bring none */}
       <video
         ref={video}
         src={url}

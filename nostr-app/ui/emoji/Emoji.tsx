@@ -1,6 +1,6 @@
 import { useSetAtom } from "jotai";
 import { Heart, ImageOff } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { emojiDetailAtom } from "../../providers/contexts/emojiDetailAtom.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { recentEmojiStore } from "../../services/emoji/recentEmojiStore.ts";
@@ -32,6 +32,13 @@ function CustomEmoji({ emoji, classNames = {}, clickable }: EmojiProps & { emoji
   const showDetails = useSetAtom(emojiDetailAtom);
   const [isBroken, setIsBroken] = useState(() => brokenUrls.has(url));
   const name = `:${shortcode}:`;
+
+  useEffect(() => {
+    if (!isBroken || brokenUrls.has(url)) return;
+    const tryAgain = () => setIsBroken(false);
+    window.addEventListener("online", tryAgain);
+    return () => window.removeEventListener("online", tryAgain);
+  }, [isBroken, url]);
 
   function handleError() {
     setIsBroken(true);

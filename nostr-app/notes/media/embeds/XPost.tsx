@@ -8,11 +8,14 @@ import { supportsHover } from "../../../services/util/device.ts";
 import { joinClasses } from "../../../ui/joinClasses.ts";
 import { useSecondaryPage } from "../../../ui/navigation/SecondaryPageContext.ts";
 import { Skeleton } from "../../../ui/Skeleton.tsx";
+import { ExternalLink } from "../../inline/ExternalLink.tsx";
 import { readXReport } from "./readXReport.ts";
 import "./XPost.css";
 
 const MIN_HEIGHT = 225;
 const MAX_HEIGHT = 1000;
+/** Many networks and browsers let nothing of X through. */
+const ANSWERS_WITHIN_MS = 15_000;
 
 interface XPostProps {
   tweetId: string;
@@ -34,6 +37,7 @@ function PostFrame({ tweetId, url, className, embedded = true, theme }: XPostPro
   const frame = useRef<HTMLIFrameElement>(null);
   const [height, setHeight] = useState(MIN_HEIGHT);
   const [isRendered, setIsRendered] = useState(false);
+  const [isLate, setIsLate] = useState(false);
 
   useEffect(() => {
     function handleMessage({ origin, source, data }: MessageEvent<unknown>) {
@@ -44,7 +48,11 @@ function PostFrame({ tweetId, url, className, embedded = true, theme }: XPostPro
         setHeight(Math.min(MAX_HEIGHT, Math.max(MIN_HEIGHT, Math.ceil(report.height))));
     }
     window.addEventListener("message", handleMessage);
-    return () => window.removeEventListener("message", handleMessage);
+    const timer = setTimeout(() => setIsLate(true), ANSWERS_WITHIN_MS);
+    return () => {
+      clearTimeout(timer);
+      window.removeEventListener("message", handleMessage);
+    };
   }, []);
 
   const query = new URLSearchParams({
@@ -66,7 +74,12 @@ function PostFrame({ tweetId, url, className, embedded = true, theme }: XPostPro
         scrolling="no"
         style={{ height: height + 1 }}
       />
-      {!isRendered && <Skeleton className="x-post-skeleton" />}
+      {!isRendered && !isLate && <Skeleton className="x-post-skeleton" />}
+      {!isRendered && isLate && (
+        <div className="x-post-late">
+          <ExternalLink url={url} justOpenLink />
+        </div>
+      )}
       {isRendered && embedded && supportsHover() && (
         <button
           type="button"

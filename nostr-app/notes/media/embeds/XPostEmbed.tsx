@@ -1,7 +1,7 @@
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { X_URL_REGEX } from "../../../services/constants/patterns.ts";
 import { ExternalLink } from "../../inline/ExternalLink.tsx";
-import { ClickToLoad, useMediaPermission } from "../ClickToLoad.tsx";
+import { ClickToLoad, useLastingMediaPermission } from "../ClickToLoad.tsx";
 import { XPost } from "./XPost.tsx";
 
 interface XPostEmbedProps {
@@ -16,7 +16,7 @@ interface XPostEmbedProps {
 /** The post that an address of X's leads to. */
 export function XPostEmbed({ url, className, mustLoad = false, embedded = true }: XPostEmbedProps) {
   const t = useMessages();
-  const [isAllowed, allow] = useMediaPermission(url, mustLoad);
+  const [isAllowed, allow] = useLastingMediaPermission(url, mustLoad);
   const tweetId = X_URL_REGEX.exec(url)?.[3];
   if (!tweetId) return <ExternalLink url={url} />;
   if (!isAllowed) return <ClickToLoad text={t("Click to load X post")} onLoad={allow} />;

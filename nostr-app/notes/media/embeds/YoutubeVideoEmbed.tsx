@@ -1,6 +1,6 @@
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { ExternalLink } from "../../inline/ExternalLink.tsx";
-import { ClickToLoad, useMediaPermission } from "../ClickToLoad.tsx";
+import { ClickToLoad, useLastingMediaPermission } from "../ClickToLoad.tsx";
 import { parseYoutubeUrl } from "./parseYoutubeUrl.ts";
 import { YoutubePlayer } from "./YoutubePlayer.tsx";
 
@@ -14,7 +14,7 @@ interface EmbedProps {
 /** What an address of YouTube's leads to, to play in its place. */
 export function YoutubeVideoEmbed({ url, className, mustLoad = false }: EmbedProps) {
   const t = useMessages();
-  const [isAllowed, allow] = useMediaPermission(url, mustLoad);
+  const [isAllowed, allow] = useLastingMediaPermission(url, mustLoad);
   const { videoId, isShort } = parseYoutubeUrl(url);
   if (!videoId) return <ExternalLink url={url} />;
   if (!isAllowed) return <ClickToLoad text={t("Click to load YouTube video")} onLoad={allow} />;
