@@ -110,6 +110,12 @@ async function hidePage() {
   visibility.mockRestore();
 }
 
+test("a text that is there from the start can be posted as it is", async () => {
+  await openEditor({ defaultContent: "\nLook at this" });
+  await press("Post");
+  await expect.poll(() => send.mock.calls[0]?.[0].draftEvent.content).toBe("Look at this");
+});
+
 test("however often somebody presses, one post is handed over", async () => {
   const { promise, resolve } = Promise.withResolvers<typeof signer>();
   await openEditor({}, { getSignerForAccount: () => promise });

@@ -82,7 +82,6 @@ function usePostEditor(props: PostTextareaProps, onDragStateChange: (isDragging:
     const document = readDocument(extensions, initialContent.json);
     return { extensions, content: document ?? createDocument(initialContent.text) };
   });
-  const tellText = ({ editor }: { editor: Editor }) => getLatest().setText(serializeEditor(editor.getJSON()));
 
   const editor = useEditor({
     ...setUp,
@@ -100,9 +99,14 @@ function usePostEditor(props: PostTextareaProps, onDragStateChange: (isDragging:
           "",
         ),
     },
-    onCreate: tellText,
-    onUpdate: tellText,
   });
+  // Not when the editor is created: that can come before the page has it.
+  useEffect(() => {
+    const tellText = () => getLatest().setText(serializeEditor(editor.getJSON()));
+    tellText();
+    editor.on("update", tellText);
+    return () => void editor.off("update", tellText);
+  }, [editor, getLatest]);
   useEffect(() => editor.setEditable(!isLocked, false), [editor, isLocked]);
   return editor;
 }
@@ -149,11 +153,13 @@ export function PostTextarea(props: PostTextareaProps) {
       {/* Stays behind the preview: an upload may still put its address into the text. */}
       <TabsContent ref={editPanel} value="edit" forceMount hidden={tab !== "edit"}>
         {postAsAccount && onPostAsAccountChange && (
-          <PostAsSelector
-            value={postAsAccount}
-            onChange={onPostAsAccountChange}
-            allowAnonymous={allowAnonymous}
-          />
+          <div inert={props.isLocked}>
+            <PostAsSelector
+              value={postAsAccount}
+              onChange={onPostAsAccountChange}
+              allowAnonymous={allowAnonymous}
+            />
+          </div>
         )}
         <div className="post-editor">
           <EditorContent editor={editor} />
