@@ -159,14 +159,17 @@ export function ComposerBody(props: ComposerBodyProps) {
           )
         }
       />
+      {/* What is changed while the post is being prepared would not be in it. */}
       {settings.isPoll ? (
-        <PollCreateForm
-          pollCreateData={settings.pollCreateData}
-          setPollCreateData={(pollCreateData) => change({ pollCreateData })}
-          setIsPoll={(isPoll) => change({ isPoll })}
-        />
+        <div inert={isPosting}>
+          <PollCreateForm
+            pollCreateData={settings.pollCreateData}
+            setPollCreateData={(pollCreateData) => change({ pollCreateData })}
+            setIsPoll={(isPoll) => change({ isPoll })}
+          />
+        </div>
       ) : (
-        <div className="composer-targets">
+        <div className="composer-targets" inert={isPosting}>
           <PostRelaySelector
             parentEvent={parentEvent}
             items={settings.targets}
@@ -180,6 +183,7 @@ export function ComposerBody(props: ComposerBodyProps) {
       )}
       <UploadRows uploads={uploads} />
       <ComposerTools
+        isLocked={isPosting}
         getTextarea={() => textarea.current}
         uploads={handlers}
         poll={
@@ -189,7 +193,9 @@ export function ComposerBody(props: ComposerBodyProps) {
         }
         options={{ isOn: areOptionsShown, toggle: () => setAreOptionsShown(!areOptionsShown) }}
       >
-        <MentionsSelector {...people} />
+        <div inert={isPosting}>
+          <MentionsSelector {...people} />
+        </div>
         {!isSmallScreen && (
           <>
             <Button variant="secondary" onClick={handleCancel}>

@@ -11,6 +11,7 @@ import type { PostTextareaHandle } from "./PostTextarea.tsx";
 import "./ComposerTools.css";
 
 interface ComposerToolsProps {
+  isLocked: boolean;
   getTextarea: () => PostTextareaHandle | null;
   uploads: UploadOptions;
   /** Missing where the post can't be a poll. */
@@ -21,7 +22,8 @@ interface ComposerToolsProps {
 }
 
 /** What puts more than letters into a post. */
-export function ComposerTools({ getTextarea, uploads, poll, options, children }: ComposerToolsProps) {
+export function ComposerTools(props: ComposerToolsProps) {
+  const { isLocked, getTextarea, uploads, poll, options, children } = props;
   const t = useMessages();
   const appendFile = (url: string) => getTextarea()?.appendText(url, true);
 
@@ -33,31 +35,38 @@ export function ComposerTools({ getTextarea, uploads, poll, options, children }:
   }
   return (
     <div className="composer-tools">
-      <Uploader
-        accept="image/*,video/*,audio/*"
-        onUploadStart={uploads.onUploadStart}
-        onProgress={uploads.onUploadProgress}
-        onUploadEnd={uploads.onUploadEnd}
-        onUploadSuccess={({ url }) => appendFile(url)}
-      >
-        <ToolButton Icon={ImageUp} title={t("Upload")} />
-      </Uploader>
-      <ExpressionPickerPopover
-        enableGif
-        onEmojiClick={(emoji) => getTextarea()?.insertEmoji(emoji)}
-        onGifClick={handleGif}
-      >
-        <ToolButton Icon={Smile} title={t("Emoji")} />
-      </ExpressionPickerPopover>
-      {poll && (
-        <ToolButton Icon={ListTodo} title={t("Create Poll")} aria-pressed={poll.isOn} onClick={poll.toggle} />
-      )}
-      <ToolButton
-        Icon={Settings2}
-        title={t("Post settings")}
-        aria-pressed={options.isOn}
-        onClick={options.toggle}
-      />
+      <div className="composer-buttons" inert={isLocked}>
+        <Uploader
+          accept="image/*,video/*,audio/*"
+          onUploadStart={uploads.onUploadStart}
+          onProgress={uploads.onUploadProgress}
+          onUploadEnd={uploads.onUploadEnd}
+          onUploadSuccess={({ url }) => appendFile(url)}
+        >
+          <ToolButton Icon={ImageUp} title={t("Upload")} />
+        </Uploader>
+        <ExpressionPickerPopover
+          enableGif
+          onEmojiClick={(emoji) => getTextarea()?.insertEmoji(emoji)}
+          onGifClick={handleGif}
+        >
+          <ToolButton Icon={Smile} title={t("Emoji")} />
+        </ExpressionPickerPopover>
+        {poll && (
+          <ToolButton
+            Icon={ListTodo}
+            title={t("Create Poll")}
+            aria-pressed={poll.isOn}
+            onClick={poll.toggle}
+          />
+        )}
+        <ToolButton
+          Icon={Settings2}
+          title={t("Post settings")}
+          aria-pressed={options.isOn}
+          onClick={options.toggle}
+        />
+      </div>
       <div className="composer-end">{children}</div>
     </div>
   );
