@@ -64,8 +64,10 @@ type NextAction = (savedId?: string) => void;
 function useLeaveGuard() {
   const composer = useRef<ComposerHandle>(null);
   const [nextAction, setNextAction] = useState<{ run: NextAction } | null>(null);
+  const [isSaving, setIsSaving] = useState(false);
 
   async function saveAndRun(run: NextAction): Promise<void> {
+    setIsSaving(true);
     try {
       const saved = await composer.current?.saveDraft();
       setNextAction(null);
@@ -74,6 +76,7 @@ function useLeaveGuard() {
       setNextAction(null);
       toast.error(getErrorMessages(error).join("\n"));
     }
+    setIsSaving(false);
   }
   function discardAndRun(run: NextAction): void {
     composer.current?.discard();
@@ -83,6 +86,8 @@ function useLeaveGuard() {
   return {
     composer,
     guard(run: NextAction): void {
+      // The user is leaving already.
+      if (isSaving) return;
       if (composer.current?.hasPersistedDraft()) void saveAndRun(run);
       else if (composer.current?.isDirty()) setNextAction({ run });
       else discardAndRun(run);
@@ -90,6 +95,7 @@ function useLeaveGuard() {
     prompt: (
       <SaveDraftPrompt
         open={nextAction !== null}
+        isSaving={isSaving}
         onSave={() => nextAction && saveAndRun(nextAction.run)}
         onDiscard={() => nextAction && discardAndRun(nextAction.run)}
         onKeepEditing={() => setNextAction(null)}

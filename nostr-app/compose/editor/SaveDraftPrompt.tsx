@@ -13,26 +13,33 @@ import { Drawer, DrawerContent, DrawerDescription, DrawerTitle } from "../../ui/
 
 interface SaveDraftPromptProps {
   open: boolean;
+  /** Until that has ended nothing else can be chosen. */
+  isSaving: boolean;
   onSave: () => void;
   onDiscard: () => void;
   /** Also what Back and Escape mean. */
   onKeepEditing: () => void;
 }
 
-export function SaveDraftPrompt({ open, onSave, onDiscard, onKeepEditing }: SaveDraftPromptProps) {
+export function SaveDraftPrompt(props: SaveDraftPromptProps) {
+  const { open, isSaving, onSave, onDiscard, onKeepEditing } = props;
   const t = useMessages();
   const { isSmallScreen } = useScreenSize();
-  const handleOpenChange = (isOpen: boolean) => !isOpen && open && onKeepEditing();
+  const handleOpenChange = (isOpen: boolean) => !isOpen && open && !isSaving && onKeepEditing();
   const title = t("Save as draft?");
   const text = t("Your changes will be saved to the drafts box.");
-  const save = <Button onClick={onSave}>{t("Save")}</Button>;
+  const save = (
+    <Button disabled={isSaving} aria-busy={isSaving} onClick={onSave}>
+      {t("Save")}
+    </Button>
+  );
   const keepEditing = (
-    <Button variant="outline" onClick={onKeepEditing}>
+    <Button variant="outline" disabled={isSaving} onClick={onKeepEditing}>
       {t("Keep editing")}
     </Button>
   );
   const discard = (
-    <Button variant="destructive" onClick={onDiscard}>
+    <Button variant="destructive" disabled={isSaving} onClick={onDiscard}>
       {t("Discard")}
     </Button>
   );
