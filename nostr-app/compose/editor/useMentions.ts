@@ -24,30 +24,36 @@ export function useMentions(text: string, parentEvent: NostrEvent | undefined): 
   const [removed, setRemoved] = useState<string[]>([]);
   // Muted people are left out anew with every change of the text.
   const [heard, setHeard] = useState(NOBODY);
-  const askedCodes = useRef(new Set<string>());
+  const codesBeingAsked = useRef(new Set<string>());
 
   const collected = useMemo(
     () => collectMentions(text, parentEvent, quotedAuthors),
     [text, parentEvent, quotedAuthors],
   );
   const unknownCodes = collected.unknownCodes.join(" ");
+  // biome-ignore lint/correctness/useExhaustiveDependencies(text): what nobody could answer is asked again while one writes
   useEffect(() => {
     for (const code of unknownCodes.split(" ")) {
-      if (!code || askedCodes.current.has(code)) continue;
-      askedCodes.current.add(code);
+      if (!code || codesBeingAsked.current.has(code)) continue;
+      codesBeingAsked.current.add(code);
       fetchQuotedAuthor(code)
         .then((author) => setQuotedAuthors((known) => new Map(known).set(code, author)))
-        .catch((error: unknown) => {
-          console.warn("A quoted note could not be fetched:", code, error);
-          askedCodes.current.delete(code);
-        });
+        .catch((error: unknown) => console.warn("A quoted note could not be fetched:", code, error))
+        .finally(() => codesBeingAsked.current.delete(code));
     }
-  }, [unknownCodes]);
+  }, [unknownCodes, text]);
+
+  const others = useMemo(
+    () => [...collected.pubkeys, ...collected.relatedPubkeys].filter((pubkey) => pubkey !== ownPubkey),
+    [collected, ownPubkey],
+  );
+  // Who is named anew is notified again.
+  const removedNow = removed.filter((pubkey) => others.includes(pubkey));
+  if (removedNow.length < removed.length) setRemoved(removedNow);
 
   return useMemo(() => {
-    const { pubkeys, relatedPubkeys, parentEventPubkey } = collected;
+    const { parentEventPubkey } = collected;
     const parentAuthor = parentEventPubkey === ownPubkey ? undefined : parentEventPubkey;
-    const others = [...pubkeys, ...relatedPubkeys].filter((pubkey) => pubkey !== ownPubkey);
     const isHeard = (pubkey: string) =>
       !mutePubkeySet.has(pubkey) || (heard.text === text && heard.pubkeys.includes(pubkey));
     const chosen = others.filter((pubkey) => !removed.includes(pubkey) && isHeard(pubkey));
@@ -65,5 +71,5 @@ export function useMentions(text: string, parentEvent: NostrEvent | undefined): 
         setHeard({ text, pubkeys: [...(heard.text === text ? heard.pubkeys : []), pubkey] });
       },
     };
-  }, [collected, ownPubkey, mutePubkeySet, removed, heard, text]);
+  }, [collected, others, ownPubkey, mutePubkeySet, removed, heard, text]);
 }
