@@ -42,10 +42,16 @@ interface PollCreateFormProps {
 export function PollCreateForm({ pollCreateData: poll, setPollCreateData, setIsPoll }: PollCreateFormProps) {
   const t = useMessages();
   const id = useId();
+  // While a date is being typed, a field that gets it back in another form forgets what was typed.
+  const [endText, setEndText] = useState(() => formatEnd(poll.endsAt));
   const [relaysText, setRelaysText] = useState(() => poll.relays.join(", "));
   const [isAdvanced, setIsAdvanced] = useState(poll.relays.length > 0);
   const change = (changes: Partial<PollCreateData>) => setPollCreateData({ ...poll, ...changes });
 
+  function changeEnd(text: string) {
+    setEndText(text);
+    change({ endsAt: readEnd(text) });
+  }
   return (
     <section className="poll-form" aria-label={t("Poll")}>
       <ol className="poll-form-options">
@@ -93,16 +99,16 @@ export function PollCreateForm({ pollCreateData: poll, setPollCreateData, setIsP
           <Input
             id={`${id}-end`}
             type="datetime-local"
-            value={formatEnd(poll.endsAt)}
-            onChange={({ target }) => change({ endsAt: readEnd(target.value) })}
+            value={endText}
+            onChange={({ target }) => changeEnd(target.value)}
           />
-          {poll.endsAt !== undefined && (
+          {endText && (
             <Button
               variant="ghost"
               size="icon"
               title={t("Clear end date")}
               aria-label={t("Clear end date")}
-              onClick={() => change({ endsAt: undefined })}
+              onClick={() => changeEnd("")}
             >
               <X aria-hidden />
             </Button>
