@@ -6,13 +6,13 @@ export type DraftTab = "draft" | "failed";
 
 export interface DraftBox {
   open: boolean;
-  /** What the box shows when it opens. */
   activeTab: DraftTab;
   /** The draft that its owner goes on with. */
   editingDraft: PostDraft | null;
   canGoBack: boolean;
   /** `goBack` leads to where the box was opened from. */
   openDraftBox: (tab?: DraftTab, goBack?: () => void) => void;
+  showTab: (tab: DraftTab) => void;
   closeDraftBox: () => void;
   goBack: () => void;
   startEditingDraft: (draft: PostDraft) => void;

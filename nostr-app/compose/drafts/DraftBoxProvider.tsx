@@ -33,6 +33,7 @@ function createActions(
       backAction = goBack;
       change({ open: true, activeTab: tab, canGoBack: goBack !== undefined });
     },
+    showTab: (activeTab) => change({ activeTab }),
     closeDraftBox,
     goBack() {
       const step = backAction;

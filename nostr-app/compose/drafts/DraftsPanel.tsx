@@ -1,6 +1,5 @@
 import { ArrowLeft } from "lucide-react";
 import { ShortTextNote } from "nostr-tools/kinds";
-import { useState } from "react";
 import { EventErrorBoundary } from "../../notes/contentPreview/EventErrorBoundary.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
@@ -45,12 +44,15 @@ export function DraftsPanel() {
 function DraftLists({ Title }: { Title: typeof DialogTitle | typeof DrawerTitle }) {
   const t = useMessages();
   const { pubkey } = useNostr();
-  const { activeTab, canGoBack, goBack, startEditingDraft } = useDraftBox();
-  const [tab, setTab] = useState<string>(activeTab);
+  const { activeTab, showTab, canGoBack, goBack, startEditingDraft } = useDraftBox();
   const entries = usePostDrafts(pubkey);
 
   return (
-    <Tabs value={tab} onValueChange={setTab} className="drafts-box">
+    <Tabs
+      value={activeTab}
+      onValueChange={(value) => showTab(value === "failed" ? "failed" : "draft")}
+      className="drafts-box"
+    >
       <header className="drafts-head">
         {canGoBack && (
           <Button variant="ghost" size="icon" title={t("Back")} aria-label={t("Back")} onClick={goBack}>
