@@ -188,6 +188,17 @@ test("two tabs that send one draft with different words at the same moment lose 
   expect(contents).toEqual(["Words of tab 0", "Words of tab 1"]);
 });
 
+test("words that another tab was faster with stay a draft when their signer refuses", async () => {
+  const [first, second] = [openTab(), openTab()];
+  await first.saveDraft(createDraft({ text: "First" }));
+  await second.saveDraft(createDraft({ text: "Second" }));
+  const signer = { signEvent: () => Promise.reject(new Error("no")) };
+  const draftEvent = { kind: 1, tags: [], created_at: 1_700_000_000, content: "Second" };
+  await Promise.all([first.send(createRequest()), second.send(createRequest({ signer, draftEvent }))]);
+  expect(publishEvent).toHaveBeenCalledOnce();
+  expect(second.list(juno.pubkey)).toMatchObject([{ status: "draft", text: "Second" }]);
+});
+
 test("a device that keeps nothing doesn't keep a post from the relays", async () => {
   const refuse = () => Promise.reject(new Error("database not initialized"));
   const tab = openTab({

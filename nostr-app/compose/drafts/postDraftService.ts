@@ -143,7 +143,18 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
     await publishPending(known, signer);
   }
 
-  async function sendRequest(request: PostSendRequest): Promise<void> {
+  /** For a draft whose id stands for another tab's post now. */
+  async function signAsAnother(request: PostSendRequest, draft: PostDraft | undefined): Promise<SignedPost> {
+    const id = randomString();
+    try {
+      return await sign({ ...request, id });
+    } catch (error) {
+      if (draft && isWritten(draft)) await entries.keepAnyway({ ...draft, id });
+      throw error;
+    }
+  }
+
+  async function sendRequest(request: PostSendRequest, draft: PostDraft | undefined): Promise<void> {
     const { id, draftEvent, signer } = request;
     const known = await lookAgain(id);
     const isFree = known === undefined || (known !== "sent" && isWritten(known));
@@ -155,7 +166,7 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
       if (isSame) return settle(known, signer);
     }
     // Other words than those that another tab was faster with are another post.
-    const pending = await sign(isFree ? request : { ...request, id: randomString() });
+    const pending = await (isFree ? sign(request) : signAsAnother(request, draft));
     await entries.keepAnyway(pending);
     await publishPending(pending, signer);
   }
@@ -280,7 +291,10 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
     },
 
     /** Settles when the post has arrived or failed; `listenRuns` tells which. */
-    send: (request: PostSendRequest): Promise<void> => start(request.id, () => sendRequest(request)),
+    send(request: PostSendRequest): Promise<void> {
+      const draft = entries.get(request.id);
+      return start(request.id, () => sendRequest(request, draft));
+    },
 
     /** Sends a failed post once more, to the same relays. Resolves once it is on its way. */
     async retry(id: string): Promise<void> {
