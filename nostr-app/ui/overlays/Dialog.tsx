@@ -4,7 +4,12 @@ import type { ComponentProps } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Button } from "../controls/Button.tsx";
 import { joinClasses } from "../joinClasses.ts";
-import { keepOpenUnderToasts, OverlayFooter, OverlayHeader } from "./OverlayParts.tsx";
+import {
+  keepOpenUnderToasts,
+  keepOpenWhileComposing,
+  OverlayFooter,
+  OverlayHeader,
+} from "./OverlayParts.tsx";
 import { useModalEntry } from "./useModalEntry.ts";
 import { useOpenState } from "./useOpenState.ts";
 import "./Dialog.css";
@@ -34,6 +39,7 @@ export function DialogContent({
   className,
   children,
   onInteractOutside,
+  onEscapeKeyDown,
   ...props
 }: DialogContentProps) {
   const t = useMessages();
@@ -46,6 +52,10 @@ export function DialogContent({
         onInteractOutside={(event) => {
           keepOpenUnderToasts(event);
           onInteractOutside?.(event);
+        }}
+        onEscapeKeyDown={(event) => {
+          keepOpenWhileComposing(event);
+          onEscapeKeyDown?.(event);
         }}
         {...props}
       >

@@ -3,7 +3,7 @@ import { type ComponentProps, type ReactNode, useContext, useMemo, useState } fr
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { joinClasses } from "../joinClasses.ts";
 import { DrawerContext, type DrawerDirection } from "./DrawerContext.ts";
-import { keepOpenUnderToasts } from "./OverlayParts.tsx";
+import { keepOpenUnderToasts, keepOpenWhileComposing } from "./OverlayParts.tsx";
 import { useDrawerKeyboardInset } from "./useDrawerKeyboardInset.ts";
 import { useModalEntry } from "./useModalEntry.ts";
 import { useOpenState } from "./useOpenState.ts";
@@ -69,6 +69,7 @@ export function DrawerContent({
   className,
   children,
   onInteractOutside,
+  onEscapeKeyDown,
   ...props
 }: DrawerContentProps) {
   const { direction, closeDrawer } = useContext(DrawerContext);
@@ -89,6 +90,10 @@ export function DrawerContent({
         onInteractOutside={(event) => {
           keepOpenUnderToasts(event);
           onInteractOutside?.(event);
+        }}
+        onEscapeKeyDown={(event) => {
+          keepOpenWhileComposing(event);
+          onEscapeKeyDown?.(event);
         }}
         {...props}
       >

@@ -18,3 +18,8 @@ export function keepOpenUnderToasts(event: CustomEvent<{ originalEvent: Event }>
   const { target } = event.detail.originalEvent;
   if (target instanceof Element && target.closest("[data-sonner-toaster]")) event.preventDefault();
 }
+
+/** Escape takes back a word of an input method, and closes nothing then. */
+export function keepOpenWhileComposing(event: KeyboardEvent): void {
+  if (event.isComposing) event.preventDefault();
+}
