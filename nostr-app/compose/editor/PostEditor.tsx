@@ -1,7 +1,7 @@
 import { type ReactNode, Suspense, useRef, useState } from "react";
 import { toast } from "sonner";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
-import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
+import { ScreenSizeContext, useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { WrittenDraft } from "../../services/database/records.ts";
 import { toNote } from "../../services/links.ts";
@@ -48,13 +48,21 @@ export interface PostEditorProps {
 /** The window in which every post is written. Each opening begins anew. */
 export function PostEditor(props: PostEditorProps) {
   const { open } = props;
+  const screenSize = useScreenSize();
   const [createdAt] = useState(() => performance.now());
-  const [openings, setOpenings] = useState({ count: 0, wasOpen: false });
+  const [openings, setOpenings] = useState({ count: 0, wasOpen: false, screenSize });
   if (open !== openings.wasOpen) {
-    setOpenings({ count: openings.count + (open ? 1 : 0), wasOpen: open });
+    setOpenings(
+      open ? { count: openings.count + 1, wasOpen: true, screenSize } : { ...openings, wasOpen: false },
+    );
   }
   if (openings.count === 0) return null;
-  return <EditorWindow key={openings.count} createdAt={createdAt} {...props} />;
+  return (
+    // A window that is made wider or narrower must not put another editor in place of this one.
+    <ScreenSizeContext value={openings.screenSize}>
+      <EditorWindow key={openings.count} createdAt={createdAt} {...props} />
+    </ScreenSizeContext>
+  );
 }
 
 /** What the user wants to do next; it gets the id of the draft that was saved, if any. */

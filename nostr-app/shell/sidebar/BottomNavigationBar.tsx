@@ -1,6 +1,6 @@
 import { CirclePlus } from "lucide-react";
-import { type ComponentProps, useState } from "react";
-import { PostEditor } from "../../compose/editor/PostEditor.tsx";
+import type { ComponentProps } from "react";
+import { useComposer } from "../../providers/contexts/ComposerContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { BackgroundAudioHost } from "../navigation/BackgroundAudioHost.tsx";
@@ -54,17 +54,14 @@ function PageButton({ entry }: { entry: NavigationEntry | undefined }) {
 function PostButton() {
   const t = useMessages();
   const { checkLogin } = useNostr();
-  const [isOpen, setIsOpen] = useState(false);
+  const { openPostEditor } = useComposer();
   return (
-    <>
-      <BottomNavigationButton
-        className="bottom-bar-button bottom-bar-post"
-        aria-label={t("New post")}
-        onClick={() => checkLogin(() => setIsOpen(true))}
-      >
-        <CirclePlus aria-hidden />
-      </BottomNavigationButton>
-      <PostEditor open={isOpen} setOpen={setIsOpen} />
-    </>
+    <BottomNavigationButton
+      className="bottom-bar-button bottom-bar-post"
+      aria-label={t("New post")}
+      onClick={() => checkLogin(() => openPostEditor?.({}))}
+    >
+      <CirclePlus aria-hidden />
+    </BottomNavigationButton>
   );
 }

@@ -1,6 +1,6 @@
 import { ChevronsLeft, ChevronsRight, LogIn, PencilLine } from "lucide-react";
-import { type MouseEvent, useState } from "react";
-import { PostEditor } from "../../compose/editor/PostEditor.tsx";
+import type { MouseEvent } from "react";
+import { useComposer } from "../../providers/contexts/ComposerContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useTheme } from "../../providers/contexts/ThemeContext.ts";
@@ -60,25 +60,22 @@ export function Sidebar() {
 
 function PostItem({ collapse }: { collapse: boolean }) {
   const { checkLogin } = useNostr();
-  const [isOpen, setIsOpen] = useState(false);
+  const { openPostEditor } = useComposer();
 
   function handleClick(event: MouseEvent) {
     event.stopPropagation();
-    void checkLogin(() => setIsOpen(true));
+    void checkLogin(() => openPostEditor?.({}));
   }
   return (
-    <>
-      <SidebarItem
-        title="New post"
-        description="Post"
-        collapse={collapse}
-        className="sidebar-post"
-        onClick={handleClick}
-      >
-        <PencilLine aria-hidden />
-      </SidebarItem>
-      <PostEditor open={isOpen} setOpen={setIsOpen} />
-    </>
+    <SidebarItem
+      title="New post"
+      description="Post"
+      collapse={collapse}
+      className="sidebar-post"
+      onClick={handleClick}
+    >
+      <PencilLine aria-hidden />
+    </SidebarItem>
   );
 }
 
