@@ -90,6 +90,27 @@ test("a page left before all relays have answered begins anew on return", async 
   expect(lists().events).toEqual([30, 20, 10]);
 });
 
+test("who comes and goes misses nothing of a slow relay, and what waits stays out of the list", async () => {
+  const stored = createNotes(20);
+  const { timeline, reader, last, lists } = setUp(
+    { limit: 10, storedFilter: { limit: 10 } },
+    Promise.resolve(stored),
+  );
+  const visit = async (isDone: boolean, ...times: number[]) => {
+    const leave = timeline.open();
+    await settle();
+    last().onEvents(createNotes(...times), isDone);
+    leave();
+  };
+  await visit(true, 30, 20);
+  reader.isAtTop = false;
+  await visit(false, 50, 30, 20);
+  stored.unshift(createNote(50));
+  await visit(true, 50, 40, 30, 20, 10);
+  expect(lists()).toEqual({ events: [30, 20], newEvents: [50, 40] });
+  expect(getTimes(timeline.get().storedEvents)).toEqual([20]);
+});
+
 test("after a long absence the older notes go, so that paging fills the gap", async () => {
   const { timeline, pages, reader, last, lists } = setUp();
   const leave = timeline.open();

@@ -155,6 +155,9 @@ export function createFeedTimeline(
     });
   }
 
+  /** Seconds. What is older comes with the pages. */
+  const getWindowStart = () => store.get().events.at(-1)?.created_at ?? 0;
+
   /** Places what is not older than `since`. All of a full answer may be newer than `mark`: then more lies between. */
   function takeArrivals(answer: NostrEvent[], mark: number, since = mark): void {
     if (!areAlgoRelays && answer.length >= limit && answer.every(({ created_at }) => created_at >= mark)) {
@@ -190,8 +193,8 @@ export function createFeedTimeline(
     const { signal } = ended;
     const mark = getSinceMark();
     store.set({ loading: true });
-    // What can't be read counts as not stored.
-    fireAndForget(readStoredEvents);
+    // What can't be read counts as not stored. Later the database also holds what waits above the reader.
+    if (mark === undefined) fireAndForget(readStoredEvents);
 
     const options = {
       startLogin: handlers.startLogin,
@@ -228,7 +231,7 @@ export function createFeedTimeline(
         const onEvents = (events: NostrEvent[], isDone: boolean) => {
           if (signal.aborted) return;
           // The relay may never have answered before: its notes belong between those of the others.
-          takeArrivals(events, mark, store.get().events.at(-1)?.created_at ?? 0);
+          takeArrivals(events, mark, getWindowStart());
           if (isDone) addRepliesToThread(events);
         };
         const onRelayNew = (event: NostrEvent) => {
@@ -244,7 +247,8 @@ export function createFeedTimeline(
       function onEvents(events: NostrEvent[], isDone: boolean): void {
         if (signal.aborted) return;
         const reasonable = events.filter((event) => !isTooFarAhead(event));
-        if (mark !== undefined) takeArrivals(events, mark);
+        // On the last visit the reader may have left before all relays had answered.
+        if (mark !== undefined) takeArrivals(events, mark, areAlgoRelays ? mark : getWindowStart());
         else if (reasonable.length > 0) store.set({ events: reasonable });
         if (!isDone) return;
         isComplete = true;
