@@ -179,6 +179,19 @@ test("a lost relay is asked again alone, and brings what the others did not have
   expect(asked.map(({ isClosed }) => isClosed)).toEqual([true, true, true]);
 });
 
+test("a relay that is silent for too long is asked again alone", async () => {
+  const silent = "wss://two.example/";
+  const { timeline, last, lists } = setUp({ subRequests: [{ urls: [URL, silent], filter: {} }], limit: 10 });
+  timeline.open();
+  await settle();
+  last().onAnswer?.(URL);
+  last().onEvents(createNotes(30, 10), true);
+  await settle(30_000);
+  expect(last().requests.map(({ urls }) => urls)).toEqual([[silent]]);
+  last().onEvents(createNotes(20), true);
+  expect(lists().events).toEqual([30, 20, 10]);
+});
+
 test("nothing is asked for when no kinds are wanted, and a failed read of the database ends nothing", async () => {
   const empty = setUp({ showKinds: [] });
   empty.timeline.open();

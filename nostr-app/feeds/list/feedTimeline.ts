@@ -5,7 +5,7 @@ import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { mergeTwoTimelines } from "../../services/client/timelines/mergeTimelines.ts";
 import { getEventKey } from "../../services/events/coordinates.ts";
 import { compareEvents, sortEventsNewestFirst } from "../../services/events/eventOrder.ts";
-import { keepRelaysConnected } from "../../services/relays/keepRelaysConnected.ts";
+import { keepRelaysConnected, watchSilentRelays } from "../../services/relays/keepRelaysConnected.ts";
 import { fireAndForget } from "../../services/util/fireAndForget.ts";
 import { createStore, type Store } from "../../services/util/store.ts";
 
@@ -155,11 +155,14 @@ export function createFeedTimeline(
     });
   }
 
-  /** Seconds. What is older comes with the pages. */
-  const getWindowStart = () => store.get().events.at(-1)?.created_at ?? 0;
-
-  /** Places what is not older than `since`. All of a full answer may be newer than `mark`: then more lies between. */
-  function takeArrivals(answer: NostrEvent[], mark: number, since = mark): void {
+  /**
+   * Places what the list lacks, down to where its pages go on: a relay may have been silent until now. What relays order
+   * themselves has no such end, and counts from `mark` on. All of a full answer may be newer than that: then more lies
+   * between.
+   */
+  function takeArrivals(answer: NostrEvent[], mark: number): void {
+    const oldest = store.get().events.at(-1)?.created_at ?? 0;
+    const since = areAlgoRelays && Number.isFinite(mark) ? mark : oldest;
     if (!areAlgoRelays && answer.length >= limit && answer.every(({ created_at }) => created_at >= mark)) {
       gapBefore = mark;
     }
@@ -215,25 +218,39 @@ export function createFeedTimeline(
         endFirstAnswer = resolve;
       });
 
-      const marksAtLoss = new Map<string, number>();
-      function onClose(url: string, reason: string): void {
-        if (signal.aborted) return;
-        if (!toldRelays.has(url)) handlers.onRelayClose?.(url, reason);
-        toldRelays.add(url);
-        const markAtLoss = getSinceMark();
-        if (markAtLoss !== undefined && !marksAtLoss.has(url)) marksAtLoss.set(url, markAtLoss);
-        reconnect(url, reason).catch((error: unknown) => console.warn("[feed] relay stays away:", error));
+      /** What every subscription has in common. */
+      function createHandlers(urls: string[], take: (events: NostrEvent[]) => void) {
+        const silence = watchSilentRelays(urls, askAgain);
+        return {
+          onNew,
+          onAnswer: silence.hear,
+          onClose(url: string, reason: string): void {
+            if (signal.aborted) return;
+            silence.hear(url);
+            if (!toldRelays.has(url)) handlers.onRelayClose?.(url, reason);
+            toldRelays.add(url);
+            const markAtLoss = getSinceMark();
+            if (markAtLoss !== undefined && !marksAtLoss.has(url)) marksAtLoss.set(url, markAtLoss);
+            askAgain(url, reason);
+          },
+          onEvents(events: NostrEvent[], isDone: boolean): void {
+            if (signal.aborted) return;
+            take(events);
+            if (!isDone) return;
+            isComplete = true;
+            endFirstAnswer();
+            store.set({ loading: false });
+            addRepliesToThread(events);
+            silence.end();
+          },
+        };
       }
+
+      const marksAtLoss = new Map<string, number>();
       const reconnect = keepRelaysConnected(signal, async (url) => {
         // Until then the list is replaced as a whole.
         await firstAnswer;
         const mark = marksAtLoss.get(url) ?? Number.POSITIVE_INFINITY;
-        const onEvents = (events: NostrEvent[], isDone: boolean) => {
-          if (signal.aborted) return;
-          // The relay may never have answered before: its notes belong between those of the others.
-          takeArrivals(events, mark, getWindowStart());
-          if (isDone) addRepliesToThread(events);
-        };
         const onRelayNew = (event: NostrEvent) => {
           // It is really there again, so that its next loss is a new one.
           marksAtLoss.delete(url);
@@ -241,26 +258,20 @@ export function createFeedTimeline(
         };
         const ofRelay = requests.filter(({ urls }) => urls.includes(url));
         const alone = ofRelay.map(({ filter }) => ({ urls: [url], filter }));
-        return client.subscribeTimeline(alone, { onNew: onRelayNew, onClose, onEvents }, options);
+        const relayHandlers = createHandlers([url], (events) => takeArrivals(events, mark));
+        return client.subscribeTimeline(alone, { ...relayHandlers, onNew: onRelayNew }, options);
       });
-
-      function onEvents(events: NostrEvent[], isDone: boolean): void {
-        if (signal.aborted) return;
-        const reasonable = events.filter((event) => !isTooFarAhead(event));
-        // On the last visit the reader may have left before all relays had answered.
-        if (mark !== undefined) takeArrivals(events, mark, areAlgoRelays ? mark : getWindowStart());
-        else if (reasonable.length > 0) store.set({ events: reasonable });
-        if (!isDone) return;
-        isComplete = true;
-        endFirstAnswer();
-        store.set({ loading: false });
-        addRepliesToThread(events);
+      function askAgain(url: string, reason: string): void {
+        reconnect(url, reason).catch((error: unknown) => console.warn("[feed] relay stays away:", error));
       }
-      const { closer, timelineKey } = await client.subscribeTimeline(
-        requests,
-        { onNew, onClose, onEvents },
-        options,
-      );
+
+      const urls = [...new Set(requests.flatMap((request) => request.urls))];
+      const firstHandlers = createHandlers(urls, (events) => {
+        const reasonable = events.filter((event) => !isTooFarAhead(event));
+        if (mark !== undefined) takeArrivals(events, mark);
+        else if (reasonable.length > 0) store.set({ events: reasonable });
+      });
+      const { closer, timelineKey } = await client.subscribeTimeline(requests, firstHandlers, options);
       if (signal.aborted) return closer();
       signal.addEventListener("abort", closer);
       store.set({ timelineKey });

@@ -1,6 +1,8 @@
 import { untilOnline } from "../util/untilOnline.ts";
 
 const FIRST_WAIT_MS = 30_000;
+/** Begins like the reasons of lost connections, after which a relay is asked again. */
+const NO_ANSWER = "relay connection gave no answer";
 
 /**
  * A relay that restarts can end its subscription for good. The returned function, told of each end, asks that relay
@@ -26,5 +28,22 @@ export function keepRelaysConnected(
     const { closer } = await subscribeTo(url);
     if (signal.aborted) closer();
     else signal.addEventListener("abort", closer);
+  };
+}
+
+/** Has the relays of one subscription asked again that have sent nothing by the time the others are done. */
+export function watchSilentRelays(urls: string[], askAgain: (url: string, reason: string) => void) {
+  const silentUrls = new Set(urls);
+  return {
+    /** For each relay that answers, or says that it won't. */
+    hear: (url: string): void => void silentUrls.delete(url),
+    /** Once nobody waits any longer. Says whether any relay has answered. */
+    end(): boolean {
+      // A relay that has refused says so right after this.
+      queueMicrotask(() => {
+        for (const url of silentUrls) askAgain(url, NO_ANSWER);
+      });
+      return silentUrls.size < urls.length;
+    },
   };
 }

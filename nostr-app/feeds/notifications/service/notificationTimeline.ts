@@ -4,13 +4,11 @@ import { mergeTwoTimelines } from "../../../services/client/timelines/mergeTimel
 import { NOTIFICATION_KINDS } from "../../../services/constants/kinds.ts";
 import { NOTIFICATION_FETCH_LIMIT } from "../../../services/constants/limits.ts";
 import { getEventAuthor } from "../../../services/events/eventAuthor.ts";
-import { keepRelaysConnected } from "../../../services/relays/keepRelaysConnected.ts";
+import { keepRelaysConnected, watchSilentRelays } from "../../../services/relays/keepRelaysConnected.ts";
 import { getDefaultRelayUrls } from "../../../services/relays/relayUrls.ts";
 import { isTooFarAhead } from "../../list/feedTimeline.ts";
 
 const MAX_RELAYS = 5;
-/** Begins like the reasons of lost connections, after which a relay is asked again. */
-const NO_ANSWER = "relay connection gave no answer";
 
 /**
  * Puts what was stored on an earlier visit behind and between what the relays sent, both newest first. Stored events
@@ -93,24 +91,20 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
     }
 
     function subscribe(urls: string[], handleAnswer: (answer: NostrEvent[], hasAnswer: boolean) => void) {
-      const silentUrls = new Set(urls);
+      const silence = watchSilentRelays(urls, (url, reason) => void askAgain(url, reason));
       return client.subscribeTimeline(
         [{ urls, filter }],
         {
           onNew: handleNew,
-          onAnswer: (url) => silentUrls.delete(url),
+          onAnswer: silence.hear,
           onClose: (url, reason) => {
-            silentUrls.delete(url);
+            silence.hear(url);
             void askAgain(url, reason);
           },
           onEvents: (answer, isDone) => {
             if (signal.aborted) return;
             if (!isDone) return showEarly(answer);
-            handleAnswer(answer, silentUrls.size < urls.length);
-            // A relay that has refused says so right after this.
-            queueMicrotask(() => {
-              for (const url of silentUrls) void askAgain(url, NO_ANSWER);
-            });
+            handleAnswer(answer, silence.end());
           },
         },
         { needSaveToDb: true },
