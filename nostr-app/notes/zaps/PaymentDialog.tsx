@@ -1,7 +1,8 @@
-import type { ReactNode } from "react";
+import type { MouseEvent, ReactNode } from "react";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
 import { Username } from "../../accounts/people/Username.tsx";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
+import { isRepeatedPress } from "../../ui/controls/repeatedPress.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
 import { Drawer, DrawerContent, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
 import "./ZapDialog.css";
@@ -13,6 +14,13 @@ interface PaymentDialogProps {
   title: string;
   pubkey: string;
   children: ReactNode;
+}
+
+/** The dialog may open under the pointer: a double click on what opens it must not pay. */
+function dropRepeatedClick(click: MouseEvent): void {
+  if (click.detail === 0 || !isRepeatedPress()) return;
+  click.preventDefault();
+  click.stopPropagation();
 }
 
 /** Never leaves in doubt whom one pays. */
@@ -27,14 +35,14 @@ export function PaymentDialog({ open, setOpen, title, pubkey, children }: Paymen
   );
   return isSmallScreen ? (
     <Drawer open={open} onOpenChange={setOpen}>
-      <DrawerContent title={title} className="zap-drawer">
+      <DrawerContent title={title} className="zap-drawer" onClickCapture={dropRepeatedClick}>
         <DrawerTitle>{heading}</DrawerTitle>
         {children}
       </DrawerContent>
     </Drawer>
   ) : (
     <Dialog open={open} onOpenChange={setOpen}>
-      <DialogContent onOpenAutoFocus={(event) => event.preventDefault()}>
+      <DialogContent onOpenAutoFocus={(event) => event.preventDefault()} onClickCapture={dropRepeatedClick}>
         <DialogTitle>{heading}</DialogTitle>
         {children}
       </DialogContent>

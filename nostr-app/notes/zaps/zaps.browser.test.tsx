@@ -83,6 +83,16 @@ test("with quick zaps a press pays once, one that began beside the button nothin
   expect(zap).toHaveBeenCalledOnce();
 });
 
+test("a double click opens the dialog, and neither closes it nor pays", async () => {
+  const { zap, button } = await drawButton();
+  await button.dblClick();
+  const send = page.getByRole("button", { name: "Zap 21 sats" });
+  await expect.element(send).toBeVisible();
+  // A dialog that closes is still on the page for a moment.
+  await expect.element(page.getByRole("dialog")).toHaveAttribute("data-state", "open");
+  expect(zap).not.toHaveBeenCalled();
+});
+
 test("with quick zaps the keyboard opens the dialog first", async () => {
   const { zap } = await drawButton({ isQuick: true });
   await userEvent.tab();

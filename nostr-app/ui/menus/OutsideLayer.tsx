@@ -1,10 +1,11 @@
 import { type MouseEvent, useRef } from "react";
 import { createPortal } from "react-dom";
+import { isRepeatedPress } from "../controls/repeatedPress.ts";
 import "./OutsideLayer.css";
 
 /**
  * Covers the screen below an open menu, so that the press beside it closes the menu and reaches nothing else. A click
- * whose press began before the menu opened does nothing.
+ * whose press began before the menu opened does nothing, nor does the second half of the double click that opened it.
  */
 export function OutsideLayer({ onClose }: { onClose: () => void }) {
   const isPressed = useRef(false);
@@ -17,7 +18,7 @@ export function OutsideLayer({ onClose }: { onClose: () => void }) {
 
   function handleClick(event: MouseEvent) {
     event.stopPropagation();
-    onClose();
+    if (!isRepeatedPress()) onClose();
   }
 
   return createPortal(

@@ -5,7 +5,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Button } from "../controls/Button.tsx";
 import { joinClasses } from "../joinClasses.ts";
 import {
-  keepOpenUnderToasts,
+  keepOpenForOtherPresses,
   keepOpenWhileComposing,
   OverlayFooter,
   OverlayHeader,
@@ -50,7 +50,7 @@ export function DialogContent({
         className={joinClasses("dialog", className)}
         aria-describedby={undefined}
         onInteractOutside={(event) => {
-          keepOpenUnderToasts(event);
+          keepOpenForOtherPresses(event);
           onInteractOutside?.(event);
         }}
         onEscapeKeyDown={(event) => {

@@ -3,7 +3,7 @@ import { type ComponentProps, type ReactNode, useContext, useMemo, useState } fr
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { joinClasses } from "../joinClasses.ts";
 import { DrawerContext, type DrawerDirection } from "./DrawerContext.ts";
-import { keepOpenUnderToasts, keepOpenWhileComposing } from "./OverlayParts.tsx";
+import { keepOpenForOtherPresses, keepOpenWhileComposing } from "./OverlayParts.tsx";
 import { useDrawerKeyboardInset } from "./useDrawerKeyboardInset.ts";
 import { useModalEntry } from "./useModalEntry.ts";
 import { useOpenState } from "./useOpenState.ts";
@@ -88,7 +88,7 @@ export function DrawerContent({
         aria-describedby={undefined}
         onOpenAutoFocus={(event) => event.preventDefault()}
         onInteractOutside={(event) => {
-          keepOpenUnderToasts(event);
+          keepOpenForOtherPresses(event);
           onInteractOutside?.(event);
         }}
         onEscapeKeyDown={(event) => {

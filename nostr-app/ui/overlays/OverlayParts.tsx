@@ -1,4 +1,5 @@
 import type { ComponentProps } from "react";
+import { isRepeatedPress } from "../controls/repeatedPress.ts";
 import { joinClasses } from "../joinClasses.ts";
 import "./Overlay.css";
 
@@ -13,10 +14,14 @@ export function OverlayFooter({ className, ...props }: ComponentProps<"div">) {
   return <div className={joinClasses("overlay-footer", className)} {...props} />;
 }
 
-/** Toasts lie above every overlay: pressing one is no press beside the overlay. */
-export function keepOpenUnderToasts(event: CustomEvent<{ originalEvent: Event }>): void {
+/**
+ * Not every press beside an overlay is meant to close it: toasts lie above it, and the second half of a double click
+ * belongs to the button that has opened it.
+ */
+export function keepOpenForOtherPresses(event: CustomEvent<{ originalEvent: Event }>): void {
   const { target } = event.detail.originalEvent;
-  if (target instanceof Element && target.closest("[data-sonner-toaster]")) event.preventDefault();
+  const isOnToast = target instanceof Element && target.closest("[data-sonner-toaster]") !== null;
+  if (isOnToast || isRepeatedPress()) event.preventDefault();
 }
 
 /** Escape takes back a word of an input method, and closes nothing then. */

@@ -213,6 +213,12 @@ test("a press beside a menu closes it and reaches nothing else", async () => {
   expect(onCardClick).toHaveBeenCalledOnce();
 });
 
+test("a double click opens a menu, and doesn't close it again", async () => {
+  await render(<Menu onCardClick={() => {}} />);
+  await userEvent.dblClick(page.getByRole("button"));
+  await expect.element(page.getByRole("menu")).toHaveAttribute("data-state", "open");
+});
+
 test("with a menu open the page stays in place, the menu's own list scrolls, and Back closes it", async () => {
   const { unmount } = await render(<Menu onCardClick={() => {}} itemCount={80} />);
   await userEvent.click(page.getByRole("button"));
