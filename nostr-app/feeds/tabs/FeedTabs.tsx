@@ -47,7 +47,7 @@ export function FeedTabs({ tabs, tab, onTabChange, options, active = false }: Fe
 }
 
 /** The one of these tabs that the reader has chosen, as long as it is among them. */
-export function useChosenTab(tabs: readonly FeedTab[]) {
+export function useChosenTab<Tab extends { id: string }>(tabs: readonly Tab[]) {
   const [chosenId, setChosenId] = useState<string>();
   const tab = tabs.find(({ id }) => id === chosenId) ?? tabs[0];
   if (tab && tab.id !== chosenId) setChosenId(tab.id);

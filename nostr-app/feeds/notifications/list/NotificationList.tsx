@@ -13,6 +13,7 @@ import { PullToRefresh } from "../../../ui/lists/PullToRefresh.tsx";
 import { useInfiniteScroll } from "../../../ui/lists/useInfiniteScroll.ts";
 import { RefreshButton } from "../../../ui/navigation/RefreshButton.tsx";
 import { Tabs } from "../../../ui/navigation/Tabs.tsx";
+import { useChosenTab } from "../../tabs/FeedTabs.tsx";
 import { TrustScoreFilter } from "../../tabs/TrustScoreFilter.tsx";
 import { NotificationRowSkeleton } from "../rows/NotificationRowSkeleton.tsx";
 import { getNotificationType } from "../service/getNotificationType.ts";
@@ -39,12 +40,12 @@ const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resol
 function useNotificationTabs() {
   const { notificationTabs } = useUserPreferences();
   const tabs = useMemo(() => notificationTabs.filter(({ hidden }) => !hidden), [notificationTabs]);
-  const [chosenId, chooseTab] = useState(tabs[0]?.id);
+  const { tab, chooseTab } = useChosenTab(tabs);
   const descriptors = useMemo(
     () => tabs.map(({ id, label, builtin }) => ({ value: id, label, isOwnName: !builtin })),
     [tabs],
   );
-  return { descriptors, tab: tabs.find(({ id }) => id === chosenId) ?? tabs[0], chooseTab };
+  return { descriptors, tab, chooseTab };
 }
 
 /** What others did that concerns the user, by the time it happened. */
