@@ -18,6 +18,7 @@ const PATIENCE_MS = 5000;
 /** One ordinary relay among them is enough for a no, and so is one that says nothing about itself. */
 async function areAlgoRelays(urlsText: string): Promise<boolean> {
   const urls: string[] = JSON.parse(urlsText);
+  if (urls.length === 0) return false;
   const ordinaryRelays = urls.map(async (url) => {
     const info = await withTimeLimit(relayInfoService.getRelayInfo(url), PATIENCE_MS).catch(() => undefined);
     if (isAlgoRelay(info)) throw new Error(`${url} ranks its notes`);
