@@ -15,6 +15,7 @@ const NOW = Math.floor(Date.now() / 1000);
 beforeEach(() => {
   vi.spyOn(toast, "error").mockReturnValue(0);
   vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.spyOn(console, "info").mockImplementation(() => {});
 });
 afterEach(() => void vi.restoreAllMocks());
 

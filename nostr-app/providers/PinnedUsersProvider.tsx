@@ -25,7 +25,10 @@ function createPinnedUsersList({ updatePinnedUsersEvent }: NostrValue): PeopleLi
 export function PinnedUsersProvider({ children }: { children: ReactNode }) {
   const nostr = useNostr();
   const getNostr = useLatest(nostr);
-  const { publicPubkeys, privatePubkeys } = useListedPeople(nostr.pinnedUsersEvent, createPinnedUsersList);
+  const { publicPubkeys, privatePubkeys, listPubkey } = useListedPeople(
+    nostr.pinnedUsersEvent,
+    createPinnedUsersList,
+  );
 
   const actions = useMemo(() => {
     async function change(whatFailed: string, listChange: ListChange): Promise<void> {
@@ -52,7 +55,7 @@ export function PinnedUsersProvider({ children }: { children: ReactNode }) {
     const isPinned = (pubkey: string) => pinnedPubkeySet.has(pubkey);
     const togglePin = (pubkey: string) =>
       isPinned(pubkey) ? actions.unpinUser(pubkey) : actions.pinUser(pubkey);
-    return { pinnedPubkeySet, isPinned, togglePin, ...actions };
-  }, [publicPubkeys, privatePubkeys, actions]);
+    return { pinnedPubkeySet, listPubkey, isPinned, togglePin, ...actions };
+  }, [publicPubkeys, privatePubkeys, listPubkey, actions]);
   return <PinnedUsersContext value={value}>{children}</PinnedUsersContext>;
 }

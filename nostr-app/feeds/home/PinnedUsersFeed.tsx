@@ -10,8 +10,8 @@ import "../list/feedList.css";
 /** What the people write whom the user has pinned. */
 export function PinnedUsersFeed() {
   const t = useMessages();
-  const { pubkey, pinnedUsersEvent, notificationsSeenAt } = useNostr();
-  const { pinnedPubkeySet } = usePinnedUsers();
+  const { pubkey, pinnedUsersEvent } = useNostr();
+  const { pinnedPubkeySet, listPubkey } = usePinnedUsers();
   // After a switch of account the former one's list is there for a moment.
   const isOwnList = pubkey !== null && pinnedUsersEvent?.pubkey === pubkey;
   const pubkeys = isOwnList ? [...pinnedPubkeySet] : [];
@@ -22,9 +22,7 @@ export function PinnedUsersFeed() {
     load: (owner) => clientService.generateSubRequestsForPubkeys(pubkeys, owner),
   });
 
-  // By then all lists of the account have been looked for.
-  const isKnown = isOwnList || notificationsSeenAt >= 0;
-  if (pubkeys.length === 0 && isKnown) {
+  if (pubkeys.length === 0 && pubkey !== null && listPubkey === pubkey) {
     return (
       <div className="feed-end">
         <h2>{t("No notes found")}</h2>

@@ -5,6 +5,8 @@ import { useProvided } from "./useProvided.ts";
 export interface PinnedUsers {
   /** The one pinned last first; those pinned in private come before the others. */
   pinnedPubkeySet: Set<string>;
+  /** The account whose list this is, once its private part was read, too; null before. */
+  listPubkey: string | null;
   isPinned: (pubkey: string) => boolean;
   /** These three tell of their failure and never reject. */
   pinUser: (pubkey: string) => Promise<void>;

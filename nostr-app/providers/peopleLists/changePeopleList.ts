@@ -44,14 +44,21 @@ const isNip04 = ({ content }: NostrEvent): boolean => content.includes("?iv=");
 export async function readPrivateTags(
   event: NostrEvent,
   { nip04Decrypt, nip44Decrypt }: Decryption,
+  { tag }: Pick<PeopleList, "tag">,
 ): Promise<string[][]> {
   if (!event.content) return [];
+  const wasNip04 = isNip04(event);
   const known = parseTags(await indexedDbService.getDecryptedContent(event.id));
-  if (known) return known;
-  const decrypt = isNip04(event) ? nip04Decrypt : nip44Decrypt;
+  if (known) {
+    console.info(`[${tag}] Using cached decrypted content for event`, event.id);
+    return known;
+  }
+  console.info(`[${tag}] Decrypting content with`, wasNip04 ? "NIP-04" : "NIP-44", "for event", event.id);
+  const decrypt = wasNip04 ? nip04Decrypt : nip44Decrypt;
   const text = await decrypt(event.pubkey, event.content);
   const tags = parseTags(text);
   if (!tags) throw new Error("Failed to decrypt the private part of a list");
+  console.info(`[${tag}] Decrypted privateTags count:`, tags.length, "wasNip04:", wasNip04);
   // It is decrypted once more when it can't be kept.
   await indexedDbService.putDecryptedContent(event.id, text).catch(() => {});
   return tags;
@@ -79,7 +86,7 @@ export async function changePeopleList(
 
   async function readPart(event: NostrEvent): Promise<string[][] | undefined> {
     try {
-      return await readPrivateTags(event, decryption);
+      return await readPrivateTags(event, decryption, list);
     } catch (error) {
       if (!list.allowsUnreadablePart) throw error;
       console.error(`Failed to decrypt ${list.name} content`, error);
@@ -116,9 +123,20 @@ export async function changePeopleList(
 /** Replaces the old encryption of the private part. Without an answer of the relays that waits for the next change. */
 export async function moveToNip44(event: NostrEvent, owner: ListOwner, list: PeopleList): Promise<void> {
   if (!isNip04(event)) return;
+  const { tag, update } = list;
+  const renew: ListChange = (parts) => {
+    const renewed = renewEncryption(parts);
+    const count = renewed?.privateTags.length;
+    if (count) console.info(`[${tag}] Migrating from NIP-04 to NIP-44, privateTags count:`, count);
+    return renewed;
+  };
+  const tellAndUpdate: PeopleList["update"] = (published, privateTags) => {
+    console.info(`[${tag}] Migration successful, new event id:`, published.id);
+    return update(published, privateTags);
+  };
   try {
     await clientService.fetchReplaceableEvent(owner.pubkey, list.kind, undefined, false, true);
-    await changePeopleList(owner, list, renewEncryption);
+    await changePeopleList(owner, { ...list, update: tellAndUpdate }, renew);
   } catch (error) {
     console.error(`[${list.tag}] Failed to migrate to NIP-44`, error);
   }

@@ -30,7 +30,7 @@ async function readPeople(
   show({ publicPubkeys: getPubkeysFromPTags(event.tags) });
   let privateTags: string[][] = [];
   try {
-    privateTags = await readPrivateTags(event, owner);
+    privateTags = await readPrivateTags(event, owner, list);
   } catch (error) {
     console.error(`Failed to decrypt ${list.name} content`, error);
   }
