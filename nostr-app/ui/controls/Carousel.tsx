@@ -1,5 +1,6 @@
 import useEmblaCarousel from "embla-carousel-react";
 import { ArrowLeft, ArrowRight } from "lucide-react";
+import { Direction } from "radix-ui";
 import {
   type ComponentProps,
   createContext,
@@ -55,8 +56,9 @@ export function Carousel({
   children,
   ...props
 }: CarouselProps) {
+  const direction = Direction.useDirection();
   const [carouselRef, engine] = useEmblaCarousel(
-    { ...opts, axis: orientation === "horizontal" ? "x" : "y" },
+    { ...opts, axis: orientation === "horizontal" ? "x" : "y", direction },
     plugins,
   );
   const canScrollPrev = useEngineState(engine, (ready) => ready.canScrollPrev());
@@ -76,7 +78,7 @@ export function Carousel({
   function handleKeyDown(event: KeyboardEvent) {
     if (event.key !== "ArrowLeft" && event.key !== "ArrowRight") return;
     event.preventDefault();
-    if (event.key === "ArrowLeft") value.scrollPrev();
+    if ((event.key === "ArrowLeft") === (direction === "ltr")) value.scrollPrev();
     else value.scrollNext();
   }
 
