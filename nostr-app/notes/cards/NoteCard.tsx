@@ -16,7 +16,7 @@ import { ClickableCard } from "../inline/ClickableCard.tsx";
 import { Collapsible } from "../inline/Collapsible.tsx";
 import { EMBEDDED_TEXT_LIMIT, TextLimitContext } from "../inline/TextLimitContext.ts";
 import { NoteView } from "../note/NoteView.tsx";
-import { NoteStats } from "../statsBar/NoteStats.tsx";
+import { ListedStats } from "./ListedStats.tsx";
 import { PinnedLabel } from "./PinnedLabel.tsx";
 import { Reposters } from "./Reposters.tsx";
 import "./EmbeddedNote.css";
@@ -59,7 +59,7 @@ export function NoteCard({
           <Reposters reposters={reposters} />
           <NoteView event={event} originalNoteId={originalNoteId} size={embedded ? "small" : "normal"} />
         </Frame>
-        {!embedded && <NoteStats stuff={event} fetchIfNotExisting />}
+        {!embedded && <ListedStats event={event} />}
       </ClickableCard>
     </EventErrorBoundary>
   );

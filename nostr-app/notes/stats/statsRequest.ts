@@ -36,12 +36,17 @@ function createContentFilters(id: string, { pubkey }: StatsQuestion): Filter[] {
 }
 
 /** What to ask relays for everything that was done with an event, or with a thing outside the network. */
-export function createStatsFilters(
-  stuff: NostrEvent | string,
-  question: StatsQuestion,
-  since?: number,
-): Filter[] {
-  const filters =
-    typeof stuff === "string" ? createContentFilters(stuff, question) : createEventFilters(stuff, question);
-  return since === undefined ? filters : filters.map((filter) => ({ ...filter, since }));
+export const createStatsFilters = (stuff: NostrEvent | string, question: StatsQuestion): Filter[] =>
+  typeof stuff === "string" ? createContentFilters(stuff, question) : createEventFilters(stuff, question);
+
+/** The same for one note among many, in as few filters as possible. */
+export function createListedFilters(event: NostrEvent, { pubkey, takesZaps }: StatsQuestion): Filter[] {
+  const name: Filter = isReplaceableKind(event.kind)
+    ? { "#a": [getReplaceableCoordinateFromEvent(event)] }
+    : { "#e": [event.id] };
+  const kinds = [Reaction, ...REPOSTS];
+  return [
+    { ...name, kinds: takesZaps ? [...kinds, Zap] : kinds, limit: MAX_REACTIONS },
+    ...(pubkey ? [{ ...name, authors: [pubkey], kinds }] : []),
+  ];
 }

@@ -45,6 +45,8 @@ export interface StuffStats {
   zaps?: StuffZap[];
   /** Seconds. Without it no relay has been asked yet. */
   updatedAt?: number;
+  /** The date of the newest event that each question to relays has brought. */
+  newestDates?: ReadonlyMap<string, number>;
 }
 
 /** An event that belongs to the statistics of something, and how it changes them. */

@@ -1,6 +1,6 @@
-import { useEffect, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
+import { useLookup } from "../../providers/hooks/useLookup.ts";
 import type { Stuff } from "../../services/threads/stuff.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { stuffStatsService } from "../stats/stuffStatsService.ts";
@@ -29,15 +29,13 @@ interface NoteStatsProps {
 function useStatsFetch(stuff: Stuff, isWanted: boolean): boolean {
   const { pubkey } = useNostr();
   const { stuffKey } = useStuff(stuff);
-  const [doneKey, setDoneKey] = useState("");
-  const key = `${pubkey} ${stuffKey}`;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another copy of the same note asks nothing new
-  useEffect(() => {
-    if (!isWanted) return;
-    const finish = () => setDoneKey(key);
-    stuffStatsService.fetchStuffStats(stuff, pubkey).then(finish, finish);
-  }, [key, isWanted]);
-  return isWanted && doneKey !== key;
+  // Another copy of the same note asks nothing new.
+  const { isFetching } = useLookup(
+    isWanted ? `${pubkey} ${stuffKey}` : undefined,
+    () => stuffStatsService.fetchStuffStats(stuff, pubkey),
+    ({ updatedAt }) => updatedAt !== undefined,
+  );
+  return isFetching;
 }
 
 /** The bar under a note: what people have done with it, and what the reader can do. */

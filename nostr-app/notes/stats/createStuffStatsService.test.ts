@@ -1,0 +1,131 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { type Filter, matchFilters } from "nostr-tools/filter";
+import { expect, test } from "vitest";
+import type { FetchEventsOptions } from "../../services/client/lookups/eventLookups.ts";
+import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
+import { createBareProfile } from "../../services/events/profile.ts";
+import { createStuffStatsService } from "./createStuffStatsService.ts";
+
+const URL = "wss://relay.example/";
+const ADA = "a".repeat(64);
+const BEN = "b".repeat(64);
+const ARTICLE = `30023:${ADA}:tea`;
+const nowSeconds = () => Math.floor(Date.now() / 1000);
+
+/** A relay that holds these events, and can fall silent. */
+function startStats(events: NostrEvent[] = []) {
+  const relay = { isSilent: false, events, questions: [] as Filter[][], lightningAddress: "" };
+  const service = createStuffStatsService({
+    client: {
+      async fetchEvents(urls, filter, { onevent, onanswer }: FetchEventsOptions = {}) {
+        const filters = [filter].flat();
+        if (urls.includes(URL)) relay.questions.push(filters);
+        if (relay.isSilent) return [];
+        const found = relay.events.filter((event) => matchFilters(filters, event));
+        for (const event of found) onevent?.(event);
+        onanswer?.(URL);
+        return found;
+      },
+      fetchProfile: async (id) => ({ ...createBareProfile(id), lightningAddress: relay.lightningAddress }),
+      fetchRelayList: async () => ({ read: [URL], write: [], originalRelays: [] }),
+      getSeenEventRelayUrls: () => [],
+    },
+    validateZapReceipt: async () => true,
+  });
+  return { relay, service };
+}
+
+let serial = 0;
+const react = (tags: string[][], { content = "+", pubkey = BEN, created_at = 10, kind = 7 } = {}) => {
+  serial += 1;
+  return createFakeEvent({
+    id: serial.toString(16).padStart(64, "0"),
+    kind,
+    content,
+    pubkey,
+    created_at,
+    tags,
+  });
+};
+
+test("each reaction and each reposter counts once, under what was meant", () => {
+  const { service } = startStats();
+  const like = react([
+    ["e", "first"],
+    ["e", "note"],
+  ]);
+  const emoji = ["emoji", "tea", "https://pictures.example/tea.png"];
+  service.updateStuffStatsByEvents([
+    like,
+    like,
+    react([["e", "note"]], { content: "-" }),
+    react([["e", "note"]], { content: " " }),
+    react([["e", "note"]], { content: ":unknown:" }),
+    react([["e", "note"], emoji], { content: ":tea:" }),
+    react(
+      [
+        ["e", "version"],
+        ["a", ARTICLE],
+      ],
+      { content: "👍" },
+    ),
+    react([["e", "note"]], { kind: 6 }),
+    react([["e", "note"]], { kind: 16 }),
+  ]);
+  const emojis = (key: string) => service.getStuffStats(key)?.likes?.map((entry) => entry.emoji);
+  expect(emojis("note")).toEqual(["+", "-", "+", expect.objectContaining({ shortcode: "tea" })]);
+  expect(emojis(ARTICLE)).toEqual(["👍"]);
+  expect(service.getStuffStats("note")?.reposts).toHaveLength(1);
+  expect(service.getStuffStats("version")).toBeUndefined();
+});
+
+test("a zap counts once, whether its sender or a receipt tells of it", () => {
+  const { service } = startStats();
+  expect(service.addZap("ben", "note", "bill", 21)).toBe("note");
+  expect(service.addZap("ben", "note", "bill", 21, "", 10, true, "receipt")).toBeUndefined();
+  expect(service.getStuffStats("note")?.zaps).toHaveLength(1);
+});
+
+test("silent relays leave nothing behind; later only news is asked for, by dates that can be right", async () => {
+  const note = createFakeEvent({ pubkey: ADA });
+  const ahead = react([["e", note.id]], { created_at: nowSeconds() + 90_000 });
+  const { relay, service } = startStats([react([["e", note.id]]), ahead]);
+  relay.isSilent = true;
+  expect((await service.fetchStuffStats(note)).updatedAt).toBeUndefined();
+  relay.isSilent = false;
+  expect((await service.fetchStuffStats(note)).likes).toHaveLength(2);
+  relay.events.push(react([["e", note.id]], { created_at: 11 }));
+  expect((await service.fetchStuffStats(note)).likes).toHaveLength(3);
+  expect(relay.questions.map(([filter]) => filter?.since)).toEqual([undefined, undefined, 10]);
+});
+
+test("an author whose purse was not known before is asked for all zaps", async () => {
+  const note = createFakeEvent({ pubkey: ADA });
+  const { relay, service } = startStats([react([["e", note.id]])]);
+  await service.fetchStuffStats(note);
+  relay.lightningAddress = "ada@purse.example";
+  await service.fetchStuffStats(note);
+  const zapFilters = relay.questions.map((filters) => filters.filter(({ kinds }) => kinds?.includes(9735)));
+  expect(zapFilters).toEqual([[], [{ "#e": [note.id], kinds: [9735], limit: 500 }]]);
+});
+
+test("the notes of a list share their questions, and each keeps its own dates", async () => {
+  const notes = Array.from({ length: 12 }, (_, index) =>
+    createFakeEvent({ id: `${index}`.repeat(32).padEnd(64, "f").slice(0, 64), pubkey: ADA }),
+  );
+  const { relay, service } = startStats(
+    notes.map(({ id }, index) => react([["e", id]], { created_at: 20 + index })),
+  );
+  const fetchAll = () => Promise.all(notes.map((note) => service.fetchListedStats(note, "me")));
+  expect(await fetchAll()).not.toContain(false);
+  expect(notes.map(({ id }) => service.getStuffStats(id)?.likes?.length)).toEqual(notes.map(() => 1));
+  const questionCount = relay.questions.length;
+  expect(questionCount).toBeLessThan(notes.length / 2);
+  relay.isSilent = true;
+  expect(await fetchAll()).not.toContain(true);
+  const dates = relay.questions
+    .slice(questionCount)
+    .flat()
+    .map(({ since }) => since);
+  expect(new Set(dates)).toEqual(new Set(notes.map((_, index) => 20 + index)));
+});

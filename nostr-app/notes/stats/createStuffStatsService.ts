@@ -1,0 +1,168 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { Filter } from "nostr-tools/filter";
+import type { ClientService } from "../../services/client/clientService.ts";
+import { getNoteBech32Id } from "../../services/events/bech32Ids.ts";
+import { getEventKey } from "../../services/events/coordinates.ts";
+import { getEventAuthor } from "../../services/events/eventAuthor.ts";
+import type { EventServices } from "../../services/events/eventServices.ts";
+import { getFirstTagValue, isProtectedEvent } from "../../services/events/tags.ts";
+import { parseZapReceipt } from "../../services/events/zapReceipt.ts";
+import { dedupeRelayUrls, getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
+import { resolveStuff, type Stuff } from "../../services/threads/stuff.ts";
+import { BoundedMap } from "../../services/util/boundedMap.ts";
+import { createSharedQuestions } from "./sharedQuestions.ts";
+import { createListedFilters, createStatsFilters } from "./statsRequest.ts";
+import { type Filing, fileZap, isZapReceipt, readFiling, type StuffStats } from "./stuffStats.ts";
+
+const MAX_RECORDS = 2000;
+const MAX_RELAYS = 5;
+
+export interface StuffStatsDeps {
+  client: Pick<ClientService, "fetchEvents" | "fetchProfile" | "fetchRelayList" | "getSeenEventRelayUrls">;
+  validateZapReceipt: EventServices["validateZapReceipt"];
+}
+
+const getNowSeconds = () => Math.floor(Date.now() / 1000);
+
+/** Who liked, reposted and zapped what, as far as this page has heard. */
+export function createStuffStatsService({ client, validateZapReceipt }: StuffStatsDeps) {
+  const records = new BoundedMap<string, StuffStats>({ maxSize: MAX_RECORDS });
+  const subscribers = new Map<string, Set<() => void>>();
+  const receive = (event: NostrEvent) => service.updateStuffStatsByEvents([event]);
+  const sharedQuestions = createSharedQuestions(client, receive);
+
+  function notify(stuffKey: string): void {
+    for (const callback of subscribers.get(stuffKey) ?? []) callback();
+  }
+
+  /** Whether that was new. */
+  function file({ stuffKey, change }: Filing): boolean {
+    const changed = change(records.get(stuffKey) ?? {});
+    if (changed) records.set(stuffKey, changed);
+    return changed !== undefined;
+  }
+
+  async function fileZapReceipt(receipt: NostrEvent): Promise<void> {
+    const zap = parseZapReceipt(receipt);
+    const stuffKey = getFirstTagValue(receipt, "a") || zap?.originalEventId;
+    if (!zap?.senderPubkey || !stuffKey || !(zap.amount > 0)) return;
+    if (records.get(stuffKey)?.zapPrSet?.has(zap.invoice)) return;
+    if (!(await validateZapReceipt(receipt))) return;
+    const { senderPubkey, invoice, amount, comment } = zap;
+    const eventId = getNoteBech32Id(receipt);
+    service.addZap(senderPubkey, stuffKey, invoice, amount, comment, receipt.created_at, true, eventId);
+  }
+
+  /** Where the author of an event takes answers, and whether they take money. */
+  async function findAuthor(event: NostrEvent | undefined) {
+    if (!event) return { read: [], takesZaps: false };
+    const author = getEventAuthor(event);
+    const [{ read }, profile] = await Promise.all([
+      client.fetchRelayList(author),
+      client.fetchProfile(author).catch(() => null),
+    ]);
+    return { read, takesZaps: Boolean(profile?.lightningAddress) };
+  }
+
+  function chooseRelays(event: NostrEvent | undefined, authorUrls: string[]): string[] {
+    const urls = dedupeRelayUrls(MAX_RELAYS, authorUrls, getDefaultRelayUrls());
+    const seenOn = event ? client.getSeenEventRelayUrls(event.id) : [];
+    // Nothing else brings a protected event's answers to other relays.
+    if (event && isProtectedEvent(event)) return dedupeRelayUrls(urls, seenOn);
+    return dedupeRelayUrls(MAX_RELAYS, urls, seenOn);
+  }
+
+  /** Asks for all, or for what is new since the same was asked last. `ask` gives nothing when no relay has answered. */
+  async function refresh(
+    stuffKey: string,
+    question: string,
+    filters: Filter[],
+    ask: (filters: Filter[]) => Promise<NostrEvent[] | undefined>,
+  ): Promise<boolean> {
+    const since = records.get(stuffKey)?.newestDates?.get(question);
+    const events = await ask(since === undefined ? filters : filters.map((filter) => ({ ...filter, since })));
+    if (!events) return false;
+    const now = getNowSeconds();
+    // The device's clock may be wrong, and so may that of any author.
+    const dates = events.map(({ created_at }) => created_at).filter((date) => date <= now);
+    const newest = Math.max(since ?? -1, ...dates);
+    const stats = records.get(stuffKey);
+    const newestDates = new Map(stats?.newestDates);
+    if (newest >= 0) newestDates.set(question, newest);
+    records.set(stuffKey, { ...stats, newestDates, updatedAt: now });
+    return true;
+  }
+
+  const service = {
+    /** Asks relays for all that was done with something. */
+    async fetchStuffStats(stuff: Stuff, pubkey?: string | null): Promise<StuffStats> {
+      const { event, stuffKey } = resolveStuff(stuff);
+      const { read, takesZaps } = await findAuthor(event);
+      const filters = createStatsFilters(stuff, { pubkey: pubkey ?? undefined, takesZaps });
+      await refresh(stuffKey, `all ${pubkey} ${takesZaps}`, filters, async (newFilters) => {
+        let hasAnswer = false;
+        const onanswer = () => {
+          hasAnswer = true;
+        };
+        const urls = chooseRelays(event, read);
+        const events = await client.fetchEvents(urls, newFilters, { onevent: receive, onanswer });
+        return hasAnswer ? events : undefined;
+      });
+      return records.get(stuffKey) ?? {};
+    },
+
+    /** The same for one note among many: all that come into view together share their questions. Gives whether a relay has answered. */
+    async fetchListedStats(event: NostrEvent, pubkey: string | null): Promise<boolean> {
+      const { read, takesZaps } = await findAuthor(event);
+      const filters = createListedFilters(event, { pubkey: pubkey ?? undefined, takesZaps });
+      return refresh(getEventKey(event), `listed ${pubkey} ${takesZaps}`, filters, async (newFilters) => {
+        const urls = chooseRelays(event, read);
+        const answers = await Promise.all(
+          urls.map((url) => sharedQuestions.load({ url, filters: newFilters })),
+        );
+        const known = answers.filter((events) => events !== undefined);
+        return known.length > 0 ? known.flat() : undefined;
+      });
+    },
+
+    subscribeStuffStats(stuffKey: string, callback: () => void): () => void {
+      const callbacks = subscribers.get(stuffKey) ?? new Set();
+      subscribers.set(stuffKey, callbacks.add(callback));
+      return () => {
+        callbacks.delete(callback);
+        if (callbacks.size === 0 && subscribers.get(stuffKey) === callbacks) subscribers.delete(stuffKey);
+      };
+    },
+
+    getStuffStats: (stuffKey: string): StuffStats | undefined => records.get(stuffKey),
+
+    /** Takes reactions, reposts and zap receipts from wherever they come; others are left alone. */
+    updateStuffStatsByEvents(events: NostrEvent[]): void {
+      const changedKeys = new Set<string>();
+      for (const event of events) {
+        if (isZapReceipt(event)) void fileZapReceipt(event);
+        const filing = readFiling(event);
+        if (filing && file(filing)) changedKeys.add(filing.stuffKey);
+      }
+      changedKeys.forEach(notify);
+    },
+
+    /** Gives the key when the zap was new: of each invoice only the first one counts. */
+    addZap(
+      pubkey: string,
+      stuffKey: string,
+      pr: string,
+      amount: number,
+      comment?: string,
+      created_at = getNowSeconds(),
+      isNotified = true,
+      eventId?: string,
+    ): string | undefined {
+      const zap = { pr, eventId, pubkey, amount, comment, created_at };
+      if (!file({ stuffKey, change: fileZap(zap) })) return undefined;
+      if (isNotified) notify(stuffKey);
+      return stuffKey;
+    },
+  };
+  return service;
+}
