@@ -214,6 +214,28 @@ describe("the key", () => {
     expect(await relays[0]?.stored({ kinds: [10044] })).toEqual([]);
   });
 
+  test("is asked for at once, though a relay is silent", async () => {
+    const [awake, silent] = [getTestRelay("dm-awake"), getTestRelay("dm-asleep")];
+    const person = createPerson();
+    await publishDmRelays(person, [awake]);
+    await awake.publish(person.sign({ kind: 10002, tags: [["r", awake.url]] }));
+    await silent.behave({ isSilent: true });
+    const { encryptionKeys } = await startDmDevice({
+      person,
+      relays: [awake],
+      defaultRelays: [awake, silent],
+    });
+    const client = encryptionKeys.generateClientKeypair();
+    const waiting = encryptionKeys.subscribeToKeyTransfer(person.pubkey, client, () => {});
+    const isAsking = waiting.then(() =>
+      encryptionKeys.publishClientKeyAnnouncement(person.signer, person.pubkey, client),
+    );
+    // Nobody waits the 10 s after which a relay counts as silent.
+    await expect.poll(() => awake.stored({ kinds: [4454] }), { timeout: 7000 }).toHaveLength(1);
+    await isAsking;
+    (await waiting)();
+  });
+
   test("comes from another device, with all that was written to it meanwhile", async () => {
     const relays = [getTestRelay("dm-transfer")];
     const ada = await startReadyDevice(relays);

@@ -4,7 +4,7 @@ import { expect, test, vi } from "vitest";
 import { createPerson } from "../../services/client/testClient.ts";
 import { createLocalStorageService } from "../../services/settings/localStorageService.ts";
 import { createTestDevice, type TestDevice } from "../../services/settings/testStorage.ts";
-import { createEncryptionKeyService } from "./encryptionKeyService.ts";
+import { createEncryptionKeyService, type EncryptionKeyDeps } from "./encryptionKeyService.ts";
 
 const RELAY = "wss://one.example/";
 
@@ -13,7 +13,7 @@ async function startDevice(device: TestDevice) {
   const storage = createLocalStorageService(device);
   await storage.hydrate();
   const publishEvent = vi.fn(async () => {});
-  const client = {
+  const client: EncryptionKeyDeps["client"] = {
     fetchDmRelays: async () => [RELAY],
     fetchRelayList: async () => ({ write: [], read: [], originalRelays: [] }),
     fetchEncryptionKeyAnnouncementEvent: async () => null,
@@ -22,7 +22,7 @@ async function startDevice(device: TestDevice) {
     subscribe: () => ({ close: () => {} }),
     publishEvent,
   };
-  return { storage, publishEvent, keys: createEncryptionKeyService({ client, storage }) };
+  return { storage, client, publishEvent, keys: createEncryptionKeyService({ client, storage }) };
 }
 
 test("wherever a reset is cut off, the old key still opens what was written to it", async () => {
@@ -49,6 +49,30 @@ test("wherever a reset is cut off, the old key still opens what was written to i
   }
   expect(keys.restoreRetiredKey(pubkey, old.pubkey)).toEqual(old);
   expect(keys.getEncryptionKeypair(pubkey)).toEqual(old);
+});
+
+test("tabs that change the key at the same moment lose none", async () => {
+  const device = createTestDevice();
+  const [one, other] = [await startDevice(device), await startDevice(device)];
+  const { pubkey } = createPerson();
+  const made = [one, other].map(({ keys }) => keys.generateEncryptionKey(pubkey));
+  await Promise.all([one, other].map(({ storage }) => storage.secretsSaved()));
+  // The first tab has not heard of the second one's key, and gives up its own.
+  one.keys.removeEncryptionKey(pubkey);
+  await one.storage.secretsSaved();
+  const { keys } = await startDevice(device);
+  expect(keys.getEncryptionKeypair(pubkey)).toEqual(made[1]);
+  expect(keys.getValidRetiredKeypairs(pubkey)).toEqual([made[0]]);
+});
+
+test("a new key is announced later than the last one, though that was dated ahead", async () => {
+  const { keys, client } = await startDevice(createTestDevice());
+  const { pubkey, signer, sign } = createPerson();
+  const tomorrow = Math.floor(Date.now() / 1000) + 86_400;
+  client.fetchEncryptionKeyAnnouncementEvent = async () => sign({ kind: 10044, created_at: tomorrow });
+  keys.generateEncryptionKey(pubkey);
+  const announcement = await keys.publishEncryptionKeyAnnouncement(signer, pubkey);
+  expect(announcement?.created_at).toBe(tomorrow + 1);
 });
 
 test("a key that could not be saved is told to nobody", async () => {

@@ -75,8 +75,13 @@ export function createEncryptionKeyService({ client, storage }: EncryptionKeyDep
   }
 
   /** Fails, before anything goes out, when the signer works for somebody else by now. */
-  async function sign(signer: EventSigner, pubkey: string, draft: Omit<EventTemplate, "created_at">) {
-    const createdAt = Math.floor(Date.now() / 1000);
+  async function sign(
+    signer: EventSigner,
+    pubkey: string,
+    draft: Omit<EventTemplate, "created_at">,
+    earliestAt = 0,
+  ) {
+    const createdAt = Math.max(Math.floor(Date.now() / 1000), earliestAt);
     const event = await signEventWith(signer, { ...draft, created_at: createdAt });
     if (event.pubkey !== pubkey) throw new Error("Signed by another account");
     return event;
@@ -91,15 +96,8 @@ export function createEncryptionKeyService({ client, storage }: EncryptionKeyDep
   }
 
   /** Makes this the current key. The one before still opens what was written to it. */
-  function replaceKey(pubkey: string, privkey: string): void {
-    const current = storage.getEncryptionKeyPrivkey(pubkey);
-    if (current && current !== privkey) storage.addRetiredEncryptionKeyPrivkey(pubkey, current, Date.now());
-    storage.setEncryptionKeyPrivkey(pubkey, privkey);
-    // Once it is retired again, its time begins anew.
-    const retired = storage.getRetiredEncryptionKeyPrivkeys(pubkey);
-    const others = retired.filter((key) => key.privkey !== privkey);
-    if (others.length < retired.length) storage.setRetiredEncryptionKeyPrivkeys(pubkey, others);
-  }
+  const replaceKey = (pubkey: string, privkey: string) =>
+    storage.replaceEncryptionKeyPrivkey(pubkey, privkey, Date.now());
 
   function generateEncryptionKey(pubkey: string): EncryptionKeypair {
     const keypair = generateClientKeypair();
@@ -138,11 +136,14 @@ export function createEncryptionKeyService({ client, storage }: EncryptionKeyDep
     const keypair = getEncryptionKeypair(pubkey);
     if (!keypair) return null;
     await storage.secretsSaved();
-    const event = await sign(signer, pubkey, {
+    const known = await client.fetchEncryptionKeyAnnouncementEvent(pubkey, false).catch(() => null);
+    const draft = {
       kind: AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT,
       content: "",
       tags: [["n", keypair.pubkey]],
-    });
+    };
+    // Relays keep the newest, and a clock that ran ahead may have dated the last one.
+    const event = await sign(signer, pubkey, draft, known ? known.created_at + 1 : 0);
     await client.publishEvent(relays, event);
     await client.updateEncryptionKeyAnnouncementCache(event);
     return event;
@@ -160,7 +161,8 @@ export function createEncryptionKeyService({ client, storage }: EncryptionKeyDep
     try {
       const privkey = decryptWithNip44(client.privkey, senderPubkey, event.content);
       if (!/^[0-9a-f]{64}$/i.test(privkey)) return false;
-      if (expectedPubkey && hexToKeypair(privkey).pubkey !== expectedPubkey) return false;
+      const { pubkey: receivedPubkey } = hexToKeypair(privkey);
+      if (expectedPubkey && receivedPubkey !== expectedPubkey) return false;
       replaceKey(pubkey, privkey);
     } catch {
       return false;
@@ -189,11 +191,7 @@ export function createEncryptionKeyService({ client, storage }: EncryptionKeyDep
 
     /** The current key joins the retired ones, which still open older messages. */
     removeEncryptionKey(pubkey: string): void {
-      const current = storage.getEncryptionKeyPrivkey(pubkey);
-      if (current) {
-        storage.addRetiredEncryptionKeyPrivkey(pubkey, current, Date.now());
-        storage.removeEncryptionKeyPrivkey(pubkey);
-      }
+      if (storage.getEncryptionKeyPrivkey(pubkey)) storage.retireEncryptionKeyPrivkey(pubkey, Date.now());
       pruneRetired(pubkey);
     },
 
@@ -249,8 +247,8 @@ export function createEncryptionKeyService({ client, storage }: EncryptionKeyDep
       clientKeypair: EncryptionKeypair,
       onImported: () => void,
     ): Promise<() => void> {
-      const announcement = await queryEncryptionKeyAnnouncement(pubkey);
-      const expectedPubkey = announcement && getUsableEncryptionPubkey(announcement);
+      // Known long before the user has compared the codes; a silent relay doesn't hold up the request.
+      const expected = queryEncryptionKeyAnnouncement(pubkey).then(getUsableEncryptionPubkey, () => null);
       const { relays } = await getRelays(pubkey);
       let isOver = false;
       const end = () => {
@@ -262,6 +260,8 @@ export function createEncryptionKeyService({ client, storage }: EncryptionKeyDep
         { kinds: [AdditionalKind.KEY_TRANSFER], authors: [pubkey], "#p": [clientKeypair.pubkey] },
         {
           onevent: async (event) => {
+            if (isOver) return;
+            const expectedPubkey = await expected;
             if (isOver) return;
             const isAccepted = await importKeyFromTransfer(pubkey, event, clientKeypair, expectedPubkey);
             if (!isAccepted || isOver) return;
