@@ -71,6 +71,27 @@ test.each([
   await vi.waitFor(() => expect(goBack()).toBe(false));
 });
 
+test.each([
+  ["dialog", Dialog, DialogContent],
+  ["drawer", Drawer, DrawerContent],
+] as const)(
+  "Escape closes a %s, but not while an input method has a word to take back",
+  async (_, Overlay, Content) => {
+    const ask = vi.fn();
+    await render(
+      <Overlay open onOpenChange={ask}>
+        <Content>Typed text</Content>
+      </Overlay>,
+    );
+    const pressEscape = (isComposing: boolean) =>
+      document.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", isComposing, cancelable: true }));
+    pressEscape(true);
+    expect(ask).not.toHaveBeenCalled();
+    pressEscape(false);
+    expect(ask).toHaveBeenCalledOnce();
+  },
+);
+
 test("what leaves the screen while open no longer holds Back; a drawer's owner hears of it, a dialog's doesn't", async () => {
   const onDialogChange = vi.fn();
   const onDrawerChange = vi.fn();
