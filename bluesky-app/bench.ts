@@ -9,7 +9,9 @@ import {
 } from "../tools/bench/bench.ts";
 
 const POST_COUNT = 1000;
+const FAR_COUNT = 5000;
 const POST = ".small-post:not(.post-skeleton)";
+const ITEM = ".feed-container:not([hidden]) .feed-item";
 const SCREENS = [
   "/search",
   "/notifications",
@@ -87,6 +89,45 @@ async function measureLongFeed({ openContext }: Bench): Promise<Measure[]> {
   ];
 }
 
+/** Gives the timeline page by page, as many as are wanted. */
+async function serveEndlessTimeline(page: Page): Promise<void> {
+  let given = 0;
+  await page.route("**/app.bsky.feed.getTimeline*", async (route) => {
+    const { method, url } = { method: route.request().method(), url: route.request().url() };
+    if (method !== "GET") return route.fallback();
+    const answer = await route.fetch({ url: url.replace(/cursor=[^&]*/, "cursor=") });
+    const { feed }: { feed: { post: { uri: string } }[] } = await answer.json();
+    for (const { post } of feed) post.uri += `x${given++}`;
+    return route.fulfill({ response: answer, json: { feed, cursor: `${given}` } });
+  });
+}
+
+/** However far one reads, it goes as smoothly as at the start. */
+async function measureFarReading({ openContext }: Bench): Promise<Measure> {
+  const context = await openContext();
+  const page = await context.newPage();
+  await serveEndlessTimeline(page);
+  await page.goto("/");
+  await page.waitForSelector(POST);
+  const readTo = (count: number) =>
+    page.evaluate(
+      async ([selector, wanted]) => {
+        while (document.querySelectorAll(selector).length < wanted) {
+          window.scrollBy(0, 1500);
+          await new Promise(requestAnimationFrame);
+        }
+        window.scrollBy(0, -40_000);
+      },
+      [ITEM, count] as const,
+    );
+  await readTo(POST_COUNT);
+  const bare = await scrollThrough(page);
+  await readTo(FAR_COUNT);
+  const client = await scrollThrough(page);
+  await context.close();
+  return { name: `the same at ${FAR_COUNT} posts`, client, bare, unit: "ms" };
+}
+
 async function measureScreens({ openContext }: Bench): Promise<Measure> {
   const context = await openContext();
   const page = await context.newPage();
@@ -108,6 +149,7 @@ export async function measureClient(bench: Bench): Promise<Measure[]> {
     ...(await measureFirstPost(bench, firstPost)),
     ...(await measureSlowVisits(bench, firstPost)),
     ...(await measureLongFeed(bench)),
+    await measureFarReading(bench),
     await measureScreens(bench),
   ];
 }

@@ -68,6 +68,23 @@ it("loads the pictures of the first five posts at once, and tells where the feed
   expect(root.querySelector(".spinner")).toBeNull();
 });
 
+it("keeps far posts as bare heights, so that nothing moves, and has them back in time", async () => {
+  const feed = Array.from({ length: 200 }, (_, number) => ({ post: makePost(`a/${number}`) }));
+  const rows = [...draw(feed).querySelectorAll<HTMLElement>(".feed-item")];
+  const { scrollHeight } = document.documentElement;
+  const isFilled = (index: number) => (rows[index]?.childElementCount ?? 0) > 0;
+  rows[1]?.click();
+  window.scrollTo({ top: scrollHeight, behavior: "instant" });
+  await vi.waitFor(() => expect([0, 1, 199].map(isFilled)).toEqual([false, true, true]));
+  expect(document.documentElement.scrollHeight).toBe(scrollHeight);
+  // What changes meanwhile is there too.
+  draw(feed.map(({ post }, index) => ({ post: index === 0 ? { ...post, likeCount: 7 } : post })));
+  window.scrollTo({ top: 0, behavior: "instant" });
+  await vi.waitFor(() => expect(isFilled(0)).toBe(true));
+  expect(rows[0]?.querySelector(".like-button")?.textContent?.trim()).toBe("7");
+  expect(document.documentElement.scrollHeight).toBe(scrollHeight);
+});
+
 describe("a reply in a feed", () => {
   const root = makePost("root/1");
   const parent = makePost("parent/1", { parent: "root/1" });

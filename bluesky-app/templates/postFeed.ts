@@ -7,6 +7,7 @@ import { classnames } from "../utils.ts";
 import type { FeedGeneratorView, FeedViewPost, Post, PostView } from "../wire.ts";
 import { drawEach } from "./drawEach.ts";
 import { drawWhenChanged } from "./drawWhenChanged.ts";
+import { drawWhenNear } from "./drawWhenNear.ts";
 import { heartIconTemplate, replyIconTemplate, repostIconTemplate } from "./icons.ts";
 import { mutedParentToggleTemplate } from "./moderationWarning.ts";
 import { loadMoreHandler } from "./paging.ts";
@@ -203,7 +204,7 @@ export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
           class="feed-item"
           data-post-uri=${uri}
           data-feed-generator-uri=${feedGenerator?.uri ?? ""}
-        >${content}</div>`,
+        >${drawWhenNear(content)}</div>`,
       )}
       <div class=${classnames("feed-end", { loading: Boolean(feed.cursor) && !failure })}>
         ${failure ?? nothing}

@@ -199,7 +199,7 @@ test("each tab keeps its place below the top", async () => {
 });
 
 test.each([true, false])("a new list opens for whoever is still there (%s)", async (isPresent) => {
-  let finish: (answer: object) => void = () => {};
+  let finish: ((answer: object) => void) | undefined;
   const { router, hide } = await openLists(listsView, {
     getActorLists: async () => ({ lists: [] }),
     createListRecord: () =>
@@ -212,7 +212,8 @@ test.each([true, false])("a new list opens for whoever is still there (%s)", asy
   await userEvent.type(page.getByLabelText("List Name"), "Sea people");
   await userEvent.click(button("Create"));
   if (!isPresent) hide();
-  finish({ uri: LIST_URI, cid: "cid" });
+  await vi.waitFor(() => expect(finish).toBeDefined());
+  finish?.({ uri: LIST_URI, cid: "cid" });
   await vi.waitFor(() => expect(showToast).toHaveBeenCalledWith("List created", { style: "success" }));
   await frames();
   expect(router.go.mock.calls).toEqual(isPresent ? [["/profile/me.example/lists/one"]] : []);

@@ -1,0 +1,157 @@
+import { nothing } from "lit-html";
+import { AsyncDirective } from "lit-html/async-directive.js";
+import { type ChildPart, directive } from "lit-html/directive.js";
+
+/** Rows go out of the page this far above and below the window, and are back before they can be seen. */
+const NEARNESS_PX = 3000;
+
+/** Those of pages that are gone are forgotten at the next move. */
+const moving = new Set<ListWindow>();
+function updateAll(): void {
+  for (const list of moving) if (!list.update()) moving.delete(list);
+}
+/** One listener for the whole client. */
+function follow(list: ListWindow): void {
+  if (moving.size === 0) {
+    window.addEventListener("scroll", updateAll, { passive: true });
+    window.addEventListener("resize", updateAll);
+  }
+  moving.add(list);
+}
+
+/** The rows of one list, which follow one another as its children. */
+class ListWindow {
+  readonly #list: Element;
+  readonly #rows = new Map<Element, DrawWhenNear>();
+  /** Those with content. */
+  readonly #drawn = new Set<Element>();
+  /** Where the reader has pressed something, it may stand open, or play. */
+  readonly #pressed = new WeakSet<Element>();
+
+  constructor(list: Element) {
+    this.#list = list;
+    list.addEventListener("click", ({ target }) => {
+      for (const row of this.#drawn)
+        if (target instanceof Node && row.contains(target)) this.#pressed.add(row);
+    });
+  }
+
+  add(element: Element, row: DrawWhenNear): void {
+    follow(this);
+    this.#rows.set(element, row);
+    this.#drawn.add(element);
+  }
+
+  remove(element: Element): void {
+    this.#rows.delete(element);
+    this.#drawn.delete(element);
+  }
+
+  /** The first child that ends below this height; they stand one below the other. */
+  #findFirst(top: number): number {
+    const { children } = this.#list;
+    let low = 0;
+    let high = children.length;
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if ((children[middle]?.getBoundingClientRect().bottom ?? 0) < top) low = middle + 1;
+      else high = middle;
+    }
+    return low;
+  }
+
+  #isInUse(row: Element): boolean {
+    return this.#pressed.has(row) || row.contains(document.activeElement);
+  }
+
+  /** False once the list is no more. */
+  update(): boolean {
+    if (!this.#list.isConnected || this.#rows.size === 0) return false;
+    // Nothing has a size on a page that is hidden.
+    if (this.#list.getBoundingClientRect().width === 0) return true;
+    const bottom = window.innerHeight + NEARNESS_PX;
+    const near = new Set<Element>();
+    for (let index = this.#findFirst(-NEARNESS_PX); index < this.#list.children.length; index++) {
+      const row = this.#list.children[index];
+      if (!row || row.getBoundingClientRect().top > bottom) break;
+      near.add(row);
+    }
+    const leaving = [...this.#drawn]
+      .filter((row) => !near.has(row) && !this.#isInUse(row))
+      .map((row) => [row, row.getBoundingClientRect().height] as const);
+    for (const [row, heightPx] of leaving) {
+      this.#drawn.delete(row);
+      this.#rows.get(row)?.empty(heightPx);
+    }
+    for (const row of near) {
+      if (this.#drawn.has(row) || !this.#rows.has(row)) continue;
+      this.#drawn.add(row);
+      this.#rows.get(row)?.fill();
+    }
+    return true;
+  }
+}
+
+const windows = new WeakMap<Element, ListWindow>();
+function getWindow(list: Element): ListWindow {
+  const known = windows.get(list) ?? new ListWindow(list);
+  windows.set(list, known);
+  return known;
+}
+
+class DrawWhenNear extends AsyncDirective {
+  #content: unknown = nothing;
+  #row: HTMLElement | null = null;
+  #window: ListWindow | null = null;
+  #isEmpty = false;
+
+  override render(content: unknown): unknown {
+    return content;
+  }
+
+  override update(part: ChildPart, [content]: [unknown]): unknown {
+    this.#content = content;
+    if (!this.#row && part.parentNode instanceof HTMLElement) {
+      this.#row = part.parentNode;
+      // The row joins its list when the drawing of both ends.
+      queueMicrotask(() => this.#join());
+    }
+    return this.#isEmpty ? nothing : content;
+  }
+
+  override disconnected(): void {
+    if (this.#row) this.#window?.remove(this.#row);
+    this.#window = null;
+  }
+
+  override reconnected(): void {
+    this.fill();
+    this.#join();
+  }
+
+  empty(heightPx: number): void {
+    this.#isEmpty = true;
+    if (this.#row) this.#row.style.height = `${heightPx}px`;
+    this.setValue(nothing);
+  }
+
+  fill(): void {
+    if (!this.#isEmpty) return;
+    this.#isEmpty = false;
+    if (this.#row) this.#row.style.height = "";
+    this.setValue(this.#content);
+  }
+
+  #join(): void {
+    const list = this.#row?.parentElement;
+    if (!this.#row || !list || this.#window || !this.isConnected) return;
+    this.#window = getWindow(list);
+    this.#window.add(this.#row, this);
+  }
+}
+
+/**
+ * Keeps only the height of a row of a long list while it is far from the window, so that the list stays as light as at
+ * its start, however far one reads. The content has to be all that the row holds.
+ */
+export const drawWhenNear = directive(DrawWhenNear);
