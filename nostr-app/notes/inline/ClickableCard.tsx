@@ -15,9 +15,9 @@ function hasSelectionInside(card: Element): boolean {
 /** A box that opens something, except for presses on what stands inside it. */
 export function ClickableCard({ onClick, ...props }: ClickableCardProps) {
   function handleClick(event: MouseEvent<HTMLDivElement>) {
-    if (isClickOnInteractiveElement(event) || beganOnMedia() || hasSelectionInside(event.currentTarget))
-      return;
-    onClick(event);
+    // The second click of two was meant for what the first one has changed, such as a button that is gone now.
+    if (event.detail > 1 || isClickOnInteractiveElement(event)) return;
+    if (!beganOnMedia() && !hasSelectionInside(event.currentTarget)) onClick(event);
   }
 
   function handleKeyDown(event: KeyboardEvent<HTMLDivElement>) {

@@ -30,7 +30,8 @@ export function Picture({ image, className, classNames, errorPlaceholder, onOpen
       onClick={(event) => {
         event.stopPropagation();
         event.preventDefault();
-        onOpen();
+        // The second click of two was for the line that stood here until the first.
+        if (event.detail <= 1) onOpen();
       }}
     >
       <Image

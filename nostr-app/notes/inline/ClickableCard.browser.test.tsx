@@ -1,0 +1,30 @@
+import { useState } from "react";
+import { expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { ClickableCard } from "./ClickableCard.tsx";
+
+function LongNote({ onOpen }: { onOpen: () => void }) {
+  const [isWhole, setIsWhole] = useState(false);
+  return (
+    <ClickableCard onClick={onOpen}>
+      {isWhole ? (
+        <p>The rest</p>
+      ) : (
+        <button type="button" onClick={() => setIsWhole(true)}>
+          Show more
+        </button>
+      )}
+    </ClickableCard>
+  );
+}
+
+test("a double click on a button that goes away doesn't open what lies behind it", async () => {
+  const handleOpen = vi.fn();
+  await render(<LongNote onOpen={handleOpen} />);
+  await page.getByRole("button", { name: "Show more" }).dblClick();
+  await expect.element(page.getByText("The rest")).toBeVisible();
+  expect(handleOpen).not.toHaveBeenCalled();
+  await page.getByText("The rest").click({ position: { x: 40, y: 5 } });
+  expect(handleOpen).toHaveBeenCalledOnce();
+});
