@@ -181,6 +181,22 @@ test("a text kept while the page was hidden is gone when it was discarded or pos
   await expect.poll(findKept).toHaveLength(0);
 });
 
+test.each(["Cancel", "Post"])("%s takes nothing away that was written in another tab", async (end) => {
+  await openEditor();
+  await getText().fill("Half a thought");
+  await hidePage();
+  const findKept = async () =>
+    (await indexedDbService.getAllPostDrafts()).find((entry) => entry.pubkey === juno.pubkey);
+  await expect.poll(findKept).toBeDefined();
+  const kept = await findKept();
+  if (kept?.status !== "draft") throw new Error("The text was not kept");
+  await postDraftService.saveDraft({ ...kept, text: "A whole thought" });
+  await press(end);
+  await expect.element(getText()).not.toBeInTheDocument();
+  expect(postDraftService.get(kept.id)).toMatchObject({ text: "A whole thought" });
+  if (end === "Post") expect(send.mock.calls[0]?.[0].id).not.toBe(kept.id);
+});
+
 test("an answer that was put aside goes on where it was, with its relays as they were chosen", async () => {
   await openEditor({ parentStuff: ARTICLE });
   await getText().fill("First");

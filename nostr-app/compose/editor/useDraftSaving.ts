@@ -21,9 +21,17 @@ interface Saving {
   saved: WrittenDraft | undefined;
   /** What stood under the id before the text was kept without being asked for. */
   unasked: { former: PostDraft | undefined } | undefined;
+  /** What this editor has last found or written under the id. */
+  ownWords: string[];
   /** The queue has the post, or the user wants none: nothing is kept any more. */
   isOver: boolean;
 }
+
+/** A write may still be under way when the next one begins. */
+const MAX_OWN_WORDS = 3;
+
+const getWords = ({ text, isPoll, pollCreateData }: WrittenDraft) =>
+  JSON.stringify([text, isPoll, pollCreateData]);
 
 export type DraftSaving = ReturnType<typeof useDraftSaving>;
 
@@ -37,6 +45,7 @@ export function useDraftSaving(input: PostInput | undefined, initialDraft: Writt
     id: initialDraft?.id ?? randomString(),
     saved: initialDraft,
     unasked: undefined,
+    ownWords: initialDraft ? [getWords(initialDraft)] : [],
     isOver: false,
   }));
 
@@ -46,7 +55,15 @@ export function useDraftSaving(input: PostInput | undefined, initialDraft: Writt
       const preview = previewEvent && { ...previewEvent, id, pubkey: ownerPubkey, sig: "" };
       // The service sets both times.
       const times = { createdAt: 0, updatedAt: 0 };
-      return { ...toDraftContent(post), id, pubkey: ownerPubkey, ...times, previewEvent: preview };
+      const draft = { ...toDraftContent(post), id, pubkey: ownerPubkey, ...times, previewEvent: preview };
+      saving.ownWords = [...saving.ownWords, getWords(draft)].slice(-MAX_OWN_WORDS);
+      return draft;
+    }
+
+    /** Whether somebody has gone on with the text in another tab: what was written there must stay, too. */
+    function isOvertaken(): boolean {
+      const stored = postDraftService.get(saving.id);
+      return stored?.status === "draft" && !saving.ownWords.includes(getWords(stored));
     }
 
     const isDirty = (): boolean => {
@@ -56,14 +73,14 @@ export function useDraftSaving(input: PostInput | undefined, initialDraft: Writt
 
     /** What is written after the post has gone out, from another tab perhaps, is a new one. */
     function takeNewId(): void {
-      Object.assign(saving, { id: randomString(), saved: undefined, unasked: undefined });
+      Object.assign(saving, { id: randomString(), saved: undefined, unasked: undefined, ownWords: [] });
     }
 
     /** For the case that the page ends: runs without a wait. */
     function keepUnasked(): void {
       const { input: post, ownerPubkey } = getLatest();
       if (!post || !ownerPubkey || saving.isOver || !isDirty()) return;
-      if (postDraftService.isTaken(saving.id)) takeNewId();
+      if (postDraftService.isTaken(saving.id) || isOvertaken()) takeNewId();
       saving.unasked ??= { former: postDraftService.get(saving.id) };
       postDraftService.keepUnasked(createDraft(post, ownerPubkey)).catch((error: unknown) => {
         console.warn("A text that is being written could not be kept:", error);
@@ -74,7 +91,7 @@ export function useDraftSaving(input: PostInput | undefined, initialDraft: Writt
       const { input: post, ownerPubkey } = getLatest();
       if (!post || saving.isOver) return saving.saved;
       if (!hasContent(post) && !post.highlightedText) {
-        if (saving.saved || saving.unasked) await postDraftService.delete(saving.id);
+        if ((saving.saved || saving.unasked) && !isOvertaken()) await postDraftService.delete(saving.id);
         Object.assign(saving, { saved: undefined, unasked: undefined });
         return undefined;
       }
@@ -82,7 +99,7 @@ export function useDraftSaving(input: PostInput | undefined, initialDraft: Writt
         void getLatest().checkLogin();
         throw new Error(getLatest().t("You need to login first"));
       }
-      if ((await postDraftService.getState(saving.id)) !== "free") {
+      if ((await postDraftService.getState(saving.id)) !== "free" || isOvertaken()) {
         if (!isDirty()) return undefined;
         takeNewId();
       }
@@ -99,6 +116,7 @@ export function useDraftSaving(input: PostInput | undefined, initialDraft: Writt
     return {
       getId: () => saving.id,
       isDirty,
+      isOvertaken,
       takeNewId,
       keepUnasked,
       saveDraft,
@@ -107,7 +125,7 @@ export function useDraftSaving(input: PostInput | undefined, initialDraft: Writt
       discard(): void {
         const { id, unasked, isOver } = saving;
         saving.isOver = true;
-        if (!unasked || isOver) return;
+        if (!unasked || isOver || isOvertaken()) return;
         postDraftService.restore(id, unasked.former).catch((error: unknown) => {
           console.warn("A discarded text could not be removed:", error);
         });

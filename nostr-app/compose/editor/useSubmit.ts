@@ -57,13 +57,12 @@ export function useSubmit({ input, isUploading, isOpen, saving, close }: SubmitO
     const state = await postDraftService.getState(saving.getId());
     if (!isWanted()) return false;
     // Where another tab is only about to send it, the queue sends it once.
-    if (state === "taken" || state === "failed") {
-      if (!saving.isDirty()) {
-        if (state === "failed") await postDraftService.retry(saving.getId());
-        return true;
-      }
-      saving.takeNewId();
+    const isSettled = state === "taken" || state === "failed";
+    if (isSettled && !saving.isDirty()) {
+      if (state === "failed") await postDraftService.retry(saving.getId());
+      return true;
     }
+    if (isSettled || saving.isOvertaken()) saving.takeNewId();
     await saving.saveDraft({ canStayInMemory: true });
     if (!isWanted()) return false;
     const postSigner = await resolvePostSigner(postAsAccount, getSignerForAccount);
