@@ -117,7 +117,7 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
     const reachesRead =
       newest.length < NEWEST_COUNT ||
       (oldest !== undefined && oldest.createdAt <= readAt) ||
-      newest.some(({ senderPubkey }) => senderPubkey === account);
+      newest.some((message) => message.senderPubkey === account && !isReaction(message));
     if (reachesRead) return newest;
     return database.getDmMessages(participants, { after: Math.max(after, readAt), limit: MAX_COUNTED });
   }
@@ -130,7 +130,10 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
   ): Promise<void> {
     await changeConversation(account, peer, async (stored) => {
       const recent = await readRecent(account, peer, stored?.deletedAt ?? -1);
-      const shown = recent.filter((message) => !isReaction(message));
+      const recentIds = new Set(recent.map(({ id }) => id));
+      // The newest ones can all be reactions.
+      const others = messages.filter((message) => !recentIds.has(message.id) && !isHidden(message, stored));
+      const shown = [...recent, ...others].filter((message) => !isReaction(message));
       const newest = findNewest(shown);
       if (!newest && !stored) return undefined;
       const own = shown.filter(({ senderPubkey }) => senderPubkey === account);
@@ -140,18 +143,16 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
       const unread = shown.filter(
         (message) => message.senderPubkey !== account && message.createdAt > readAt,
       );
-      const hasWritten =
-        own.length > 0 ||
-        messages.some((message) => message.senderPubkey === account && !isHidden(message, stored));
+      const isLatest = newest && (!stored?.lastMessageRumor || newest.createdAt >= stored.lastMessageAt);
       const changed: DmConversation = {
         ...stored,
         key: getConversationKey(account, peer),
         pubkey: peer,
-        lastMessageAt: newest?.createdAt ?? stored?.lastMessageAt ?? 0,
+        lastMessageAt: isLatest ? newest.createdAt : (stored?.lastMessageAt ?? 0),
         unreadCount: unread.length,
-        hasReplied: (stored?.hasReplied ?? false) || hasWritten,
+        hasReplied: (stored?.hasReplied ?? false) || own.length > 0,
         deleted: newest ? false : (stored?.deleted ?? false),
-        ...(newest && { lastMessageRumor: newest.decryptedRumor }),
+        ...(isLatest && { lastMessageRumor: newest.decryptedRumor }),
       };
       return withSenderKey(changed, key);
     });

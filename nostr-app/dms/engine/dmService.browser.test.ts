@@ -157,6 +157,41 @@ describe("history", () => {
     expect(pages.filter((page) => !isRecent(page))).toEqual([]);
   });
 
+  test("a relay that had enough of listeners for a while is listened to again", async () => {
+    const relay = getTestRelay("dm-tired");
+    const ada = await startReadyDevice([relay]);
+    const bo = await startReadyDevice([relay]);
+    await relay.behave({ closesRequests: "rate-limited: slow down" });
+    await bo.dms.reinit();
+    await relay.seen();
+    await relay.behave({ closesRequests: null });
+    const countListeners = async () => JSON.stringify(await relay.seen()).split(`"limit":0`).length - 1;
+    await expect.poll(countListeners).toBeGreaterThan(0);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "still there?");
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["still there?"]);
+  });
+
+  test("messages under more reactions than a page holds are in the list of a new device", async () => {
+    const relays = [getTestRelay("dm-reactions")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    const at = Math.floor(Date.now() / 1000) - 600;
+    const { buildRumor } = giftWrapService;
+    const message = buildRumor("the one message", ada.pubkey, bo.pubkey, at);
+    const reactions = Array.from({ length: 60 }, (_, number) => {
+      const [from, to] = number % 2 ? [ada, bo] : [bo, ada];
+      return buildRumor(String(number), from.pubkey, to.pubkey, at + 1 + number, [["e", message.id]], 7);
+    });
+    await bo.dms.importMessages(bo.pubkey, [message, ...reactions]);
+    const [conversation] = await bo.dms.getConversations(bo.pubkey);
+    expect(conversation).toMatchObject({
+      lastMessageRumor: message,
+      lastMessageAt: at,
+      unreadCount: 1,
+      hasReplied: false,
+    });
+  });
+
   test("a stranger's odd messages cost nothing but themselves", async () => {
     const relays = [getTestRelay("dm-odd")];
     const ada = await startReadyDevice(relays);

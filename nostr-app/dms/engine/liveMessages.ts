@@ -7,8 +7,6 @@ import type { HistorySync } from "./historySync.ts";
 
 /** Requests between devices count for so many seconds. */
 const REQUEST_AGE = 300;
-/** What ends a subscription when the relay itself has no objection. */
-const LOST_CONNECTION = "relay connection";
 
 function wait(milliseconds: number, signal: AbortSignal): Promise<void> {
   if (milliseconds <= 0) return Promise.resolve();
@@ -56,9 +54,10 @@ export function createLiveMessages({ engine, historySync, handleEvent }: LiveMes
           },
           oneose: () => resolve(),
           onresume: requestSync,
-          onclose: async (_, reason) => {
+          // Whether the connection is lost, or the relay has had enough for now.
+          onclose: async () => {
             resolve();
-            if (signal.aborted || !reason.startsWith(LOST_CONNECTION)) return;
+            if (signal.aborted) return;
             subscription.close();
             await untilOnline(retryAfterMs, signal);
             if (signal.aborted) return;
@@ -74,66 +73,77 @@ export function createLiveMessages({ engine, historySync, handleEvent }: LiveMes
     });
   }
 
-  return {
-    /** Resolves once every relay listens and has been asked for its history, or could not be. */
-    start: async function start(run: EngineRun): Promise<void> {
-      const { signal } = run;
-      const processPage = historySync.createPageProcessor(run);
-      const seen = new BoundedMap<string, true>({ maxSize: 5000 });
-      const requested = new Set<string>();
-      let isSyncing = false;
-      let lastSyncAt = Number.NEGATIVE_INFINITY;
+  /** The list of the account's relays may only not have been found yet. */
+  async function startLater(run: EngineRun): Promise<void> {
+    await untilOnline(retryAfterMs, run.signal);
+    try {
+      run.signal.throwIfAborted();
+      await start(run);
+      listeners.tell("dataChanged");
+    } catch (error) {
+      if (!run.signal.aborted) console.error("[DM] failed to fetch messages:", error);
+    }
+  }
 
-      async function sync(relayUrl: string): Promise<void> {
-        try {
-          if (await historySync.syncRelay(run, relayUrl, processPage)) return;
-        } catch (error) {
-          if (signal.aborted) return;
-          console.error("[DM] failed to fetch messages:", error);
-        }
-        untilOnline(retryAfterMs, signal).then(() => requestSync(relayUrl));
-      }
+  /** Resolves once every relay listens and has been asked for its history, or could not be. */
+  async function start(run: EngineRun): Promise<void> {
+    const { signal } = run;
+    const processPage = historySync.createPageProcessor(run);
+    const seen = new BoundedMap<string, true>({ maxSize: 5000 });
+    const requested = new Set<string>();
+    let isSyncing = false;
+    let lastSyncAt = Number.NEGATIVE_INFINITY;
 
-      /** One synchronisation at a time; who asks meanwhile has a turn of his own. */
-      async function requestSync(relayUrl: string): Promise<void> {
-        requested.add(relayUrl);
-        if (isSyncing || signal.aborted) return;
-        isSyncing = true;
-        while (requested.size > 0 && !signal.aborted) {
-          await wait(lastSyncAt + retryAfterMs - performance.now(), signal);
-          if (signal.aborted) return;
-          const relayUrls = [...requested];
-          requested.clear();
-          lastSyncAt = performance.now();
-          await Promise.all(relayUrls.map(sync));
-          if (!signal.aborted) listeners.tell("dataChanged");
-        }
-        isSyncing = false;
+    async function sync(relayUrl: string): Promise<void> {
+      try {
+        if (await historySync.syncRelay(run, relayUrl, processPage)) return;
+      } catch (error) {
+        if (signal.aborted) return;
+        console.error("[DM] failed to fetch messages:", error);
       }
+      untilOnline(retryAfterMs, signal).then(() => requestSync(relayUrl));
+    }
 
-      const relayUrls = await client.fetchDmRelays(run.account);
-      signal.throwIfAborted();
-      if (relayUrls.length === 0) {
-        // The list may only not have been found yet.
-        untilOnline(retryAfterMs, signal).then(() => (signal.aborted ? undefined : start(run)), undefined);
-        return;
-      }
-      const requestAll = () => {
-        for (const relayUrl of relayUrls) requestSync(relayUrl);
-      };
-      globalThis.window?.addEventListener("online", requestAll, { signal });
+    /** One synchronisation at a time; who asks meanwhile has a turn of his own. */
+    async function requestSync(relayUrl: string): Promise<void> {
+      requested.add(relayUrl);
+      if (isSyncing || signal.aborted) return;
       isSyncing = true;
-      lastSyncAt = performance.now();
-      await Promise.all(
-        relayUrls.map(async (relayUrl) => {
-          // A message that comes between the two would be missed the other way round.
-          await listen(run, relayUrl, () => requestSync(relayUrl), seen);
-          if (!signal.aborted) await sync(relayUrl);
-        }),
-      );
+      while (requested.size > 0 && !signal.aborted) {
+        await wait(lastSyncAt + retryAfterMs - performance.now(), signal);
+        if (signal.aborted) return;
+        const relayUrls = [...requested];
+        requested.clear();
+        lastSyncAt = performance.now();
+        await Promise.all(relayUrls.map(sync));
+        if (!signal.aborted) listeners.tell("dataChanged");
+      }
       isSyncing = false;
-      signal.throwIfAborted();
-      for (const relayUrl of requested) requestSync(relayUrl);
-    },
-  };
+    }
+
+    const relayUrls = await client.fetchDmRelays(run.account);
+    signal.throwIfAborted();
+    if (relayUrls.length === 0) {
+      void startLater(run);
+      return;
+    }
+    const requestAll = () => {
+      for (const relayUrl of relayUrls) requestSync(relayUrl);
+    };
+    globalThis.window?.addEventListener("online", requestAll, { signal });
+    isSyncing = true;
+    lastSyncAt = performance.now();
+    await Promise.all(
+      relayUrls.map(async (relayUrl) => {
+        // A message that comes between the two would be missed the other way round.
+        await listen(run, relayUrl, () => requestSync(relayUrl), seen);
+        if (!signal.aborted) await sync(relayUrl);
+      }),
+    );
+    isSyncing = false;
+    signal.throwIfAborted();
+    for (const relayUrl of requested) requestSync(relayUrl);
+  }
+
+  return { start };
 }

@@ -36,9 +36,8 @@ export function createMessageFromUnwrapped(
   verified: boolean,
 ): DmMessage | null {
   if (!MESSAGE_KINDS.includes(rumor.kind)) return null;
-  const recipientTags = rumor.tags.filter(([name]) => name === "p");
-  const recipient = recipientTags[0]?.[1];
-  if (recipientTags.length !== 1 || !recipient || !isValidPubkey(recipient)) return null;
+  const [recipient, ...others] = getTagValues(rumor, "p");
+  if (!recipient || others.length > 0 || !isValidPubkey(recipient)) return null;
   const sender = isFromMe(senderPubkey, account, ownEncryptionPubkey) ? account : senderPubkey;
   if (sender !== account && recipient !== account) return null;
   return { ...createMessageRecord(rumor, sender, recipient, giftWrap), verified };
