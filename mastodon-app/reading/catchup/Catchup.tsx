@@ -8,105 +8,100 @@ import { Link } from "../../core/kit/links/Link.tsx";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { useLatestRun } from "../../core/kit/useLatestRun.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
-import { NavMenu } from "../../core/shell/navigation/NavMenu.tsx";
+import { DeckHead } from "../timeline/DeckHead.tsx";
 import { CatchupResults } from "./CatchupResults.tsx";
 import { CatchupHelp, CatchupStart } from "./CatchupStart.tsx";
 import type { Catchup as CatchupRecord } from "./catchupPosts.ts";
 import { fetchCatchupPosts, readCatchup, storeCatchup } from "./catchupRecords.ts";
-import "../timeline/Timeline.css";
 import "./Catchup.css";
+
+/** Gathers the posts and keeps them. Gives the id of the new catch-up, or null when there was nothing to be had. */
+async function gather(duration: number | null): Promise<string | null> {
+  const endAt = Date.now();
+  const startAt = duration === null ? null : endAt - duration;
+  const { posts, error } = await fetchCatchupPosts(startAt);
+  if (error) showToastNotice(t("Unable to load posts."));
+  return error && posts.length === 0 ? null : storeCatchup(posts, startAt, endAt);
+}
 
 /** What the people whom the user follows have written lately, in an overview. */
 export function Catchup() {
   const [search, setSearch] = useSearchParams();
   const id = search.get("id");
-  const [phase, setPhase] = useState<"start" | "loading" | "results">("start");
+  const [phase, setPhase] = useState<"start" | "loading" | "results">(id ? "loading" : "start");
   const [catchup, setCatchup] = useState<CatchupRecord>();
   const [isHelpOpen, setHelpOpen] = useState(false);
-  const isShown = useRef(true);
+  const page = useRef<HTMLDivElement>(null);
+  const runs = useLatestRun();
   const { instance } = clientApi();
   useTitle(t("Catch-up"), "/catchup");
-  useEffect(
-    () => () => {
-      isShown.current = false;
-    },
-    [],
-  );
 
   useEffect(() => {
-    let isWanted = true;
     setCatchup(undefined);
-    if (!id) {
-      setPhase("start");
-      return;
-    }
-    void readCatchup(id).then((found) => {
-      if (!isWanted) return;
-      setCatchup(found);
-      setPhase(found ? "results" : "start");
-    });
-    return () => {
-      isWanted = false;
-    };
+    setPhase(id ? "loading" : "start");
+    // Also without an id: whatever was under way belongs to the page before.
+    void runs
+      .run(async () => ({ found: id ? await readCatchup(id) : undefined }))
+      .then((read) => {
+        if (!read) return;
+        setCatchup(read.found);
+        setPhase(read.found ? "results" : "start");
+      });
   }, [id]);
 
   async function start(duration: number | null) {
     setPhase("loading");
-    const endAt = Date.now();
-    const startAt = duration === null ? null : endAt - duration;
-    const { posts, error } = await fetchCatchupPosts(startAt);
-    if (error) showToastNotice(t("Unable to load posts."));
-    if (error && posts.length === 0) {
-      setPhase("start");
-      return;
-    }
-    const newId = await storeCatchup(posts, startAt, endAt);
-    // Whoever has gone on finds it among the previous ones.
-    if (isShown.current) setSearch({ id: newId });
+    const { hash } = location;
+    const newId = await runs.run(() => gather(duration));
+    if (newId === undefined) return;
+    // Whoever has gone on, or has opened a post over this page, finds it among the previous ones.
+    if (newId && location.hash === hash) setSearch({ id: newId });
+    else setPhase("start");
   }
 
   const hasResults = phase === "results" && catchup;
+  const title = (
+    <h1>
+      {t("Catch-up")} <sup>{t("beta")}</sup>
+    </h1>
+  );
   return (
-    <div id="catchup-page" class="deck-container" tabIndex={-1}>
+    <div ref={page} id="catchup-page" class="deck-container" tabIndex={-1}>
       <div class="timeline-deck deck wide">
-        <header class={`deck-head${phase === "loading" ? " loading" : ""}`}>
-          <div>
-            <NavMenu />
-            {hasResults ? (
+        <DeckHead
+          title={phase === "start" ? undefined : title}
+          isLoading={phase === "loading"}
+          onPress={() => page.current?.scrollTo({ top: 0, behavior: "smooth" })}
+          start={
+            hasResults ? (
               <Link to="/catchup" class="icon-btn">
                 <Icon icon="history2" size="l" alt={t("Catch-up")} />
               </Link>
-            ) : (
-              <Link to="/" class="icon-btn">
-                <Icon icon="home" size="l" alt={t("Home")} />
-              </Link>
-            )}
-          </div>
-          {phase === "start" ? (
-            <span />
-          ) : (
-            <h1>
-              {t("Catch-up")} <sup>{t("beta")}</sup>
-            </h1>
-          )}
-          <div>
-            {hasResults && (
+            ) : undefined
+          }
+          end={
+            hasResults && (
               <button type="button" class="btn plain" onClick={() => setHelpOpen(true)}>
                 {t("Help")}
               </button>
-            )}
-          </div>
-        </header>
+            )
+          }
+        />
         {phase === "start" && <CatchupStart onStart={(duration) => void start(duration)} />}
         {phase === "loading" && (
           <div class="state" role="status">
-            <Loader abrupt />
-            <p>{t("Fetching posts…")}</p>
-            <p class="insignificant">{t("This might take a while.")}</p>
+            <Loader abrupt={!id} />
+            {!id && (
+              <>
+                <p>{t("Fetching posts…")}</p>
+                <p class="insignificant">{t("This might take a while.")}</p>
+              </>
+            )}
           </div>
         )}
-        {hasResults && <CatchupResults key={catchup.id} catchup={catchup} instance={instance} />}
+        {hasResults && <CatchupResults key={catchup.id} catchup={catchup} instance={instance} page={page} />}
       </div>
       {isHelpOpen && (
         <ModalSheet onClose={() => setHelpOpen(false)}>

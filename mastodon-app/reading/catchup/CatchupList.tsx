@@ -1,5 +1,5 @@
 import type { RefObject } from "preact";
-import { useLayoutEffect, useRef, useState } from "preact/hooks";
+import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { statusRoute } from "../post/statusRoute.ts";
 import { CatchupPostLine } from "./CatchupPostLine.tsx";
@@ -59,22 +59,25 @@ export function CatchupList({ lines, instance, root }: CatchupListProps) {
     };
   }, [lines]);
 
+  // The line with the focus may have left, and the keys with it.
+  useEffect(() => {
+    if (document.activeElement === document.body) root.current?.focus({ preventScroll: true });
+  }, [shown, lines]);
+
   return (
     <ul ref={list} class="catchup-list" style={{ height: lines.length * height || undefined }}>
       <li ref={probe} class="catchup-probe" aria-hidden="true" />
-      {lines.slice(shown.first, shown.last).map(({ post, boosters, isGroupStart }, index) => {
+      {lines.slice(shown.first, shown.last).map((line, index) => {
         const position = shown.first + index;
         return (
           <li
-            key={post.id}
-            class={isGroupStart ? "group-start" : undefined}
+            key={line.post.id}
+            class={line.isGroupStart ? "group-start" : undefined}
             style={{ top: position * height }}
             aria-setsize={lines.length}
             aria-posinset={position + 1}
           >
-            <Link to={statusRoute((post.reblog ?? post).id, instance)} data-position={position}>
-              <CatchupPostLine post={post} boosters={boosters} />
-            </Link>
+            <LazyCatchupPostLine {...line} to={statusRoute((line.post.reblog ?? line.post).id, instance)} />
           </li>
         );
       })}
@@ -82,16 +85,32 @@ export function CatchupList({ lines, instance, root }: CatchupListProps) {
   );
 }
 
+interface LazyCatchupPostLineProps extends Omit<CatchupLine, "isGroupStart"> {
+  /** The page of the post */
+  to: string;
+}
+
+/** Here only while it is near the view */
+function LazyCatchupPostLine({ to, post, boosters }: LazyCatchupPostLineProps) {
+  return (
+    <Link to={to}>
+      <CatchupPostLine post={post} boosters={boosters} />
+    </Link>
+  );
+}
+
+/** What the page's header covers */
+const HEADER_PX = 56;
+
 /** Moves the focus to the next or previous line, or to the first in view. */
 export function moveInCatchup(root: HTMLElement, step: 1 | -1): void {
-  const links = [...root.querySelectorAll<HTMLAnchorElement>(".catchup-list a")];
+  const links = [...root.querySelectorAll<HTMLAnchorElement>(".catchup-list > li > a")];
   const focused = links.findIndex((link) => link === document.activeElement);
   const { top = 0, bottom = 0 } = links[focused]?.getBoundingClientRect() ?? {};
-  const isInView = focused >= 0 && top < innerHeight && bottom > 0;
-  const limit = step === 1 ? 0 : 44;
+  const isInView = focused >= 0 && top < innerHeight && bottom > HEADER_PX;
   const next = isInView
     ? links[focused + step]
-    : links.find((link) => link.getBoundingClientRect().top >= limit);
+    : links.find((link) => link.getBoundingClientRect().top >= HEADER_PX);
   next?.focus({ preventScroll: true });
   next?.scrollIntoView({ block: isInView ? "center" : "nearest", inline: "nearest", behavior: "instant" });
 }

@@ -40,6 +40,12 @@ function Authors({ post, boosters }: Pick<CatchupLine, "post" | "boosters">) {
   );
 }
 
+/** For those who hear the line; emoji by their codes would only be in the way. */
+const nameAuthors = ({ account, reblog }: CatchupPost): string =>
+  [account, reblog?.account]
+    .flatMap((person) => person?.displayName.replace(/:[\w+-]+:/g, "").trim() || person?.username || [])
+    .join(", ");
+
 export function CatchupPostStats({ post }: { post: StoredStatus }) {
   const { repliesCount, favouritesCount, reblogsCount } = post;
   const quotesCount = ("quotesCount" in post && Number(post.quotesCount)) || 0;
@@ -89,15 +95,17 @@ export const CatchupPostLine = memo(
   ({ post, boosters }: Pick<CatchupLine, "post" | "boosters">) => {
     const shown = post.reblog ?? post;
     return (
-      <article class={describe(post)} inert>
-        <span class="post-author">
+      <div class={describe(post)}>
+        <span class="heard">{nameAuthors(post)}: </span>
+        {/* The whole line is one link, so the names in it are none. */}
+        <span class="post-author" inert>
           <Authors post={post} boosters={boosters} />
         </span>
         <CatchupPostPeek post={shown} filterInfo={post._filtered} isThread={post._thread} />
         <span class="post-meta">
           <CatchupPostStats post={shown} /> <RelativeTime datetime={post.createdAt} format="micro" />
         </span>
-      </article>
+      </div>
     );
   },
   (before, after) => before.post.id === after.post.id && before.boosters.length === after.boosters.length,

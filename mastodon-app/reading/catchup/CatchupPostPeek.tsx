@@ -12,7 +12,7 @@ import { getPreferences } from "../../core/storage/preferences.ts";
 import type { Attachment } from "../media/mediaKind.ts";
 
 const SIZE_PX = 48;
-const HIDDEN_MARKS: Record<string, string> = { image: "🖼", gifv: "🎞️", video: "📹" };
+const HIDDEN_MARKS: Record<string, string> = { image: "🖼", gifv: "🎞️", video: "📹", audio: "🎵" };
 
 /** How long a wide picture takes to pass through its small frame */
 function getAnimationDuration(width = 0, height = 0): string {
@@ -43,7 +43,8 @@ function Thumbnail({ media }: { media: Attachment }) {
   const [src, setSrc] = useState(previewUrl || url || remote || "");
   const { original, small } = (meta ?? {}) as Record<string, { width?: number; height?: number } | undefined>;
   const size = original ?? small;
-  if (type === "audio") return <span>🎵</span>;
+  if (type === "audio") return <span>{HIDDEN_MARKS.audio}</span>;
+  if (!src || !Object.hasOwn(HIDDEN_MARKS, type)) return null;
   return (
     <img
       src={src}

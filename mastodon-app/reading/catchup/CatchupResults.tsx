@@ -1,11 +1,12 @@
 import { useAutoAnimate } from "@formkit/auto-animate/preact";
+import type { RefObject } from "preact";
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
 import { supportsNativeQuote } from "../../core/api/features.ts";
 import { msg, t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Avatar } from "../../core/kit/people/Avatar.tsx";
 import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
-import { showToastNotice, type ToastHandle } from "../../core/kit/toasts/showToastNotice.ts";
+import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { CatchupLinkBlock } from "./CatchupLinkBlock.tsx";
 import { CatchupList, moveInCatchup } from "./CatchupList.tsx";
 import { formatCatchupDate } from "./CatchupStart.tsx";
@@ -31,6 +32,7 @@ const RESTORE_DELAY_MS = 100;
 const TOAST_MS = 5000;
 const MAX_DOTS = 160;
 const BINS = 320;
+const POSTS_IN_HEIGHT = 6;
 const MAX_ANIMATED = 100;
 const MAX_UNCOUNTED_AUTHORS = 5;
 
@@ -49,8 +51,15 @@ const getTime = ({ createdAt }: CatchupPost) => Date.parse(createdAt);
 const getFirstOrder = (sort: CatchupSort) =>
   sort === "createdAt" || sort === "density" ? ("asc" as const) : ("desc" as const);
 
+interface CatchupResultsProps {
+  catchup: Catchup;
+  instance: string;
+  /** What scrolls, and has the focus while nothing in it does */
+  page: RefObject<HTMLElement>;
+}
+
 /** The posts of one catch-up, to be sorted, filtered and looked through. */
-export function CatchupResults({ catchup, instance }: { catchup: Catchup; instance: string }) {
+export function CatchupResults({ catchup, instance, page }: CatchupResultsProps) {
   const posts = useMemo(() => [...catchup.posts].sort((a, b) => getTime(a) - getTime(b)), [catchup]);
   const { counts, categories, links } = useMemo(
     () => computeCatchupStats(posts, supportsNativeQuote()),
@@ -61,52 +70,59 @@ export function CatchupResults({ catchup, instance }: { catchup: Catchup; instan
     () => arrangeCatchup(posts, categories, view),
     [posts, categories, view],
   );
-  const container = useRef<HTMLDivElement>(null);
-  const toast = useRef<ToastHandle>();
   const { selectedFilterCategory, selectedAuthor, sortBy, sortOrder, groupBy, showTopLinks } = view;
 
   function change(changes: Partial<CatchupView>) {
     const next = { ...view, ...changes };
     setView(next);
     storeView(catchup.id, next);
-    toast.current?.hideToast();
-    toast.current = showToastNotice({ text: describeView(next), duration: TOAST_MS });
   }
-  useEffect(() => () => toast.current?.hideToast(), []);
+  useEffect(() => {
+    const toast = showToastNotice({ text: describeView(view), duration: TOAST_MS });
+    return () => toast.hideToast();
+  }, [selectedFilterCategory, selectedAuthor, sortBy, sortOrder, groupBy]);
 
   useLayoutEffect(() => {
     const { scrollTop } = readView(catchup.id);
     if (typeof scrollTop !== "number" || scrollTop <= 0) return;
     const timer = setTimeout(
-      () => container.current?.scrollTo({ top: scrollTop, behavior: "instant" }),
+      () => page.current?.scrollTo({ top: scrollTop, behavior: "instant" }),
       RESTORE_DELAY_MS,
     );
     return () => clearTimeout(timer);
-  }, [lines.length]);
+  }, []);
 
-  const toTop = () => container.current?.scrollTo({ top: 0, behavior: "smooth" });
+  useEffect(() => {
+    const scroller = page.current;
+    const note = () => scroller && storeView(catchup.id, { scrollTop: scroller.scrollTop });
+    scroller?.addEventListener("scroll", note, { passive: true });
+    return () => scroller?.removeEventListener("scroll", note);
+  }, []);
+
+  const toTop = () => page.current?.scrollTo({ top: 0, behavior: "smooth" });
   const selectAuthor = (id: string | null) => change({ selectedAuthor: id });
 
   function moveAuthor(step: 1 | -1) {
     const position = authors.findIndex(({ account }) => account.id === selectedAuthor);
     const next = position < 0 ? (step === 1 ? authors[0] : undefined) : authors[position + step];
     if (next) selectAuthor(next.account.id);
-    container.current?.focus();
+    page.current?.focus({ preventScroll: true });
   }
 
   function handleKeyDown(event: KeyboardEvent) {
-    const { key, metaKey, ctrlKey, altKey, shiftKey, target } = event;
+    const { metaKey, ctrlKey, altKey, shiftKey, target } = event;
+    const key = event.key.length === 1 ? event.key.toLowerCase() : event.key;
     if (isSheetOpen() || event.isComposing) return;
     const isHeld = metaKey || ctrlKey || altKey || shiftKey;
     if (target instanceof HTMLInputElement && key.startsWith("Arrow")) target.blur();
     const actions: Record<string, () => void> = {
-      j: () => container.current && moveInCatchup(container.current, 1),
-      k: () => container.current && moveInCatchup(container.current, -1),
+      j: () => page.current && moveInCatchup(page.current, 1),
+      k: () => page.current && moveInCatchup(page.current, -1),
       l: () => moveAuthor(1),
       h: () => moveAuthor(-1),
       Escape: () => {
         selectAuthor(null);
-        container.current?.focus();
+        page.current?.focus({ preventScroll: true });
       },
       ".": toTop,
     };
@@ -115,20 +131,18 @@ export function CatchupResults({ catchup, instance }: { catchup: Catchup; instan
     event.preventDefault();
     actions[key]?.();
   }
+  // The page has the focus from the start, so it is the page that hears the keys.
+  useEffect(() => {
+    const element = page.current;
+    element?.addEventListener("keydown", handleKeyDown);
+    return () => element?.removeEventListener("keydown", handleKeyDown);
+  });
 
   const isFirstView =
     selectedFilterCategory === "all" && !selectedAuthor && sortBy === "createdAt" && sortOrder === "asc";
   const [first, last] = [posts[0], posts.at(-1)];
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the page listens for its own letters
-    <div
-      ref={container}
-      id="catchup-results"
-      class="catchup-results"
-      tabIndex={-1}
-      onKeyDown={handleKeyDown}
-      onScroll={({ currentTarget }) => storeView(catchup.id, { scrollTop: currentTarget.scrollTop })}
-    >
+    <>
       <p class="catchup-facts">
         {first && last && (
           <b>
@@ -136,14 +150,15 @@ export function CatchupResults({ catchup, instance }: { catchup: Catchup; instan
           </b>
         )}
         <span>
-          <button
-            type="button"
-            class="btn plain small"
-            hidden={isFirstView}
-            onClick={() => change({ ...FIRST_VIEW, showTopLinks })}
-          >
-            {t("Reset filters")}
-          </button>
+          {!isFirstView && (
+            <button
+              type="button"
+              class="btn plain small"
+              onClick={() => change({ ...FIRST_VIEW, showTopLinks })}
+            >
+              {t("Reset filters")}
+            </button>
+          )}
           {links.length > 0 && (
             <button
               type="button"
@@ -230,7 +245,7 @@ export function CatchupResults({ catchup, instance }: { catchup: Catchup; instan
           )}
         </div>
       )}
-      <CatchupList lines={lines} instance={instance} root={container} />
+      <CatchupList lines={lines} instance={instance} root={page} />
       {lines.length > 5 && (
         <footer class="ui-state">
           {selectedFilterCategory === "boosts" ? t("You don't have to read everything.") : t("That's all.")}{" "}
@@ -240,7 +255,7 @@ export function CatchupResults({ catchup, instance }: { catchup: Catchup; instan
           .
         </footer>
       )}
-    </div>
+    </>
   );
 }
 
@@ -304,8 +319,10 @@ function DensityBar({ posts, categories, view }: DensityBarProps) {
   const isChosen = (post: CatchupPost) =>
     (selectedFilterCategory === "all" || categories.get(post) === selectedFilterCategory) &&
     (!selectedAuthor || post.account.id === selectedAuthor);
+  // One post has always the same height; where many came at once, the fullest column fills the bar.
+  const most = columns.reduce((highest, { length }) => Math.max(highest, length), POSTS_IN_HEIGHT);
   return (
-    <div class="density-bar" aria-hidden="true">
+    <div class="density-bar" aria-hidden="true" style={{ "--most": most }}>
       {columns.map((column, index) => {
         const chosen = column.filter(isChosen).length;
         return (
@@ -326,15 +343,18 @@ interface AuthorsBarProps {
 
 function AuthorsBar({ authors, selected, onSelect, isAnimated }: AuthorsBarProps) {
   const bar = useRef<HTMLDivElement>(null);
-  const [animate, enable] = useAutoAnimate<HTMLDivElement>({ duration: 200 });
-  useEffect(() => enable(isAnimated), []);
+  const [animate] = useAutoAnimate<HTMLDivElement>({ duration: 200 });
   useEffect(() => {
     const chip = selected && bar.current?.querySelector(`[data-author="${CSS.escape(selected)}"]`);
-    if (chip) chip.scrollIntoView({ behavior: "smooth", block: "nearest", inline: "center" });
+    if (!chip || !bar.current) return;
+    const [place, edges] = [chip.getBoundingClientRect(), bar.current.getBoundingClientRect()];
+    const isBeside = place.left < edges.left || place.right > edges.right;
+    if (isBeside) chip.scrollIntoView({ behavior: "smooth", block: "nearest", inline: "center" });
+    else if (place.top < 0) chip.scrollIntoView({ behavior: "smooth", block: "nearest", inline: "nearest" });
   }, [selected]);
   return (
     <div ref={bar} class="catchup-authors">
-      <div ref={animate} class="catchup-author-list">
+      <div ref={isAnimated ? animate : undefined} class="catchup-author-list">
         {authors.map(({ account, count }) => (
           <label key={account.id} class="filter-author" data-author={account.id}>
             <input

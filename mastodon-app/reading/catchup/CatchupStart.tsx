@@ -77,8 +77,9 @@ export function CatchupStart({ onStart }: CatchupStartProps) {
       await removeCatchup(id);
       showToastNotice(t("Catch-up {0} removed", [id]));
     } catch {
-      notice.hideToast();
+      // The list, read again, still has it.
     }
+    notice.hideToast();
     await load();
   }
 
@@ -97,6 +98,13 @@ export function CatchupStart({ onStart }: CatchupStartProps) {
             "Catch-up is a separate timeline for your followings, offering a high-level view at a glance, with a simple, email-inspired interface to effortlessly sort and filter through posts.",
           )}
         </p>
+        <img
+          src="./screenshots/catch-up.webp"
+          width="1200"
+          height="900"
+          alt={t("Preview of Catch-up UI")}
+          loading="lazy"
+        />
         <button type="button" class="btn plain" onClick={() => setExplained(false)}>
           {t("Let's catch up")}
         </button>
