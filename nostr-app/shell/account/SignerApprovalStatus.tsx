@@ -21,14 +21,21 @@ export function SignerApprovalStatusRow({ className }: { className?: string }) {
   );
 }
 
-/** At the top of small screens. */
+/**
+ * At the top of small screens, above everything else. A dialog hides the page below it from screen readers, except for
+ * what was there as a live region when it opened.
+ */
 export function SignerApprovalStatus() {
   const { isSmallScreen } = useScreenSize();
   const isPending = useSignerPending();
-  if (!isSmallScreen || !isPending) return null;
+  if (!isSmallScreen) return null;
   return (
-    <div className="signer-strip">
-      <SignerApprovalStatusRow className="signer-pill" />
+    <div className="signer-strip" aria-live="polite">
+      {isPending && (
+        <div className="signer-pill" data-above-overlays>
+          <SignerApprovalStatusRow />
+        </div>
+      )}
     </div>
   );
 }

@@ -14,14 +14,17 @@ export function OverlayFooter({ className, ...props }: ComponentProps<"div">) {
   return <div className={joinClasses("overlay-footer", className)} {...props} />;
 }
 
+/** What lies above overlays: toasts, and whatever marks itself so. */
+const ABOVE_OVERLAYS = "[data-sonner-toaster], [data-above-overlays]";
+
 /**
- * Not every press beside an overlay is meant to close it: toasts lie above it, and the second half of a double click
- * belongs to the button that has opened it.
+ * Not every press beside an overlay is meant to close it: some things lie above it, and the second half of a double
+ * click belongs to the button that has opened it.
  */
 export function keepOpenForOtherPresses(event: CustomEvent<{ originalEvent: Event }>): void {
   const { target } = event.detail.originalEvent;
-  const isOnToast = target instanceof Element && target.closest("[data-sonner-toaster]") !== null;
-  if (isOnToast || isRepeatedPress()) event.preventDefault();
+  const isAbove = target instanceof Element && target.closest(ABOVE_OVERLAYS) !== null;
+  if (isAbove || isRepeatedPress()) event.preventDefault();
 }
 
 /** Escape takes back a word of an input method, and closes nothing then. */
