@@ -3,6 +3,7 @@ import { UserItemSkeleton } from "../../accounts/people/UserItemSkeleton.tsx";
 import { UserItem } from "../../notes/people/UserItem.tsx";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { dulmereService } from "../../services/singletons.ts";
+import { Button } from "../../ui/controls/Button.tsx";
 import { ListEntry } from "../../ui/lists/ListEntry.tsx";
 import { useInfiniteScroll } from "../../ui/lists/useInfiniteScroll.ts";
 import "../../ui/lists/listEnd.css";
@@ -38,7 +39,15 @@ function FoundPeople({ search }: { search: string }) {
       ))}
       <div ref={list.bottomRef} />
       {list.shouldShowLoadingIndicator && <UserItemSkeleton />}
-      {!list.shouldShowLoadingIndicator && pubkeys.length === 0 && (
+      {!list.shouldShowLoadingIndicator && list.failed && (
+        <div className="list-end" role="alert">
+          <p>{t("Try again later or check your connection")}</p>
+          <Button variant="secondary" onClick={list.retryLoadMore}>
+            {t("Retry")}
+          </Button>
+        </div>
+      )}
+      {!list.shouldShowLoadingIndicator && !list.failed && pubkeys.length === 0 && (
         <p className="list-end">{t("n users", { count: 0 })}</p>
       )}
     </div>

@@ -80,7 +80,7 @@ export function createDulmereService({ updateProfileEventCache }: DulmereDeps) {
     /** Gives null while the service can't be asked. */
     fetchUserPercentile: (pubkey: string): Promise<number | null> => userPercentileDataLoader.load(pubkey),
 
-    /** People by name, the most trusted first; nobody when the service can't be asked. */
+    /** People by name, the most trusted first. Fails while the service can't be asked. */
     async searchUsers(query: string, limit = 20, offset = 0): Promise<Profile[]> {
       if (holdsPrivateKey(query)) return [];
       const known = searchResultCache.get(query) ?? [];
@@ -90,16 +90,12 @@ export function createDulmereService({ updateProfileEventCache }: DulmereDeps) {
         limit: String(limit),
         ...(offset > 0 && { offset: String(offset) }),
       });
-      try {
-        const results = await ask(`/search?${parameters}`);
-        const profiles = Array.isArray(results) ? results.flatMap(takeProfile) : [];
-        if (offset <= known.length) {
-          searchResultCache.set(query, [...known.slice(0, offset), ...profiles]);
-        }
-        return profiles;
-      } catch {
-        return [];
+      const results = await ask(`/search?${parameters}`);
+      const profiles = Array.isArray(results) ? results.flatMap(takeProfile) : [];
+      if (offset <= known.length) {
+        searchResultCache.set(query, [...known.slice(0, offset), ...profiles]);
       }
+      return profiles;
     },
   };
 }
