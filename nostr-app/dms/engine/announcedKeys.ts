@@ -1,8 +1,8 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { NoAnswerError } from "../../services/client/lookups/lookUp.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
 import { getUsableEncryptionPubkey } from "../keys/keyEvents.ts";
 import type { UnwrappedGiftWrap } from "../wraps/unwrapGiftWrap.ts";
+import { askAnew } from "./askAnew.ts";
 import type { Engine } from "./engineState.ts";
 import { isFromMe } from "./messageRecords.ts";
 
@@ -17,15 +17,9 @@ export function createAnnouncedKeys({ client }: Pick<Engine, "client">) {
     maxSize: 1000,
   });
 
-  /** Asks the relays. When none answers, what is stored still counts. */
-  async function fetchAnnouncement(pubkey: string, isForced: boolean): Promise<NostrEvent | null> {
+  function fetchAnnouncement(pubkey: string, isForced: boolean): Promise<NostrEvent | null> {
     if (!isForced) return client.fetchEncryptionKeyAnnouncementEvent(pubkey);
-    try {
-      return await client.fetchEncryptionKeyAnnouncementEvent(pubkey, true, true);
-    } catch (error) {
-      if (!(error instanceof NoAnswerError)) throw error;
-      return client.fetchEncryptionKeyAnnouncementEvent(pubkey, false);
-    }
+    return askAnew((isAnew) => client.fetchEncryptionKeyAnnouncementEvent(pubkey, isAnew, isAnew));
   }
 
   async function getCanonicalEncryptionPubkey(pubkey: string, isForced = false): Promise<string | null> {

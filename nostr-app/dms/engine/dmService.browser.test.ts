@@ -74,6 +74,30 @@ describe("two devices of one account and a peer", () => {
     await expect.poll(() => heard).toHaveBeenCalledTimes(2);
   });
 
+  test("a message that one tab is sending is never unsent in another, and goes out once", async () => {
+    const relays = [getTestRelay("dm-sending-tabs")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    const tab = await startDmDevice({ ...ada });
+    await tab.start();
+    await relays[0]?.behave({ isSilent: true });
+    const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "one moment");
+    await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("sending");
+    await tab.dms.getMessages(ada.pubkey, bo.pubkey);
+    expect(tab.dms.getSendingStatus(id)).toBe("sending");
+    await relays[0]?.behave({ isSilent: false, refusesEvents: "blocked: not now" });
+    await relays[0]?.drop();
+    await expect.poll(() => tab.dms.getSendingStatus(id), { timeout: 20_000 }).toBe("failed");
+
+    await relays[0]?.behave({ refusesEvents: null });
+    await Promise.all([ada, tab].map(({ dms }) => dms.resendMessage(id)));
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["one moment"]);
+    await tab.dms.getMessages(ada.pubkey, bo.pubkey);
+    expect(tab.dms.getSendingStatus(id)).not.toBe("failed");
+    // In two forms for each of the two people.
+    expect(await relays[0]?.stored({ kinds: [1059] })).toHaveLength(4);
+  });
+
   test("a message that did not arrive is still unsent after a restart, and goes out once", async () => {
     const home = [getTestRelay("dm-unsent-home")];
     const away = [getTestRelay("dm-unsent-away")];
@@ -87,9 +111,17 @@ describe("two devices of one account and a peer", () => {
     await later.dms.getMessages(ada.pubkey, bo.pubkey);
     expect(later.dms.getSendingStatus(sent.id)).toBe("failed");
 
-    await away[0]?.behave({ refusesEvents: null });
+    // Meanwhile Bo has chosen another relay.
+    const next = [getTestRelay("dm-unsent-next")];
+    await home[0]?.publish(
+      bo.person.sign({
+        kind: 10050,
+        tags: [["relay", next[0]?.url ?? ""]],
+        created_at: Math.floor(Date.now() / 1000) + 1,
+      }),
+    );
     await later.dms.resendMessage(sent.id);
-    await expect.poll(() => bo.readTexts(ada)).toEqual(["hello?"]);
+    expect(await next[0]?.stored({ kinds: [1059] })).toHaveLength(2);
   });
 
   test("a deleted conversation stays deleted through sync and restart, until somebody writes again", async () => {

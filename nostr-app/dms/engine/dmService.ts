@@ -31,7 +31,7 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, ...deps }: DmSe
   const conversations = createConversations(engine, saved);
   const receiving = createReceiving(engine, announcedKeys, saved, conversations);
   const support = createDmSupport(engine, announcedKeys, conversations, receiving);
-  const { showUnsentAsFailed, forgetSending, ...sending } = createSending({
+  const { checkUnsent, forgetSending, ...sending } = createSending({
     engine,
     saved,
     conversations,
@@ -178,8 +178,7 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, ...deps }: DmSe
         ...(before !== undefined && { before }),
         ...(conversation?.deletedAt !== undefined && { after: conversation.deletedAt }),
       });
-      const own = messages.filter(({ senderPubkey }) => senderPubkey === account);
-      showUnsentAsFailed(own);
+      await checkUnsent(messages.filter(({ senderPubkey }) => senderPubkey === account));
       return Promise.all(messages.map(saved.resolveReplyTo));
     },
   };

@@ -1,9 +1,9 @@
-import { NoAnswerError } from "../../services/client/lookups/lookUp.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import { sortEventsNewestFirst } from "../../services/events/eventOrder.ts";
 import { getTagValues } from "../../services/events/tags.ts";
 import { getEncryptionPubkeyFromEvent } from "../keys/keyEvents.ts";
 import type { AnnouncedKeys } from "./announcedKeys.ts";
+import { askAnew } from "./askAnew.ts";
 import type { Conversations } from "./conversations.ts";
 import type { Engine } from "./engineState.ts";
 import type { Receiving } from "./receiving.ts";
@@ -24,14 +24,9 @@ export function createDmSupport(
   conversations: Conversations,
   { tryUnwrap }: Receiving,
 ) {
-  async function fetchDmRelaysEvent(pubkey: string, isForced: boolean) {
+  function fetchDmRelaysEvent(pubkey: string, isForced: boolean) {
     if (!isForced) return client.fetchDmRelaysEvent(pubkey);
-    try {
-      return await client.fetchDmRelaysEvent(pubkey, true, true);
-    } catch (error) {
-      if (!(error instanceof NoAnswerError)) throw error;
-      return client.fetchDmRelaysEvent(pubkey, false);
-    }
+    return askAnew((isAnew) => client.fetchDmRelaysEvent(pubkey, isAnew, isAnew));
   }
 
   /** Somebody who announces no key may have written with one lately. Never fails. */
@@ -81,8 +76,8 @@ export function createDmSupport(
       return { hasDmRelays, hasEncryptionKey: learned !== null, encryptionPubkey: learned };
     },
 
-    async getRecipientEncryptionPubkey(peer: string): Promise<string | null> {
-      const announced = await keys.getCanonicalEncryptionPubkey(peer);
+    async getRecipientEncryptionPubkey(peer: string, isForced = false): Promise<string | null> {
+      const announced = await keys.getCanonicalEncryptionPubkey(peer, isForced);
       if (announced || !state.account) return announced;
       return (await conversations.getConversation(state.account, peer))?.encryptionPubkey ?? null;
     },

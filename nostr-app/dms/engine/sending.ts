@@ -5,7 +5,9 @@ import { AdditionalKind } from "../../services/constants/kinds.ts";
 import type { DmMessage } from "../../services/database/records.ts";
 import { getTagValues } from "../../services/events/tags.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
+import { isTurnTaken, runInTurn } from "../../services/util/runInTurn.ts";
 import { type GiftWraps, giftWrapService } from "../wraps/giftWrapService.ts";
+import { askAnew } from "./askAnew.ts";
 import type { Conversations } from "./conversations.ts";
 import type { Engine } from "./engineState.ts";
 import { buildMillisecondTag, createMessageRecord, REACTION_KIND } from "./messageRecords.ts";
@@ -18,6 +20,9 @@ export type ReplyTo = NonNullable<DmMessage["replyTo"]>;
 const SENT_SHOWN_MS = 3000;
 /** A clock that ran this far ahead was wrong; its times are not kept up. */
 const MAX_MS_AHEAD = 60_000;
+
+/** One tab at a time sends a message. */
+const getTurnName = (messageId: string) => `message ${messageId}`;
 
 let lastTimeMs = 0;
 
@@ -32,7 +37,7 @@ export interface SendingDeps {
   engine: Engine;
   saved: SavedMessages;
   conversations: Conversations;
-  getRecipientEncryptionPubkey: (peer: string) => Promise<string | null>;
+  getRecipientEncryptionPubkey: (peer: string, isForced?: boolean) => Promise<string | null>;
 }
 
 /** Messages, files and reactions that the account sends. */
@@ -43,6 +48,7 @@ export function createSending(deps: SendingDeps) {
   /** The same wraps go out again after a failure, so that no relay has a message twice. */
   const pendingPublishData = new BoundedMap<string, GiftWraps>({ maxSize: 100 });
 
+  /** By this page. Another tab can be at a message too. */
   const delivering = new Set<string>();
 
   function setStatus(id: string, status: SendingStatus | undefined): void {
@@ -63,8 +69,8 @@ export function createSending(deps: SendingDeps) {
     return client.signer;
   }
 
-  async function getRecipientKey(peer: string): Promise<string> {
-    const encryptionPubkey = await getRecipientEncryptionPubkey(peer);
+  async function getRecipientKey(peer: string, isAgain = false): Promise<string> {
+    const encryptionPubkey = await getRecipientEncryptionPubkey(peer, isAgain);
     if (!encryptionPubkey) throw new Error("Recipient does not have encryption key published");
     return encryptionPubkey;
   }
@@ -75,10 +81,14 @@ export function createSending(deps: SendingDeps) {
     return recipient;
   }
 
-  async function buildPublishData(message: DmMessage, recipient: string): Promise<GiftWraps> {
+  async function buildPublishData(
+    message: DmMessage,
+    recipient: string,
+    isAgain: boolean,
+  ): Promise<GiftWraps> {
     const keypair = getKeypair(message.senderPubkey);
     const signer = getSigner();
-    const recipientKey = await getRecipientKey(recipient);
+    const recipientKey = await getRecipientKey(recipient, isAgain);
     return giftWrapService.wrapRumor(
       message.decryptedRumor,
       signer,
@@ -113,11 +123,14 @@ export function createSending(deps: SendingDeps) {
     recipient: string,
     wraps: GiftWraps,
     signer: EventSigner | undefined,
-    isStrict: boolean,
+    { isStrict, isAgain = false }: { isStrict: boolean; isAgain?: boolean },
   ) {
     const [senderRelays, recipientRelays] = await Promise.all([
       client.fetchDmRelays(sender),
-      client.fetchDmRelays(recipient),
+      // The recipient may get messages elsewhere since the last attempt.
+      isAgain
+        ? askAnew((isAnew) => client.fetchDmRelays(recipient, isAnew, isAnew))
+        : client.fetchDmRelays(recipient),
     ]);
     await Promise.all([
       publishGiftWraps(recipientRelays, wraps.recipientGiftWraps, signer, isStrict),
@@ -125,32 +138,61 @@ export function createSending(deps: SendingDeps) {
     ]);
   }
 
-  async function deliverMessage(message: DmMessage): Promise<void> {
+  /** Gives whether the message has gone out. */
+  async function tryToDeliver(
+    message: DmMessage,
+    signer: EventSigner | undefined,
+    isAgain: boolean,
+  ): Promise<boolean> {
     const { id, senderPubkey } = message;
+    try {
+      await saved.persistSendState(id, "sending");
+      const recipient = getRecipient(message);
+      const wraps = pendingPublishData.get(id) ?? (await buildPublishData(message, recipient, isAgain));
+      pendingPublishData.set(id, wraps);
+      await publishToBoth(senderPubkey, recipient, wraps, signer, { isStrict: true, isAgain });
+      pendingPublishData.delete(id);
+      await saved.persistSendState(id);
+      return true;
+    } catch (error) {
+      console.error("[DM] failed to deliver message:", error);
+      await saved.persistSendState(id, "failed").catch((storingError: unknown) =>
+        // It still says "sending", which a start takes for a failure.
+        console.error("[DM] the failure could not be stored:", storingError),
+      );
+      return false;
+    }
+  }
+
+  async function deliverMessage(message: DmMessage, isAgain = false): Promise<void> {
+    const { id } = message;
     if (delivering.has(id)) return;
     delivering.add(id);
     const { signer } = client;
     setStatus(id, "sending");
     try {
-      await saved.persistSendState(id, "sending");
-      const recipient = getRecipient(message);
-      const wraps = pendingPublishData.get(id) ?? (await buildPublishData(message, recipient));
-      pendingPublishData.set(id, wraps);
-      await publishToBoth(senderPubkey, recipient, wraps, signer, true);
-      pendingPublishData.delete(id);
-      await saved.persistSendState(id);
-      setStatus(id, "sent");
-      setTimeout(() => sendingStatuses.get(id) === "sent" && setStatus(id, undefined), SENT_SHOWN_MS);
+      const isSent = await runInTurn(getTurnName(id), async () => {
+        const stored = await database.getDmMessageById(id);
+        const isSentElsewhere = stored !== null && !stored.sendState;
+        return isSentElsewhere || tryToDeliver(message, signer, isAgain);
+      });
+      setStatus(id, isSent ? "sent" : "failed");
+      if (isSent) {
+        setTimeout(() => sendingStatuses.get(id) === "sent" && setStatus(id, undefined), SENT_SHOWN_MS);
+      }
     } catch (error) {
-      console.error("[DM] failed to deliver message:", error);
+      console.error("[DM] a message to send could not be read:", error);
       setStatus(id, "failed");
-      await saved.persistSendState(id, "failed").catch((storingError: unknown) =>
-        // It still says "sending", which a start takes for a failure.
-        console.error("[DM] the failure could not be stored:", storingError),
-      );
     } finally {
       delivering.delete(id);
     }
+  }
+
+  /** What nobody is sending any more has not arrived, as far as anybody knows. */
+  async function readOutcome(id: string): Promise<void> {
+    const isUnsent = (await database.getDmMessageById(id))?.sendState !== undefined;
+    const status = isUnsent ? "failed" : undefined;
+    if (!delivering.has(id) && sendingStatuses.get(id) !== status) setStatus(id, status);
   }
 
   async function sendRumor(
@@ -166,9 +208,10 @@ export function createSending(deps: SendingDeps) {
     const rumor = giftWrapService.buildRumor(content, sender, recipient, createdAt, allTags, kind);
     const { replyTo: _, ...record } = createMessageRecord(rumor, sender, recipient);
     const message: DmMessage = { ...record, sendState: "sending", ...(replyTo && { replyTo }) };
+    // Before it is stored: a message without a status is taken for one that an earlier page has left.
+    sendingStatuses.set(message.id, "sending");
     await saved.saveMessage(message);
     await conversations.updateConversation(sender, recipient, message);
-    sendingStatuses.set(message.id, "sending");
     listeners.tell("newMessage", message);
     listeners.tell("dataChanged");
     void deliverMessage(message);
@@ -247,20 +290,28 @@ export function createSending(deps: SendingDeps) {
       const reaction = createMessageRecord(rumor, sender, recipient, wraps.selfGiftWraps[0]);
       await saved.saveMessage(reaction);
       listeners.tell("newReaction", reaction);
-      await publishToBoth(sender, recipient, wraps, signer, false);
+      await publishToBoth(sender, recipient, wraps, signer, { isStrict: false });
       return reaction;
     },
 
     async resendMessage(id: string): Promise<void> {
       const message = await database.getDmMessageById(id);
-      if (message) await deliverMessage(message);
+      if (message) await deliverMessage(message, true);
     },
 
-    /** What was on its way when the page closed has not arrived, as far as anybody knows. */
-    showUnsentAsFailed(messages: DmMessage[]): void {
-      for (const { id, sendState } of messages) {
-        if (sendState && !sendingStatuses.has(id)) sendingStatuses.set(id, "failed");
-      }
+    /** Finds out about messages that an earlier page has left unsent, or that another tab is sending. */
+    async checkUnsent(messages: DmMessage[]): Promise<void> {
+      await Promise.all(
+        messages.map(async ({ id, sendState }) => {
+          const status = sendingStatuses.get(id);
+          if (delivering.has(id) || status === "sent" || status === sendState) return;
+          if (!(await isTurnTaken(getTurnName(id)))) return readOutcome(id);
+          setStatus(id, "sending");
+          runInTurn(getTurnName(id), () => readOutcome(id)).catch((error: unknown) =>
+            console.error("[DM] a message to send could not be read:", error),
+          );
+        }),
+      );
     },
 
     forgetSending(): void {

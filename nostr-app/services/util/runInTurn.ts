@@ -1,4 +1,5 @@
 const turns = new Map<string, Promise<unknown>>();
+const getLockName = (name: string) => `corvane:${name}`;
 
 /**
  * Gives the result of `step`. Steps of one name run one after another, also across tabs where the browser has locks.
@@ -7,7 +8,7 @@ const turns = new Map<string, Promise<unknown>>();
 export function runInTurn<T>(name: string, step: () => Promise<T>): Promise<T> {
   // Plain http has no locks: there each tab has a queue of its own.
   const { locks } = globalThis.navigator ?? {};
-  const run = () => (locks ? locks.request(`corvane:${name}`, step) : step());
+  const run = () => (locks ? locks.request(getLockName(name), step) : step());
   const turn = (turns.get(name) ?? Promise.resolve()).then(run, run);
   turns.set(name, turn);
   const forget = () => {
@@ -15,4 +16,12 @@ export function runInTurn<T>(name: string, step: () => Promise<T>): Promise<T> {
   };
   turn.then(forget, forget);
   return turn;
+}
+
+/** Whether a step of that name is running, here or in another tab. */
+export async function isTurnTaken(name: string): Promise<boolean> {
+  const { locks } = globalThis.navigator ?? {};
+  if (!locks) return turns.has(name);
+  const { held = [] } = await locks.query();
+  return held.some((lock) => lock.name === getLockName(name));
 }

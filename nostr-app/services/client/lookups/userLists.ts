@@ -47,8 +47,8 @@ export function createUserLists({ fetchReplaceableEvent, updateReplaceableEventC
     },
 
     fetchDmRelaysEvent,
-    async fetchDmRelays(pubkey: string, isUpdated = true): Promise<string[]> {
-      const event = await fetchDmRelaysEvent(pubkey, isUpdated);
+    async fetchDmRelays(pubkey: string, isUpdated = true, isDatabaseSkipped = false): Promise<string[]> {
+      const event = await fetchDmRelaysEvent(pubkey, isUpdated, isDatabaseSkipped);
       const urls = event ? getTagValues(event, "relay").map(normalizeUrl) : [];
       return [...new Set(urls)].filter(isWebsocketUrl);
     },
