@@ -49,6 +49,9 @@ const createComponents = (pubkey: string) => ({
   img: ({ src = "" }: ComponentProps<"img">) => <ImageWithLightbox image={{ url: String(src), pubkey }} />,
 });
 
+/** To which the picture is cut, whatever its own is. */
+const COVER_SHAPE = { width: 3, height: 1 };
+
 interface LongFormArticleProps {
   event: NostrEvent;
   className?: string;
@@ -75,7 +78,12 @@ export function LongFormArticle({ event, className }: LongFormArticleProps) {
           {summary}
         </blockquote>
       )}
-      {image && <ImageWithLightbox image={{ url: image, pubkey: event.pubkey }} className="article-cover" />}
+      {image && (
+        <ImageWithLightbox
+          image={{ url: image, pubkey: event.pubkey, dim: COVER_SHAPE }}
+          className="article-cover"
+        />
+      )}
       <MarkdownDocument text={shown.content} components={components} />
       <TopicLinks topics={tags} />
       {openPostEditor && (

@@ -23,12 +23,6 @@ const Heading = ({ children }: { children?: ReactNode }) => (
   <div className="markdown-paragraph markdown-heading">{children}</div>
 );
 
-const Table = ({ children }: { children?: ReactNode }) => (
-  <div className="markdown-table">
-    <table>{children}</table>
-  </div>
-);
-
 function MarkdownLink({ href, children }: ComponentProps<"a">) {
   if (!href) return children;
   const path = getCodePath(href);
@@ -63,7 +57,6 @@ function createComponents(emojiInfos: EmojiInfo[], pubkey: string | undefined) {
     h4: Heading,
     h5: Heading,
     h6: Heading,
-    table: Table,
   };
 }
 

@@ -1,6 +1,6 @@
 import type { ElementContent, Root, RootContent } from "hast";
 import { type Components, toJsxRuntime } from "hast-util-to-jsx-runtime";
-import { memo, useMemo } from "react";
+import { memo, type ReactNode, useMemo } from "react";
 import { Fragment, jsx, jsxs } from "react/jsx-runtime";
 import { useLookup } from "../../providers/hooks/useLookup.ts";
 import { useShownSlices } from "../content/useShownSlices.ts";
@@ -78,6 +78,13 @@ function Blocks({ slices, components }: BlocksProps) {
   );
 }
 
+/** A table wider than the text scrolls by itself. */
+const Table = ({ children }: { children?: ReactNode }) => (
+  <div className="markdown-table">
+    <table>{children}</table>
+  </div>
+);
+
 const isDrawn = (block: RootContent): block is ElementContent => block.type !== "doctype";
 
 const BlockSlice = memo(function BlockSlice({
@@ -85,5 +92,11 @@ const BlockSlice = memo(function BlockSlice({
   components,
 }: Omit<BlocksProps, "slices"> & { blocks: RootContent[] }) {
   const root: Root = { type: "root", children: blocks.filter(isDrawn) };
-  return toJsxRuntime(root, { Fragment, jsx, jsxs, components, ignoreInvalidStyle: true });
+  return toJsxRuntime(root, {
+    Fragment,
+    jsx,
+    jsxs,
+    components: { table: Table, ...components },
+    ignoreInvalidStyle: true,
+  });
 });
