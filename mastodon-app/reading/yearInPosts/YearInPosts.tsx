@@ -10,16 +10,16 @@ import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
+import { useLatestRun } from "../../core/kit/useLatestRun.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { NavMenu } from "../../core/shell/navigation/NavMenu.tsx";
-import { LatestRun } from "../../core/util/latestRun.ts";
 import { formatMonth } from "./formatMonth.ts";
 import { YearResults, type YearSorting } from "./YearResults.tsx";
 import { YearSearchField, type YearSearchFieldHandle } from "./YearSearchField.tsx";
 import { YearStart } from "./YearStart.tsx";
 import { generateYearPosts, readYear, type YearPost } from "./yearArchive.ts";
 import { YearIndex } from "./yearIndex.ts";
-import { type PostType, parseMonth, parseYear } from "./yearPosts.ts";
+import { type PostType, parseMonth, parseYear, type SortKey } from "./yearPosts.ts";
 import "../timeline/Timeline.css";
 import "./YearInPosts.css";
 import { TryAgain } from "../../core/kit/TryAgain.tsx";
@@ -30,31 +30,29 @@ const FOCUS_DELAY_MS = 100;
 const NO_POSTS: readonly YearPost[] = [];
 const BY_DATE: YearSorting = { key: "createdAt", order: "asc" };
 const BY_RELEVANCE: YearSorting = { key: "relevance", order: "asc" };
+const SEARCH_SORTS: readonly SortKey[] = ["relevance", "createdAt"];
 
 /** The archive of a year, once it has been read from this device */
 function useYear(year: number | undefined) {
   const [uiState, setUiState] = useState<UiState>(year ? "loading" : "default");
   const [posts, setPosts] = useState(NO_POSTS);
-  const [runs] = useState(() => new LatestRun());
+  const runs = useLatestRun();
 
   async function open() {
     setPosts(NO_POSTS);
-    if (year === undefined) {
-      setUiState("default");
-      return;
-    }
-    setUiState("loading");
+    setUiState(year === undefined ? "default" : "loading");
     try {
-      const found = await runs.run(async () => ({ record: await readYear(year) }));
-      if (!found) return;
-      setPosts(found.record?.posts ?? NO_POSTS);
+      // Also without a year: whatever was under way belongs to the page before.
+      const found = await runs.run(async () => ({ record: year && (await readYear(year)) }));
+      if (!found || year === undefined) return;
+      setPosts(found.record ? found.record.posts : NO_POSTS);
       setUiState(found.record ? "results" : "no-data");
     } catch {
       setUiState("error");
     }
   }
   useEffect(() => void open(), [year]);
-  return { uiState, setUiState, posts, open };
+  return { uiState, setUiState, posts, open, runs };
 }
 
 /** The posts that fit a search; none before the index is ready */
@@ -77,7 +75,7 @@ export function YearInPosts() {
   const month = parseMonth(search.get("month"));
   const root = useRef<HTMLDivElement>(null);
   const field = useRef<YearSearchFieldHandle>(null);
-  const { uiState, setUiState, posts, open } = useYear(year);
+  const { uiState, setUiState, posts, open, runs } = useYear(year);
   const [query, setQuery] = useState("");
   const [isSearching, setSearching] = useState(false);
   const [postType, setPostType] = useState<PostType>("all");
@@ -85,21 +83,16 @@ export function YearInPosts() {
   const [isSlow, setSlow] = useState(false);
   const found = useSearch(posts, query);
   const { instance } = clientApi();
-  const isShown = useRef(true);
   const title = year
     ? `Year in Posts ${year}${query ? ` - Search: ${query}` : month === undefined ? "" : ` - ${formatMonth(month)}`}`
     : "Year in Posts";
   useTitle(title, "/yip");
 
   useEffect(() => {
-    isShown.current = true;
     supportsSearchFromMe(instance).then(
       (isSupported) => setSlow(!isSupported),
       () => {},
     );
-    return () => {
-      isShown.current = false;
-    };
   }, []);
   // Each year has a search of its own.
   useEffect(() => closeSearch(), [year]);
@@ -108,8 +101,9 @@ export function YearInPosts() {
   }, [query, month, postType, sorting]);
 
   function changeQuery(next: string) {
-    if (Boolean(next) !== Boolean(query)) setSorting(next ? BY_RELEVANCE : BY_DATE);
     setQuery(next);
+    if (next && !SEARCH_SORTS.includes(sorting.key)) setSorting(BY_RELEVANCE);
+    if (!next && sorting.key === "relevance") setSorting(BY_DATE);
   }
 
   function openSearch() {
@@ -130,20 +124,28 @@ export function YearInPosts() {
     const { key, code, metaKey, ctrlKey, altKey, shiftKey } = event;
     const isFree = !metaKey && !ctrlKey && !altKey && !shiftKey && !isSheetOpen();
     if (key !== "/" && !(code === "Slash" && isFree)) return;
+    // A post lies over this page, and the key belongs to that.
+    if (!location.hash.includes("/yip")) return;
     event.preventDefault();
     openSearch();
   });
 
   async function generate(wanted: number, failed: string) {
     setUiState("generating");
-    try {
-      await generateYearPosts(wanted);
-      // Whoever has gone on finds it in the list of years.
-      if (isShown.current) setSearch({ year: String(wanted) });
-    } catch {
-      setUiState("error");
-      alert(failed);
-    }
+    const { hash } = location;
+    const isMade = await runs.run(() =>
+      generateYearPosts(wanted).then(
+        () => true,
+        () => {
+          alert(failed);
+          return false;
+        },
+      ),
+    );
+    if (isMade === undefined) return;
+    // Whoever has gone on, or has opened a post over this page, finds it in the list of years.
+    if (isMade && location.hash === hash) setSearch({ year: String(wanted) });
+    else setUiState(isMade ? "default" : "error");
   }
 
   async function start(text: string) {
@@ -237,6 +239,8 @@ export function YearInPosts() {
         </header>
         {!year && (
           <YearStart
+            // Whatever has been generated is in the list then.
+            key={String(uiState === "generating")}
             isGenerating={uiState === "generating"}
             isSlow={isSlow}
             onGenerate={(text) => void start(text)}

@@ -129,7 +129,10 @@ async function fillGaps(walk: Walk): Promise<boolean> {
       if (walk.collection.add(post)) hasFilled = true;
     }
     if (!hasFound) break;
-    minId = [...page].sort(byDate).at(-1)?.id;
+    const newest = [...page].sort(byDate).at(-1)?.id;
+    // A server that doesn't know this way gives the same page for ever.
+    if (newest === minId) break;
+    minId = newest;
     await wait(PAUSE_MS);
   }
   return hasFilled;
