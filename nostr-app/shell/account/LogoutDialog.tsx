@@ -14,7 +14,6 @@ import {
 } from "../../ui/overlays/AlertDialog.tsx";
 import { Drawer, DrawerContent, DrawerDescription, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
 import { OverlayHeader } from "../../ui/overlays/OverlayParts.tsx";
-import "./LogoutDialog.css";
 
 interface LogoutDialogProps {
   open?: boolean;
@@ -36,8 +35,8 @@ export function LogoutDialog({ open = false, setOpen }: LogoutDialogProps) {
 
   return isSmallScreen ? (
     <Drawer open={open} onOpenChange={setOpen}>
-      <DrawerContent title={t("Logout")} className="logout-drawer">
-        <div className="logout-panel">
+      <DrawerContent title={t("Logout")}>
+        <div className="drawer-question">
           <OverlayHeader>
             <DrawerTitle>{t("Logout")}</DrawerTitle>
             <DrawerDescription>{question}</DrawerDescription>

@@ -3,6 +3,8 @@ import "../../ui/base.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { addCatalogue, setLanguage } from "../../i18n/catalogues.ts";
+import { catalogueLoaders } from "../../i18n/uiLanguages.ts";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { parseRelayList } from "../../services/events/relayList.ts";
@@ -12,7 +14,11 @@ import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { OptimizeRelaySettingsPrompt } from "./OptimizeRelaySettingsPrompt.tsx";
 
 beforeEach(() => localStorageService.setDismissedTooManyRelaysAlert(false));
-afterEach(() => page.viewport(1280, 800));
+afterEach(async () => {
+  setLanguage("en");
+  document.documentElement.removeAttribute("style");
+  await page.viewport(1280, 800);
+});
 
 function listRelays(readCount: number, writeCount: number, name = "relay") {
   const list = (count: number, marker: string) =>
@@ -23,7 +29,7 @@ function listRelays(readCount: number, writeCount: number, name = "relay") {
 async function draw() {
   const push = vi.fn();
   const { wrapper: Providers, page: account } = createTestProviders();
-  await render(
+  const { unmount } = await render(
     <ScreenSizeProvider>
       <Providers>
         <SecondaryPageContext value={{ push, pop: () => {}, currentIndex: 0 }}>
@@ -38,7 +44,7 @@ async function draw() {
     await new Promise(requestAnimationFrame);
     await new Promise(requestAnimationFrame);
   }
-  return { push, showList };
+  return { push, showList, unmount };
 }
 
 const question = page.getByRole("heading", { name: "Optimize Relay Settings" });
@@ -77,4 +83,21 @@ test.each([390, 1280])("%i px wide: each answer holds as long as it says", async
   await isGone();
   await showList(9, 9, "other");
   await isGone();
+});
+
+test.each([
+  [1280, "100%"],
+  [320, "200%"],
+])("%i px wide, text at %s: the answers have room in every language", async (width, fontSize) => {
+  await page.viewport(width, 800);
+  document.documentElement.style.fontSize = fontSize;
+  for (const [language, load] of Object.entries(catalogueLoaders)) {
+    addCatalogue(language, await load());
+    setLanguage(language);
+    const { showList, unmount } = await draw();
+    await showList(6, 6);
+    const panel = document.querySelector("[role=dialog], [role=alertdialog]");
+    expect([language, panel?.scrollWidth]).toEqual([language, panel?.clientWidth]);
+    await unmount();
+  }
 });

@@ -73,7 +73,7 @@ export function OptimizeRelaySettingsPrompt() {
   return isSmallScreen ? (
     <Drawer open={isOpen} onOpenChange={(isAskedOpen) => !isAskedOpen && close()}>
       <DrawerContent title={title}>
-        <div className="relay-prompt">
+        <div className="drawer-question">
           <OverlayHeader>
             <DrawerTitle>{title}</DrawerTitle>
             <DrawerDescription>{description}</DrawerDescription>
