@@ -6,6 +6,8 @@ import type { SeenEvents } from "./seenEvents.ts";
 import { type EventSigner, signEventWith } from "./signer.ts";
 
 export interface SubscribeHandlers {
+  /** Only what relays hold now is wanted, not what comes later. */
+  isStoredOnly?: boolean;
   onevent?: (event: NostrEvent) => void;
   /** Called for each relay that is done, whether it answered or not. */
   oneose?: (areAllDone: boolean) => void;
@@ -98,6 +100,7 @@ export function createSubscriptions({ pool, announcements, getSigner, trackEvent
         resolve(events);
       };
       const subscription = subscribe(urls, filter, {
+        isStoredOnly: true,
         onanswer: handlers.onanswer,
         onevent: (event) => {
           handlers.onevent?.(event);

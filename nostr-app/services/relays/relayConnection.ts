@@ -28,6 +28,7 @@ interface ManagedSubscription {
   handlers: SubscriptionHandlers;
   eosed: boolean;
   wasAttached: boolean;
+  /** Of the present connection, or of the one that has given all that was wanted. */
   physicalSub?: Closer | undefined;
 }
 
@@ -230,7 +231,11 @@ export class RelayConnection implements RelayHandle {
       receivedEvent: (eventId) => handlers.receivedEvent?.(this, eventId),
       alreadyHaveEvent: handlers.alreadyHaveEvent,
       onevent: handlers.onevent,
-      oneose: () => this.#notifyEose(subscription, true),
+      oneose: () => {
+        // The place is free for another question. The connection stays until the caller has heard from all relays.
+        if (handlers.isStoredOnly) physicalSub.close();
+        this.#notifyEose(subscription, true);
+      },
       onclose: (reason) => {
         if (subscription.physicalSub === physicalSub) subscription.physicalSub = undefined;
         if (reason.startsWith("relay connection") || !this.#subscriptions.has(subscription)) return;

@@ -57,6 +57,37 @@ describe("one relay", () => {
     expect(pool.getRelay(URL)).not.toBe(relay);
   });
 
+  test("is never asked more at a time than it takes, and in the end everything", async () => {
+    const { pool, last, handlers } = setUp((socket) => socket.open());
+    const relay = pool.getRelay(URL);
+    const subscriptions = Array.from({ length: 25 }, () => relay.subscribe([{ kinds: [1] }], handlers));
+    await settle();
+    expect(last().subscriptionIds).toHaveLength(19);
+    subscriptions[0]?.close();
+    last().say("CLOSED", last().subscriptionIds[1], "error: not that");
+    subscriptions[24]?.close();
+    await settle();
+    expect(last().subscriptionIds).toHaveLength(21);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(last().subscriptionIds).toHaveLength(24);
+  });
+
+  test("is left alone once it has told what it holds, while the caller still waits for others", async () => {
+    const { pool, sockets, last, handlers } = setUp((socket) => socket.open());
+    const question = pool.getRelay(URL).subscribe([{ kinds: [1] }], { ...handlers, isStoredOnly: true });
+    await settle();
+    const [id] = last().subscriptionIds;
+    last().say("EOSE", id);
+    await settle();
+    expect(last().sent.at(-1)).toEqual(["CLOSE", id]);
+    expect(last().isClosed).toBe(false);
+    last().drop();
+    await settle();
+    expect([sockets.length, last().subscriptionIds]).toEqual([2, []]);
+    question.close();
+    expect(last().isClosed).toBe(true);
+  });
+
   test("gives up after three refused attempts", async () => {
     const dialledAt: number[] = [];
     const startedAt = Date.now();

@@ -9,6 +9,8 @@ export interface Closer {
 
 /** What happens to the subscription on one relay. */
 export interface SubscriptionHandlers {
+  /** Only what the relay holds now is wanted, so that it need not keep the subscription after that. */
+  isStoredOnly?: boolean | undefined;
   /** Called for every delivery, also of an event that is known already. */
   receivedEvent?: ((relay: RelayHandle, eventId: string) => void) | undefined;
   /** Says true of an event that need not be checked and delivered once more. */

@@ -5,7 +5,8 @@ import type { Closer, RelayHandle, RelaySource, SubscriptionHandlers } from "./r
 /** Milliseconds after which a relay counts as having sent all it holds. */
 export const EOSE_TIMEOUT = 10_000;
 
-export interface RelaysHandlers extends Pick<SubscriptionHandlers, "receivedEvent" | "alreadyHaveEvent"> {
+export interface RelaysHandlers
+  extends Pick<SubscriptionHandlers, "receivedEvent" | "alreadyHaveEvent" | "isStoredOnly"> {
   onevent?: (event: NostrEvent) => void;
   /** Called for each relay that is done, whether it answered or not. */
   oneose?: (areAllDone: boolean) => void;
@@ -65,6 +66,7 @@ export function subscribeToRelays(
       // Taken in the same step: an idle connection leaves the pool, and nobody looks after it there.
       const relay = pool.getRelay(url);
       const subscription = relay.subscribe(filters, {
+        isStoredOnly: handlers.isStoredOnly,
         receivedEvent: handlers.receivedEvent,
         alreadyHaveEvent: handlers.alreadyHaveEvent,
         onevent: (event) => {

@@ -13,6 +13,8 @@ import type { PracticeRelay } from "./relay.ts";
 const AUTHENTICATION = 22242;
 const GIFT_WRAP = 1059;
 const MAX_AUTH_AGE_SECONDS = 600;
+/** On one connection, as with most relays. */
+const MAX_SUBSCRIPTIONS = 20;
 
 const ANSWERS: Record<PutResult, { isAccepted: boolean; reason: string }> = {
   stored: { isAccepted: true, reason: "" },
@@ -162,6 +164,10 @@ export class RelaySession {
     if (reason) {
       this.#subscriptions.delete(id);
       this.send(["CLOSED", id, reason]);
+      return;
+    }
+    if (this.#subscriptions.size >= MAX_SUBSCRIPTIONS && !this.#subscriptions.has(id)) {
+      this.send(["NOTICE", "ERROR: too many concurrent REQs"]);
       return;
     }
     this.#subscriptions.set(id, filters);

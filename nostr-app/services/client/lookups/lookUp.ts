@@ -70,6 +70,7 @@ export function lookUp(
   }
 
   const subscription = subscribe(urls, filters, {
+    isStoredOnly: true,
     onevent: (event) => {
       const key = getKey(event);
       if (key === undefined || !results.has(key)) return;

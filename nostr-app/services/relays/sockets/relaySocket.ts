@@ -11,6 +11,11 @@ const PING_TIMEOUT_MS = 20_000;
 /** Some relays send their challenge only after the refusal that calls for it. */
 const CHALLENGE_TIMEOUT_MS = 2000;
 
+/** Many relays take twenty subscriptions a connection and say nothing to further ones; one place is for the ping. */
+const MAX_SUBSCRIPTIONS = 19;
+/** Who has waited so long for a place is sent all the same: other relays take more. */
+const PLACE_TIMEOUT_MS = 5000;
+
 /** Asks for an event that nobody has: a page can't send a socket's own pings. */
 const PING_ID = "ping";
 const PING = ["REQ", PING_ID, { ids: ["0".repeat(64)], limit: 1 }];
@@ -65,6 +70,8 @@ export class RelaySocket {
   readonly #url: string;
   readonly #options: RelaySocketOptions;
   readonly #subscriptions = new Map<string, Subscription>();
+  /** Those that the relay doesn't know of yet. */
+  readonly #unsent = new Map<string, Filter[]>();
   readonly #questions = new Map<string, Question>();
   #socket: Socket | undefined;
   #isOpen = false;
@@ -139,6 +146,7 @@ export class RelaySocket {
     clearTimeout(this.#pongTimer);
     const subscriptions = [...this.#subscriptions.values()];
     this.#subscriptions.clear();
+    this.#unsent.clear();
     for (const { settle } of [...this.#questions.values()]) settle("", new BrokenConnectionError(reason));
     for (const subscription of subscriptions) subscription.onclose?.(reason);
     this.onclose?.();
@@ -176,13 +184,31 @@ export class RelaySocket {
   #request(filters: Filter[], handlers: SocketSubscriptionHandlers): Closer {
     this.#serial += 1;
     const id = `sub:${this.#serial}`;
-    this.#send(["REQ", id, ...filters]);
     this.#subscriptions.set(id, { ...handlers, lastStep: Promise.resolve() });
+    this.#unsent.set(id, filters);
+    this.#fillPlaces();
+    if (this.#unsent.has(id)) setTimeout(() => this.#sendRequest(id), PLACE_TIMEOUT_MS);
     return {
       close: () => {
-        if (this.#subscriptions.delete(id)) this.#send(["CLOSE", id]);
+        if (!this.#subscriptions.delete(id)) return;
+        if (!this.#unsent.delete(id)) this.#send(["CLOSE", id]);
+        this.#fillPlaces();
       },
     };
+  }
+
+  #sendRequest(id: string): void {
+    const filters = this.#unsent.get(id);
+    if (!filters) return;
+    this.#unsent.delete(id);
+    this.#send(["REQ", id, ...filters]);
+  }
+
+  #fillPlaces(): void {
+    for (const id of this.#unsent.keys()) {
+      if (this.#subscriptions.size - this.#unsent.size >= MAX_SUBSCRIPTIONS) return;
+      this.#sendRequest(id);
+    }
   }
 
   /** Resolves to what the relay says to the event. */
@@ -301,6 +327,7 @@ export class RelaySocket {
     } else if (type === "CLOSED") {
       inTurn(() => {
         this.#subscriptions.delete(id);
+        this.#fillPlaces();
         onclose?.(typeof value === "string" ? value : "");
       });
     }
