@@ -1,17 +1,13 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { type ReactNode, Suspense, useRef } from "react";
+import { type ReactNode, useRef } from "react";
 import { useComposer } from "../../providers/contexts/ComposerContext.ts";
 import { useTranslatedEvent } from "../../providers/hooks/useTranslatedEvent.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
-import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
 import { SelectionHighlightPopover } from "../inline/SelectionHighlightPopover.tsx";
 import { isMarkdownContent } from "../markdown/isMarkdownContent.ts";
+import { LazyMarkdown } from "./LazyMarkdown.tsx";
 import { PlainContent } from "./PlainContent.tsx";
 import "./Content.css";
-
-const MarkdownContent = lazyPage(
-  async () => (await import("../markdown/MarkdownContent.tsx")).MarkdownContent,
-);
 
 interface ContentProps {
   event?: NostrEvent | undefined;
@@ -31,12 +27,11 @@ export function Content(props: ContentProps) {
   const text = translated?.content || event?.content || content;
   if (!text?.trim()) return null;
 
+  const plain = <PlainContent text={text} event={event} mustLoadMedia={mustLoadMedia} />;
   const body = isMarkdownContent(text) ? (
-    <Suspense fallback={<div className="content-pending">{text.slice(0, PENDING_LENGTH)}</div>}>
-      <MarkdownContent content={text} event={event} />
-    </Suspense>
+    <LazyMarkdown content={text} event={event} fallback={plain} />
   ) : (
-    <PlainContent text={text} event={event} mustLoadMedia={mustLoadMedia} />
+    plain
   );
   const classes = joinClasses("content", className);
   if (!enableHighlight || !event)
@@ -51,9 +46,6 @@ export function Content(props: ContentProps) {
     </HighlightableText>
   );
 }
-
-/** Enough to fill the place until the rest can be drawn. */
-const PENDING_LENGTH = 1000;
 
 interface HighlightableTextProps {
   event: NostrEvent;
