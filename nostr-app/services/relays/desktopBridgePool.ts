@@ -93,7 +93,11 @@ export class DesktopBridgePool implements RelaySource {
       handlers.receivedEvent?.(this.getRelay(relayUrl), event.id);
       if (!handlers.alreadyHaveEvent?.(event.id)) handlers.onevent?.(event);
     });
-    relays.onSubEose(({ subId }) => this.#listeners.get(subId)?.oneose?.());
+    relays.onSubEose(({ subId }) => {
+      const handlers = this.#listeners.get(subId);
+      if (handlers?.isStoredOnly) fireAndForget(() => relays.closeSub(subId));
+      handlers?.oneose?.();
+    });
     relays.onSubClose(({ subId, reason }) => {
       const handlers = this.#listeners.get(subId);
       this.#listeners.delete(subId);
