@@ -2,17 +2,29 @@ import { Check, ChevronDown } from "lucide-react";
 import { Select as Kit } from "radix-ui";
 import type { ComponentProps } from "react";
 import { joinClasses } from "../joinClasses.ts";
+import { leaveClosingToLayer, OutsideLayer } from "../menus/OutsideLayer.tsx";
 import { useModalEntry } from "../overlays/useModalEntry.ts";
 import { useOpenState } from "../overlays/useOpenState.ts";
 import "../DropdownMenuItems.css";
 import "../menus/Panel.css";
 import "./Select.css";
 
-/** Back closes its list. */
-export function Select({ open, defaultOpen, onOpenChange, ...props }: ComponentProps<typeof Kit.Root>) {
+/** Back closes its list, and so does a press beside it, which does nothing else. */
+export function Select({
+  open,
+  defaultOpen,
+  onOpenChange,
+  children,
+  ...props
+}: ComponentProps<typeof Kit.Root>) {
   const { isOpen, changeOpen } = useOpenState({ open, defaultOpen, onOpenChange });
   useModalEntry(isOpen, () => changeOpen(false), { reportsRemoval: true });
-  return <Kit.Root open={isOpen} onOpenChange={changeOpen} {...props} />;
+  return (
+    <Kit.Root {...props} open={isOpen} onOpenChange={changeOpen}>
+      {isOpen && <OutsideLayer onClose={() => changeOpen(false)} />}
+      {children}
+    </Kit.Root>
+  );
 }
 
 export const SelectValue = Kit.Value;
@@ -35,6 +47,7 @@ export function SelectContent({ className, children, ...props }: ComponentProps<
         position="popper"
         sideOffset={4}
         collisionPadding={10}
+        onPointerDownOutside={leaveClosingToLayer}
         {...props}
       >
         <Kit.Viewport className="select-list">{children}</Kit.Viewport>
