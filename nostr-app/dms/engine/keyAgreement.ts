@@ -6,6 +6,7 @@ import {
   getTransferRecipientClientPubkeyFromEvent,
   getUsableEncryptionPubkey,
 } from "../keys/keyEvents.ts";
+import { runInKeyTurn } from "../keys/runInKeyTurn.ts";
 import type { KeyAgreement } from "./dmListeners.ts";
 import type { Engine, EngineRun } from "./engineState.ts";
 
@@ -78,6 +79,13 @@ export function createKeyAgreement({ engine, reinitWith, resetEncryption }: KeyA
     if (held && !storage.hasProcessedSyncRequestId(held.id)) offer(held);
   }
 
+  /** What the account has announced, unless it is the key of this run. */
+  async function findOtherKey({ account, keypair }: EngineRun): Promise<string | null> {
+    const announcement = await encryptionKeys.queryEncryptionKeyAnnouncement(account);
+    const announcedPubkey = getUsableEncryptionPubkey(announcement);
+    return announcedPubkey === keypair.pubkey ? null : announcedPubkey;
+  }
+
   return {
     reconcileEncryptionKey,
     markSyncRequestProcessed,
@@ -85,17 +93,22 @@ export function createKeyAgreement({ engine, reinitWith, resetEncryption }: KeyA
 
     /** After each start. Without an answer the key stays unconfirmed. */
     async verifyEncryptionKeyFreshness(run: EngineRun): Promise<void> {
-      const announcement = await encryptionKeys.queryEncryptionKeyAnnouncement(run.account);
-      if (run.signal.aborted) return;
-      const announcedPubkey = getUsableEncryptionPubkey(announcement);
-      if (!announcedPubkey || announcedPubkey === run.keypair.pubkey) confirmEncryptionKeyCurrent(run);
-      else await reconcileAndTell(run.account, announcedPubkey);
+      if (!(await findOtherKey(run))) return confirmEncryptionKeyCurrent(run);
+      await runInKeyTurn(run.account, async () => {
+        // Another tab may have been about to announce the key of this run.
+        const otherPubkey = await findOtherKey(run);
+        if (!otherPubkey) confirmEncryptionKeyCurrent(run);
+        else if (!run.signal.aborted) await reconcileAndTell(run.account, otherPubkey);
+      });
     },
 
     async handleAnnouncement(run: EngineRun, event: NostrEvent, startedAt: number): Promise<void> {
       const announcedPubkey = getUsableEncryptionPubkey(event);
       const isNews = announcedPubkey !== run.keypair.pubkey && event.created_at >= startedAt;
-      if (announcedPubkey && isNews) await reconcileAndTell(run.account, announcedPubkey);
+      if (!announcedPubkey || !isNews) return;
+      await runInKeyTurn(run.account, async () => {
+        if (!run.signal.aborted) await reconcileAndTell(run.account, announcedPubkey);
+      });
     },
 
     handleSyncRequest(run: EngineRun, request: NostrEvent): void {

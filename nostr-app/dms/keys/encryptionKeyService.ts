@@ -20,6 +20,7 @@ import {
   getUsableEncryptionPubkey,
   getVerificationCode,
 } from "./keyEvents.ts";
+import { runInKeyTurn } from "./runInKeyTurn.ts";
 
 const MAX_WRITE_RELAYS = 5;
 
@@ -211,13 +212,15 @@ export function createEncryptionKeyService({ client, storage }: EncryptionKeyDep
     },
 
     /** The stored key, or a new one that everybody is told of. */
-    async initializeEncryption(signer: EventSigner, pubkey: string): Promise<EncryptionKeypair> {
-      const stored = getEncryptionKeypair(pubkey);
-      if (stored) return stored;
-      if (await queryEncryptionKeyAnnouncement(pubkey)) throw new Error("EXISTING_KEY_ANNOUNCEMENT");
-      const keypair = generateEncryptionKey(pubkey);
-      await publishEncryptionKeyAnnouncement(signer, pubkey);
-      return keypair;
+    initializeEncryption(signer: EventSigner, pubkey: string): Promise<EncryptionKeypair> {
+      return runInKeyTurn(pubkey, async () => {
+        const stored = getEncryptionKeypair(pubkey);
+        if (stored) return stored;
+        if (await queryEncryptionKeyAnnouncement(pubkey)) throw new Error("EXISTING_KEY_ANNOUNCEMENT");
+        const keypair = generateEncryptionKey(pubkey);
+        await publishEncryptionKeyAnnouncement(signer, pubkey);
+        return keypair;
+      });
     },
 
     /** Asks the account's other devices for the key. */

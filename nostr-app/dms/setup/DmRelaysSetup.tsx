@@ -1,5 +1,5 @@
 import { Plus, Server, X } from "lucide-react";
-import { type FormEvent, useEffect, useId, useState } from "react";
+import { type FormEvent, useEffect, useId, useRef, useState } from "react";
 import { toast } from "sonner";
 import { EXAMPLE_RELAY_KEY } from "../../i18n/chosenKeys.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
@@ -38,6 +38,7 @@ export function DmRelaysSetup({ onComplete }: DmRelaysSetupProps) {
   const { pubkey, signer } = nostr;
   const [lists, setLists] = useState<RelayLists>();
   const [isSaving, setIsSaving] = useState(false);
+  const savingCount = useRef(0);
   const isLive = onComplete === undefined;
 
   useEffect(() => {
@@ -54,13 +55,24 @@ export function DmRelaysSetup({ onComplete }: DmRelaysSetupProps) {
     };
   }, [pubkey]);
 
-  async function save(change: DmRelayChange) {
+  async function saveLive(change: DmRelayChange) {
     const isStillCurrent = nostr.followAccount();
-    await changeDmRelays(nostr, change);
-    if (!isLive || !pubkey || !isStillCurrent()) return;
-    // Who writes to the account looks for its key on the new relays too.
-    if (signer) await encryptionKeyService.publishEncryptionKeyAnnouncement(signer, pubkey);
-    if (isStillCurrent()) await dmService.reinit();
+    savingCount.current += 1;
+    try {
+      await changeDmRelays(nostr, change);
+      // Who writes to the account looks for its key on the new relays too.
+      if (pubkey && signer && isStillCurrent()) {
+        await encryptionKeyService.publishEncryptionKeyAnnouncement(signer, pubkey);
+      }
+    } finally {
+      savingCount.current -= 1;
+      // Listens on the new relays, once for several quick changes.
+      if (savingCount.current === 0 && isStillCurrent()) {
+        dmService
+          .reinit()
+          .catch((error: unknown) => console.error("Failed to initialize DM service:", error));
+      }
+    }
   }
 
   async function changeRelays(change: DmRelayChange) {
@@ -75,7 +87,7 @@ export function DmRelaysSetup({ onComplete }: DmRelaysSetupProps) {
     try {
       // With what was only suggested so far, and what an earlier change could not save.
       const unsaved = findDifference({ ...lists, shown });
-      await save({ added: unsaved.added, removed: [...unsaved.removed, ...change.removed] });
+      await saveLive({ added: unsaved.added, removed: [...unsaved.removed, ...change.removed] });
       setLists((current) => current && { ...current, published: shown });
     } catch (error) {
       console.error("[DM setup] relays could not be saved:", error);
@@ -87,7 +99,7 @@ export function DmRelaysSetup({ onComplete }: DmRelaysSetupProps) {
     if (!lists || !onComplete) return;
     setIsSaving(true);
     try {
-      await save(findDifference(lists));
+      await changeDmRelays(nostr, findDifference(lists));
       toast.success(t("DM relays saved"));
       await onComplete();
     } catch (error) {

@@ -6,10 +6,11 @@ import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../providers/showFailure.ts";
 import { KEY_SYNC_RETRY_SECONDS } from "../../services/constants/limits.ts";
-import { clientService } from "../../services/singletons.ts";
+import { clientService, localStorageService } from "../../services/singletons.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { PairingCode } from "../keys/PairingCode.tsx";
+import { runInKeyTurn } from "../keys/runInKeyTurn.ts";
 import { encryptionKeyService } from "../services.ts";
 import { DmRelaysSetup } from "./DmRelaysSetup.tsx";
 import { Notice } from "./Notice.tsx";
@@ -73,11 +74,21 @@ function useKeyRequest(onComplete: () => void) {
 
   useEffect(() => {
     if (!pubkey) return;
-    if (encryptionKeyService.hasEncryptionKey(pubkey)) {
+    const finishWithKey = () => {
+      if (!encryptionKeyService.hasEncryptionKey(pubkey)) return false;
+      end();
       setPhase({ name: "success" });
       getOnComplete()();
-    } else void request();
-    return end;
+      return true;
+    };
+    if (finishWithKey()) return;
+    void request();
+    // Another tab may get the key first.
+    const stopListening = localStorageService.listenChanges(finishWithKey);
+    return () => {
+      stopListening();
+      end();
+    };
   }, [pubkey, request, end, getOnComplete]);
 
   return { phase, request };
@@ -107,9 +118,13 @@ export function EncryptionKeySync({ onComplete = () => {} }: { onComplete?: () =
     if (!pubkey) return;
     const isStillCurrent = followAccount();
     try {
-      // One that could not be announced before will do.
-      if (!encryptionKeyService.hasEncryptionKey(pubkey)) encryptionKeyService.generateEncryptionKey(pubkey);
-      await encryptionKeyService.publishEncryptionKeyAnnouncement({ signEvent }, pubkey);
+      await runInKeyTurn(pubkey, async () => {
+        if (!isStillCurrent()) return;
+        // One that could not be announced before will do.
+        if (!encryptionKeyService.hasEncryptionKey(pubkey))
+          encryptionKeyService.generateEncryptionKey(pubkey);
+        await encryptionKeyService.publishEncryptionKeyAnnouncement({ signEvent }, pubkey);
+      });
       if (!isStillCurrent()) return;
       toast.success(t("New encryption key generated"));
       onComplete();

@@ -64,6 +64,29 @@ test("a key that another device has announced is asked for, though nothing was k
   expect(encryptionKeyService.hasEncryptionKey(person.pubkey)).toBe(false);
 });
 
+test("a key that another tab has got lets messages come here too", async () => {
+  const { relay, logIn, get } = await openGate("gate-other-tab");
+  const person = createPerson();
+  await publishDmRelays(person, [relay]);
+  const keypair = encryptionKeyService.generateEncryptionKey(person.pubkey);
+  await relay.publish(announce(person, keypair.pubkey));
+  logIn(person);
+  await vi.waitFor(() => expect(get().state).toBe("ready"));
+  await expect.poll(async () => JSON.stringify(await relay.seen())).toContain(`"#p":["${person.pubkey}"]`);
+});
+
+test("relays that nobody could tell of at first need not be chosen again", async () => {
+  const { relay, logIn, get } = await openGate("gate-silent");
+  const person = createPerson();
+  await publishDmRelays(person, [relay]);
+  await relay.behave({ refusesConnections: true });
+  logIn(person);
+  await vi.waitFor(() => expect(get().state).toBe("need_relays"), { timeout: 20_000 });
+  await relay.behave({ refusesConnections: false });
+  window.dispatchEvent(new Event("online"));
+  await vi.waitFor(() => expect(get().state).toBe("need_encryption_key"), { timeout: 20_000 });
+});
+
 test("a reset that nobody hears of leaves the old key at work", async () => {
   const { relay, logIn, get, act } = await openGate("gate-reset");
   const person = createPerson();

@@ -3,20 +3,27 @@ import { toast } from "sonner";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { untilOnline } from "../../services/util/untilOnline.ts";
 import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
 import { getUsableEncryptionPubkey } from "../keys/keyEvents.ts";
+import { runInKeyTurn } from "../keys/runInKeyTurn.ts";
 import { dmService, encryptionKeyService } from "../services.ts";
+
+const LOOK_AGAIN_MS = 60_000;
 
 export type GateState =
   "loading" | "need_login" | "need_relays" | "need_encryption_key" | "need_sync" | "ready";
 
 /** Starts the engine with the key that the device has now. The page doesn't wait for it. */
-function restartEngine(pubkey: string): void {
+function startEngine(pubkey: string, start: typeof dmService.init): void {
   const keypair = encryptionKeyService.getEncryptionKeypair(pubkey);
   if (!keypair) return;
-  dmService
-    .reinitWith(pubkey, keypair)
-    .catch((error: unknown) => console.error("Failed to initialize DM service:", error));
+  start(pubkey, keypair).catch((error: unknown) => console.error("Failed to initialize DM service:", error));
+}
+const restartEngine = (pubkey: string) => startEngine(pubkey, dmService.reinitWith);
+
+async function findAnnouncedKey(pubkey: string): Promise<string | null> {
+  return getUsableEncryptionPubkey(await encryptionKeyService.queryEncryptionKeyAnnouncement(pubkey));
 }
 
 /** What the account still needs for private messages, and the steps to it. */
@@ -48,18 +55,30 @@ export function useDmGate() {
   /** The stored key must be the one that others write to; one that nobody knows yet is announced. */
   const confirmKey = useCallback(
     async (owner: string, step: ReturnType<typeof begin>) => {
-      const announcement = await encryptionKeyService.queryEncryptionKeyAnnouncement(owner);
+      await runInKeyTurn(owner, async () => {
+        // Another tab may have got the key: nothing has started here then.
+        if (step()) startEngine(owner, dmService.init);
+      });
+      const announcedPubkey = await findAnnouncedKey(owner);
       if (!step()) return;
-      const announcedPubkey = getUsableEncryptionPubkey(announcement);
-      if (!announcedPubkey) {
-        const { signEvent: sign } = getNostr();
-        await encryptionKeyService.publishEncryptionKeyAnnouncement({ signEvent: sign }, owner);
+      if (announcedPubkey && announcedPubkey === encryptionKeyService.getEncryptionKeypair(owner)?.pubkey) {
+        await dmService.reconcileEncryptionKey(owner, announcedPubkey);
         return;
       }
-      if ((await dmService.reconcileEncryptionKey(owner, announcedPubkey)) === "needs_sync") {
-        console.info("[DM setup] key mismatch detected, entering sync flow");
-        step("need_sync");
-      }
+      await runInKeyTurn(owner, async () => {
+        // What was just being replaced is announced by now.
+        const newestPubkey = step() && (await findAnnouncedKey(owner));
+        if (!step()) return;
+        if (!newestPubkey) {
+          const { signEvent: sign } = getNostr();
+          await encryptionKeyService.publishEncryptionKeyAnnouncement({ signEvent: sign }, owner);
+          return;
+        }
+        if ((await dmService.reconcileEncryptionKey(owner, newestPubkey)) === "needs_sync") {
+          console.info("[DM setup] key mismatch detected, entering sync flow");
+          step("need_sync");
+        }
+      });
     },
     [getNostr],
   );
@@ -92,6 +111,24 @@ export function useDmGate() {
     if (isShown && isInitialized) void check();
   }, [isShown, isInitialized, check]);
 
+  const state = gate.owner === account ? gate.state : "loading";
+
+  useEffect(() => {
+    if (state !== "need_relays" || !isShown || !pubkey) return;
+    const left = new AbortController();
+    const { signal } = left;
+    // Perhaps nobody could tell which relays the account has. What is typed meanwhile stays.
+    async function lookAgain(owner: string) {
+      while (!signal.aborted) {
+        await untilOnline(LOOK_AGAIN_MS, signal);
+        const support = signal.aborted ? null : await dmService.checkDmSupport(owner).catch(() => null);
+        if (support?.hasDmRelays && !signal.aborted) return check();
+      }
+    }
+    void lookAgain(pubkey);
+    return () => left.abort();
+  }, [state, isShown, pubkey, check]);
+
   useEffect(() => {
     if (!account) return;
     return dmService.onEncryptionKeyChanged((agreement) => {
@@ -101,7 +138,7 @@ export function useDmGate() {
   }, [account]);
 
   return {
-    state: gate.owner === account ? gate.state : "loading",
+    state,
     /** Another number after each check. */
     visit,
     check,
@@ -111,18 +148,21 @@ export function useDmGate() {
       if (!pubkey) return;
       const step = begin();
       try {
-        const announcement = await encryptionKeyService.queryEncryptionKeyAnnouncement(pubkey);
-        if (!step()) return;
-        const hasKey = encryptionKeyService.hasEncryptionKey(pubkey);
-        if (getUsableEncryptionPubkey(announcement) && !hasKey) {
-          step("need_sync");
-          return;
-        }
-        if (!hasKey) encryptionKeyService.generateEncryptionKey(pubkey);
-        await encryptionKeyService.publishEncryptionKeyAnnouncement({ signEvent }, pubkey);
-        if (!step("ready")) return;
-        toast.success(t("Encryption key published"));
-        restartEngine(pubkey);
+        await runInKeyTurn(pubkey, async () => {
+          const announcedPubkey = await findAnnouncedKey(pubkey);
+          if (!step()) return;
+          if (announcedPubkey) {
+            const agreement = await dmService.reconcileEncryptionKey(pubkey, announcedPubkey);
+            if (step(agreement === "adopted" ? "ready" : "need_sync")) restartEngine(pubkey);
+            return;
+          }
+          if (!encryptionKeyService.hasEncryptionKey(pubkey))
+            encryptionKeyService.generateEncryptionKey(pubkey);
+          await encryptionKeyService.publishEncryptionKeyAnnouncement({ signEvent }, pubkey);
+          if (!step("ready")) return;
+          toast.success(t("Encryption key published"));
+          restartEngine(pubkey);
+        });
       } catch (error) {
         console.error("Failed to publish encryption key:", error);
         if (step()) toast.error(t("Failed to publish encryption key"));
@@ -138,21 +178,26 @@ export function useDmGate() {
     /** Puts a new key in the place of the old one, which goes on when that fails. */
     async reset(): Promise<void> {
       if (!pubkey) return;
-      const step = begin();
-      const old = encryptionKeyService.getEncryptionKeypair(pubkey);
-      try {
-        dmService.resetEncryption();
-        encryptionKeyService.removeEncryptionKey(pubkey);
-        encryptionKeyService.generateEncryptionKey(pubkey);
-        await encryptionKeyService.publishEncryptionKeyAnnouncement({ signEvent }, pubkey);
-        if (!step()) return;
-        toast.success(t("Encryption key has been reset"));
-        restartEngine(pubkey);
-      } catch (error) {
-        console.error("Failed to reset encryption key:", error);
-        if (old) await dmService.reconcileEncryptionKey(pubkey, old.pubkey);
-        if (step()) toast.error(t("Failed to reset encryption key"));
-      }
+      begin();
+      // Whoever has left the page and come back has begun another step, and still needs the engine.
+      const isStillCurrent = followAccount();
+      await runInKeyTurn(pubkey, async () => {
+        if (!isStillCurrent()) return;
+        const old = encryptionKeyService.getEncryptionKeypair(pubkey);
+        try {
+          dmService.resetEncryption();
+          encryptionKeyService.removeEncryptionKey(pubkey);
+          encryptionKeyService.generateEncryptionKey(pubkey);
+          await encryptionKeyService.publishEncryptionKeyAnnouncement({ signEvent }, pubkey);
+          if (!isStillCurrent()) return;
+          toast.success(t("Encryption key has been reset"));
+          restartEngine(pubkey);
+        } catch (error) {
+          console.error("Failed to reset encryption key:", error);
+          if (old) await dmService.reconcileEncryptionKey(pubkey, old.pubkey);
+          if (isStillCurrent()) toast.error(t("Failed to reset encryption key"));
+        }
+      });
     },
   };
 }
