@@ -62,6 +62,6 @@ test("nothing is asked for before a press when the user wants no media", async (
   await expect.element(page.getByText("[Click to load image]").first()).toBeVisible();
   expect(listRequests()).toBe(0);
   await page.getByText("[Click to load image]").first().click();
-  await vi.waitFor(() => expect(listRequests()).toBeGreaterThan(0));
+  await expect.poll(() => tiles.elements().length).toBe(1);
   expect(page.getByText("[Click to load image]").elements()).toHaveLength(1);
 });
