@@ -63,6 +63,22 @@ it.each<[string, string, RequestInit?]>([
   expect(seen).toHaveLength(1);
 });
 
+it("gives the first answer when the own server never ends the second", async () => {
+  let asked = 0;
+  const { fetch } = serve({
+    [`${OWN}/api/v1/statuses/1/context`]: { ancestors: [], descendants: [post("known")] },
+    [`${OWN}/api/v1/statuses/1`]: post("root"),
+    "https://far.example/api/v1/statuses/root/context": { descendants: [post("known", 4), post("new")] },
+    [`${OWN}/api/v2/search`]: { statuses: [post("new")] },
+  });
+  const stalling: typeof globalThis.fetch = (input, init) =>
+    String(input).endsWith("/1/context") && asked++ > 0 ? new Promise(() => {}) : fetch(input, init);
+  const augmented = create(stalling, { originTimeoutMs: 20 });
+  const response = await augmented(`${OWN}/api/v1/statuses/1/context`, TOKEN);
+  expect((await response.json()).descendants).toEqual([post("known", 4)]);
+  expect(augmented.state.last).toMatchObject({ missing: 1, resolved: 1 });
+});
+
 it("gives the own server's answer when the other one stops in the middle of its words", async () => {
   const endless = () =>
     new Response(new ReadableStream({ start: (body) => body.enqueue(new Uint8Array(1)) }));

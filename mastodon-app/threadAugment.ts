@@ -233,14 +233,21 @@ export function create(baseFetch: Fetch, options: AugmentOptions = {}) {
     return rebuild(response, context);
   }
 
-  /** A thread that can't be read again stays as it was. */
+  /** A thread that can't be read again, or not in time, stays as it was. */
   async function readAgain(repeat: () => Promise<Response>): Promise<Json | null> {
-    try {
+    const { signal, done } = withTimeout(originTimeoutMs);
+    const late = new Promise<null>((resolve) => signal.addEventListener("abort", () => resolve(null)));
+    async function read(): Promise<Json | null> {
       const response = await repeat();
       const body: unknown = response.ok ? await response.json() : null;
       return isJson(body) && Array.isArray(body.descendants) ? body : null;
+    }
+    try {
+      return await Promise.race([read(), late]);
     } catch {
       return null;
+    } finally {
+      done();
     }
   }
 
