@@ -2,6 +2,7 @@ import type { mastodon } from "masto";
 import { useEffect, useState } from "preact/hooks";
 import { useParams } from "react-router-dom";
 import { clientApi } from "../../../core/api/clients.ts";
+import { getReason } from "../../../core/api/getReason.ts";
 import { t } from "../../../core/i18n/t.ts";
 import { Loader } from "../../../core/kit/Loader.tsx";
 import { Link } from "../../../core/kit/links/Link.tsx";
@@ -38,15 +39,20 @@ function ReportOfYear({ year }: { year: string }) {
     setError(undefined);
     try {
       const { annualReports } = clientApi().masto.v1 as unknown as Reporter;
-      setAnswer(await annualReports.$select(year).fetch());
+      const answer = await annualReports.$select(encodeURIComponent(year)).fetch();
+      setAnswer({
+        annualReports: answer.annualReports ?? [],
+        accounts: answer.accounts ?? [],
+        statuses: answer.statuses ?? [],
+      });
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : String(failure));
+      setError(getReason(failure) ?? t("Your server gave no answer. Try again in a moment."));
     }
   }
   useEffect(() => void load(), []);
 
   const isLoading = !answer && !error;
-  const data = answer?.annualReports?.find((report) => Number(report.year) === Number(year))?.data;
+  const data = answer?.annualReports.find((report) => Number(report.year) === Number(year))?.data;
   return (
     <div id="annual-report-page" class="deck-container" tabIndex={-1}>
       <div class="deck">

@@ -39,7 +39,8 @@ function RecordTable({
   answer: ReportAnswer;
 }) {
   const rows = records.map((record) => (isRecord(record) ? record : { value: record }));
-  const keys = Object.keys(rows[0] ?? {});
+  // Records don't all have the same members; none must fall out of the table.
+  const keys = [...new Set(rows.flatMap((row) => Object.keys(row)))];
   const isNumeric = (key: string, value: unknown) => typeof value === "number" && key !== "month";
   const sum = (key: string) => rows.reduce((total, row) => total + (Number(row[key]) || 0), 0);
   return (
