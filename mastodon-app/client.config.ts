@@ -1,4 +1,5 @@
 import { resolve } from "node:path";
+import type { Plugin } from "vite";
 import type { ClientDescription } from "../tools/clientDescription.ts";
 import { type Settings, settings } from "./settings.ts";
 
@@ -14,6 +15,20 @@ interface MastodonNetwork {
   }[];
   urls: Record<string, string>;
 }
+
+const FIRST_SCRIPT = "orv-thread-augment";
+
+/** The bundler writes the page's script tag anew and forgets that it says which script must have run before. */
+const scriptOrder: Plugin = {
+  name: "script order",
+  transformIndexHtml: {
+    order: "post",
+    handler: (page) =>
+      page.includes(`${FIRST_SCRIPT}.js`)
+        ? page.replace('<script type="module"', `$& data-after="${FIRST_SCRIPT}"`)
+        : page,
+  },
+};
 
 const LOOPBACK = "http://localhost:* http://*.localhost:*";
 
@@ -70,7 +85,7 @@ export const client: ClientDescription<MastodonNetwork> = {
         },
         scripts: {
           "serviceWorker.js": "serviceWorker.ts",
-          "orv-thread-augment.js": "threadAugment.ts",
+          [`${FIRST_SCRIPT}.js`]: "threadAugment.ts",
         },
         isRelocatable: true,
         settings: { path: resolve(folder, "settings.ts"), exportName: "settings", values: settings },
@@ -90,7 +105,7 @@ export const client: ClientDescription<MastodonNetwork> = {
           };
         },
         vite: client.vite,
-        plugins: [messages.plugin],
+        plugins: [messages.plugin, scriptOrder],
       },
       options,
     );
