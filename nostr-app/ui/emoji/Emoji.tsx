@@ -34,8 +34,11 @@ function CustomEmoji({ emoji, classNames = {}, clickable }: EmojiProps & { emoji
   const name = `:${shortcode}:`;
 
   useEffect(() => {
-    if (!isBroken || brokenUrls.has(url)) return;
-    const tryAgain = () => setIsBroken(false);
+    if (!isBroken) return;
+    const tryAgain = () => {
+      brokenUrls.delete(url);
+      setIsBroken(false);
+    };
     window.addEventListener("online", tryAgain);
     return () => window.removeEventListener("online", tryAgain);
   }, [isBroken, url]);

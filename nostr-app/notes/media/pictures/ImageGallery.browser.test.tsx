@@ -15,7 +15,7 @@ const draw = (urls: (string | undefined)[], range: { start?: number; end?: numbe
   render(<ImageGallery images={urls.map((url = "") => ({ url, pubkey: "author" }))} {...range} />, {
     wrapper,
   });
-const tiles = page.getByRole("button", { name: "Image" });
+const tiles = page.getByRole("button", { name: "Image", exact: true });
 const getSlide = () => document.querySelector(".yarl__slide_current img")?.getAttribute("src");
 
 afterEach(() => {
