@@ -188,7 +188,8 @@ export async function buildViteSite<Settings extends object>(
     ...(await bundle(config, { input: entries, output: { ...OUTPUT, codeSplitting } })),
   ]);
   for (const [name, path] of Object.entries(scripts)) {
-    const output = { format: "iife", entryFileNames: name, codeSplitting: false } as const;
+    // Modules are strict, and stay so without being modules.
+    const output = { format: "iife", strict: true, entryFileNames: name, codeSplitting: false } as const;
     for (const [address, code] of await bundle(config, { input: join(folder, path), output })) {
       files.set(address, code);
     }
