@@ -25,6 +25,6 @@ test("a double click on a button that goes away doesn't open what lies behind it
   await page.getByRole("button", { name: "Show more" }).dblClick();
   await expect.element(page.getByText("The rest")).toBeVisible();
   expect(handleOpen).not.toHaveBeenCalled();
-  await page.getByText("The rest").click({ position: { x: 40, y: 5 } });
+  await page.getByText("The rest").click({ position: { x: 300, y: 5 } });
   expect(handleOpen).toHaveBeenCalledOnce();
 });

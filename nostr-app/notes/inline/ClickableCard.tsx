@@ -1,5 +1,6 @@
 import type { ComponentProps, KeyboardEvent, MouseEvent } from "react";
 import { isClickOnInteractiveElement } from "../../services/util/viewport.ts";
+import { isRepeatedPress } from "../../ui/controls/repeatedPress.ts";
 import { beganOnMedia } from "../media/mediaInteraction.ts";
 
 interface ClickableCardProps extends Omit<ComponentProps<"div">, "onClick"> {
@@ -15,8 +16,8 @@ function hasSelectionInside(card: Element): boolean {
 /** A box that opens something, except for presses on what stands inside it. */
 export function ClickableCard({ onClick, ...props }: ClickableCardProps) {
   function handleClick(event: MouseEvent<HTMLDivElement>) {
-    // The second click of two was meant for what the first one has changed, such as a button that is gone now.
-    if (event.detail > 1 || isClickOnInteractiveElement(event)) return;
+    // The second press of two was meant for what the first one has changed, such as a button that is gone now.
+    if (isRepeatedPress() || isClickOnInteractiveElement(event)) return;
     if (!beganOnMedia() && !hasSelectionInside(event.currentTarget)) onClick(event);
   }
 

@@ -19,7 +19,8 @@ interface EmojiProps {
 /** A character, a like ("+") or a custom emoji. */
 export function Emoji({ emoji, classNames = {}, clickable = false }: EmojiProps) {
   if (emoji === "+") return <Heart className={joinClasses("emoji-like", classNames.img)} aria-hidden />;
-  if (typeof emoji === "string") return <span className={classNames.text}>{emoji}</span>;
+  if (typeof emoji === "string")
+    return <span className={joinClasses("emoji-text", classNames.text)}>{emoji}</span>;
   return <CustomEmoji key={emoji.url} emoji={emoji} classNames={classNames} clickable={clickable} />;
 }
 

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import type { ImetaInfo } from "../../../services/events/imeta.ts";
+import { isRepeatedPress } from "../../../ui/controls/repeatedPress.ts";
 import { Image } from "../../../ui/images/Image.tsx";
 import { joinClasses } from "../../../ui/joinClasses.ts";
 import { loadLightbox } from "./Lightbox.tsx";
@@ -30,8 +31,8 @@ export function Picture({ image, className, classNames, errorPlaceholder, onOpen
       onClick={(event) => {
         event.stopPropagation();
         event.preventDefault();
-        // The second click of two was for the line that stood here until the first.
-        if (event.detail <= 1) onOpen();
+        // The second press of two was for the line that stood here until the first; a key has no second one.
+        if (event.detail === 0 || !isRepeatedPress()) onOpen();
       }}
     >
       <Image
