@@ -60,6 +60,20 @@ test("a picture that fails loads from elsewhere; when nothing is left, and the d
   expect(page.getByText("gone").elements()).toHaveLength(0);
 });
 
+test("a picture that failed without a network comes also when the network is back before the search for it ends", async () => {
+  const search = Promise.withResolvers<undefined>();
+  const next = vi.spyOn(imageUrlResolver, "tryNextUrl").mockClear().mockReturnValueOnce(search.promise);
+  const onImageLoad = vi.fn();
+  await render(<Image image={{ url: `${BROKEN}3`, pubkey: "author" }} onImageLoad={onImageLoad} />, {
+    wrapper,
+  });
+  await vi.waitFor(() => expect(next).toHaveBeenCalled());
+  window.dispatchEvent(new Event("online"));
+  next.mockResolvedValueOnce(RED);
+  search.resolve(undefined);
+  await vi.waitFor(() => expect(onImageLoad).toHaveBeenCalledWith(RED));
+});
+
 test("what was found for one user never shows at another's name", async () => {
   const answer = Promise.withResolvers<string>();
   const next = vi.spyOn(imageUrlResolver, "tryNextUrl").mockReturnValueOnce(answer.promise);

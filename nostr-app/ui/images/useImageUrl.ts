@@ -1,8 +1,13 @@
-import { useCallback, useEffect, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { resolveImageUrl } from "../../services/resolveImageUrl.ts";
 import { imageUrlResolver } from "../../services/singletons.ts";
 import { LatestRun } from "../../services/util/latestRun.ts";
+
+let lastOnlineMs = Number.NEGATIVE_INFINITY;
+globalThis.window?.addEventListener("online", () => {
+  lastOnlineMs = performance.now();
+});
 
 interface ImageAddress {
   url: string | undefined;
@@ -18,9 +23,11 @@ export function useImageUrl(mediaUrl: string, pubkey?: string) {
   // In the same drawing, or one user's picture shows at another's name.
   if (state.source !== source) setState(createState());
   const [searches] = useState(() => new LatestRun());
+  const firstFailureMs = useRef(Number.POSITIVE_INFINITY);
   const { url, error } = state;
 
   const start = useCallback(() => {
+    firstFailureMs.current = Number.POSITIVE_INFINITY;
     const first = resolveImageUrl(mediaUrl, pubkey, allowInsecureConnection);
     const next: ImageAddress =
       pubkey && !first.error ? { url: imageUrlResolver.getValidUrl(mediaUrl, pubkey), error: false } : first;
@@ -37,11 +44,14 @@ export function useImageUrl(mediaUrl: string, pubkey?: string) {
 
   useEffect(() => {
     if (!error) return;
+    // The network may have come back while other places were still tried.
+    if (firstFailureMs.current < lastOnlineMs) return start();
     window.addEventListener("online", start);
     return () => window.removeEventListener("online", start);
   }, [error, start]);
 
   async function handleError() {
+    firstFailureMs.current = Math.min(firstFailureMs.current, performance.now());
     const failedUrl = url ?? mediaUrl;
     const next = await searches.run(async () => ({
       url: pubkey ? await imageUrlResolver.tryNextUrl(mediaUrl, failedUrl) : undefined,
