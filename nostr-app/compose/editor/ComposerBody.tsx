@@ -20,7 +20,7 @@ import { type ComposerSettings, createSettings } from "./composerSettings.ts";
 import { registerDraftAssets } from "./draftAssets.ts";
 import { ParentPreview } from "./ParentPreview.tsx";
 import { PostTextarea, type PostTextareaHandle } from "./PostTextarea.tsx";
-import { getPreviewPubkey, initialPostAsAccount } from "./postAccounts.ts";
+import { getPreviewPubkey, initialPostAsAccount, isAnonymousAccount } from "./postAccounts.ts";
 import type { PostInput } from "./postInput.ts";
 import { UploadRows } from "./UploadRows.tsx";
 import { useDraftSaving } from "./useDraftSaving.ts";
@@ -55,7 +55,7 @@ export interface ComposerBodyProps {
   initialDraft?: WrittenDraft | undefined;
 }
 
-/** The account to post as. It follows the current one when that changes. */
+/** The account to post as. It follows the current one when that changes; who wants to be nobody stays that. */
 function usePostAsAccount(draft: WrittenDraft | undefined) {
   const { account, accounts } = useNostr();
   const [followed, setFollowed] = useState(account);
@@ -64,7 +64,7 @@ function usePostAsAccount(draft: WrittenDraft | undefined) {
   );
   if (!isSameAccount(followed, account)) {
     setFollowed(account);
-    setPostAsAccount(account);
+    if (!isAnonymousAccount(postAsAccount)) setPostAsAccount(account);
   }
   return [postAsAccount, setPostAsAccount] as const satisfies readonly [AccountPointer | null, unknown];
 }

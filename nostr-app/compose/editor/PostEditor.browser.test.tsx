@@ -99,6 +99,7 @@ async function openEditor(props: Partial<PostEditorProps> = {}, changes: Partial
   logIn();
   await press("Write");
   await expect.element(getText()).toBeVisible();
+  return { logIn };
 }
 
 const listDrafts = () =>
@@ -152,10 +153,12 @@ test.each(["Cancel", "another account"])(
 
 test("an anonymous answer is signed by nobody known and lies in its writer's box", async () => {
   const getSignerForAccount = vi.fn(async () => signer);
-  await openEditor({ parentStuff: ARTICLE }, { getSignerForAccount });
+  const { logIn } = await openEditor({ parentStuff: ARTICLE }, { getSignerForAccount });
   await getText().fill("I was there");
   await page.getByTitle("Post as").click();
   await page.getByRole("menuitemcheckbox", { name: /Anonymous/ }).click();
+  // Signed out elsewhere, and back with another kind of signer.
+  logIn({ account: { ...account, signerType: "nip-07" } });
   await press("Reply");
   await expect.poll(() => send.mock.calls.length).toBe(1);
   const [request] = send.mock.calls[0] ?? [];
