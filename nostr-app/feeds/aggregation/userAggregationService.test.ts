@@ -42,3 +42,11 @@ test("pages of one person hear of changes until they close", () => {
   expect(listener).toHaveBeenCalledTimes(1);
   expect(service.getAggregation("feed", "ann")).toEqual([]);
 });
+
+test("who was looked at stays so on a device whose clock is slow", () => {
+  const service = createUserAggregationService();
+  const tomorrow = Math.floor(Date.now() / 1000) + 24 * 60 * 60;
+  service.saveAggregations("feed", service.aggregateByUser([create("ann", tomorrow)]));
+  service.markAsViewed("feed", "ann");
+  expect(service.getLastViewedTime("feed", "ann")).toBe(tomorrow);
+});

@@ -48,6 +48,8 @@ export function createUserAggregationService() {
     for (const listener of [...(listenersMap.get(channel) ?? [])]) listener();
   }
   const toKey = (feedId: string, pubkey: string) => `${feedId}:${pubkey}`;
+  const getAggregation = (feedId: string, pubkey: string): NostrEvent[] =>
+    aggregationStore.get(feedId)?.get(pubkey) ?? NOTHING;
   const notifyAggregationChange = (feedId: string, pubkey: string) =>
     notify(`aggregation:${toKey(feedId, pubkey)}`);
   const notifyViewedTimeChange = (feedId: string, pubkey: string) =>
@@ -87,8 +89,7 @@ export function createUserAggregationService() {
       aggregationStore.set(feedId, new Map(aggregations.map(({ pubkey, events }) => [pubkey, events])));
       for (const { pubkey } of aggregations) notifyAggregationChange(feedId, pubkey);
     },
-    getAggregation: (feedId: string, pubkey: string): NostrEvent[] =>
-      aggregationStore.get(feedId)?.get(pubkey) ?? NOTHING,
+    getAggregation,
     clearAggregations: (feedId: string): void => void aggregationStore.delete(feedId),
 
     /** Equal for equal feeds, however their relays, fields and kinds are ordered. */
@@ -103,7 +104,10 @@ export function createUserAggregationService() {
     },
 
     markAsViewed(feedId: string, pubkey: string): void {
-      lastViewedMap.set(toKey(feedId, pubkey), Math.floor(Date.now() / 1000));
+      const [newest] = getAggregation(feedId, pubkey);
+      // Clocks differ: what is dated ahead of this one has been viewed, too.
+      const viewedAt = Math.max(Math.floor(Date.now() / 1000), newest ? getEventTimestamp(newest) : 0);
+      lastViewedMap.set(toKey(feedId, pubkey), viewedAt);
       notifyViewedTimeChange(feedId, pubkey);
     },
     markAsUnviewed(feedId: string, pubkey: string): void {
