@@ -15,6 +15,8 @@ import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.t
 import { DraftBoxProvider } from "../drafts/DraftBoxProvider.tsx";
 import { postDraftService } from "../drafts/postDraftService.ts";
 import { PostEditor, type PostEditorProps } from "./PostEditor.tsx";
+import "../../ui/tokens.css";
+import "../../ui/base.css";
 
 const doNothing = async () => {};
 const FAVORITES = {
