@@ -15,7 +15,11 @@ export function LiveEventNote({ event, className }: { event: NostrEvent; classNa
   const { title, summary, image, tags, status } = parseLiveEvent(event);
   return (
     <div className={className}>
-      <KindCard title={title} image={image ? { url: image, pubkey: event.pubkey } : undefined}>
+      <KindCard
+        title={title}
+        image={image ? { url: image, pubkey: event.pubkey } : undefined}
+        className="live-event"
+      >
         {status && (
           <div className="live-status">
             <StatusBadge status={status} />
