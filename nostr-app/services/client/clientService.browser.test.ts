@@ -151,6 +151,24 @@ test("who follows a relay that demands a login goes on after a lost connection",
   list.close();
 });
 
+test("after a change of account nobody is taken for the former one", async () => {
+  const relay = getTestRelay("client-other-account");
+  await relay.behave({ demandsAuth: true });
+  const { client } = createTestClient([relay]);
+  const [ada, bob, friend] = [createPerson(), createPerson(), createPerson()];
+  const letter = friend.sign({ kind: 1059, tags: [["p", bob.pubkey]] });
+  await relay.publish(letter);
+  client.signer = ada.signer;
+  const list = client.subscribe([relay.url], { kinds: [1] }, {});
+  await vi.waitFor(() => expect(ada.signer.signEvent).toHaveBeenCalledOnce());
+
+  client.signer = bob.signer;
+  expect(await client.query([relay.url], { kinds: [1059], "#p": [bob.pubkey] })).toEqual([letter]);
+  const logins = (await relay.seen()).filter(({ message: [type] }) => type === "AUTH");
+  expect(new Set(logins.map(({ connection }) => connection)).size).toBe(2);
+  list.close();
+});
+
 describe("the connection", () => {
   test("comes back after a drop, and tells who missed something", async () => {
     const relay = getTestRelay("client-drop");

@@ -20,10 +20,27 @@ import { type EventSigner, signEventWith } from "./signer.ts";
 import { createSubscriptions } from "./subscriptions.ts";
 import { createTimelines } from "./timelines/timelines.ts";
 
-/** Who is logged in; the account provider sets it. */
-interface Session {
-  signer: EventSigner | undefined;
+/** Who is logged in; the account provider sets it. Tells of published events besides. */
+class Session extends EventTarget {
   pubkey: string | undefined;
+  #signer: EventSigner | undefined;
+  readonly #forgetLogins: () => void;
+
+  constructor(forgetLogins: () => void) {
+    super();
+    this.#forgetLogins = forgetLogins;
+  }
+
+  get signer(): EventSigner | undefined {
+    return this.#signer;
+  }
+
+  /** Relays that know somebody by name must not take the next one for the same. */
+  set signer(signer: EventSigner | undefined) {
+    if (signer === this.#signer) return;
+    this.#signer = signer;
+    this.#forgetLogins();
+  }
 }
 
 export interface ClientServiceDeps {
@@ -40,8 +57,7 @@ export type ClientService = ReturnType<typeof createClientService>;
  * published.
  */
 export function createClientService({ database, settings, pool: givenPool }: ClientServiceDeps) {
-  const session: Session = { signer: undefined, pubkey: undefined };
-  const getSigner = () => service.signer;
+  const getSigner = () => session.signer;
   const getSign = () => {
     const signer = getSigner();
     return signer && ((draft: Parameters<EventSigner["signEvent"]>[0]) => signEventWith(signer, draft));
@@ -49,10 +65,10 @@ export function createClientService({ database, settings, pool: givenPool }: Cli
   const desktop = getDesktopBridge();
   const pool = givenPool ?? (desktop ? new DesktopBridgePool(desktop.relay, getSign) : new RelayPool());
 
-  const announcements = new EventTarget();
+  const session = new Session(() => pool.forgetLogins());
   const relaySettings = createRelaySettings(pool, settings.getAllowInsecureConnection());
   const seenEvents = createSeenEvents(pool);
-  const subscriptions = createSubscriptions({ pool, announcements, getSigner, ...seenEvents });
+  const subscriptions = createSubscriptions({ pool, announcements: session, getSigner, ...seenEvents });
   const bigRelayEvents = createBigRelayEvents({
     database,
     isOnionFilteredOut: settings.getFilterOutOnionRelays,
@@ -63,7 +79,7 @@ export function createClientService({ database, settings, pool: givenPool }: Cli
   const lookups = createEventLookups({ database, ...subscriptions, ...seenEvents, ...bigRelayEvents });
   const userIndex = createUserIndex();
 
-  const service = Object.assign(announcements, session, {
+  return Object.assign(session, {
     pool,
     ...relaySettings,
     ...seenEvents,
@@ -97,5 +113,4 @@ export function createClientService({ database, settings, pool: givenPool }: Cli
     /** Learns the names of all stored profiles. */
     init: (): Promise<void> => database.iterateProfileEvents(userIndex.addUsernameToIndex),
   });
-  return service;
 }

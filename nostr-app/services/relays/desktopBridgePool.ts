@@ -140,6 +140,9 @@ export class DesktopBridgePool implements RelaySource {
     fireAndForget(() => this.#relays.close(urls));
   }
 
+  /** The shell holds the connections, and asks for each signature when it needs one. */
+  forgetLogins(): void {}
+
   setAllowInsecure(allowInsecure: boolean): void {
     fireAndForget(() => this.#relays.setAllowInsecure(allowInsecure));
   }

@@ -48,6 +48,9 @@ export class RelayConnection implements RelayHandle {
   #connectAbort: AbortController | undefined;
   /** Publishes and logins that are going on. */
   #transientOperations = 0;
+  /** Somebody has said on this connection who he is. */
+  #hasLogin = false;
+  #isLoginOver = false;
   #connectionFailures = 0;
   /** Connections in a row that the relay soon ended again. */
   #shortLives = 0;
@@ -92,7 +95,16 @@ export class RelayConnection implements RelayHandle {
   }
 
   auth(sign: SignAuthEvent): Promise<string> {
-    return this.#withRelay((relay) => relay.auth(sign));
+    return this.#withRelay((relay) => {
+      this.#hasLogin = true;
+      return relay.auth(sign);
+    });
+  }
+
+  /** Only another connection is free of a login. What is being published goes out first. */
+  forgetLogin(): void {
+    this.#isLoginOver = this.#hasLogin;
+    if (this.#isLoginOver && this.#transientOperations === 0) this.#recycle();
   }
 
   setNetworkOnline(isOnline: boolean): void {
@@ -133,6 +145,7 @@ export class RelayConnection implements RelayHandle {
     this.#cancelRetry();
     this.#cancelRelease();
     this.generation += 1;
+    this.#hasLogin = this.#isLoginOver = false;
     const { generation } = this;
     const abort = new AbortController();
     const forget = () => {
@@ -275,6 +288,7 @@ export class RelayConnection implements RelayHandle {
       return await operation(await this.#connect());
     } finally {
       this.#transientOperations -= 1;
+      if (this.#isLoginOver && this.#transientOperations === 0) this.#recycle();
       this.#scheduleRelease();
     }
   }

@@ -116,6 +116,10 @@ export class RelayPool implements RelaySource {
     }
   }
 
+  forgetLogins(): void {
+    for (const relay of this.#relays.values()) relay.forgetLogin();
+  }
+
   getSeenRelays(eventId: string): RelayHandle[] {
     return this.#seenOn.get(eventId);
   }

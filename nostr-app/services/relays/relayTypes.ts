@@ -46,6 +46,8 @@ export interface RelaySource {
   setNetworkOnline(isOnline: boolean): unknown;
   checkRelays(): Promise<unknown>;
   close(urls: string[]): void;
+  /** Somebody else uses the client now: nobody may go on as the one before. */
+  forgetLogins(): void;
   getSeenRelays(eventId: string): RelayHandle[];
   trackEventSeen(eventId: string, relay: RelayHandle): void;
 }
