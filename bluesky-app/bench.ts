@@ -25,70 +25,6 @@ const SCREENS = [
   "/",
 ];
 
-/** Answers the timeline with the real posts over and over, each under an identity of its own. */
-async function fillTimeline(page: Page): Promise<void> {
-  await page.route("**/app.bsky.feed.getTimeline*", async (route) => {
-    if (route.request().method() !== "GET") return route.fallback();
-    const answer = await route.fetch();
-    const { feed }: { feed: { post: { uri: string } }[] } = await answer.json();
-    const plain = feed.filter((item) => !("reply" in item) && !("reason" in item));
-    const many = Array.from({ length: POST_COUNT }, (_, index) => {
-      const item = structuredClone(plain[index % plain.length]);
-      if (item) item.post.uri += `x${index}`;
-      return item;
-    });
-    return route.fulfill({ response: answer, json: { feed: many } });
-  });
-}
-
-async function measureLongFeed({ openContext }: Bench): Promise<Measure[]> {
-  const context = await openContext();
-  const page = await context.newPage();
-  await fillTimeline(page);
-  await page.addInitScript(
-    ([selector, count]) => {
-      performance.setResourceTimingBufferSize(5000);
-      const look = () => {
-        const answer = performance
-          .getEntriesByType("resource")
-          .find(({ name }) => name.includes("getTimeline"));
-        if (
-          document.querySelectorAll(selector).length >= count &&
-          answer instanceof PerformanceResourceTiming
-        ) {
-          performance.measure("drawn", { start: answer.responseEnd, end: performance.now() });
-        } else requestAnimationFrame(look);
-      };
-      look();
-    },
-    [POST, POST_COUNT] as const,
-  );
-  await page.goto("/");
-  const drawn = await page.waitForFunction(() => performance.getEntriesByName("drawn")[0]?.duration);
-  const drawMs = Number(await drawn.jsonValue());
-  const frameMs = await scrollThrough(page);
-
-  // The same elements once more, written by the browser itself from their markup.
-  const bareDrawMs = await page.evaluate(async (selector) => {
-    const feed = document.querySelector(selector)?.closest(".feed");
-    const main = document.createElement("main");
-    const markup = feed?.outerHTML ?? "";
-    window.scrollTo(0, 0);
-    const start = performance.now();
-    main.innerHTML = markup;
-    document.body.replaceChildren(main);
-    await new Promise(requestAnimationFrame);
-    await new Promise((done) => setTimeout(done));
-    return performance.now() - start;
-  }, POST);
-  const bareFrameMs = await scrollThrough(page);
-  await context.close();
-  return [
-    { name: `drawing ${POST_COUNT} posts`, client: drawMs, bare: bareDrawMs, unit: "ms" },
-    { name: "slow frames while scrolling", client: frameMs, bare: bareFrameMs, unit: "ms" },
-  ];
-}
-
 /** Gives the timeline page by page, as many as are wanted. */
 async function serveEndlessTimeline(page: Page): Promise<void> {
   let given = 0;
@@ -102,30 +38,46 @@ async function serveEndlessTimeline(page: Page): Promise<void> {
   });
 }
 
-/** However far one reads, it goes as smoothly as at the start. */
-async function measureFarReading({ openContext }: Bench): Promise<Measure> {
+/** Reads on until the timeline holds so many posts; gives how long one frame in twenty takes or longer. */
+function readTo(page: Page, count: number): Promise<number> {
+  return page.evaluate(
+    async ([selector, wanted]) => {
+      const frames: number[] = [];
+      let last = performance.now();
+      while (document.querySelectorAll(selector).length < wanted) {
+        window.scrollBy(0, 300);
+        await new Promise(requestAnimationFrame);
+        const now = performance.now();
+        frames.push(now - last);
+        last = now;
+      }
+      return frames.sort((a, b) => a - b)[Math.floor(frames.length * 0.95)] ?? 0;
+    },
+    [ITEM, count] as const,
+  );
+}
+
+/** However far one reads, it goes as smoothly as through a few posts that stand there as mere markup. */
+async function measureReading({ openContext }: Bench): Promise<Measure[]> {
   const context = await openContext();
   const page = await context.newPage();
   await serveEndlessTimeline(page);
   await page.goto("/");
   await page.waitForSelector(POST);
-  const readTo = (count: number) =>
-    page.evaluate(
-      async ([selector, wanted]) => {
-        while (document.querySelectorAll(selector).length < wanted) {
-          window.scrollBy(0, 1500);
-          await new Promise(requestAnimationFrame);
-        }
-        window.scrollBy(0, -40_000);
-      },
-      [ITEM, count] as const,
-    );
-  await readTo(POST_COUNT);
-  const bare = await scrollThrough(page);
-  await readTo(FAR_COUNT);
-  const client = await scrollThrough(page);
+  const near = await readTo(page, POST_COUNT);
+  await readTo(page, FAR_COUNT - POST_COUNT);
+  const far = await readTo(page, FAR_COUNT);
+  await page.evaluate((selector) => {
+    const markup = document.querySelector(selector)?.closest(".feed")?.outerHTML ?? "";
+    document.body.innerHTML = `<main>${markup}</main>`;
+    document.querySelector(selector)?.scrollIntoView();
+  }, POST);
+  const bare = await scrollThrough(page, { frameCount: 100 });
   await context.close();
-  return { name: `the same at ${FAR_COUNT} posts`, client, bare, unit: "ms" };
+  return [
+    { name: `slow frames, ${POST_COUNT} posts`, client: near, bare, unit: "ms" },
+    { name: `slow frames, ${FAR_COUNT} posts`, client: far, bare, unit: "ms" },
+  ];
 }
 
 async function measureScreens({ openContext }: Bench): Promise<Measure> {
@@ -148,8 +100,7 @@ export async function measureClient(bench: Bench): Promise<Measure[]> {
   return [
     ...(await measureFirstPost(bench, firstPost)),
     ...(await measureSlowVisits(bench, firstPost)),
-    ...(await measureLongFeed(bench)),
-    await measureFarReading(bench),
+    ...(await measureReading(bench)),
     await measureScreens(bench),
   ];
 }
