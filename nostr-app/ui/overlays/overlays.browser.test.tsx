@@ -234,10 +234,15 @@ test("a press beside a menu closes it and reaches nothing else", async () => {
   expect(onCardClick).toHaveBeenCalledOnce();
 });
 
-test("a double click opens a menu, and doesn't close it again", async () => {
-  await render(<Menu onCardClick={() => {}} />);
+test("a double click opens a menu and doesn't close it again; one on an entry reaches nothing beneath", async () => {
+  const onCardClick = vi.fn();
+  await render(<Menu onCardClick={onCardClick} />);
   await userEvent.dblClick(page.getByRole("button"));
   await expect.element(page.getByRole("menu")).toHaveAttribute("data-state", "open");
+  await userEvent.dblClick(page.getByRole("menuitem"));
+  await vi.waitFor(() => expect(page.getByRole("menu").elements()).toHaveLength(0));
+  // The press on the entry, which React hands on to the card.
+  expect(onCardClick).toHaveBeenCalledOnce();
 });
 
 test("with a menu open the page stays in place, the menu's own list scrolls, and Back closes it", async () => {
