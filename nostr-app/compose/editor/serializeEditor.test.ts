@@ -13,6 +13,11 @@ test.each<[string, JSONContent[], string]>([
   ["breaks inside a paragraph", [line(text("a"), hardBreak, hardBreak, text("b"))], "a\n\nb"],
   ["people and custom emoji", [line(text("Ask "), mention, text(" "), emoji)], "Ask nostr:npub1edda :0af3:"],
   [
+    "emoji that nobody takes for a part of what is before them",
+    [line(text("at 8:00"), emoji, emoji, mention, emoji, text(" https://vane.example/"), emoji)],
+    "at 8:00 :0af3::0af3:nostr:npub1edda :0af3: https://vane.example/ :0af3:",
+  ],
+  [
     "what only looks like an emoji",
     [line(text("at 10:30:00 :smile: 🙂 a:b:c"))],
     "at 10:30:00 :smile: 🙂 a:b:c",

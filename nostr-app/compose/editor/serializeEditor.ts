@@ -13,10 +13,20 @@ function serializeInline({ type, text = "", attrs = {} }: JSONContent): string {
   }
 }
 
+/** Readers take ":00:" for the emoji when one stands right behind "8:00", and lengthen a link by one. */
+const OPEN_CODE = /(:[\w-]+|https?:\/\/\S+)$/;
+
+function serializeLine(nodes: JSONContent[]): string {
+  return nodes.reduce((line, node) => {
+    const gap = node.type === "emoji" && OPEN_CODE.test(line) ? " " : "";
+    return line + gap + serializeInline(node);
+  }, "");
+}
+
 /** The text of the editor's document, as it is published and as drafts and previews read it. */
 export function serializeEditor({ content = [] }: JSONContent, { isTrimmed = true } = {}): string {
   const text = content
-    .map((block) => (block.content ? block.content.map(serializeInline).join("") : serializeInline(block)))
+    .map((block) => (block.content ? serializeLine(block.content) : serializeInline(block)))
     .join("\n");
   return isTrimmed ? text.trim() : text;
 }
