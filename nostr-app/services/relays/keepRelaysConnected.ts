@@ -14,6 +14,8 @@ export function keepRelaysConnected(
 ): (url: string, reason: string) => Promise<void> {
   const attempts = new Map<string, { beganAt: number; waitedMs: number }>();
   const waiting = new Set<string>();
+  const closers = new Map<string, () => void>();
+  signal.addEventListener("abort", () => closers.forEach((close) => void close()));
 
   return async (url, reason) => {
     if (signal.aborted || waiting.has(url) || !reason.startsWith("relay connection")) return;
@@ -25,9 +27,11 @@ export function keepRelaysConnected(
     waiting.delete(url);
     if (signal.aborted) return;
     attempts.set(url, { beganAt: Date.now(), waitedMs });
+    // One that was only silent is still open.
+    closers.get(url)?.();
     const { closer } = await subscribeTo(url);
     if (signal.aborted) closer();
-    else signal.addEventListener("abort", closer);
+    else closers.set(url, closer);
   };
 }
 
