@@ -2,8 +2,10 @@ import { useAutoAnimate } from "@formkit/auto-animate/preact";
 import type { RefObject } from "preact";
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
 import { supportsNativeQuote } from "../../core/api/features.ts";
+import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
 import { msg, t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { getNumberFormat } from "../../core/kit/numbers.ts";
 import { Avatar } from "../../core/kit/people/Avatar.tsx";
 import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
@@ -48,6 +50,7 @@ function restoreView(id: string): CatchupView {
 }
 
 const getTime = ({ createdAt }: CatchupPost) => Date.parse(createdAt);
+const formatCount = (count: number) => getNumberFormat(getInterfaceLanguage(), {}).format(count);
 const getFirstOrder = (sort: CatchupSort) =>
   sort === "createdAt" || sort === "density" ? ("asc" as const) : ("desc" as const);
 
@@ -296,7 +299,7 @@ function Choices<Value extends string>({ name, legend, value, options, onChange 
             onClick={() => onChange(option.value)}
           />
           {option.label}
-          {option.count !== undefined && <span class="count">{option.count}</span>}
+          {option.count !== undefined && <span class="count">{formatCount(option.count)}</span>}
         </label>
       ))}
     </fieldset>
@@ -364,7 +367,7 @@ function AuthorsBar({ authors, selected, onSelect, isAnimated }: AuthorsBarProps
               onClick={() => onSelect(account.id === selected ? null : account.id)}
             />
             <Avatar url={account.avatarStatic || account.avatar} size="xxl" squircle={account.bot} />
-            <span class="count">{count}</span>
+            <span class="count">{formatCount(count)}</span>
             <span class="username">{account.username}</span>
           </label>
         ))}

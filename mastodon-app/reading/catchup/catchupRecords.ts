@@ -27,7 +27,10 @@ function choosePosts(page: readonly mastodon.v1.Status[], startAt: number | null
   const me = getCurrentAccountID();
   const posts: CatchupPost[] = [];
   for (const post of page) {
-    if (startAt !== null && Date.parse(post.createdAt) < startAt) {
+    const time = Date.parse(post.createdAt);
+    // Without a date it has no place in any order.
+    if (Number.isNaN(time)) continue;
+    if (startAt !== null && time < startAt) {
       if (posts.length === 0) return { posts, isEnd: true };
       continue;
     }
