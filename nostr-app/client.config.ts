@@ -52,7 +52,6 @@ export const client: ClientDescription<NostrNetwork> = {
 
   async build(options) {
     const { buildViteSite } = await import("../tools/build/viteSite.ts");
-    const { preloadPart } = await import("../tools/build/preloadPart.ts");
     const folder = import.meta.dirname;
     return buildViteSite(
       {
@@ -60,7 +59,7 @@ export const client: ClientDescription<NostrNetwork> = {
         pages: { index: "index.html" },
         isRelocatable: false,
         vite: client.vite,
-        plugins: [preloadPart("/shell/start/startApplication.tsx")],
+        preloadedPart: "shell/start/startApplication.tsx",
         settings: { path: resolve(folder, "services/config.ts"), exportName: "config", values: config },
         getPolicy: ({ youtubeEmbedOrigin, xEmbedOrigin }) => ({
           "default-src": "'self'",

@@ -13,7 +13,9 @@ const SOURCES = {
   "compose/index.html":
     '<!doctype html><head><meta charset="utf-8"></head><script type="module" src="../composePage.ts"></script>',
   "main.ts": `import "./base.css"; import { card } from "./card.ts"; import { settings } from "./settings.ts";
-    console.log("main page", card, settings.server, import.meta.env.VERSION); import("./late-page.ts");`,
+    console.log("main page", card, settings.server, import.meta.env.VERSION); import("./late-page.ts"); import("./feed.ts");`,
+  "feed.ts": 'import { card } from "./card.ts"; import "./feed.css"; console.log("first part", card);',
+  "feed.css": ".feed { top: 0 }",
   "composePage.ts": 'console.log("compose page"); import("./late-page.ts");',
   "late-page.ts": 'import "./late.css"; import { card } from "./card.ts"; console.log("late page", card);',
   "card.ts": 'import "./card.css"; export const card = [Math.random(), "card"];',
@@ -37,6 +39,7 @@ beforeAll(async () => {
     {
       folder,
       pages: { index: "index.html", composePage: "compose/index.html" },
+      preloadedPart: "feed.ts",
       scripts: { "serviceWorker.js": "serviceWorker.ts" },
       isRelocatable: true,
       settings: {
@@ -56,12 +59,13 @@ const read = (path: string) => site.files.get(path)?.toString() ?? "";
 const listFetched = (page: string) =>
   [...read(page).matchAll(/(?:src|href)="\.{1,2}(\/assets[^"]+)"/g)].map(([, path = ""]) => path);
 
-test("a page fetches its own code and one style sheet, and nothing that it may need later", () => {
+test("a page fetches its own code, the part that it begins with and one style sheet, nothing that may be needed later", () => {
   const fetched = listFetched("/index.html");
   const styles = fetched.filter((path) => path.endsWith(".css"));
-  expect(styles.map(read)).toEqual([expect.stringMatching(/\.card.*\.base|\.base.*\.card/s)]);
+  expect(styles.map(read)).toEqual([expect.stringMatching(/\.base.*\.card.*\.feed/s)]);
   const code = fetched.map(read).join("");
   expect(code).toContain("main page");
+  expect(code).toContain("first part");
   expect(code).toContain('"1.2.3"'.replaceAll('"', "`"));
   expect(code).not.toMatch(/late page|compose page|\.late/);
 });

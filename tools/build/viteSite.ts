@@ -3,6 +3,7 @@ import type { Rolldown } from "vite";
 import { build, type InlineConfig, type Plugin, type UserConfig } from "vite";
 import type { BuildOptions, BuiltSite } from "../clientDescription.ts";
 import { type Policy, writePolicy } from "./policy.ts";
+import { preloadPart } from "./preloadPart.ts";
 import { readCommit, readVersion } from "./release.ts";
 import { readFolder, type SiteFiles } from "./site.ts";
 
@@ -17,6 +18,8 @@ export interface ViteRecipe<Settings extends object> {
   folder: string;
   /** The pages by the name of their script. The first one is what people open. */
   pages: Record<string, string>;
+  /** The module of a part that the first page's script loads in any case: the page fetches it at once. */
+  preloadedPart?: string;
   /** Scripts that stand alone at the root of the site under a name of their own: from "serviceWorker.js" to its module. */
   scripts?: Record<string, string>;
   /** Whether the site works in any folder of a server, with addresses that begin at the page. */
@@ -70,17 +73,23 @@ function createReach(): (
 
 /**
  * What the first page runs is in its own script, except what other pages use as well: that is "core", since no page may
- * run another's script. The styles of the first page are one sheet.
+ * run another's script. The styles of the first page are one sheet, in which each module's follow those of what it imports:
+ * loaded one by one, those of a dialog could come after those that change them.
  */
-function splitCode([first = "", ...others]: string[]): Rolldown.CodeSplittingOptions {
+function splitCode(
+  [first = "", ...others]: string[],
+  preloadedPart: string | undefined,
+): Rolldown.CodeSplittingOptions {
   const reach = createReach();
+  const firstParts = preloadedPart ? [first, preloadedPart] : [first];
   return {
     groups: [
       {
         debugName: "styles of the first page",
         priority: 2,
         test: /\.css$/,
-        name: (id, context) => (reach(first, false, context).has(id) ? "index" : null),
+        name: (id, context) =>
+          firstParts.some((part) => reach(part, false, context).has(id)) ? "index" : null,
       },
       {
         debugName: "shared by pages",
@@ -158,18 +167,24 @@ export async function buildViteSite<Settings extends object>(
   { settings: given }: BuildOptions<Settings> = {},
 ): Promise<BuiltSite> {
   const { folder, pages, scripts = {}, vite, plugins = [] } = recipe;
+  const preloadedPart = recipe.preloadedPart && join(folder, recipe.preloadedPart);
   const settings = { ...recipe.settings.values, ...given };
   const release: Release = {
     version: await readVersion(folder),
     commitHash: readCommit(folder),
     buildDate: new Date().toISOString().slice(0, 10),
   };
-  const ownPlugins = [replaceSettings(recipe.settings, settings), ...plugins];
+  const base = recipe.isRelocatable ? "./" : "/";
+  const ownPlugins = [
+    replaceSettings(recipe.settings, settings),
+    ...(preloadedPart ? [preloadPart(preloadedPart, base)] : []),
+    ...plugins,
+  ];
   const config: InlineConfig = {
     ...vite,
     configFile: false,
     root: folder,
-    base: recipe.isRelocatable ? "./" : "/",
+    base,
     logLevel: "warn",
     publicDir: false,
     define: {
@@ -182,7 +197,7 @@ export async function buildViteSite<Settings extends object>(
   };
 
   const entries = Object.fromEntries(Object.entries(pages).map(([name, path]) => [name, join(folder, path)]));
-  const codeSplitting = splitCode(Object.values(entries));
+  const codeSplitting = splitCode(Object.values(entries), preloadedPart);
   const files: SiteFiles = new Map([
     ...(await readFolder(join(folder, "public"))),
     ...(await bundle(config, { input: entries, output: { ...OUTPUT, codeSplitting } })),
