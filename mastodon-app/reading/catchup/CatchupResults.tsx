@@ -117,7 +117,8 @@ export function CatchupResults({ catchup, instance, page }: CatchupResultsProps)
     const key = event.key.length === 1 ? event.key.toLowerCase() : event.key;
     if (isSheetOpen() || event.isComposing) return;
     const isHeld = metaKey || ctrlKey || altKey || shiftKey;
-    if (target instanceof HTMLInputElement && key.startsWith("Arrow")) target.blur();
+    if (target instanceof HTMLInputElement && key.startsWith("Arrow"))
+      page.current?.focus({ preventScroll: true });
     const actions: Record<string, () => void> = {
       j: () => page.current && moveInCatchup(page.current, 1),
       k: () => page.current && moveInCatchup(page.current, -1),
@@ -293,10 +294,13 @@ function Choices<Value extends string>({ name, legend, value, options, onChange 
         <label key={option.value} class="filter-choice" title={option.title}>
           <input
             type="radio"
-            name={`catchup-${name}`}
+            // The arrows scroll the page, so the tab key must reach each choice.
+            name={`catchup-${name}-${option.value}`}
             checked={option.value === value}
             disabled={option.disabled}
             onClick={() => onChange(option.value)}
+            // The space bar clicks only what isn't chosen yet.
+            onKeyDown={({ key }) => key === " " && option.value === value && onChange(value)}
           />
           {option.label}
           {option.count !== undefined && <span class="count">{formatCount(option.count)}</span>}

@@ -136,18 +136,21 @@ function Sorting({ query, sorting, onSortingChange }: YearResultsProps) {
       {SORTS.filter(({ needs }) => !needs || needs === (query ? "query" : "month")).map(
         ({ key, label, order }) => {
           const isChosen = sorting.key === key;
+          const choose = () => {
+            if (!isChosen) onSortingChange({ key, order });
+            else if (key !== "relevance") {
+              onSortingChange({ key, order: sorting.order === "asc" ? "desc" : "asc" });
+            }
+          };
           return (
             <label key={key}>
               <input
                 type="radio"
                 name="year-sort"
                 checked={isChosen}
-                onClick={() => {
-                  if (!isChosen) onSortingChange({ key, order });
-                  else if (key !== "relevance") {
-                    onSortingChange({ key, order: sorting.order === "asc" ? "desc" : "asc" });
-                  }
-                }}
+                onClick={choose}
+                // The space bar clicks only what isn't chosen yet.
+                onKeyDown={({ key: pressed }) => pressed === " " && isChosen && choose()}
               />
               {label}
               {isChosen && key !== "relevance" && arrow}
