@@ -15,6 +15,9 @@ export function ignoreNoAnswer(error: unknown): undefined {
   if (!(error instanceof NoAnswerError)) throw error;
 }
 
+/** So long one that is found waits for newer versions. Many people list relays that have been dead for years. */
+const FOUND_TIME_LIMIT_MS = 3000;
+
 export interface Question {
   urls: string[];
   filters: Filter[];
@@ -32,8 +35,8 @@ export interface Question {
 }
 
 /**
- * Asks the relays for the newest event of each key. One that is found counts once half of the relays have answered,
- * unless all are waited for; one that isn't, when all are done: null, or a failure when no relay answered.
+ * Asks the relays for the newest event of each key. One that is found counts once half of the relays have answered, or
+ * after a while, unless all are waited for; one that isn't, when all are done: null, or a failure when no relay answered.
  */
 export function lookUp(
   subscribe: Subscriptions["subscribe"],
@@ -46,7 +49,8 @@ export function lookUp(
   >();
   const relayCount = new Set(urls).size;
   let answerCount = 0;
-  const isEnough = () => isFinal || (!isThorough && answerCount >= relayCount / 2);
+  let isLate = false;
+  const isEnough = () => isFinal || (!isThorough && (isLate || answerCount >= relayCount / 2));
 
   const results = new Map(
     keys.map((key) => [
@@ -60,7 +64,17 @@ export function lookUp(
     settlers.delete(key);
   }
 
+  function settleFound(): void {
+    if (isEnough()) for (const [key, event] of found) settle(key, event);
+  }
+
+  const timer = setTimeout(() => {
+    isLate = true;
+    settleFound();
+  }, FOUND_TIME_LIMIT_MS);
+
   function finish(): void {
+    clearTimeout(timer);
     subscription.close();
     for (const [key, event] of found) settle(key, event);
     for (const { resolve, reject } of settlers.values()) {
@@ -83,7 +97,7 @@ export function lookUp(
     onanswer: (url) => {
       onanswer?.(url);
       answerCount += 1;
-      if (isEnough()) for (const [key, event] of found) settle(key, event);
+      settleFound();
     },
     oneose: (areAllDone) => areAllDone && finish(),
     onAllClose: finish,

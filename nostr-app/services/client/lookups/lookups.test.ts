@@ -115,6 +115,21 @@ describe("relay lists", () => {
     expect(await peek(forged)).toMatchObject({ write: DEFAULTS });
   });
 
+  test("that one relay has are there soon, although all others are dead", async () => {
+    const { last, fetchRelayList } = setUp();
+    vi.spyOn(localStorageService, "getDefaultRelayUrls").mockReturnValue([
+      ...DEFAULTS,
+      "wss://three.example/",
+    ]);
+    const list = fetchRelayList(ALICE);
+    await settle();
+    last().send(createFakeEvent({ kind: 10002, pubkey: ALICE, tags: [["r", "wss://alice.example"]] }));
+    last().answer();
+    expect(await peek(list)).toBe("pending");
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(await peek(list)).toMatchObject({ write: ["wss://alice.example/"] });
+  });
+
   test("hold up nobody who only reads", async () => {
     const { last, fetchRelayList } = setUp();
     const [reading, writing] = [fetchRelayList(ALICE, 3000), fetchRelayList(ALICE)];
