@@ -1,6 +1,6 @@
 import { ExternalLink as LinkIcon } from "lucide-react";
 import type { NostrEvent } from "nostr-tools/core";
-import { type ComponentProps, type ReactNode, useMemo, useRef } from "react";
+import { type ComponentProps, useMemo, useRef } from "react";
 import { useComposer } from "../../providers/contexts/ComposerContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { useTranslatedEvent } from "../../providers/hooks/useTranslatedEvent.ts";
@@ -17,11 +17,6 @@ import { MarkdownDocument } from "../markdown/MarkdownDocument.tsx";
 import { ImageWithLightbox } from "../media/pictures/ImageWithLightbox.tsx";
 import { TopicLinks } from "./TopicLinks.tsx";
 import "./LongFormArticle.css";
-
-/** Blocks may hold cards of notes, which can't stand in a paragraph of the page's own. */
-const Paragraph = ({ children }: { children?: ReactNode }) => (
-  <div className="article-paragraph">{children}</div>
-);
 
 function ArticleLink({ href, children }: ComponentProps<"a">) {
   if (!href) return children;
@@ -45,7 +40,6 @@ function ArticleLink({ href, children }: ComponentProps<"a">) {
 const createComponents = (pubkey: string) => ({
   nostr: EmbeddedNostrReference,
   a: ArticleLink,
-  p: Paragraph,
   img: ({ src = "" }: ComponentProps<"img">) => <ImageWithLightbox image={{ url: String(src), pubkey }} />,
 });
 

@@ -15,10 +15,6 @@ import { getCodePath } from "./getCodePath.ts";
 import { isolateNoteReferenceLines } from "./isolateNoteReferenceLines.ts";
 import { MarkdownDocument } from "./MarkdownDocument.tsx";
 
-/** Blocks may hold cards of notes, which can't stand in a paragraph of the page's own. */
-const Paragraph = ({ children }: { children?: ReactNode }) => (
-  <div className="markdown-paragraph">{children}</div>
-);
 const Heading = ({ children }: { children?: ReactNode }) => (
   <div className="markdown-paragraph markdown-heading">{children}</div>
 );
@@ -50,7 +46,6 @@ function createComponents(emojiInfos: EmojiInfo[], pubkey: string | undefined) {
     img: ({ src = "" }: ComponentProps<"img">) => (
       <ImageWithLightbox image={{ url: String(src), ...(pubkey && { pubkey }) }} />
     ),
-    p: Paragraph,
     h1: Heading,
     h2: Heading,
     h3: Heading,

@@ -78,6 +78,11 @@ function Blocks({ slices, components }: BlocksProps) {
   );
 }
 
+/** Blocks may hold cards of notes, which can't stand in a paragraph of the page's own. */
+const Paragraph = ({ children }: { children?: ReactNode }) => (
+  <div className="markdown-paragraph">{children}</div>
+);
+
 /** A table wider than the text scrolls by itself. */
 const Table = ({ children }: { children?: ReactNode }) => (
   <div className="markdown-table">
@@ -96,7 +101,7 @@ const BlockSlice = memo(function BlockSlice({
     Fragment,
     jsx,
     jsxs,
-    components: { table: Table, ...components },
+    components: { p: Paragraph, table: Table, ...components },
     ignoreInvalidStyle: true,
   });
 });
