@@ -15,6 +15,7 @@ export const dmService = createDmService({
   database: indexedDbService,
   storage: localStorageService,
   encryptionKeys: encryptionKeyService,
+  channel: new BroadcastChannel("corvane:messages"),
 });
 
 registerDmServices({ dmService, encryptionKeyService });

@@ -19,6 +19,8 @@ export interface DmDeviceOptions {
   /** What an earlier start has left. */
   device?: TestDevice;
   database?: ReturnType<typeof createTestClient>["database"];
+  /** To other tabs of the device. */
+  channel?: BroadcastChannel;
 }
 
 /** Somebody's device with the services for private messages, as after a start of the client. */
@@ -28,6 +30,7 @@ export async function startDmDevice({
   defaultRelays = relays,
   device = createTestDevice(),
   database,
+  channel,
 }: DmDeviceOptions) {
   const test = createTestClient(defaultRelays);
   test.client.signer = person.signer;
@@ -42,8 +45,12 @@ export async function startDmDevice({
     storage,
     encryptionKeys,
     retryAfterMs: 200,
+    ...(channel && { channel }),
   });
-  onTestFinished(() => dms.destroy());
+  onTestFinished(() => {
+    dms.destroy();
+    channel?.close();
+  });
   const { pubkey } = person;
   return {
     ...test,

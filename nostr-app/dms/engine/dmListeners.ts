@@ -22,8 +22,11 @@ type NoticeName = keyof DmNotices;
 
 export type DmListeners = ReturnType<typeof createDmListeners>;
 
+/** Reaches the engines of other tabs, which show the same stored messages. */
+export type DmChannel = Pick<BroadcastChannel, "postMessage" | "addEventListener">;
+
 /** Whom the engine tells what. Listeners are called at once, in the order in which they came. */
-export function createDmListeners() {
+export function createDmListeners(channel?: DmChannel) {
   const sets: { [Name in NoticeName]: Set<(...notice: DmNotices[Name]) => void> } = {
     newMessage: new Set(),
     newReaction: new Set(),
@@ -41,16 +44,22 @@ export function createDmListeners() {
       return () => void sets[name].delete(listener);
     };
 
+  function tellHere<Name extends NoticeName>(name: Name, ...notice: DmNotices[Name]): void {
+    for (const listener of [...sets[name]]) {
+      try {
+        listener(...notice);
+      } catch (error) {
+        // A screen's fault must not cost a message.
+        console.error("[DM] a listener has failed:", error);
+      }
+    }
+  }
+  channel?.addEventListener("message", () => tellHere("dataChanged"));
+
   return {
     tell<Name extends NoticeName>(name: Name, ...notice: DmNotices[Name]): void {
-      for (const listener of [...sets[name]]) {
-        try {
-          listener(...notice);
-        } catch (error) {
-          // A screen's fault must not cost a message.
-          console.error("[DM] a listener has failed:", error);
-        }
-      }
+      tellHere(name, ...notice);
+      if (name === "dataChanged") channel?.postMessage(name);
     },
     forgetAll(): void {
       for (const set of Object.values(sets)) set.clear();

@@ -74,6 +74,21 @@ describe("two devices of one account and a peer", () => {
     await expect.poll(() => heard).toHaveBeenCalledTimes(2);
   });
 
+  test("what is read in one tab is read in the other", async () => {
+    const relays = [getTestRelay("dm-read-tabs")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "one");
+    await expect.poll(() => getUnread(bo, ada)).toBe(1);
+    const name = crypto.randomUUID();
+    const openTab = () => startDmDevice({ ...bo, channel: new BroadcastChannel(name) });
+    const [reading, other] = await Promise.all([openTab(), openTab()]);
+    const counts: (number | undefined)[] = [];
+    other.dms.onDataChanged(async () => counts.push(await getUnread(other, ada)));
+    await reading.dms.markConversationAsRead(bo.pubkey, ada.pubkey);
+    await expect.poll(() => counts).toEqual([0]);
+  });
+
   test("a message that one tab is sending is never unsent in another, and goes out once", async () => {
     const relays = [getTestRelay("dm-sending-tabs")];
     const ada = await startReadyDevice(relays);
@@ -122,6 +137,20 @@ describe("two devices of one account and a peer", () => {
     );
     await later.dms.resendMessage(sent.id);
     expect(await next[0]?.stored({ kinds: [1059] })).toHaveLength(2);
+  });
+
+  test("what was written without a network goes out when it is back", async () => {
+    const relays = [getTestRelay("dm-tunnel")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    const isOnline = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
+    await relays[0]?.behave({ refusesEvents: "error: no way out" });
+    const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "nearly there");
+    await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("failed");
+    await relays[0]?.behave({ refusesEvents: null });
+    isOnline.mockReturnValue(true);
+    window.dispatchEvent(new Event("online"));
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["nearly there"]);
   });
 
   test("a deleted conversation stays deleted through sync and restart, until somebody writes again", async () => {

@@ -20,8 +20,8 @@ const RETRY_AFTER_MS = 60_000;
 export type DmService = ReturnType<typeof createDmService>;
 
 /** The private messages of the current account: fetches, opens, stores and sends them. */
-export function createDmService({ retryAfterMs = RETRY_AFTER_MS, ...deps }: DmServiceDeps) {
-  const listeners = createDmListeners();
+export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...deps }: DmServiceDeps) {
+  const listeners = createDmListeners(channel);
   const state: Engine["state"] = { account: null, run: null };
   const engine: Engine = { ...deps, retryAfterMs, listeners, state };
   const { database, storage, encryptionKeys } = deps;

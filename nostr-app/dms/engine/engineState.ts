@@ -3,7 +3,7 @@ import type { ClientService } from "../../services/client/clientService.ts";
 import type { IndexedDbService } from "../../services/database/indexedDbService.ts";
 import type { LocalStorageService } from "../../services/settings/localStorageService.ts";
 import type { EncryptionKeyService } from "../keys/encryptionKeyService.ts";
-import type { DmListeners } from "./dmListeners.ts";
+import type { DmChannel, DmListeners } from "./dmListeners.ts";
 
 export interface DmServiceDeps {
   client: ClientService;
@@ -12,6 +12,7 @@ export interface DmServiceDeps {
   encryptionKeys: EncryptionKeyService;
   /** Milliseconds: a relay that was silent is asked again after these, and all of them at most so often. */
   retryAfterMs?: number;
+  channel?: DmChannel;
 }
 
 /** One start of the engine, for one account and key. Whoever waits asks afterwards whether `signal` has ended it. */
@@ -32,7 +33,7 @@ export interface EngineState {
   run: EngineRun | null;
 }
 
-export interface Engine extends Required<DmServiceDeps> {
+export interface Engine extends Required<Omit<DmServiceDeps, "channel">> {
   state: EngineState;
   listeners: DmListeners;
 }

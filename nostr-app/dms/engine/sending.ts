@@ -6,6 +6,7 @@ import type { DmMessage } from "../../services/database/records.ts";
 import { getTagValues } from "../../services/events/tags.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
 import { isTurnTaken, runInTurn } from "../../services/util/runInTurn.ts";
+import { untilOnline } from "../../services/util/untilOnline.ts";
 import { type GiftWraps, giftWrapService } from "../wraps/giftWrapService.ts";
 import { askAnew } from "./askAnew.ts";
 import type { Conversations } from "./conversations.ts";
@@ -43,7 +44,7 @@ export interface SendingDeps {
 /** Messages, files and reactions that the account sends. */
 export function createSending(deps: SendingDeps) {
   const { engine, saved, conversations, getRecipientEncryptionPubkey } = deps;
-  const { client, database, listeners, encryptionKeys, state } = engine;
+  const { client, database, listeners, encryptionKeys, state, retryAfterMs } = engine;
   const sendingStatuses = new BoundedMap<string, SendingStatus>({ maxSize: 1000 });
   /** The same wraps go out again after a failure, so that no relay has a message twice. */
   const pendingPublishData = new BoundedMap<string, GiftWraps>({ maxSize: 100 });
@@ -164,6 +165,21 @@ export function createSending(deps: SendingDeps) {
     }
   }
 
+  async function resendMessage(id: string): Promise<void> {
+    const message = await database.getDmMessageById(id);
+    if (message) await deliverMessage(message, true);
+  }
+
+  /** Nobody should have to look for what was written in a tunnel. */
+  async function resendWhenOnline(id: string): Promise<void> {
+    const { run } = state;
+    while (run && !run.signal.aborted && !navigator.onLine) await untilOnline(retryAfterMs, run.signal);
+    if (!run || run.signal.aborted || sendingStatuses.get(id) !== "failed") return;
+    await resendMessage(id).catch((error: unknown) =>
+      console.error("[DM] a message to send could not be read:", error),
+    );
+  }
+
   async function deliverMessage(message: DmMessage, isAgain = false): Promise<void> {
     const { id } = message;
     if (delivering.has(id)) return;
@@ -179,7 +195,7 @@ export function createSending(deps: SendingDeps) {
       setStatus(id, isSent ? "sent" : "failed");
       if (isSent) {
         setTimeout(() => sendingStatuses.get(id) === "sent" && setStatus(id, undefined), SENT_SHOWN_MS);
-      }
+      } else if (!navigator.onLine) void resendWhenOnline(id);
     } catch (error) {
       console.error("[DM] a message to send could not be read:", error);
       setStatus(id, "failed");
@@ -220,6 +236,7 @@ export function createSending(deps: SendingDeps) {
 
   return {
     sendRumor,
+    resendMessage,
     getSendingStatus: (id: string): SendingStatus | undefined => sendingStatuses.get(id),
 
     sendMessage(
@@ -292,11 +309,6 @@ export function createSending(deps: SendingDeps) {
       listeners.tell("newReaction", reaction);
       await publishToBoth(sender, recipient, wraps, signer, { isStrict: false });
       return reaction;
-    },
-
-    async resendMessage(id: string): Promise<void> {
-      const message = await database.getDmMessageById(id);
-      if (message) await deliverMessage(message, true);
     },
 
     /** Finds out about messages that an earlier page has left unsent, or that another tab is sending. */
