@@ -91,6 +91,13 @@ function useKeyRequest(onComplete: () => void) {
     };
   }, [pubkey, request, end, getOnComplete]);
 
+  const hasFailed = phase.name === "error";
+  useEffect(() => {
+    if (!hasFailed) return;
+    window.addEventListener("online", request);
+    return () => window.removeEventListener("online", request);
+  }, [hasFailed, request]);
+
   return { phase, request };
 }
 

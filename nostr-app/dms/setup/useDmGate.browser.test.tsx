@@ -5,7 +5,7 @@ import { renderHook } from "vitest-browser-react";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { createPerson } from "../../services/client/testClient.ts";
-import { clientService, localStorageService } from "../../services/singletons.ts";
+import { clientService, indexedDbService, localStorageService } from "../../services/singletons.ts";
 import { PrimaryPageContext } from "../../ui/navigation/PrimaryPageContext.ts";
 import { dmService, encryptionKeyService } from "../services.ts";
 import { publishDmRelays, type TestPerson } from "../testDevices.ts";
@@ -85,6 +85,15 @@ test("relays that nobody could tell of at first need not be chosen again", async
   await relay.behave({ refusesConnections: false });
   window.dispatchEvent(new Event("online"));
   await vi.waitFor(() => expect(get().state).toBe("need_encryption_key"), { timeout: 20_000 });
+});
+
+test("relays that another device has chosen since count", async () => {
+  const { relay, logIn, get } = await openGate("gate-stored-relays");
+  const person = createPerson();
+  await indexedDbService.putNullReplaceableEvent(person.pubkey, 10050);
+  await publishDmRelays(person, [relay]);
+  logIn(person);
+  await vi.waitFor(() => expect(get().state).toBe("need_encryption_key"));
 });
 
 test("a reset that nobody hears of leaves the old key at work", async () => {

@@ -117,12 +117,13 @@ export function useDmGate() {
     if (state !== "need_relays" || !isShown || !pubkey) return;
     const left = new AbortController();
     const { signal } = left;
-    // Perhaps nobody could tell which relays the account has. What is typed meanwhile stays.
+    // Perhaps nobody could tell which relays the account has, or another device has chosen them since. What is typed
+    // meanwhile stays.
     async function lookAgain(owner: string) {
       while (!signal.aborted) {
-        await untilOnline(LOOK_AGAIN_MS, signal);
-        const support = signal.aborted ? null : await dmService.checkDmSupport(owner).catch(() => null);
+        const support = await dmService.checkDmSupport(owner, true).catch(() => null);
         if (support?.hasDmRelays && !signal.aborted) return check();
+        await untilOnline(LOOK_AGAIN_MS, signal);
       }
     }
     void lookAgain(pubkey);
