@@ -122,6 +122,15 @@ describe("a zap", () => {
       "Failed to create invoice",
     ],
     [
+      "that never comes",
+      () => {
+        server.answer = () => {
+          throw new TypeError("Failed to fetch");
+        };
+      },
+      "Failed to create invoice",
+    ],
+    [
       "refused",
       () => {
         server.answer = () => ({ status: "ERROR", reason: "Too little" });

@@ -43,6 +43,20 @@ interface ZapOrder {
   senderRelays: Pick<RelayList, "write">;
 }
 
+/** Whatever keeps a server from answering, the user only learns that there is no invoice. */
+async function askForInvoice(
+  callback: string,
+  parameters: [name: string, value: string][],
+): Promise<unknown> {
+  try {
+    const url = new URL(callback);
+    for (const [name, value] of parameters) url.searchParams.append(name, value);
+    return await fetchJson(url);
+  } catch (error) {
+    throw new Error(NO_INVOICE, { cause: error });
+  }
+}
+
 export type LightningService = ReturnType<typeof createLightningService>;
 
 /** All payments of this client. */
@@ -66,11 +80,11 @@ export function createLightningService({ client, device, loadKit }: LightningSer
       : makeZapRequest({ ...terms, pubkey: recipient });
     const request = await signEventWith(signer, draft);
 
-    const url = new URL(callback);
-    url.searchParams.append("amount", String(milliSats));
-    url.searchParams.append("nostr", JSON.stringify(request));
-    url.searchParams.append("lnurl", lnurl);
-    const answer = await fetchJson(url);
+    const answer = await askForInvoice(callback, [
+      ["amount", String(milliSats)],
+      ["nostr", JSON.stringify(request)],
+      ["lnurl", lnurl],
+    ]);
     if (Object(answer).error === true) throw new Error(readText(answer, "message") || NO_INVOICE);
     const pr = readText(answer, "pr");
     if (!pr) throw new Error(readText(answer, "reason") || NO_INVOICE);
