@@ -58,7 +58,11 @@ test.each([
 });
 
 test("what the answer lacks stays as it was", async () => {
-  const event = createFakeEvent({ kind: 1068, content: "which?", tags: [["option", "0", "left"]] });
+  const options = [
+    ["option", "0", "left"],
+    ["option", "constructor", "right"],
+  ];
+  const event = createFakeEvent({ kind: 1068, content: "which?", tags: options });
   const answer = "=== question ===\nwelche?\n=== question ===";
   expect(await translateEventTexts(event, async () => answer)).toEqual({ ...event, content: "welche?" });
   expect(await translateEventTexts(createFakeEvent({ content: "x" }), async () => "")).toBeUndefined();

@@ -3,6 +3,7 @@ import { Highlights, LongFormArticle } from "nostr-tools/kinds";
 import { AdditionalKind } from "../constants/kinds.ts";
 import { parsePoll } from "../events/polls.ts";
 import { getFirstTagValue } from "../events/tags.ts";
+import { readText } from "../util/readText.ts";
 import {
   packTranslationSections,
   type TranslationSections,
@@ -27,11 +28,13 @@ const TEXT_TAGS: Readonly<Record<number, readonly string[]>> = {
 function listSections(event: NostrEvent, contentSection: string): TranslationSections {
   const tagSections = (TEXT_TAGS[event.kind] ?? []).map((name) => [name, getFirstTagValue(event, name)]);
   const options = event.kind === AdditionalKind.POLL ? (parsePoll(event)?.options ?? []) : [];
-  return Object.fromEntries([
-    [contentSection, event.content],
-    ...tagSections,
-    ...options.map(({ id, label }) => [id, label]),
-  ]);
+  const optionSections = options.map(({ id, label }) => [id, label]);
+  const content = [contentSection, event.content];
+  // In the order in which people read them: whoever translates learns first what it is about.
+  const isTitled = event.kind === LongFormArticle;
+  return Object.fromEntries(
+    isTitled ? [...tagSections, content] : [content, ...tagSections, ...optionSections],
+  );
 }
 
 /**
@@ -54,8 +57,8 @@ export async function translateEventTexts(
   const tags = event.tags.map((tag) => {
     const [name = "", value = "", ...rest] = tag;
     if (textTags.includes(name) && others[name]) return [name, others[name], ...rest];
-    const isOption = event.kind === AdditionalKind.POLL && name === "option";
-    return isOption && others[value] ? [name, value, others[value]] : tag;
+    const label = event.kind === AdditionalKind.POLL && name === "option" && readText(others, value);
+    return label ? [name, value, label] : tag;
   });
   return { ...event, tags, content: content || event.content };
 }
