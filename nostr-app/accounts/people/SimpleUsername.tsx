@@ -18,22 +18,28 @@ export interface UsernameProps {
 
 /** Somebody's name as text. */
 export function SimpleUsername({ userId, ...props }: UsernameProps) {
-  const { profile } = useFetchProfile(userId);
-  return <UsernameText profile={profile} {...props} />;
+  const { profile, isFetching } = useFetchProfile(userId);
+  return <UsernameText profile={profile} isFetching={isFetching} {...props} />;
 }
 
-/** The name, or the room that it will take. */
+interface UsernameTextProps extends Omit<UsernameProps, "userId"> {
+  profile: Profile | null;
+  isFetching?: boolean;
+}
+
+/** The name, or the room that it will take. Nothing when what should be somebody's key is none. */
 export function UsernameText({
   profile,
+  isFetching = false,
   showAt = false,
   className,
   skeletonClassName,
   withoutSkeleton = false,
-}: Omit<UsernameProps, "userId"> & { profile: Profile | null }) {
+}: UsernameTextProps) {
   if (profile) {
     const { username, emojis } = profile;
     return <EmojifiedText text={showAt ? `@${username}` : username} emojis={emojis} className={className} />;
   }
-  if (withoutSkeleton) return null;
+  if (!isFetching || withoutSkeleton) return null;
   return <Skeleton className={joinClasses("simple-username-skeleton", skeletonClassName)} />;
 }

@@ -8,8 +8,8 @@ import "./Username.css";
 
 /** Somebody's name as a link to the profile, which a pointer resting on it shows in short. */
 export function Username({ userId, className, ...props }: UsernameProps) {
-  const { profile } = useFetchProfile(userId);
-  const name = <UsernameText profile={profile} {...props} />;
+  const { profile, isFetching } = useFetchProfile(userId);
+  const name = <UsernameText profile={profile} isFetching={isFetching} {...props} />;
   if (!profile) return name;
   return (
     <ProfileHoverCard userId={userId}>

@@ -1,4 +1,5 @@
 import { BadgeAlert, BadgeCheck } from "lucide-react";
+import type { MouseEvent } from "react";
 import { useFetchNip05 } from "../../providers/hooks/useFetchNip05.ts";
 import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
 import { toNoteList } from "../../services/links.ts";
@@ -26,8 +27,11 @@ export function Nip05({ pubkey, append, isPlain = false }: Nip05Props) {
   if (!profile?.nip05 || !nip05Name || !nip05Domain) return null;
 
   const link = { className: "nip05-domain", "data-verified": nip05IsVerified || undefined };
+  /** Presses beside the link miss it; they don't mean the card around it. Where nothing is a link, they do. */
+  const handleClick = isPlain ? undefined : (event: MouseEvent) => event.stopPropagation();
   const address = (
-    <span className="nip05" dir="ltr">
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: it only keeps presses from the card around it
+    <span className="nip05" dir="ltr" onClick={handleClick}>
       {nip05Name !== ROOT_NAME && <span className="nip05-name">@{nip05Name}</span>}
       {nip05IsVerified ? (
         <Favicon domain={nip05Domain} fallback={<BadgeCheck className="nip05-verified" aria-hidden />} />
@@ -37,11 +41,7 @@ export function Nip05({ pubkey, append, isPlain = false }: Nip05Props) {
       {isPlain ? (
         <span {...link}>{nip05Domain}</span>
       ) : (
-        <SecondaryPageLink
-          {...link}
-          to={toNoteList({ domain: nip05Domain })}
-          onClick={(event) => event.stopPropagation()}
-        >
+        <SecondaryPageLink {...link} to={toNoteList({ domain: nip05Domain })}>
           {nip05Domain}
         </SecondaryPageLink>
       )}
