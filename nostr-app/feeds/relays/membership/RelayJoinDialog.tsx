@@ -1,4 +1,5 @@
 import { type FormEvent, useId, useState } from "react";
+import { useScreenSize } from "../../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import type { RelayInfoRecord } from "../../../services/database/records.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
@@ -17,10 +18,16 @@ interface RelayJoinDialogProps extends RelayDialogState {
 /** Takes the code of somebody who belongs to the relay. */
 export function RelayJoinDialog({ relayInfo, membership, open, onOpenChange }: RelayJoinDialogProps) {
   const t = useMessages();
+  const { isSmallScreen } = useScreenSize();
   const id = useId();
   const [code, setCode] = useState("");
   const { join, isSending } = useJoinRequest(relayInfo.url, membership);
 
+  /** A drawer closes at a slip of the finger, and then keeps what was typed. */
+  function handleCancel() {
+    if (!isSmallScreen) setCode("");
+    onOpenChange(false);
+  }
   async function handleSubmit(event: FormEvent) {
     event.preventDefault();
     // The code stays where it is until it was accepted.
@@ -51,7 +58,7 @@ export function RelayJoinDialog({ relayInfo, membership, open, onOpenChange }: R
           <p className="relay-dialog-note">{t("You can get an invite code from a relay member.")}</p>
         </FormItem>
         <DialogFooter>
-          <Button variant="secondary" onClick={() => onOpenChange(false)}>
+          <Button variant="secondary" onClick={handleCancel}>
             {t("Cancel")}
           </Button>
           <Button type="submit" disabled={isSending || code.trim() === ""}>
