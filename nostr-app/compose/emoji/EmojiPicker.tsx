@@ -1,9 +1,10 @@
+import { useAtomValue } from "jotai";
 import { Search, Smile, Sticker } from "lucide-react";
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { useEmojiCollections } from "../../providers/hooks/useEmojiCollections.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { type CatalogEmoji, searchNativeEmojis } from "../../services/emoji/emojiCatalog.ts";
-import type { EmojiPack } from "../../services/emoji/emojiCollectionsAtom.ts";
+import { type EmojiPack, emojiCollectionsAtom } from "../../services/emoji/emojiCollectionsAtom.ts";
 import { recentEmojiStore } from "../../services/emoji/recentEmojiStore.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import { emojiService } from "../../services/singletons.ts";
@@ -44,15 +45,18 @@ function useEmojiSearch(query: string): FoundEmojis {
   return query ? found : NOTHING_FOUND;
 }
 
+const readRecentEmojis = () =>
+  recentEmojiStore
+    .getRecent(MAX_RECENT)
+    .filter((emoji) => typeof emoji === "string" || emojiService.isOwnEmoji(emoji));
+
 /** Those used most, without custom ones that the user has no more. */
 function useRecentEmojis(): [emojis: (string | EmojiInfo)[], readAgain: () => void] {
-  const read = () =>
-    recentEmojiStore
-      .getRecent(MAX_RECENT)
-      .filter((emoji) => typeof emoji === "string" || emojiService.isOwnEmoji(emoji));
-  const [emojis, setEmojis] = useState(read);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it reads from the store alone
-  const readAgain = useCallback(() => setEmojis(read()), []);
+  const [emojis, setEmojis] = useState(readRecentEmojis);
+  const collections = useAtomValue(emojiCollectionsAtom);
+  const readAgain = useCallback(() => setEmojis(readRecentEmojis()), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what belongs to the user changes with them
+  useEffect(readAgain, [collections]);
   useEffect(() => recentEmojiStore.subscribe(readAgain), [readAgain]);
   return [emojis, readAgain];
 }

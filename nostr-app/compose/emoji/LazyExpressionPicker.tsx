@@ -1,5 +1,6 @@
 import { Suspense } from "react";
 import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
+import { Spinner } from "../../ui/Spinner.tsx";
 import type { ExpressionPickerProps } from "./ExpressionPicker.tsx";
 import "./ExpressionPicker.css";
 
@@ -9,7 +10,13 @@ const ExpressionPicker = lazyPage<ExpressionPickerProps>(
 
 /** For places from which the first notes must not wait for its code. */
 export const LazyExpressionPicker = (props: ExpressionPickerProps) => (
-  <Suspense fallback={<div className="expression-picker" aria-busy />}>
+  <Suspense
+    fallback={
+      <div className="expression-picker" aria-busy>
+        <Spinner />
+      </div>
+    }
+  >
     <ExpressionPicker {...props} />
   </Suspense>
 );
