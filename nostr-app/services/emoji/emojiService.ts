@@ -52,35 +52,45 @@ export function createEmojiService({ fetchEmojiSetEvents, recent }: EmojiService
     store.set(emojiCollectionsAtom, { standalone, packs, version: version + 1 });
   }
 
-  async function loadPacks(coordinates: string[]): Promise<{ packs: EmojiPack[]; isComplete: boolean }> {
+  /** With `isCertain` a set counts as missing only when a relay has said so. */
+  async function fetchSet(coordinate: string, isCertain: boolean): Promise<NostrEvent | null> {
+    const [known] = await fetchEmojiSetEvents([coordinate], false);
+    if (known || !isCertain) return known ?? null;
+    const [found] = await fetchEmojiSetEvents([coordinate], false, true);
+    return found ?? null;
+  }
+
+  async function loadPacks(coordinates: string[], isCertain: boolean) {
     // One by one, so that a set that can't be asked for takes no other with it.
-    const answers = await Promise.allSettled(
-      coordinates.map(async (coordinate) => (await fetchEmojiSetEvents([coordinate], false))[0]),
-    );
+    const answers = await Promise.allSettled(coordinates.map((each) => fetchSet(each, isCertain)));
     return {
       packs: answers.flatMap((answer) =>
         answer.status === "fulfilled" && answer.value ? (readPack(answer.value) ?? []) : [],
       ),
-      isComplete: answers.every(({ status }) => status === "fulfilled"),
+      isComplete: answers.every((answer) => answer.status === "fulfilled" && (isCertain || answer.value)),
     };
   }
 
   /** Takes the user's list; what was known before holds until everything is there. */
-  async function init(event: NostrEvent | null): Promise<void> {
+  async function init(event: NostrEvent | null, isCertain = false): Promise<void> {
     const { emojis, emojiSetPointers } = event
       ? parseUserEmojiList(event)
       : { emojis: [], emojiSetPointers: [] };
-    const loaded = await inits.run(() => loadPacks([...new Set(emojiSetPointers)]));
+    const loaded = await inits.run(() => loadPacks([...new Set(emojiSetPointers)], isCertain));
     if (!loaded) return;
     publish(emojis, loaded.packs);
-    if (loaded.isComplete) return;
+    // Whoever waits has all that can be had now.
+    if (!loaded.isComplete) completeLater(event);
+  }
+
+  async function completeLater(event: NostrEvent | null): Promise<void> {
     // Without a result when another list has come meanwhile.
     const isStillWanted = await inits.run(() => untilOnline(RETRY_DELAY_MS).then(() => true));
-    if (isStillWanted) await init(event);
+    if (isStillWanted) await init(event, true);
   }
 
   return {
-    init,
+    init: (event: NostrEvent | null): Promise<void> => init(event),
     getEmojiId,
 
     getEmojiById: (id: string): EmojiInfo | undefined => emojiMap.get(id) ?? externalEmojis.get(id),

@@ -59,13 +59,17 @@ export function createUserLists({ fetchReplaceableEvent, updateReplaceableEventC
     },
 
     /** One entry for each coordinate that names an emoji set; the others are left out. */
-    fetchEmojiSetEvents(coordinates: string[], isUpdated = true): Promise<(NostrEvent | null)[]> {
+    fetchEmojiSetEvents(
+      coordinates: string[],
+      isUpdated = true,
+      isDatabaseSkipped = false,
+    ): Promise<(NostrEvent | null)[]> {
       const sets = coordinates
         .map(parseCoordinate)
         .filter(({ kind, pubkey }) => kind === Emojisets && pubkey);
       return Promise.all(
         sets.map(({ kind, pubkey, identifier }) =>
-          fetchReplaceableEvent(pubkey, kind, identifier, isUpdated),
+          fetchReplaceableEvent(pubkey, kind, identifier, isUpdated, isDatabaseSkipped),
         ),
       );
     },
