@@ -25,13 +25,14 @@ const createList = (names: string[], sets: string[]) =>
 
 afterEach(() => vi.useRealTimers());
 
-/** Sets by their `d` value; those that aren't named never answer. */
+/** Sets by their `d` value. As with relays, silence is a failure only for who wants to be certain. */
 function createTestService(sets: Record<string, () => Promise<NostrEvent | null>>) {
   const recent: (string | EmojiInfo)[] = [];
   const service = createEmojiService({
-    fetchEmojiSetEvents: async ([coordinate = ""]) => [
-      (await sets[coordinate.split(":")[2] ?? ""]?.()) ?? null,
-    ],
+    async fetchEmojiSetEvents([coordinate = ""], _, isCertain = false) {
+      const asking = sets[coordinate.split(":")[2] ?? ""]?.();
+      return [(await (isCertain ? asking : asking?.catch(() => null))) ?? null];
+    },
     recent: { getRecent: () => recent },
   });
   return { service, recent };
@@ -46,8 +47,7 @@ const getNames = () => {
 test("sets stand in the list's order, and one that fails takes no other with it and is asked for again", async () => {
   vi.useFakeTimers();
   const fetchSlow = vi.fn(async () => createSet("slow", "snail"));
-  const fetchLost = vi.fn<() => Promise<NostrEvent>>().mockRejectedValueOnce(new Error("No relay answered"));
-  fetchLost.mockResolvedValue(createSet("lost", "key"));
+  const fetchLost = vi.fn<() => Promise<NostrEvent>>().mockRejectedValue(new Error("No relay answered"));
   const { service } = createTestService({
     lost: fetchLost,
     slow: () => new Promise((resolve) => setTimeout(() => resolve(fetchSlow()), 500)),
@@ -58,7 +58,12 @@ test("sets stand in the list's order, and one that fails takes no other with it 
   await vi.advanceTimersByTimeAsync(600);
   expect(getNames()).toEqual([["wave"], ["snail"], ["hare"]]);
   await vi.advanceTimersByTimeAsync(31_000);
+  fetchLost.mockResolvedValue(createSet("lost", "key"));
+  await vi.advanceTimersByTimeAsync(31_000);
   expect(getNames()).toEqual([["wave"], ["key"], ["snail"], ["hare"]]);
+  const count = fetchLost.mock.calls.length;
+  await vi.advanceTimersByTimeAsync(61_000);
+  expect(fetchLost).toHaveBeenCalledTimes(count);
 });
 
 test("while another list loads, what is being written keeps its emoji, and the newest list wins", async () => {
@@ -124,17 +129,21 @@ test("an emoji is written as keyboards write it, and has its five skin tones", (
     "👋🏾",
     "👋🏿",
   ]);
+  // Two people of one tone, though mixed ones come first.
+  expect(catalog.flat.find(({ label }) => label === "people holding hands")?.skins?.[2]).toBe("🧑🏽‍🤝‍🧑🏽");
 });
 
 test("what is used most stays in a full list, and a broken picture leaves it", () => {
   const values = new Map([["emoji-skin-tone", "7"]]);
-  const store = createRecentEmojiStore({
-    read: (key) => values.get(key) ?? null,
-    write: (key, value) => void values.set(key, value ?? ""),
-  });
+  const device = {
+    read: (key: string) => values.get(key) ?? null,
+    write: (key: string, value: string) => void values.set(key, value),
+  };
+  const [store, otherTab] = [createRecentEmojiStore(device), createRecentEmojiStore(device)];
   expect(store.getSkinTone()).toBe(0);
   const names = Array.from({ length: 30 }, (_, index) => `e${index}`);
-  for (const name of [...names, ...names, "new"]) store.add(createEmoji(name));
+  for (const name of names) store.add(createEmoji(name));
+  for (const name of [...names, "new"]) otherTab.add(createEmoji(name));
   expect(store.getRecent()).toHaveLength(30);
   expect(store.getRecent()).not.toContainEqual(createEmoji("new"));
   const listener = vi.fn();

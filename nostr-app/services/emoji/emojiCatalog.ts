@@ -53,10 +53,18 @@ interface CatalogEntry extends CatalogEmoji {
   order: number;
 }
 
+/** One variant for each tone. Pictures of two people also come in mixed tones, some of them first. */
+function readSkins(value: unknown): string[] {
+  const skins = (listOf((skin) => (isObject(skin) ? skin : undefined))(value) ?? []).toSorted(
+    (a, b) => Number(Array.isArray(a.tone)) - Number(Array.isArray(b.tone)),
+  );
+  return skins.flatMap((skin) => readText(skin, "emoji") ?? []).slice(0, SKIN_TONE_COUNT);
+}
+
 function readEntry(value: unknown): CatalogEntry | undefined {
   const [char, label] = [readText(value, "emoji"), readText(value, "annotation")];
   if (!isObject(value) || !char || !label || typeof value.group !== "number") return undefined;
-  const skins = (listOf((skin) => readText(skin, "emoji"))(value.skins) ?? []).slice(0, SKIN_TONE_COUNT);
+  const skins = readSkins(value.skins);
   return {
     hexcode: Array.from(char, (letter) => letter.codePointAt(0)?.toString(16).toUpperCase()).join("-"),
     char: normalizeChar(char),

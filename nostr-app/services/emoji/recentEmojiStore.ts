@@ -43,19 +43,15 @@ const sortMostUsedFirst = (entries: RecentEmojiEntry[]) =>
 /** How often and how lately each emoji was used on this device, and the skin tone chosen for them. */
 export function createRecentEmojiStore(device: Pick<DeviceStore, "read" | "write">) {
   const listeners = new Set<() => void>();
-  let entries: RecentEmojiEntry[] | undefined;
 
+  /** Read each time: other tabs count too. */
   function getEntries(): RecentEmojiEntry[] {
-    if (entries) return entries;
     const stored = parseJson(device.read(RECENT_EMOJIS_STORAGE_KEY));
-    entries = Array.isArray(stored) ? stored.flatMap(readEntry).slice(0, MAX_RECENT_EMOJIS) : [];
-    return entries;
+    return Array.isArray(stored) ? stored.flatMap(readEntry).slice(0, MAX_RECENT_EMOJIS) : [];
   }
 
-  function keep(changed: RecentEmojiEntry[]): void {
-    entries = changed;
+  const keep = (changed: RecentEmojiEntry[]): void =>
     device.write(RECENT_EMOJIS_STORAGE_KEY, JSON.stringify(changed));
-  }
 
   return {
     /** Those used most come first, then those used last. */
@@ -67,8 +63,9 @@ export function createRecentEmojiStore(device: Pick<DeviceStore, "read" | "write
     /** Counts one use. */
     add(emoji: string | EmojiInfo): void {
       const key = getEmojiKey(emoji);
-      const count = (getEntries().find((entry) => entry.key === key)?.count ?? 0) + 1;
-      const others = getEntries().filter((entry) => entry.key !== key);
+      const entries = getEntries();
+      const count = (entries.find((entry) => entry.key === key)?.count ?? 0) + 1;
+      const others = entries.filter((entry) => entry.key !== key);
       const changed = [...others, { key, count, lastUsedAt: Date.now(), entry: emoji }];
       keep(
         changed.length > MAX_RECENT_EMOJIS ? sortMostUsedFirst(changed).slice(0, MAX_RECENT_EMOJIS) : changed,
@@ -77,8 +74,9 @@ export function createRecentEmojiStore(device: Pick<DeviceStore, "read" | "write
 
     /** Forgets the custom emoji with this picture. */
     markBroken(url: string): void {
-      const working = getEntries().filter(({ entry }) => typeof entry === "string" || entry.url !== url);
-      if (!url || working.length === getEntries().length) return;
+      const entries = getEntries();
+      const working = entries.filter(({ entry }) => typeof entry === "string" || entry.url !== url);
+      if (!url || working.length === entries.length) return;
       keep(working);
       for (const listener of listeners) listener();
     },
