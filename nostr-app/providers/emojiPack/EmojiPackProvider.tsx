@@ -12,7 +12,15 @@ import { guardAccount } from "../guardAccount.ts";
 import { useLatest } from "../hooks/useLatest.ts";
 import { changeOwnList } from "../ownListChange.ts";
 import { showFailure } from "../showFailure.ts";
-import { addEmoji, addSet, removeEmoji, removeSet, renameEmoji, replaceEmojis } from "./emojiTags.ts";
+import {
+  addEmoji,
+  addSet,
+  isTagOfSet,
+  removeEmoji,
+  removeSet,
+  renameEmoji,
+  replaceEmojis,
+} from "./emojiTags.ts";
 
 /** Sets also hold pictures, descriptions and what other clients write. */
 const SET_TAG_NAMES = ["d", "title", "emoji"];
@@ -37,6 +45,9 @@ async function publishSet({ publish }: NostrValue, draft: DraftEvent): Promise<N
   await clientService.updateEmojiSetCache(set);
   return set;
 }
+
+const isListed = ({ userEmojiListEvent }: NostrValue, set: NostrEvent): boolean =>
+  userEmojiListEvent?.tags.some(isTagOfSet(set)) ?? false;
 
 function createActions(getNostr: () => NostrValue): Omit<EmojiPack, "emojiPackCoordinateSet"> {
   /** Whether the list was changed. */
@@ -114,8 +125,7 @@ function createActions(getNostr: () => NostrValue): Omit<EmojiPack, "emojiPackCo
           },
         });
         if (!set) return undefined;
-        await addEmojiPack(set);
-        await refreshCustomEmojis();
+        await (isListed(getNostr(), set) ? refreshCustomEmojis() : addEmojiPack(set));
         return set;
       } catch (error) {
         showFailure("Failed to edit emoji set", error);

@@ -14,7 +14,7 @@ type Tags = string[][];
 // Changes of an emoji list's tags: each gives the new ones, or nothing when the list is as wanted.
 
 const isEmojiTag = tagNameEquals("emoji");
-const isTagOfSet = (set: NostrEvent) => {
+export const isTagOfSet = (set: NostrEvent) => {
   const coordinate = getReplaceableCoordinateFromEvent(set);
   return ([name, value]: string[]) => name === "a" && value === coordinate;
 };
