@@ -58,13 +58,26 @@ function EndMarker({ onReach }: { onReach: () => void }) {
   const marker = useRef<HTMLDivElement>(null);
   const reach = useEffectEvent(onReach);
   useEffect(() => {
-    if (!marker.current) return;
-    const observer = new IntersectionObserver((entries) => entries.at(-1)?.isIntersecting && reach(), {
-      root: marker.current.parentElement,
-      rootMargin: LOADING_MARGIN,
-    });
+    const list = marker.current?.parentElement;
+    if (!marker.current || !list) return;
+    let isNear = false;
+    const look = () => {
+      if (isNear) reach();
+    };
+    const observer = new IntersectionObserver(
+      (entries) => {
+        isNear = entries.at(-1)?.isIntersecting ?? false;
+        look();
+      },
+      { root: list, rootMargin: LOADING_MARGIN },
+    );
     observer.observe(marker.current);
-    return () => observer.disconnect();
+    // After a failure somebody who scrolls on at the end tries again.
+    list.addEventListener("scroll", look, { passive: true });
+    return () => {
+      observer.disconnect();
+      list.removeEventListener("scroll", look);
+    };
   }, []);
   return <div ref={marker} className="gif-grid-end" />;
 }
@@ -81,7 +94,12 @@ function GifCell({ gif, isFavorite, onPick }: GifCellProps) {
   const favoriteLabel = t(isFavorite ? "Remove from favorites" : "Add to favorites");
   return (
     <div className="gif-cell" style={{ aspectRatio: width && height ? `${width} / ${height}` : "1" }}>
-      <button type="button" title={description || undefined} onClick={() => onPick(gif)}>
+      <button
+        type="button"
+        title={description || undefined}
+        aria-label={description ? undefined : t("GIF")}
+        onClick={() => onPick(gif)}
+      >
         <img src={url} alt={description} loading="lazy" decoding="async" draggable={false} />
       </button>
       {isAd && <span className="gif-ad">{t("Ad")}</span>}

@@ -1,4 +1,4 @@
-import { useEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react";
 import { getLanguage, listenLanguage } from "../../i18n/catalogues.ts";
 import { type GifItem, type GifSearchResult, klipyService } from "../../services/gifs/klipyService.ts";
 import { LatestRun } from "../../services/util/latestRun.ts";
@@ -19,6 +19,7 @@ export function useRemoteGifs(query: string | null | undefined) {
   const locale = useSyncExternalStore(listenLanguage, getLanguage);
   const [runs] = useState(() => new LatestRun());
   const [gifs, setGifs] = useState(NOTHING);
+  const [attempt, setAttempt] = useState(0);
 
   function fetchPage(page?: number): Promise<GifSearchResult> {
     const options = { limit: PAGE_SIZE, locale, page };
@@ -47,12 +48,12 @@ export function useRemoteGifs(query: string | null | undefined) {
       clearTimeout(timer);
       forget();
     };
-  }, [query, locale, runs]);
+  }, [query, locale, runs, attempt]);
 
   async function loadMore(): Promise<void> {
     const { nextPage } = gifs;
     if (gifs.isLoading || nextPage === undefined) return;
-    setGifs({ ...gifs, isLoading: true });
+    setGifs({ ...gifs, isLoading: true, hasFailed: false });
     try {
       const result = await runs.run(() => fetchPage(nextPage));
       if (!result) return;
@@ -61,8 +62,20 @@ export function useRemoteGifs(query: string | null | undefined) {
       setGifs({ ...NOTHING, items, nextPage: result.nextPage });
     } catch {
       // The next scroll tries again.
-      setGifs({ ...gifs, isLoading: false });
+      setGifs({ ...gifs, isLoading: false, hasFailed: true });
     }
   }
+
+  const goOn = useEffectEvent(() => {
+    if (gifs.items.length > 0) loadMore();
+    else setAttempt(attempt + 1);
+  });
+  useEffect(() => {
+    if (!gifs.hasFailed) return;
+    const listener = () => goOn();
+    window.addEventListener("online", listener);
+    return () => window.removeEventListener("online", listener);
+  }, [gifs.hasFailed]);
+
   return { ...gifs, loadMore: gifs.nextPage === undefined ? undefined : loadMore };
 }
