@@ -95,3 +95,21 @@ test("a post written without a connection waits until the user sends it again", 
   expect(await findNotes(text)).toHaveLength(1);
   await page.getByText("No drafts yet").waitFor();
 });
+
+test("GIFs go on coming after an interruption, and the one that is pressed stands in the post", async () => {
+  const page = await openClient({ account: "juno" });
+  await openEditor(page);
+  await press(page, "Emoji");
+  await page.getByRole("button", { name: "GIF", exact: true }).click();
+  await page.getByRole("button", { name: "Trending" }).click();
+  const cells = page.locator(".gif-cell");
+  await expect.poll(() => cells.count()).toBe(24);
+  const more = page.waitForEvent("requestfailed");
+  await page.context().setOffline(true);
+  await page.locator(".gif-grid").evaluate((grid) => grid.scrollTo(0, grid.scrollHeight));
+  await more;
+  await page.context().setOffline(false);
+  await expect.poll(() => cells.count()).toBeGreaterThan(24);
+  await cells.first().getByRole("button").first().click();
+  await expect.poll(() => getEditor(page).textContent()).toContain(".gif");
+});
