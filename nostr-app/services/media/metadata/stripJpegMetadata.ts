@@ -1,9 +1,14 @@
 import { type ByteRange, concatRanges, hasLetters, insertBytes, toLetters, toView } from "./byteRanges.ts";
 import { buildOrientationTiff, EXIF_HEADER, isTurned, readExifOrientation } from "./orientation.ts";
 
-const Marker = { END: 217, SCAN: 218, APP1: 225 } as const;
-/** Camera and place (APP1), content credentials (APP11), press data (APP13), comments. */
-const REMOVED_MARKERS: readonly number[] = [Marker.APP1, 235, 237, 254];
+const Marker = { END: 217, SCAN: 218, APP0: 224, APP1: 225, APP15: 239, COMMENT: 254 } as const;
+/** Without these the picture looks different: its density, colour profile and colour transform. */
+const KEPT_APP_MARKERS: readonly number[] = [Marker.APP0, 226, 238];
+
+/** Place and camera stand in APP1, but cameras of several makers name themselves in segments of their own as well. */
+const isMetadata = (marker: number): boolean =>
+  marker === Marker.COMMENT ||
+  (marker >= Marker.APP0 && marker <= Marker.APP15 && !KEPT_APP_MARKERS.includes(marker));
 
 /** Where the picture's data ends: at the next marker that is neither a padded byte nor a restart. */
 function findScanEnd(bytes: Uint8Array, start: number): number | undefined {
@@ -35,17 +40,18 @@ export function stripJpegMetadata(bytes: Uint8Array): Uint8Array<ArrayBuffer> | 
 
   while (position + 1 < bytes.length) {
     const marker = bytes[position + 1] ?? 0;
-    if (bytes[position] === 255 && marker === 255) {
+    const isMarker = bytes[position] === 255;
+    if (isMarker && marker === 255) {
       position += 1;
       continue;
     }
-    if (hasScan && marker === Marker.END) {
+    if (isMarker && hasScan && marker === Marker.END) {
       // Some phones put a second picture or a film behind the first, which name place and camera again.
       kept.push([position, position + 2]);
       break;
     }
     const end = position + 4 > bytes.length ? Number.NaN : position + 2 + view.getUint16(position + 2);
-    if (bytes[position] !== 255 || !(end >= position + 4 && end <= bytes.length)) {
+    if (!isMarker || !(end >= position + 4 && end <= bytes.length)) {
       if (!hasScan) return undefined;
       // Damaged, but there is a picture to see.
       kept.push([position, bytes.length]);
@@ -61,7 +67,7 @@ export function stripJpegMetadata(bytes: Uint8Array): Uint8Array<ArrayBuffer> | 
     if (marker === Marker.APP1 && hasLetters(bytes, position + 4, EXIF_HEADER)) {
       orientation = readExifOrientation(bytes.subarray(position + 4, end)) ?? orientation;
     }
-    if (!REMOVED_MARKERS.includes(marker)) kept.push([position, end]);
+    if (!isMetadata(marker)) kept.push([position, end]);
     position = end;
   }
   const stripped = concatRanges(bytes, kept);

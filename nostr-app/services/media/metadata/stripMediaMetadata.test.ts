@@ -74,7 +74,12 @@ const PHOTOGRAPHS: {
     write: (picture) => picture.jpeg({ progressive: true }),
     addMore: (bytes) =>
       append(
-        insertBytes(bytes, 2, createSegment(225, `http://ns.adobe.com/xap/1.0/\0${XMP}`)),
+        insertBytes(
+          insertBytes(bytes, 2, createSegment(225, `http://ns.adobe.com/xap/1.0/\0${XMP}`)),
+          2,
+          // Action cameras have a segment of their own.
+          createSegment(230, "Lantern 3000"),
+        ),
         toLetters("second-picture"),
       ),
   },
