@@ -1,5 +1,6 @@
 import { LRUCache } from "lru-cache";
 import { isValidPubkey } from "./events/userIds.ts";
+import { listenOnline } from "./util/online.ts";
 import { toReachableUrl } from "./util/practiceNames.ts";
 
 const CACHE_SIZE = 1000;
@@ -64,7 +65,7 @@ const nip05VerificationCache = new LRUCache<string, Nip05Verification>({
   },
 });
 
-globalThis.window?.addEventListener("online", () => {
+listenOnline(() => {
   for (const key of failedKeys) nip05VerificationCache.delete(key);
   failedKeys.clear();
 });

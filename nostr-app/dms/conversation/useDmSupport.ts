@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { LatestRun } from "../../services/util/latestRun.ts";
+import { listenOnline } from "../../services/util/online.ts";
 import { dmService } from "../services.ts";
 
 export type SupportState = "loading" | "supported" | "no_encryption_key" | "no_relays";
@@ -34,9 +35,7 @@ export function useDmSupport(peerPubkey: string, isCurrent: boolean) {
 
   useEffect(() => {
     if (state === "supported") return;
-    const checkAgain = () => void check(true);
-    window.addEventListener("online", checkAgain);
-    return () => window.removeEventListener("online", checkAgain);
+    return listenOnline(() => void check(true));
   }, [state, check]);
 
   // The other one may set everything up at this very moment.

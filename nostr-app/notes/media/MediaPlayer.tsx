@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { ImetaInfo } from "../../services/events/imeta.ts";
+import { listenOnline } from "../../services/util/online.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { Skeleton } from "../../ui/Skeleton.tsx";
 import { ExternalLink } from "../inline/ExternalLink.tsx";
@@ -65,7 +66,7 @@ function useMediaKind(src: string, pubkey: string | undefined, givenKind: MediaK
       if (!search.signal.aborted) setFoundKind(kind ?? "failed");
     };
     // What failed without a network is looked for again with one.
-    if (isFailed) window.addEventListener("online", start, { signal: search.signal });
+    if (isFailed) search.signal.addEventListener("abort", listenOnline(start));
     else start();
     return () => search.abort();
   }, [src, pubkey, isInsecureAllowed, toldKind, isFailed]);

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
+import { listenOnline } from "../../services/util/online.ts";
 
 interface Outcome<K, T> {
   key: K;
@@ -41,11 +42,12 @@ export function useLookup<K, T>(
       if (signal.aborted) return;
       setOutcome({ key: wantedKey, isFetching: false, ...result });
       if (result.value !== undefined && isEnough(result.value)) return;
-      const lookAgain = () => {
+      const stopListening = listenOnline(() => {
+        stopListening();
         setOutcome({ key: wantedKey, isFetching: true, error: null, value: result.value });
         look(wantedKey);
-      };
-      window.addEventListener("online", lookAgain, { once: true, signal });
+      });
+      signal.addEventListener("abort", stopListening);
     }
 
     look(key);

@@ -2,6 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { RelayInfoRecord } from "../database/records.ts";
 import { createRelayInfoService } from "./relayInfoService.ts";
 
+/** Before the modules load that listen to it. */
+const window = vi.hoisted(() => Object.assign(globalThis, { window: new EventTarget() }).window);
+
 const URL = "wss://relay.example/";
 const PUBKEY = "a".repeat(64);
 const bare = { url: URL, shortUrl: "relay.example", supported_nips: [] };
@@ -63,11 +66,8 @@ test("a stored record answers at once, and only a document takes its place", asy
 });
 
 test("a relay that could not be asked is asked again once the network is back", async () => {
-  const window = new EventTarget();
-  vi.stubGlobal("window", window);
-  fetchPage
-    .mockRejectedValueOnce(new Error("offline"))
-    .mockResolvedValueOnce(Response.json({ name: "Relay" }));
+  fetchPage.mockRejectedValueOnce(new Error("offline"));
+  fetchPage.mockImplementation(async () => Response.json({ name: "Relay" }));
   const { getRelayInfo, listenRefreshed } = setUp();
   const listener = vi.fn();
   listenRefreshed(listener);
@@ -76,8 +76,9 @@ test("a relay that could not be asked is asked again once the network is back", 
   const info = { ...bare, name: "Relay" };
   await vi.waitFor(() => expect(listener).toHaveBeenCalledWith(info));
   expect(await getRelayInfo(URL)).toEqual(info);
+  fetchPage.mockClear();
   window.dispatchEvent(new Event("online"));
-  expect(fetchPage).toHaveBeenCalledTimes(2);
+  expect(fetchPage).not.toHaveBeenCalled();
 });
 
 test("collections are fetched once, without malformed ones", async () => {

@@ -3,6 +3,7 @@ import type { IndexedDbService } from "../database/indexedDbService.ts";
 import type { RelayInfoRecord } from "../database/records.ts";
 import { fireAndForget } from "../util/fireAndForget.ts";
 import { createLoader } from "../util/loader.ts";
+import { listenOnline } from "../util/online.ts";
 import { toReachableUrl } from "../util/practiceNames.ts";
 import { createRelayInfoRecord, readRelayDocument } from "./relayDocument.ts";
 
@@ -80,7 +81,7 @@ export function createRelayInfoService(database: Pick<IndexedDbService, "getRela
     fetchDataloader.replace(url, info);
     for (const listener of listeners) listener(info);
   }
-  globalThis.window?.addEventListener("online", () => silentUrls.forEach(refresh));
+  listenOnline(() => silentUrls.forEach(refresh));
 
   async function load(url: string): Promise<RelayInfoRecord> {
     const stored = readRelayDocument(await database.getRelayInfo(url));

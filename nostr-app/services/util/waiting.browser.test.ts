@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { listenOnline } from "./online.ts";
 import { runInTurn } from "./runInTurn.ts";
 import { untilOnline } from "./untilOnline.ts";
 
@@ -42,4 +43,17 @@ test("a wait for the network ends with it, with its time, or when nobody waits a
   window.dispatchEvent(new Event("online"));
   await vi.advanceTimersByTimeAsync(0);
   expect(ended.mock.calls.flat()).toEqual(["at once", "time", "abort", "online"]);
+});
+
+test("what fails again in the first moments of a new network is tried once more", async () => {
+  vi.useFakeTimers();
+  const retry = vi.fn();
+  const stop = listenOnline(retry);
+  window.dispatchEvent(new Event("online"));
+  expect(retry).toHaveBeenCalledTimes(1);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(retry).toHaveBeenCalledTimes(2);
+  stop();
+  window.dispatchEvent(new Event("online"));
+  expect(retry).toHaveBeenCalledTimes(2);
 });

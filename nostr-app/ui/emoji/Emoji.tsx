@@ -5,6 +5,7 @@ import { emojiDetailAtom } from "../../providers/contexts/emojiDetailAtom.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { recentEmojiStore } from "../../services/emoji/recentEmojiStore.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
+import { listenOnline } from "../../services/util/online.ts";
 import { isInsecureUrl } from "../../services/util/urlTests.ts";
 import { joinClasses } from "../joinClasses.ts";
 import "./Emoji.css";
@@ -36,12 +37,10 @@ function CustomEmoji({ emoji, classNames = {}, clickable }: EmojiProps & { emoji
 
   useEffect(() => {
     if (!isBroken) return;
-    const tryAgain = () => {
+    return listenOnline(() => {
       brokenUrls.delete(url);
       setIsBroken(false);
-    };
-    window.addEventListener("online", tryAgain);
-    return () => window.removeEventListener("online", tryAgain);
+    });
   }, [isBroken, url]);
 
   function handleError() {

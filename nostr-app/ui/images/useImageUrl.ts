@@ -3,11 +3,7 @@ import { useUserPreferences } from "../../providers/contexts/UserPreferencesCont
 import { resolveImageUrl } from "../../services/resolveImageUrl.ts";
 import { imageUrlResolver } from "../../services/singletons.ts";
 import { LatestRun } from "../../services/util/latestRun.ts";
-
-let lastOnlineMs = Number.NEGATIVE_INFINITY;
-globalThis.window?.addEventListener("online", () => {
-  lastOnlineMs = performance.now();
-});
+import { hasComeOnlineSince, listenOnline } from "../../services/util/online.ts";
 
 interface ImageAddress {
   url: string | undefined;
@@ -45,9 +41,8 @@ export function useImageUrl(mediaUrl: string, pubkey?: string) {
   useEffect(() => {
     if (!error) return;
     // The network may have come back while other places were still tried.
-    if (firstFailureMs.current < lastOnlineMs) return start();
-    window.addEventListener("online", start);
-    return () => window.removeEventListener("online", start);
+    if (hasComeOnlineSince(firstFailureMs.current)) return start();
+    return listenOnline(start);
   }, [error, start]);
 
   async function handleError() {

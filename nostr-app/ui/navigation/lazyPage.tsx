@@ -1,6 +1,7 @@
 import { type ComponentType, use, useEffect, useEffectEvent, useState } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
+import { listenOnline } from "../../services/util/online.ts";
 import { Button } from "../controls/Button.tsx";
 import "./lazyPage.css";
 
@@ -44,11 +45,7 @@ function LazyPage<Props extends object>({ code, props }: { code: PageCode<Props>
 function PageFailure({ onRetry }: { onRetry: () => Promise<boolean> }) {
   const t = useMessages();
   const retry = useEffectEvent(onRetry);
-  useEffect(() => {
-    const handleOnline = () => void retry();
-    window.addEventListener("online", handleOnline);
-    return () => window.removeEventListener("online", handleOnline);
-  }, []);
+  useEffect(() => listenOnline(() => void retry()), []);
 
   async function handleRetry() {
     // Some browsers remember a module that could not be fetched; only a reload brings it then.
