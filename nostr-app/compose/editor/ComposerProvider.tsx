@@ -5,6 +5,7 @@ import {
   type PostEditorRequest,
 } from "../../providers/contexts/ComposerContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { fetchCode } from "../../services/util/fetchCode.ts";
 import { LazyExpressionPicker } from "../emoji/LazyExpressionPicker.tsx";
 import { loadComposerBody, PostEditor } from "./PostEditor.tsx";
 
@@ -17,7 +18,7 @@ function usePreparedEditor(): void {
   const isNeeded = pubkey !== null;
   useEffect(() => {
     if (!isNeeded) return;
-    const timer = setTimeout(() => loadComposerBody().catch(() => {}), PREPARATION_DELAY_MS);
+    const timer = setTimeout(() => fetchCode(loadComposerBody).catch(() => {}), PREPARATION_DELAY_MS);
     return () => clearTimeout(timer);
   }, [isNeeded]);
 }

@@ -8,6 +8,7 @@ import { TrustScoreFilterId } from "../../services/constants/policies.ts";
 import type { DmConversation } from "../../services/database/records.ts";
 import { toDm } from "../../services/links.ts";
 import { isMobileDevice } from "../../services/util/device.ts";
+import { fetchCode } from "../../services/util/fetchCode.ts";
 import { fireAndForget } from "../../services/util/fireAndForget.ts";
 import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
 import { Button } from "../../ui/controls/Button.tsx";
@@ -51,7 +52,7 @@ export function MessagesPage() {
 
   useEffect(() => {
     // Somebody will open a conversation next.
-    runWhenIdle(() => fireAndForget(() => import("../conversation/DmConversationPage.tsx")));
+    runWhenIdle(() => fireAndForget(() => fetchCode(() => import("../conversation/DmConversationPage.tsx"))));
   }, []);
 
   async function handleDelete() {
