@@ -15,6 +15,7 @@ import { encryptionKeyService } from "../services.ts";
 import { DmRelaysSetup } from "./DmRelaysSetup.tsx";
 import { Notice } from "./Notice.tsx";
 import { ResetEncryptionKeyButton } from "./ResetEncryptionKeyButton.tsx";
+import { restartEngine } from "./startEngine.ts";
 import "./EncryptionKeySync.css";
 
 /** The success stays on view for so long. */
@@ -53,6 +54,8 @@ function useKeyRequest(onComplete: () => void) {
       const stop = await encryptionKeyService.subscribeToKeyTransfer(pubkey, keypair, () => {
         if (!isCurrent()) return;
         setPhase({ name: "success" });
+        // The messages come while the success is on view.
+        restartEngine(pubkey);
         toast.success(getMessages()("Encryption key synced successfully"));
         setTimeout(() => isCurrent() && getOnComplete()(), SUCCESS_SHOWN_MS);
       });
@@ -134,6 +137,7 @@ export function EncryptionKeySync({ onComplete = () => {} }: { onComplete?: () =
       });
       if (!isStillCurrent()) return;
       toast.success(t("New encryption key generated"));
+      restartEngine(pubkey);
       onComplete();
     } catch (error) {
       console.error("Failed to generate new encryption key", error);

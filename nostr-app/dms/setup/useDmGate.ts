@@ -8,19 +8,12 @@ import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
 import { getUsableEncryptionPubkey } from "../keys/keyEvents.ts";
 import { runInKeyTurn } from "../keys/runInKeyTurn.ts";
 import { dmService, encryptionKeyService } from "../services.ts";
+import { restartEngine, startEngine } from "./startEngine.ts";
 
 const LOOK_AGAIN_MS = 60_000;
 
 export type GateState =
   "loading" | "need_login" | "need_relays" | "need_encryption_key" | "need_sync" | "ready";
-
-/** Starts the engine with the key that the device has now. The page doesn't wait for it. */
-function startEngine(pubkey: string, start: typeof dmService.init): void {
-  const keypair = encryptionKeyService.getEncryptionKeypair(pubkey);
-  if (!keypair) return;
-  start(pubkey, keypair).catch((error: unknown) => console.error("Failed to initialize DM service:", error));
-}
-const restartEngine = (pubkey: string) => startEngine(pubkey, dmService.reinitWith);
 
 async function findAnnouncedKey(pubkey: string): Promise<string | null> {
   return getUsableEncryptionPubkey(await encryptionKeyService.queryEncryptionKeyAnnouncement(pubkey));
@@ -57,7 +50,7 @@ export function useDmGate() {
     async (owner: string, step: ReturnType<typeof begin>) => {
       await runInKeyTurn(owner, async () => {
         // Another tab may have got the key: nothing has started here then.
-        if (step()) startEngine(owner, dmService.init);
+        if (step()) startEngine(owner);
       });
       const announcedPubkey = await findAnnouncedKey(owner);
       if (!step()) return;
@@ -172,8 +165,7 @@ export function useDmGate() {
     },
 
     handleSynced(): void {
-      if (!pubkey || !begin()("ready")) return;
-      restartEngine(pubkey);
+      if (pubkey && begin()("ready")) startEngine(pubkey);
     },
 
     /** Puts a new key in the place of the old one, which goes on when that fails. */
