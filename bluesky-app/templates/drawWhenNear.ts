@@ -19,7 +19,7 @@ function follow(list: ListWindow): void {
   moving.add(list);
 }
 
-/** The rows of one list, which follow one another as its children. */
+/** The rows of one list, whose groups follow one another as its children. */
 class ListWindow {
   readonly #list: Element;
   readonly #rows = new Map<Element, DrawWhenNear>();
@@ -47,7 +47,7 @@ class ListWindow {
     this.#drawn.delete(element);
   }
 
-  /** The first child that ends below this height; they stand one below the other. */
+  /** The first group that ends below this height. */
   #findFirst(top: number): number {
     const { children } = this.#list;
     let low = 0;
@@ -72,9 +72,9 @@ class ListWindow {
     const bottom = window.innerHeight + NEARNESS_PX;
     const near = new Set<Element>();
     for (let index = this.#findFirst(-NEARNESS_PX); index < this.#list.children.length; index++) {
-      const row = this.#list.children[index];
-      if (!row || row.getBoundingClientRect().top > bottom) break;
-      near.add(row);
+      const group = this.#list.children[index];
+      if (!group || group.getBoundingClientRect().top > bottom) break;
+      for (const row of group.children) near.add(row);
     }
     const leaving = [...this.#drawn]
       .filter((row) => !near.has(row) && !this.#isInUse(row))
@@ -143,7 +143,7 @@ class DrawWhenNear extends AsyncDirective {
   }
 
   #join(): void {
-    const list = this.#row?.parentElement;
+    const list = this.#row?.parentElement?.parentElement;
     if (!this.#row || !list || this.#window || !this.isConnected) return;
     this.#window = getWindow(list);
     this.#window.add(this.#row, this);
@@ -152,6 +152,6 @@ class DrawWhenNear extends AsyncDirective {
 
 /**
  * Keeps only the height of a row of a long list while it is far from the window, so that the list stays as light as at
- * its start, however far one reads. The content has to be all that the row holds.
+ * its start, however far one reads. The rows stand in groups; the content has to be all that a row holds.
  */
 export const drawWhenNear = directive(DrawWhenNear);

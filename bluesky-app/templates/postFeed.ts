@@ -3,7 +3,7 @@ import { repeat } from "lit-html/directives/repeat.js";
 import "../components/infinite-scroll-container.ts";
 import { isBlockedPost, isEmptyPost, isPostView } from "../dataHelpers.ts";
 import { linkToPost } from "../navigation.ts";
-import { classnames } from "../utils.ts";
+import { batch, classnames } from "../utils.ts";
 import type { FeedGeneratorView, FeedViewPost, Post, PostView } from "../wire.ts";
 import { drawEach } from "./drawEach.ts";
 import { drawWhenChanged } from "./drawWhenChanged.ts";
@@ -15,6 +15,8 @@ import { type PostSurroundings, type SmallPostOptions, smallPostTemplate } from 
 
 const EAGER_IMAGE_ITEM_COUNT = 5;
 const SKELETON_COUNT = 10;
+/** A change in one post moves the others of its group, and then whole groups. */
+const GROUP_SIZE = 20;
 
 export interface Feed {
   feed: FeedViewPost[];
@@ -198,13 +200,19 @@ export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
       @load-more=${loadMoreHandler(feed.cursor, onLoadMore)}
     >
       ${repeat(
-        items,
-        ({ key }) => key,
-        ({ uri, content }) => html`<div
-          class="feed-item"
-          data-post-uri=${uri}
-          data-feed-generator-uri=${feedGenerator?.uri ?? ""}
-        >${drawWhenNear(content)}</div>`,
+        batch(items, GROUP_SIZE),
+        ([first]) => first?.key,
+        (group) => html`<div>
+          ${repeat(
+            group,
+            ({ key }) => key,
+            ({ uri, content }) => html`<div
+              class="feed-item"
+              data-post-uri=${uri}
+              data-feed-generator-uri=${feedGenerator?.uri ?? ""}
+            >${drawWhenNear(content)}</div>`,
+          )}
+        </div>`,
       )}
       <div class=${classnames("feed-end", { loading: Boolean(feed.cursor) && !failure })}>
         ${failure ?? nothing}
