@@ -29,6 +29,8 @@ describe("addresses have one form", () => {
     const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
     expect(normalizeUrl("wss://")).toBe("");
     expect(warn).toHaveBeenCalledExactlyOnceWith("Invalid URL:", "wss://");
+    // In Chromium a host name may hold any words, encoded.
+    expect(normalizeUrl("wss://not%20a%20relay")).toBe("");
   });
 });
 

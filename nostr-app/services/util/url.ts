@@ -7,6 +7,8 @@ function normalize(text: string, defaultScheme: string, schemes: Record<string, 
   const address = text.trim();
   try {
     const parsed = new URL(address.includes("://") ? address : `${defaultScheme}://${address}`);
+    // Some browsers make a name of any words, with "%20" in it.
+    if (parsed.hostname.includes("%")) throw new Error("Not a host name");
     parsed.protocol = schemes[parsed.protocol] ?? parsed.protocol;
     const url = toReachableUrl(parsed);
     url.pathname = url.pathname.replace(/\/+/g, "/").replace(/\/$/, "");
