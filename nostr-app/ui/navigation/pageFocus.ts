@@ -6,12 +6,18 @@ import { createContext, type RefObject, useContext, useEffect } from "react";
  */
 export const OpenerContext = createContext<WeakRef<HTMLElement> | undefined>(undefined);
 
+/** A menu goes once something in it was chosen; what has opened it stays. */
+function leaveMenus(element: Element | null): Element | null {
+  const triggerId = element?.closest("[role=menu]")?.getAttribute("aria-labelledby");
+  return triggerId ? leaveMenus(document.getElementById(triggerId)) : element;
+}
+
 /** To be asked while the page is first drawn: what it covers loses the focus. */
 export function findOpener(): WeakRef<HTMLElement> | undefined {
   const { activeElement } = document;
-  return activeElement instanceof HTMLElement && activeElement.matches(":focus-visible")
-    ? new WeakRef(activeElement)
-    : undefined;
+  if (!activeElement?.matches(":focus-visible")) return undefined;
+  const opener = leaveMenus(activeElement);
+  return opener instanceof HTMLElement ? new WeakRef(opener) : undefined;
 }
 
 /** Leads the keyboard into a page that has opened, and when it closes back to where it was opened. */

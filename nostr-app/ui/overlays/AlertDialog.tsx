@@ -2,6 +2,7 @@ import { AlertDialog as Kit } from "radix-ui";
 import type { ComponentProps } from "react";
 import { type ButtonLook, buttonVariants } from "../controls/buttonVariants.ts";
 import { joinClasses } from "../joinClasses.ts";
+import { FocusReturn } from "./FocusReturn.tsx";
 import { OverlayFooter, OverlayHeader } from "./OverlayParts.tsx";
 import { useModalEntry } from "./useModalEntry.ts";
 import { useOpenState } from "./useOpenState.ts";
@@ -16,11 +17,14 @@ export function AlertDialog({ open, defaultOpen, onOpenChange, ...props }: Compo
 
 export const AlertDialogTrigger = Kit.Trigger;
 
-export function AlertDialogContent({ className, ...props }: ComponentProps<typeof Kit.Content>) {
+export function AlertDialogContent({ className, children, ...props }: ComponentProps<typeof Kit.Content>) {
   return (
     <Kit.Portal>
       <Kit.Overlay className="overlay" />
-      <Kit.Content className={joinClasses("dialog", className)} {...props} />
+      <Kit.Content className={joinClasses("dialog", className)} {...props}>
+        <FocusReturn />
+        {children}
+      </Kit.Content>
     </Kit.Portal>
   );
 }

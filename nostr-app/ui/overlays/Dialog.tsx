@@ -4,6 +4,7 @@ import type { ComponentProps } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Button } from "../controls/Button.tsx";
 import { joinClasses } from "../joinClasses.ts";
+import { FocusReturn } from "./FocusReturn.tsx";
 import {
   keepOpenForOtherPresses,
   keepOpenWhileComposing,
@@ -59,6 +60,7 @@ export function DialogContent({
         }}
         {...props}
       >
+        <FocusReturn />
         {children}
         {!withoutClose && (
           <Kit.Close asChild>

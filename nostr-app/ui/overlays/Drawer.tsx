@@ -3,6 +3,7 @@ import { type ComponentProps, type ReactNode, useContext, useMemo, useState } fr
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { joinClasses } from "../joinClasses.ts";
 import { DrawerContext, type DrawerDirection } from "./DrawerContext.ts";
+import { FocusReturn } from "./FocusReturn.tsx";
 import { keepOpenForOtherPresses, keepOpenWhileComposing } from "./OverlayParts.tsx";
 import { useDrawerKeyboardInset } from "./useDrawerKeyboardInset.ts";
 import { useModalEntry } from "./useModalEntry.ts";
@@ -97,6 +98,7 @@ export function DrawerContent({
         }}
         {...props}
       >
+        <FocusReturn />
         <Kit.Title className="drawer-hidden-title">{title}</Kit.Title>
         {isBottom && !hideHandle && <div className="drawer-handle" />}
         {children}

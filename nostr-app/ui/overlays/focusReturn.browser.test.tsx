@@ -1,0 +1,80 @@
+import { type ComponentProps, type ComponentType, useState } from "react";
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { DropdownMenuItem } from "../DropdownMenuItems.tsx";
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "../menus/DropdownMenu.tsx";
+import { AlertDialog, AlertDialogContent, AlertDialogTitle } from "./AlertDialog.tsx";
+import { Dialog, DialogContent, DialogTitle } from "./Dialog.tsx";
+import { Drawer, DrawerContent } from "./Drawer.tsx";
+
+type Overlay = ComponentType<Pick<ComponentProps<typeof Dialog>, "open" | "onOpenChange">>;
+
+const OVERLAYS: [name: string, Overlay][] = [
+  [
+    "dialog",
+    (props) => (
+      <Dialog {...props}>
+        <DialogContent>
+          <DialogTitle>Report</DialogTitle>
+        </DialogContent>
+      </Dialog>
+    ),
+  ],
+  [
+    "question",
+    (props) => (
+      <AlertDialog {...props}>
+        <AlertDialogContent>
+          <AlertDialogTitle>Report</AlertDialogTitle>
+          <button type="button">No</button>
+        </AlertDialogContent>
+      </AlertDialog>
+    ),
+  ],
+  [
+    "drawer",
+    ({ open = false, onOpenChange = () => {} }) => (
+      <Drawer open={open} onOpenChange={onOpenChange}>
+        <DrawerContent title="Report" />
+      </Drawer>
+    ),
+  ],
+];
+
+function Screen({ Overlay }: { Overlay: Overlay }) {
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <>
+      <button type="button" onClick={() => setIsOpen(true)}>
+        Report
+      </button>
+      <DropdownMenu>
+        <DropdownMenuTrigger>More</DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <DropdownMenuItem onSelect={() => setIsOpen(true)}>Report</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <Overlay open={isOpen} onOpenChange={setIsOpen} />
+    </>
+  );
+}
+
+test.each(OVERLAYS)("after a %s the keyboard goes on where it was", async (_, Overlay) => {
+  await render(<Screen Overlay={Overlay} />);
+  const window = page.getByRole("dialog").or(page.getByRole("alertdialog"));
+  const closeWindow = async () => {
+    await expect.element(window).toHaveAttribute("data-state", "open");
+    await userEvent.keyboard("{Escape}");
+    await expect.element(window).not.toBeInTheDocument();
+  };
+  await userEvent.keyboard("{Tab}{Enter}");
+  await closeWindow();
+  await expect.element(page.getByRole("button", { name: "Report" })).toHaveFocus();
+
+  await userEvent.keyboard("{Tab}{Enter}");
+  await expect.element(page.getByRole("menuitem")).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  await closeWindow();
+  await expect.element(page.getByRole("button", { name: "More" })).toHaveFocus();
+});
