@@ -1,16 +1,12 @@
 import { useSetAtom } from "jotai";
-import { lazy, Suspense, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
+import { AudioPlayer } from "../../notes/media/AudioPlayer.tsx";
 import {
   type BackgroundAudio,
   BackgroundAudioEvent,
   hasMiniPlayerAtom,
   mediaManager,
 } from "../../notes/media/mediaManager.ts";
-
-// Whoever sends a sound here has this code already.
-const AudioPlayer = lazy(() =>
-  import("../../notes/media/AudioPlayer.tsx").then((module) => ({ default: module.AudioPlayer })),
-);
 
 /** The mini player for a sound that goes on while people browse. */
 export function BackgroundAudioHost({ className }: { className?: string }) {
@@ -40,16 +36,14 @@ export function BackgroundAudioHost({ className }: { className?: string }) {
 
   if (!audio) return null;
   return (
-    <Suspense>
-      <AudioPlayer
-        key={startCount}
-        src={audio.src}
-        pubkey={audio.pubkey}
-        startTime={audio.time}
-        autoPlay
-        isMinimized
-        className={className}
-      />
-    </Suspense>
+    <AudioPlayer
+      key={startCount}
+      src={audio.src}
+      pubkey={audio.pubkey}
+      startTime={audio.time}
+      autoPlay
+      isMinimized
+      className={className}
+    />
   );
 }
