@@ -1,7 +1,7 @@
 import { decode } from "nostr-tools/nip19";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
 import type { Profile } from "../../services/events/profile.ts";
-import { holdsPrivateKey } from "../../services/trust/dulmereService.ts";
+import { holdsPrivateKey } from "../../services/util/privateKeys.ts";
 import { normalizeUrl } from "../../services/util/url.ts";
 import { parseNakCommand, summarizeNakFilter } from "./filterCommand.ts";
 

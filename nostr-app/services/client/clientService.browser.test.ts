@@ -1,4 +1,5 @@
-import { naddrEncode, neventEncode } from "nostr-tools/nip19";
+import { naddrEncode, neventEncode, nsecEncode } from "nostr-tools/nip19";
+import { generateSecretKey } from "nostr-tools/pure";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { findClientMessageFaults } from "../../../practice/nostr/shapes.ts";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
@@ -51,6 +52,18 @@ describe("reading", () => {
     const events = await client.query([url], { authors, kinds: [1] }, { onanswer: answered });
     expect(events.map(({ content }) => content).sort()).toEqual(["first", "last"]);
     expect(answered.mock.calls).toEqual([[url]]);
+  });
+
+  test("no relay is asked for a private key, wherever it was pasted as a search", async () => {
+    const [relay] = getRelays("client-secret", 1);
+    const url = relay?.url ?? "";
+    const { client } = createTestClient([]);
+    await client.query([url], { search: ` ${nsecEncode(generateSecretKey())}` });
+    await client.query([url], { search: "roofs" });
+    const searches = (await relay?.seen())?.map(({ message }) => JSON.stringify(message));
+    expect(searches?.filter((message) => message.includes("search"))).toEqual([
+      expect.stringContaining("roofs"),
+    ]);
   });
 
   test("an article without an identifier is not taken for another one", async () => {

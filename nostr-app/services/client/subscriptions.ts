@@ -2,6 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { type Filter, matchFilters } from "nostr-tools/filter";
 import type { RelayHandle, RelaySource, SignAuthEvent } from "../relays/relayTypes.ts";
 import { subscribeToRelays } from "../relays/subscribeToRelays.ts";
+import { holdsPrivateKey } from "../util/privateKeys.ts";
 import type { SeenEvents } from "./seenEvents.ts";
 import { type EventSigner, signEventWith } from "./signer.ts";
 
@@ -53,8 +54,8 @@ export function createSubscriptions({ pool, announcements, getSigner, trackEvent
 
   /** Each event comes once, from the relay that was first. */
   function subscribe(urls: string[], filter: Filter | Filter[], handlers: SubscribeHandlers) {
-    const relayUrls = new Set(urls);
-    const filters = [filter].flat();
+    const filters = [filter].flat().filter(({ search = "" }) => !holdsPrivateKey(search));
+    const relayUrls = new Set(filters.length > 0 ? urls : []);
     const publishedFilters = filters.filter(({ search }) => search === undefined);
     const seenIds = new Set<string>();
 

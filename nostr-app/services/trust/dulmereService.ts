@@ -7,6 +7,7 @@ import { verifyEvent } from "../relays/signatures/signatureVerifier.ts";
 import { BoundedMap } from "../util/boundedMap.ts";
 import { fireAndForget } from "../util/fireAndForget.ts";
 import { createLoader } from "../util/loader.ts";
+import { holdsPrivateKey } from "../util/privateKeys.ts";
 import { type ProxiedFetchOptions, proxiedFetch } from "../util/proxiedFetch.ts";
 
 const PUBKEYS_PER_REQUEST = 50;
@@ -14,9 +15,6 @@ const PERCENTILE_CACHE_SIZE = 5000;
 const SEARCH_CACHE_SIZE = 100;
 /** Somebody about whom nobody could be asked passes for trusted until then. */
 const UNKNOWN_FOR_MS = 60_000;
-/** A private key that was pasted into a search field must not leave the device. */
-const PRIVATE_KEY = /nsec1[a-z\d]{50,}/i;
-export const holdsPrivateKey = (text: string): boolean => PRIVATE_KEY.test(text);
 
 interface DulmereDeps {
   /** Learns a profile that is known to be genuine. */
