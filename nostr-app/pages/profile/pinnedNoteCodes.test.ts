@@ -12,7 +12,7 @@ test("of the last ten pins those of one's own notes show, each once, the last on
     ["e", createId(10)],
     ["e", createId(11), "", stranger],
     ["e", "no id"],
-    ["e", createId(12), "", pubkey],
+    ["e", createId(12), "wss://relay.example", pubkey],
     ["e", createId(12)],
     ["e"],
     ["p", stranger],
