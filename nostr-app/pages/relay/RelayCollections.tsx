@@ -16,8 +16,10 @@ export function RelayCollections() {
   const t = useMessages();
   const language = useSyncExternalStore(listenLanguage, getLanguage);
   const recommended = useMemo(() => getRelaysForLanguage(language), [language]);
-  const { value: collections } = useLookup("collections", () =>
-    relayInfoService.getAwesomeRelayCollections(),
+  const { value: collections } = useLookup(
+    "collections",
+    () => relayInfoService.getAwesomeRelayCollections(),
+    (found) => found.length > 0,
   );
   if (!collections && recommended.length === 0) {
     return (

@@ -91,6 +91,9 @@ test("collections are fetched once, without malformed ones", async () => {
     [collection],
   ]);
   fetchPage.mockResolvedValueOnce(new Response("", { status: 500 }));
-  expect(await setUp().getAwesomeRelayCollections()).toEqual([]);
-  expect(fetchPage).toHaveBeenCalledTimes(2);
+  const other = setUp();
+  expect(await other.getAwesomeRelayCollections()).toEqual([]);
+  fetchPage.mockResolvedValueOnce(Response.json({ collections: [collection] }));
+  expect(await other.getAwesomeRelayCollections()).toEqual([collection]);
+  expect(fetchPage).toHaveBeenCalledTimes(3);
 });

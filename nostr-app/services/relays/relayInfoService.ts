@@ -40,17 +40,12 @@ async function fetchRelayNip11(relayUrl: string): Promise<Record<string, unknown
 }
 
 async function fetchRelayCollections(): Promise<RelayCollection[]> {
-  try {
-    const response = await fetch(toReachableUrl(RELAY_COLLECTIONS_URL), {
-      signal: AbortSignal.timeout(REQUEST_TIME_LIMIT_MS),
-    });
-    if (!response.ok) throw new Error("Failed to fetch awesome relay collections");
-    const { collections }: { collections?: unknown } = Object(await response.json());
-    return Array.isArray(collections) ? collections.filter(isRelayCollection) : [];
-  } catch (error) {
-    console.error("Error fetching awesome relay collections:", error);
-    return [];
-  }
+  const response = await fetch(toReachableUrl(RELAY_COLLECTIONS_URL), {
+    signal: AbortSignal.timeout(REQUEST_TIME_LIMIT_MS),
+  });
+  if (!response.ok) throw new Error("Failed to fetch awesome relay collections");
+  const { collections }: { collections?: unknown } = Object(await response.json());
+  return Array.isArray(collections) ? collections.filter(isRelayCollection) : [];
 }
 
 export type RelayInfoService = ReturnType<typeof createRelayInfoService>;
@@ -112,9 +107,16 @@ export function createRelayInfoService(database: Pick<IndexedDbService, "getRela
       listeners.add(listener);
       return () => listeners.delete(listener);
     },
-    getAwesomeRelayCollections(): Promise<RelayCollection[]> {
+    /** None when they can't be fetched; who asks again later may get them. */
+    async getAwesomeRelayCollections(): Promise<RelayCollection[]> {
       awesomeRelayCollections ??= fetchRelayCollections();
-      return awesomeRelayCollections;
+      try {
+        return await awesomeRelayCollections;
+      } catch (error) {
+        console.error("Error fetching awesome relay collections:", error);
+        awesomeRelayCollections = undefined;
+        return [];
+      }
     },
   };
 }
