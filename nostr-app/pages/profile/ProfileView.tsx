@@ -1,4 +1,4 @@
-import { EyeOff, Zap } from "lucide-react";
+import { EyeOff, Link, Zap } from "lucide-react";
 import { useEffect, useState } from "react";
 import { CopyChip } from "../../accounts/people/CopyChip.tsx";
 import { Collapsible } from "../../notes/inline/Collapsible.tsx";
@@ -90,7 +90,12 @@ function KnownProfile({ profile }: { profile: Profile }) {
             <ProfileAbout key={about} about={about} emojis={emojis} />
           </Collapsible>
         )}
-        {website && <ExternalLink url={website} className="profile-website" />}
+        {website && (
+          <span className="profile-fact profile-website">
+            <Link aria-hidden />
+            <ExternalLink url={website} />
+          </span>
+        )}
         <ProfileCounts pubkey={pubkey} />
         <SearchInput value={text} onChange={setText} placeholder={t("Search")} />
       </div>

@@ -1,6 +1,5 @@
 import { NoteCardSkeleton } from "../../../notes/cards/NoteCardSkeleton.tsx";
 import { ClickableCard } from "../../../notes/inline/ClickableCard.tsx";
-import { Collapsible } from "../../../notes/inline/Collapsible.tsx";
 import { NoteView } from "../../../notes/note/NoteView.tsx";
 import { NoteStats } from "../../../notes/statsBar/NoteStats.tsx";
 import { useFetchEvent } from "../../../providers/hooks/useFetchEvent.ts";
@@ -32,9 +31,7 @@ export function ThreadChainItem({ id, opPubkey }: ThreadChainItemProps) {
   return (
     <ClickableCard className="chain-note" onClick={() => push(toNote(event))}>
       <div className="chain-note-body">
-        <Collapsible>
-          <NoteView event={event} opPubkey={opPubkey} hideParentNotePreview />
-        </Collapsible>
+        <NoteView event={event} opPubkey={opPubkey} hideParentNotePreview />
         <NoteStats stuff={event} />
       </div>
     </ClickableCard>
