@@ -15,8 +15,11 @@ export function ignoreNoAnswer(error: unknown): undefined {
   if (!(error instanceof NoAnswerError)) throw error;
 }
 
-/** So long one that is found waits for newer versions. Many people list relays that have been dead for years. */
-const FOUND_TIME_LIMIT_MS = 3000;
+/**
+ * So long one that is found waits for newer versions: many people list relays that have been dead for years. Less than
+ * what readers wait for a relay list.
+ */
+const FOUND_TIME_LIMIT_MS = 2000;
 
 export interface Question {
   urls: string[];

@@ -121,7 +121,7 @@ describe("relay lists", () => {
       ...DEFAULTS,
       "wss://three.example/",
     ]);
-    const list = fetchRelayList(ALICE);
+    const list = fetchRelayList(ALICE, 3000);
     await settle();
     last().send(createFakeEvent({ kind: 10002, pubkey: ALICE, tags: [["r", "wss://alice.example"]] }));
     last().answer();
