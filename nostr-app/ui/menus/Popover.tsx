@@ -1,6 +1,7 @@
 import { Popover as Kit } from "radix-ui";
 import type { ComponentProps } from "react";
 import { joinClasses } from "../joinClasses.ts";
+import { keepFocusUnlessByKey } from "../navigation/pageFocus.ts";
 import { useModalEntry } from "../overlays/useModalEntry.ts";
 import { useOpenState } from "../overlays/useOpenState.ts";
 import { leaveClosingToLayer, OutsideLayer } from "./OutsideLayer.tsx";
@@ -27,7 +28,7 @@ export function Popover({
 export const PopoverTrigger = Kit.Trigger;
 export const PopoverAnchor = Kit.Anchor;
 
-/** Doesn't take the focus when it opens. */
+/** Takes the focus only when a key has opened it. */
 export function PopoverPanel({
   className,
   align = "center",
@@ -41,7 +42,7 @@ export function PopoverPanel({
         align={align}
         sideOffset={sideOffset}
         collisionPadding={10}
-        onOpenAutoFocus={(event) => event.preventDefault()}
+        onOpenAutoFocus={keepFocusUnlessByKey}
         onPointerDownOutside={leaveClosingToLayer}
         {...props}
       />

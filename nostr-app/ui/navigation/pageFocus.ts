@@ -20,6 +20,17 @@ export function findOpener(): WeakRef<HTMLElement> | undefined {
   return opener instanceof HTMLElement ? new WeakRef(opener) : undefined;
 }
 
+/** A text field shows its focus to everybody, so it tells nothing. */
+export function isOpenedByKey(): boolean {
+  const isTyping = document.activeElement?.matches("input, textarea, [contenteditable]") ?? false;
+  return !isTyping && findOpener() !== undefined;
+}
+
+/** For what opens without taking the focus: somebody who uses the keyboard can't get there otherwise. */
+export function keepFocusUnlessByKey(opening: Event): void {
+  if (!isOpenedByKey()) opening.preventDefault();
+}
+
 /** Leads the keyboard into a page that has opened, and when it closes back to where it was opened. */
 export function usePageFocus(area: RefObject<HTMLElement | null>): void {
   const opener = useContext(OpenerContext);

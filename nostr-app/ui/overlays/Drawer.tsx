@@ -2,6 +2,7 @@ import { Dialog as Kit } from "radix-ui";
 import { type ComponentProps, type ReactNode, useContext, useMemo, useState } from "react";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { joinClasses } from "../joinClasses.ts";
+import { isOpenedByKey, keepFocusUnlessByKey } from "../navigation/pageFocus.ts";
 import { DrawerContext, type DrawerDirection } from "./DrawerContext.ts";
 import { FocusReturn } from "./FocusReturn.tsx";
 import { keepOpenForOtherPresses, keepOpenWhileComposing } from "./OverlayParts.tsx";
@@ -36,9 +37,8 @@ export function Drawer({
 
   function handleOpenChange(isAskedOpen: boolean) {
     // Otherwise the on-screen keyboard stays in front of the panel.
-    if (isAskedOpen && direction === "bottom" && document.activeElement instanceof HTMLElement) {
-      document.activeElement.blur();
-    }
+    const mustLeaveField = isAskedOpen && direction === "bottom" && !isOpenedByKey();
+    if (mustLeaveField && document.activeElement instanceof HTMLElement) document.activeElement.blur();
     changeOpen(isAskedOpen);
   }
 
@@ -87,7 +87,7 @@ export function DrawerContent({
         className={joinClasses("drawer", className)}
         data-direction={direction}
         aria-describedby={undefined}
-        onOpenAutoFocus={(event) => event.preventDefault()}
+        onOpenAutoFocus={keepFocusUnlessByKey}
         onInteractOutside={(event) => {
           keepOpenForOtherPresses(event);
           onInteractOutside?.(event);

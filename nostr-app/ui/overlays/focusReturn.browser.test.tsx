@@ -4,9 +4,10 @@ import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DropdownMenuItem } from "../DropdownMenuItems.tsx";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "../menus/DropdownMenu.tsx";
+import { Popover, PopoverPanel, PopoverTrigger } from "../menus/Popover.tsx";
 import { AlertDialog, AlertDialogContent, AlertDialogTitle } from "./AlertDialog.tsx";
 import { Dialog, DialogContent, DialogTitle } from "./Dialog.tsx";
-import { Drawer, DrawerContent } from "./Drawer.tsx";
+import { Drawer, DrawerContent, DrawerTrigger } from "./Drawer.tsx";
 
 type Overlay = ComponentType<Pick<ComponentProps<typeof Dialog>, "open" | "onOpenChange">>;
 
@@ -77,4 +78,46 @@ test.each(OVERLAYS)("after a %s the keyboard goes on where it was", async (_, Ov
   await userEvent.keyboard("{Enter}");
   await closeWindow();
   await expect.element(page.getByRole("button", { name: "More" })).toHaveFocus();
+});
+
+test.each([
+  [
+    "popover",
+    <Popover key="popover">
+      <PopoverTrigger>Filter</PopoverTrigger>
+      <PopoverPanel>
+        <input aria-label="Kinds" />
+      </PopoverPanel>
+    </Popover>,
+  ],
+  [
+    "drawer",
+    <Drawer key="drawer">
+      <DrawerTrigger>Filter</DrawerTrigger>
+      <DrawerContent>
+        <input aria-label="Kinds" />
+      </DrawerContent>
+    </Drawer>,
+  ],
+])("a %s takes the focus when a key has opened it, and not when a finger has", async (_, overlay) => {
+  await render(
+    <>
+      {overlay}
+      <button type="button">Next</button>
+    </>,
+  );
+  const trigger = page.getByRole("button", { name: "Filter" });
+  const field = page.getByRole("textbox");
+  await userEvent.click(trigger);
+  await expect.element(field).toBeVisible();
+  await new Promise(requestAnimationFrame);
+  await expect.element(field).not.toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(field).not.toBeInTheDocument();
+
+  await expect.element(trigger).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(trigger).toHaveFocus();
 });
