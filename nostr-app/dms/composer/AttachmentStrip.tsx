@@ -2,11 +2,17 @@ import {
   closestCenter,
   DndContext,
   type DragEndEvent,
+  KeyboardSensor,
   PointerSensor,
   useSensor,
   useSensors,
 } from "@dnd-kit/core";
-import { arrayMove, horizontalListSortingStrategy, SortableContext } from "@dnd-kit/sortable";
+import {
+  arrayMove,
+  horizontalListSortingStrategy,
+  SortableContext,
+  sortableKeyboardCoordinates,
+} from "@dnd-kit/sortable";
 import { AttachmentThumbnail } from "./AttachmentThumbnail.tsx";
 import type { DmAttachment } from "./useAttachments.ts";
 import "./AttachmentStrip.css";
@@ -19,7 +25,10 @@ interface AttachmentStripProps {
 
 /** The files of the message, in the order in which they are sent. */
 export function AttachmentStrip({ attachments, onReorder, onRemove }: AttachmentStripProps) {
-  const sensors = useSensors(useSensor(PointerSensor, { activationConstraint: { distance: 5 } }));
+  const sensors = useSensors(
+    useSensor(PointerSensor, { activationConstraint: { distance: 5 } }),
+    useSensor(KeyboardSensor, { coordinateGetter: sortableKeyboardCoordinates }),
+  );
 
   function handleDragEnd({ active, over }: DragEndEvent) {
     const [from, to] = [active.id, over?.id].map((id) => attachments.findIndex((entry) => entry.id === id));

@@ -61,7 +61,9 @@ export function AttachmentThumbnail({ attachment, onRemove }: AttachmentThumbnai
       <button
         type="button"
         aria-label={`${t("Remove")} ${file.name}`}
+        // Neither begins a drag.
         onPointerDown={(event) => event.stopPropagation()}
+        onKeyDown={(event) => event.stopPropagation()}
         onClick={() => onRemove(id)}
       >
         <X aria-hidden />

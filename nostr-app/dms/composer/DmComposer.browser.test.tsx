@@ -88,6 +88,38 @@ test("what could not be stored comes back, before what was typed since", async (
   await expect.poll(() => sendMessage.mock.calls[1]?.[2]).toBe(`nostr:${people[0]?.npub} hellomore`);
 });
 
+test("suggestions that were closed come again for the next word, and go with the message", async () => {
+  const { field, getByRole } = await openComposer();
+  vi.spyOn(clientService, "searchProfilesFromLocal").mockResolvedValue(people);
+  const countSuggested = () => document.querySelectorAll(".suggestion-item").length;
+  await field.click();
+  await userEvent.keyboard("@an");
+  await expect.poll(countSuggested).toBe(3);
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(countSuggested).toBe(0);
+  await userEvent.keyboard("{Backspace}{Backspace}{Backspace}");
+  await expect.poll(() => field.element().getAttribute("data-placeholder")).toBe("Type a message...");
+  await userEvent.keyboard("@an");
+  await expect.poll(countSuggested).toBe(3);
+  await getByRole("button", { name: "Send" }).click();
+  await expect.poll(countSuggested).toBe(0);
+  expect(sendMessage.mock.calls[0]?.[2]).toBe("@an");
+});
+
+test("what could not be stored waits for the next visit when the page was left", async () => {
+  let fail: (error: Error) => void = nothing;
+  sendMessage.mockImplementation(() => new Promise((_, reject) => (fail = reject)));
+  const first = await openComposer();
+  await first.field.click();
+  await userEvent.keyboard("hello{Enter}");
+  await expect.poll(() => sendMessage).toHaveBeenCalledTimes(1);
+  await first.unmount();
+  fail(new Error("The disk is full"));
+  await expect.poll(() => toast.error).toHaveBeenCalled();
+  const later = await openComposer();
+  await expect.poll(() => later.getText()).toBe("hello");
+});
+
 test("text that was not sent waits for its own account", async () => {
   const first = await openComposer();
   await first.field.click();

@@ -29,6 +29,7 @@ import {
   createEmoji,
   createNodes,
   type EditorPiece,
+  findEditableMode,
   getEditorText,
   getMessageText,
   loadDraft,
@@ -76,6 +77,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
   const sendButton = useRef<HTMLButtonElement>(null);
   const suggestionList = useRef<SuggestionListHandle>(null);
   const [text, setText] = useState("");
+  const [editableMode] = useState(findEditableMode);
   /** Every custom emoji that was inserted since the last sending, by id. */
   const insertedEmojis = useRef(new Map<string, EmojiInfo>());
   const { attachments, setAttachments, attach, remove } = useAttachments();
@@ -101,12 +103,19 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
     if (replyTo) editor.current?.focus();
   }, [replyTo]);
 
+  // Browsers leave a line break behind when all is deleted.
+  const isEmpty = text === "" || text === "\n";
   const isUploading = attachments.some(({ uploaded }) => !uploaded);
   const canSend = !disabled && !isUploading && (text.trim() !== "" || attachments.length > 0);
 
   /** Puts back what was not stored, before anything typed since. */
   function restore(pieces: EditorPiece[], files: DmAttachment[]) {
-    editor.current?.prepend(...createNodes(pieces));
+    if (!editor.current) {
+      // The page was left meanwhile: the text waits for the next visit.
+      saveDraft(accountPubkey, recipientPubkey, [...pieces, ...loadDraft(accountPubkey, recipientPubkey)]);
+      return;
+    }
+    editor.current.prepend(...createNodes(pieces));
     handleChange();
     setAttachments((all) => [
       ...files.map((entry) => ({ ...entry, previewUrl: URL.createObjectURL(entry.file) })),
@@ -126,6 +135,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
     for (const { previewUrl } of files) URL.revokeObjectURL(previewUrl);
     setAttachments([]);
     editor.current.focus();
+    suggestions.look();
     try {
       if (message) {
         await dmService.sendMessage(accountPubkey, recipientPubkey, message, replyTo ?? undefined, tags);
@@ -308,8 +318,8 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
             aria-multiline
             aria-label={t("Type a message...")}
             aria-disabled={disabled}
-            data-placeholder={text ? undefined : t("Type a message...")}
-            contentEditable={!disabled}
+            data-placeholder={isEmpty ? t("Type a message...") : undefined}
+            contentEditable={disabled ? false : editableMode}
             suppressContentEditableWarning
             onInput={() => {
               handleChange();

@@ -9,6 +9,19 @@ export type EditorPiece =
 
 const BLOCKS = new Set(["DIV", "P"]);
 
+/**
+ * For the field's `contentEditable`. Most browsers can keep everything but text out of it: what is dropped or made bold
+ * there would look as if it were sent.
+ */
+export function findEditableMode(): "plaintext-only" | true {
+  try {
+    document.createElement("div").contentEditable = "plaintext-only";
+    return "plaintext-only";
+  } catch {
+    return true;
+  }
+}
+
 export function createMention(npub: string, name: string): HTMLElement {
   const span = document.createElement("span");
   span.contentEditable = "false";
@@ -66,26 +79,29 @@ export function createNodes(pieces: readonly EditorPiece[]): Node[] {
   });
 }
 
-function writePieces(pieces: readonly EditorPiece[], writeMention: (npub: string, name: string) => string) {
-  return pieces
-    .map((piece) => {
-      if (piece.type === "text") return piece.text.replaceAll("\u00a0", " ");
-      if (piece.type === "emoji") return `:${piece.emoji.shortcode}:`;
-      return writeMention(piece.npub, piece.name);
-    })
-    .join("");
+/** As one reads it. */
+export function getEditorText(pieces: readonly EditorPiece[]): string {
+  return pieces.map(writePiece).join("");
 }
 
-/** As one reads it. */
-export const getEditorText = (pieces: readonly EditorPiece[]) => writePieces(pieces, (_, name) => `@${name}`);
+function writePiece(piece: EditorPiece): string {
+  if (piece.type === "text") return piece.text.replaceAll("\u00a0", " ");
+  return piece.type === "emoji" ? `:${piece.emoji.shortcode}:` : `@${piece.name}`;
+}
 
 /** As it is sent: exactly the people who were chosen are named by their codes. */
-export const getMessageText = (pieces: readonly EditorPiece[]) =>
-  // A letter right behind a code would belong to it.
-  writePieces(pieces, (npub) => `nostr:${npub}\u200b`)
-    .replace(/\u200b(?=[a-z0-9])/gi, " ")
-    .replaceAll("\u200b", "")
-    .trim();
+export function getMessageText(pieces: readonly EditorPiece[]): string {
+  let text = "";
+  let endsInCode = false;
+  for (const piece of pieces) {
+    const isMention = piece.type === "mention";
+    const written = isMention ? `nostr:${piece.npub}` : writePiece(piece);
+    // A letter right behind a code would belong to it.
+    text += endsInCode && /^[a-z0-9]/i.test(written) ? ` ${written}` : written;
+    endsInCode = isMention;
+  }
+  return text.trim();
+}
 
 function readPiece(value: unknown): EditorPiece[] {
   if (!isObject(value)) return [];

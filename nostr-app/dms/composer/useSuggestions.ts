@@ -31,6 +31,8 @@ export function useSuggestions(editor: RefObject<HTMLElement | null>, onInsert: 
   const look = useCallback(() => {
     const before = getTextBefore(editor.current);
     const next = before && findTrigger(before.text);
+    // What was dismissed is offered again once something else was typed.
+    if (!next) setDismissed(undefined);
     setTrigger((last) =>
       last?.kind === next?.kind && last?.query === next?.query && last?.start === next?.start ? last : next,
     );
