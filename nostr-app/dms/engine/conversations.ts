@@ -140,8 +140,8 @@ export function createConversations(engine: Engine, saved: SavedMessages) {
       const ownAt = findNewest(own)?.createdAt ?? 0;
       if (ownAt > storage.getLastReadDmTime(account, peer)) storage.setLastReadDmTime(account, peer, ownAt);
       const readAt = storage.getLastReadDmTime(account, peer);
-      const unread = shown.filter(
-        (message) => message.senderPubkey !== account && message.createdAt > readAt,
+      const unread = recent.filter(
+        (message) => !isReaction(message) && message.senderPubkey !== account && message.createdAt > readAt,
       );
       const isLatest = newest && (!stored?.lastMessageRumor || newest.createdAt >= stored.lastMessageAt);
       const changed: DmConversation = {
