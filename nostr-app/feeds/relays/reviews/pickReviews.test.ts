@@ -13,6 +13,7 @@ const review = (pubkey: string, created_at: number, rating?: string) =>
 test("the newest review with stars of each author counts, but not those of muted people and spammers", async () => {
   const events = [
     review("anna", 9),
+    review("anna", 1e11, "0.2"),
     review("anna", 5, "0.8"),
     review("anna", 4, "0.2"),
     review("me", 3, "1"),

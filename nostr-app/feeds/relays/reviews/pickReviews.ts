@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { sortEventsNewestFirst } from "../../../services/events/eventOrder.ts";
 import { getRelayReviewRating } from "../../../services/events/relayReview.ts";
+import { isTooFarAhead } from "../../list/feedTimeline.ts";
 
 export interface RelayReviews {
   /** Of the reader. */
@@ -23,7 +24,8 @@ export async function pickReviews(
   const byAuthor = new Map<string, NostrEvent>();
   for (const event of sortEventsNewestFirst([...events])) {
     if (mutePubkeySet.has(event.pubkey) || byAuthor.has(event.pubkey)) continue;
-    if (getRelayReviewRating(event) > 0) byAuthor.set(event.pubkey, event);
+    // A date far ahead would keep it the first one for ever.
+    if (getRelayReviewRating(event) > 0 && !isTooFarAhead(event)) byAuthor.set(event.pubkey, event);
   }
   const own = pubkey ? byAuthor.get(pubkey) : undefined;
   const others = [...byAuthor.values()].filter((event) => event !== own);
