@@ -106,6 +106,18 @@ describe("a zap", () => {
     expect(request.tags).toContainEqual(["p", RECIPIENT]);
   });
 
+  test("is signed by the account that sends it, also when another one is current by then", async () => {
+    const { client, zap } = startService();
+    const isZapped = zap();
+    client.signer = {
+      ...client.signer,
+      signEvent: async (draft) => finalizeEvent(draft, generateSecretKey()),
+    };
+    await isZapped;
+    const request: NostrEvent = JSON.parse(server.requests[1]?.searchParams.get("nostr") ?? "");
+    expect(request.pubkey).toBe(SENDER);
+  });
+
   test.each<[string, () => void, string]>([
     [
       "over another sum",

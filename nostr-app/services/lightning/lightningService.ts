@@ -2,7 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { Zap } from "nostr-tools/kinds";
 import { makeZapRequest } from "nostr-tools/nip57";
 import type { ClientService } from "../client/clientService.ts";
-import { signEventWith } from "../client/signer.ts";
+import { type EventSigner, signEventWith } from "../client/signer.ts";
 import { getEventAuthor } from "../events/eventAuthor.ts";
 import type { RelayList } from "../events/relayList.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../relays/relayUrls.ts";
@@ -35,6 +35,8 @@ export interface LightningServiceDeps {
 
 /** A zap as the user wants it. */
 interface ZapOrder {
+  /** Of the account that was current at the press, whoever is by now. */
+  signer: EventSigner;
   recipient: string;
   event: NostrEvent | undefined;
   milliSats: number;
@@ -66,9 +68,7 @@ export function createLightningService({ client, device, loadKit }: LightningSer
   const payments = createPayments({ client, loadKit, getProvider: () => service.provider });
 
   async function fetchInvoice({ callback, lnurl }: ZapEndpoint, order: ZapOrder): Promise<ZapInvoice> {
-    const { recipient, event, milliSats, comment, recipientRelays, senderRelays } = order;
-    const { signer } = client;
-    if (!signer) throw new Error("You need to be logged in to zap");
+    const { signer, recipient, event, milliSats, comment, recipientRelays, senderRelays } = order;
     const relays = dedupeRelayUrls(
       recipientRelays.read.slice(0, RECIPIENT_RELAYS),
       senderRelays.write.slice(0, SENDER_RELAYS),
@@ -129,7 +129,8 @@ export function createLightningService({ client, device, loadKit }: LightningSer
       comment: string,
       onInvoiceReady?: () => void,
     ): Promise<PaymentResult | null> {
-      if (!client.signer) throw new Error("You need to be logged in to zap");
+      const { signer } = client;
+      if (!signer) throw new Error("You need to be logged in to zap");
       const event = typeof target === "string" ? undefined : target;
       const recipient = typeof target === "string" ? target : getEventAuthor(target);
       const milliSats = sats * 1000;
@@ -139,7 +140,7 @@ export function createLightningService({ client, device, loadKit }: LightningSer
         sender ? client.fetchRelayList(sender) : { write: getDefaultRelayUrls() },
       ]);
       if (!profile) throw new Error("Recipient not found");
-      const order = { recipient, event, milliSats, comment, recipientRelays, senderRelays };
+      const order = { signer, recipient, event, milliSats, comment, recipientRelays, senderRelays };
 
       const zapKey = JSON.stringify([sender, recipient, event?.id, milliSats, comment]);
       async function findPayment(invoice: ZapInvoice): Promise<PaymentResult | null> {
