@@ -1,3 +1,4 @@
+import type { NostrEvent } from "nostr-tools/core";
 import { decode } from "nostr-tools/nip19";
 import { finalizeEvent } from "nostr-tools/pure";
 import type { Page } from "playwright-core";
@@ -24,6 +25,19 @@ const getShortcodes = async (title: string) =>
   (await findSets(title)).map(({ tags }) =>
     tags.flatMap(([name, value]) => (name === "emoji" ? [value] : [])),
   );
+
+/** What the account writes on another device, after the version that is given. */
+async function publishElsewhere({
+  kind,
+  tags,
+  created_at,
+}: Pick<NostrEvent, "kind" | "tags" | "created_at">) {
+  const { data: key } = decode(getPerson("teo").nsec);
+  if (!(key instanceof Uint8Array)) throw new Error("The account has no key");
+  const event = finalizeEvent({ kind, tags, content: "", created_at: created_at + 1 }, key);
+  for (const relay of relays) await relay.publish(event);
+  return event;
+}
 
 const getRow = (page: Page, index: number) => page.locator(".emoji-row").nth(index);
 async function fillRow(page: Page, index: number, shortcode: string): Promise<void> {
@@ -52,15 +66,15 @@ test("a set survives a failure to save it, and editing it keeps what another dev
   await page.getByRole("button", { name: "Add emoji" }).click();
   await fillRow(page, 1, "rain");
   const [set] = await findSets(title);
-  const { data: key } = decode(getPerson("teo").nsec);
-  if (!set || !(key instanceof Uint8Array)) throw new Error("There is no set to change");
-  const tags = [
-    ...set.tags,
-    ["emoji", "fog", "https://m.example/fog.png"],
-    ["image", "https://m.example/set.png"],
-  ];
-  const changed = finalizeEvent({ kind: set.kind, content: "", tags, created_at: set.created_at + 1 }, key);
-  for (const relay of relays) await relay.publish(changed);
+  if (!set) throw new Error("There is no set to change");
+  await publishElsewhere({
+    ...set,
+    tags: [
+      ...set.tags,
+      ["emoji", "fog", "https://m.example/fog.png"],
+      ["image", "https://m.example/set.png"],
+    ],
+  });
   await page.waitForTimeout(1100);
   await save(page);
   await expect.poll(() => getShortcodes(title)).toEqual([["sun", "rain", "fog"]]);
@@ -68,6 +82,22 @@ test("a set survives a failure to save it, and editing it keeps what another dev
 
   await card.getByRole("link", { name: "Edit" }).click();
   await expect.poll(() => page.locator(".emoji-row").count()).toBe(3);
+});
+
+test("a set that another device has added already shows as added once it is pressed here", async () => {
+  const { pubkey } = getPerson("teo");
+  const lists = await Promise.all(relays.map((relay) => relay.stored({ kinds: [10030], authors: [pubkey] })));
+  const newest = Math.max(Math.floor(Date.now() / 1000), ...lists.flat().map((list) => list.created_at));
+  const empty = await publishElsewhere({ kind: 10030, tags: [], created_at: newest });
+
+  const page = await openClient({ account: "teo", path: "/settings/emoji-packs" });
+  await page.getByText("no emoji packs found").waitFor();
+  await page.getByRole("tab", { name: "Explore" }).click();
+  const card = page.locator(".note-card", { hasText: "The town, small" });
+  await card.getByRole("button", { name: "Add", exact: true }).waitFor();
+  await publishElsewhere({ ...empty, tags: [["a", `30030:${getPerson("edda").pubkey}:town-emojis`]] });
+  await card.getByRole("button", { name: "Add", exact: true }).click();
+  await card.getByRole("button", { name: "Added" }).waitFor();
 });
 
 test.each([

@@ -9,7 +9,7 @@ interface OwnListChange {
   /** Gives the list's new tags, or nothing when it is as wanted. */
   change: (tags: string[][]) => string[][] | undefined;
   createDraft: (tags: string[][], content: string) => DraftEvent;
-  /** Stores and shows what was published. */
+  /** Stores and shows the newest list, whether it was changed here or was as wanted already. */
   update: (event: NostrEvent) => Promise<void>;
 }
 
@@ -23,9 +23,12 @@ export async function changeOwnList(
   await clientService.changeOwnEvent({
     pubkey,
     kind,
-    change(event) {
+    async change(event) {
       const tags = change(event?.tags ?? []);
-      return tags && createDraft(tags, event?.content ?? "");
+      if (tags) return createDraft(tags, event?.content ?? "");
+      // Another device has done it already, or an answer was lost, and this one doesn't show it yet.
+      if (event) await update(event);
+      return undefined;
     },
     async save(draft) {
       checkAccount();

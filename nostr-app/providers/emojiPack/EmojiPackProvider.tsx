@@ -50,27 +50,27 @@ const isListed = ({ userEmojiListEvent }: NostrValue, set: NostrEvent): boolean 
   userEmojiListEvent?.tags.some(isTagOfSet(set)) ?? false;
 
 function createActions(getNostr: () => NostrValue): Omit<EmojiPack, "emojiPackCoordinateSet"> {
-  /** Whether the list was changed. */
+  /** Whether the list is as wanted now. */
   async function changeList(
     whatFailed: string,
     change: (tags: string[][]) => string[][] | undefined,
   ): Promise<boolean> {
     const nostr = getNostr();
-    let isChanged = false;
+    let isDone = false;
     try {
       await changeOwnList(nostr, {
         kind: UserEmojiList,
         change,
         createDraft: createUserEmojiListDraftEvent,
         async update(event) {
-          isChanged = true;
+          isDone = true;
           await nostr.updateUserEmojiListEvent(event);
         },
       });
     } catch (error) {
       showFailure(whatFailed, error);
     }
-    return isChanged;
+    return isDone;
   }
   async function addEmojiPack(set: NostrEvent): Promise<void> {
     if (set.kind !== Emojisets) return;

@@ -24,7 +24,7 @@ export interface PeopleList {
   /** Stands before its lines there. */
   tag: string;
   createDraft: (tags: string[][], content: string) => DraftEvent;
-  /** Stores and shows what was published. Without private tags those at hand are unknown. */
+  /** Stores and shows the newest list. Without private tags those at hand are unknown. */
   update: (event: NostrEvent, privateTags?: string[][]) => Promise<void>;
   /** Public changes go on when the private part can't be read: it stays as it is then. */
   allowsUnreadablePart?: boolean;
@@ -105,7 +105,11 @@ export async function changePeopleList(
         privateTags: privateTags ?? [],
         isNip04: event !== null && isNip04(event),
       });
-      if (!changed) return undefined;
+      if (!changed) {
+        // Another device has done it already, or an answer was lost, and this one doesn't show it yet.
+        if (event) await list.update(event, privateTags);
+        return undefined;
+      }
       if (!event) list.confirmFirst?.();
       checkAccount();
       newPrivateTags = privateTags && changed.privateTags;
