@@ -83,7 +83,7 @@ export function createRelayChoice({
   async function listRelays(
     pubkeys: string[],
     purpose: "read" | "write",
-    timeLimitMs?: number,
+    timeLimitMs: number,
   ): Promise<string[]> {
     const relayLists = await fetchRelayLists(pubkeys, timeLimitMs);
     return dedupeRelayUrls(...relayLists.map((relayList) => relayList[purpose].slice(0, RELAYS_PER_USER)));
@@ -99,7 +99,8 @@ export function createRelayChoice({
       const addressedPubkeys = KINDS_FOR_NOBODY.includes(event.kind) ? [] : getAddressedPubkeys(event);
       const urls = dedupeRelayUrls(
         additionalRelayUrls,
-        await listRelays(addressedPubkeys, "read"),
+        // Many people have no list, which only a relay that stays silent could still disprove.
+        await listRelays(addressedPubkeys, "read", READING_TIME_LIMIT_MS),
         skipAuthorRelayLookup ? [] : (await fetchRelayList(event.pubkey)).write,
         isForAll(event) ? getDefaultRelayUrls() : [],
       );

@@ -12,7 +12,7 @@ import { REPLACEABLE_CACHE_SIZE } from "./eventCache.ts";
 import { lookUp } from "./lookUp.ts";
 import { getReplaceableKey, type ReplaceableKey, toCoordinate } from "./replaceableKeys.ts";
 
-/** How long reading waits for a relay list that may not exist. */
+/** How long others' notes, and answers to them, wait for a relay list that may not exist. */
 export const READING_TIME_LIMIT_MS = 3000;
 const GATHER_FOR_MS = 50;
 const MAX_BATCH_SIZE = 500;
@@ -101,8 +101,8 @@ export function createBigRelayEvents({ subscribe, database, isOnionFilteredOut }
     updateReplaceableEventFromBigRelaysCache,
 
     /**
-     * Who has no relay list gets the default relays. Reading can start there when a list takes longer than
-     * `timeLimitMs`; who writes needs the true one.
+     * Who has no relay list gets the default relays, and so does one whose list takes longer than `timeLimitMs`. To
+     * write to one's own relays the true list is needed.
      */
     fetchRelayLists,
     async fetchRelayList(pubkey: string, timeLimitMs?: number): Promise<RelayList> {
