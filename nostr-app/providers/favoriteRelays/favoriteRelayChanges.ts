@@ -41,12 +41,16 @@ async function changeFavorites(
   await clientService.changeOwnEvent({
     pubkey,
     kind: AdditionalKind.FAVORITE_RELAYS,
-    change: (event) => {
+    async change(event) {
       const { otherTags, ...lists } = event
         ? parseFavoriteTags(event)
         : { urls: shownUrls, setTags: [], otherTags: [] };
       const changed = change(lists);
-      if (!changed) return undefined;
+      if (!changed) {
+        // Another device has done it already, or an answer was lost, and this one doesn't show it yet.
+        if (event) await updateFavoriteRelaysEvent(event);
+        return undefined;
+      }
       const { urls, setTags } = { ...lists, ...changed };
       const draft = createFavoriteRelaysDraftEvent(urls, setTags, event?.content);
       return { ...draft, tags: [...draft.tags, ...otherTags] };
