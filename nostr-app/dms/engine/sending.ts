@@ -5,6 +5,7 @@ import { AdditionalKind } from "../../services/constants/kinds.ts";
 import type { DmMessage } from "../../services/database/records.ts";
 import { getTagValues } from "../../services/events/tags.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
+import { hasJustComeOnline } from "../../services/util/online.ts";
 import { isTurnTaken, runInTurn } from "../../services/util/runInTurn.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
 import { type GiftWraps, giftWrapService } from "../wraps/giftWrapService.ts";
@@ -173,8 +174,10 @@ export function createSending(deps: SendingDeps) {
   /** Nobody should have to look for what was written in a tunnel. */
   async function resendWhenOnline(id: string): Promise<void> {
     const { run } = state;
-    while (run && !run.signal.aborted && !navigator.onLine) await untilOnline(retryAfterMs, run.signal);
-    if (!run || run.signal.aborted || sendingStatuses.get(id) !== "failed") return;
+    if (!run) return;
+    do await untilOnline(retryAfterMs, run.signal);
+    while (!navigator.onLine && !run.signal.aborted);
+    if (run.signal.aborted || sendingStatuses.get(id) !== "failed") return;
     await resendMessage(id).catch((error: unknown) =>
       console.error("[DM] a message to send could not be read:", error),
     );
@@ -195,7 +198,7 @@ export function createSending(deps: SendingDeps) {
       setStatus(id, isSent ? "sent" : "failed");
       if (isSent) {
         setTimeout(() => sendingStatuses.get(id) === "sent" && setStatus(id, undefined), SENT_SHOWN_MS);
-      } else if (!navigator.onLine) void resendWhenOnline(id);
+      } else if (!navigator.onLine || hasJustComeOnline()) void resendWhenOnline(id);
     } catch (error) {
       console.error("[DM] a message to send could not be read:", error);
       setStatus(id, "failed");
