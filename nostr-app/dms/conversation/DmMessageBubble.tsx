@@ -79,8 +79,9 @@ export const DmMessageBubble = memo(function DmMessageBubble(props: DmMessageBub
     );
   }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the key for menus fires this on what has the focus
-    <div
+    <article
+      // The arrow keys lead to it.
+      tabIndex={-1}
       className="dm-message"
       data-message={message.id}
       data-own={isOwn || undefined}
@@ -124,7 +125,7 @@ export const DmMessageBubble = memo(function DmMessageBubble(props: DmMessageBub
           </DrawerContent>
         </Drawer>
       )}
-    </div>
+    </article>
   );
 });
 

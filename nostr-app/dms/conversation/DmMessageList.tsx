@@ -1,5 +1,5 @@
 import { ArrowDown } from "lucide-react";
-import { memo, useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { type KeyboardEvent, memo, useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { DmMessage } from "../../services/database/records.ts";
@@ -7,6 +7,7 @@ import type { EmojiInfo } from "../../services/events/emojis.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { ListEntry } from "../../ui/lists/ListEntry.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
+import { moveFocus } from "../moveFocus.ts";
 import { dmService } from "../services.ts";
 import { DmMessageBubble } from "./DmMessageBubble.tsx";
 import { formatDmTime } from "./formatDmTime.ts";
@@ -103,6 +104,13 @@ function AccountMessageList(props: DmMessageListProps & { accountPubkey: string 
     setIsAway(false);
   }
 
+  function handleKeyDown(event: KeyboardEvent<HTMLElement>) {
+    const messages = event.currentTarget.querySelectorAll<HTMLElement>("[data-message]");
+    const isOnList =
+      event.target === event.currentTarget || [...messages].some((one) => one === event.target);
+    if (isOnList) moveFocus(event, messages);
+  }
+
   if (status === "loading") return <ListLoading />;
   if (status === "error") {
     return (
@@ -119,8 +127,15 @@ function AccountMessageList(props: DmMessageListProps & { accountPubkey: string 
   }
   return (
     <div className="dm-list">
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it */}
-      <div ref={scroller} className="dm-list-scroller" onScroll={look} tabIndex={0} role="log">
+      <div
+        ref={scroller}
+        className="dm-list-scroller"
+        role="log"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it, and go from message to message
+        tabIndex={0}
+        onScroll={look}
+        onKeyDown={handleKeyDown}
+      >
         <div className="dm-list-content">
           {isLoadingMore && (
             <div className="dm-list-more">

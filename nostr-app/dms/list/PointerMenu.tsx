@@ -1,6 +1,7 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { useModalEntry } from "../../ui/overlays/useModalEntry.ts";
+import { useBorrowedFocus } from "../useBorrowedFocus.ts";
 import "./PointerMenu.css";
 
 const MARGIN = 8;
@@ -27,13 +28,7 @@ export function PointerMenu({ point, onClose, children }: PointerMenuProps) {
     });
   }, [point]);
 
-  useEffect(() => {
-    const opener = document.activeElement;
-    menu.current?.querySelector("button")?.focus({ preventScroll: true });
-    return () => {
-      if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
-    };
-  }, []);
+  useBorrowedFocus(menu);
 
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: takes every press beside the menu

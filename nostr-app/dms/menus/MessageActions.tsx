@@ -1,6 +1,7 @@
 import { Copy, Reply } from "lucide-react";
 import type { Ref } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { moveFocus } from "../moveFocus.ts";
 
 interface MessageActionsProps {
   ref?: Ref<HTMLDivElement>;
@@ -17,7 +18,12 @@ export function MessageActions({ ref, onReply, onCopy, onClose }: MessageActions
     onClose();
   };
   return (
-    <div ref={ref} role="menu" className="message-actions">
+    <div
+      ref={ref}
+      role="menu"
+      className="message-actions"
+      onKeyDown={(event) => moveFocus(event, event.currentTarget.querySelectorAll("button"))}
+    >
       <button type="button" role="menuitem" onClick={closeAfter(onReply)}>
         <Reply aria-hidden />
         {t("Reply")}

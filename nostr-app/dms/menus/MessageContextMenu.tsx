@@ -4,6 +4,7 @@ import { LazyExpressionPicker } from "../../compose/emoji/LazyExpressionPicker.t
 import { QuickReactionBar } from "../../notes/statsBar/QuickReactionBar.tsx";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
+import { useBorrowedFocus } from "../useBorrowedFocus.ts";
 import { MessageActions } from "./MessageActions.tsx";
 import {
   isNearMenu,
@@ -42,6 +43,7 @@ export function MessageContextMenu(props: MessageContextMenuProps) {
   const getOnClose = useLatest(onClose);
   const [isExpanded, setIsExpanded] = useState(false);
   const [layout, setLayout] = useState(() => getFirstLayout(anchorPoint));
+  useBorrowedFocus(menu);
 
   useLayoutEffect(() => {
     const measure = () => {

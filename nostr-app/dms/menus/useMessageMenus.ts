@@ -1,4 +1,13 @@
-import { type MouseEvent, type RefObject, type TouchEvent, useEffect, useRef, useState } from "react";
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type RefObject,
+  type SyntheticEvent,
+  type TouchEvent,
+  useEffect,
+  useRef,
+  useState,
+} from "react";
 import { supportsHover } from "../../services/util/device.ts";
 import { useModalEntry } from "../../ui/overlays/useModalEntry.ts";
 
@@ -10,7 +19,11 @@ export type OpenMenu =
   | { name: "context"; originRect: DOMRect; anchorPoint: { x: number; y: number } }
   | { name: "emoji" };
 
-/** Opens a message's menus by a long press or a right click. `content` is what they place themselves by. */
+/** Its enlarged pictures, its dialogs and its drawer lie elsewhere on the page, but tell a message of their events too. */
+const isWithin = ({ target, currentTarget }: SyntheticEvent) =>
+  target instanceof Node && currentTarget.contains(target);
+
+/** Opens a message's menus by a long press, a right click or Enter. `content` is what they place themselves by. */
 export function useMessageMenus(content: RefObject<HTMLElement | null>) {
   const [menu, setMenu] = useState<OpenMenu | null>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -23,9 +36,10 @@ export function useMessageMenus(content: RefObject<HTMLElement | null>) {
 
   const stopPress = () => clearTimeout(timer.current);
   const handlers = {
-    onTouchStartCapture: () => {
+    onTouchStartCapture: (event: TouchEvent) => {
       stopPress();
       hasFired.current = false;
+      if (!isWithin(event)) return;
       timer.current = setTimeout(() => {
         const originRect = content.current?.getBoundingClientRect();
         if (!originRect) return;
@@ -40,12 +54,25 @@ export function useMessageMenus(content: RefObject<HTMLElement | null>) {
       if (hasFired.current && event.cancelable) event.preventDefault();
     },
     onContextMenuCapture: (event: MouseEvent) => {
-      if (!supportsHover()) return;
+      // With the menu open, a right click anywhere moves it there.
+      const isOnMenu = event.target instanceof Element && event.target.closest(".message-layer") !== null;
+      if (!supportsHover() || !(isWithin(event) || isOnMenu)) return;
       const originRect = content.current?.getBoundingClientRect();
       if (!originRect) return;
       event.preventDefault();
       event.stopPropagation();
       setMenu({ name: "context", originRect, anchorPoint: { x: event.clientX, y: event.clientY } });
+    },
+    onKeyDown: (event: KeyboardEvent) => {
+      if (event.key !== "Enter" || event.target !== event.currentTarget) return;
+      const originRect = content.current?.getBoundingClientRect();
+      if (!originRect) return;
+      event.preventDefault();
+      const { left, top, width, height } = originRect;
+      const anchorPoint = { x: left + width / 2, y: top + height / 2 };
+      setMenu(
+        supportsHover() ? { name: "context", originRect, anchorPoint } : { name: "overlay", originRect },
+      );
     },
   };
   return { menu, handlers, close, openEmoji: () => setMenu({ name: "emoji" }) };
