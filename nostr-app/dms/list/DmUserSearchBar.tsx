@@ -32,7 +32,7 @@ export function readPubkey(query: string): string | null {
 }
 
 function useDebounced(text: string): string {
-  const [debounced, setDebounced] = useState(text);
+  const [debounced, setDebounced] = useState("");
   useEffect(() => {
     // What was cleared searches no longer.
     const timer = setTimeout(() => setDebounced(text), text ? DEBOUNCE_MS : 0);

@@ -1,7 +1,6 @@
 import { useEffect, useState } from "react";
 import { TrustScoreFilter } from "../../feeds/tabs/TrustScoreFilter.tsx";
 import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
-import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useUserTrust } from "../../providers/contexts/UserTrustContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { TrustScoreFilterId } from "../../services/constants/policies.ts";
@@ -27,11 +26,10 @@ import "./MessagesPage.css";
 /** The account's conversations: those that it has written in, and the requests of others. */
 export function MessagesPage() {
   const t = useMessages();
-  const { pubkey } = useNostr();
   const { push } = useSecondaryPage();
   const { mutePubkeySet } = useMuteList();
   const { getMinTrustScore } = useUserTrust();
-  const { conversations, status, reload, hide } = useConversations();
+  const { conversations, status, reload, deleteConversation } = useConversations();
   const isFetching = useEngineLoading();
   const trustedPeers = useTrustedPeers(conversations, getMinTrustScore(TrustScoreFilterId.DM));
   const [tab, setTab] = useState<ConversationTab>("messages");
@@ -55,16 +53,9 @@ export function MessagesPage() {
     runWhenIdle(() => fireAndForget(() => fetchCode(() => import("../conversation/DmConversationPage.tsx"))));
   }, []);
 
-  async function handleDelete() {
-    if (!pubkey || !toDelete) return;
-    hide(toDelete.key);
+  function handleDelete() {
+    if (toDelete) void deleteConversation(toDelete);
     setToDelete(null);
-    try {
-      await dmService.deleteConversation(pubkey, toDelete.pubkey);
-    } catch (error) {
-      console.error("Failed to delete conversation:", error);
-      await reload();
-    }
   }
 
   const isLoading = status === "loading" || (isFetching && lists[tab].length === 0 && status !== "error");

@@ -1,5 +1,6 @@
-import { useCallback, useEffect, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useLatest } from "../../providers/hooks/useLatest.ts";
 import type { DmConversation } from "../../services/database/records.ts";
 import { LatestRun } from "../../services/util/latestRun.ts";
 import { dmService } from "../services.ts";
@@ -17,6 +18,8 @@ export function useConversations() {
   const { account, pubkey } = useNostr();
   const [list, setList] = useState<ConversationList>({ owner: null, status: "loading", conversations: NONE });
   const [runs] = useState(() => new LatestRun());
+  /** The keys of those that are being deleted. */
+  const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set());
 
   const reload = useCallback(async () => {
     if (!pubkey) return;
@@ -32,6 +35,8 @@ export function useConversations() {
       );
     }
   }, [account, pubkey, runs]);
+  // After a wait somebody else may have logged in.
+  const getReload = useLatest(reload);
 
   useEffect(() => {
     void reload();
@@ -44,16 +49,27 @@ export function useConversations() {
   }, [reload, runs]);
 
   const isOwn = list.owner === account;
+  const conversations = useMemo(
+    () => list.conversations.filter(({ key }) => !hidden.has(key)),
+    [list.conversations, hidden],
+  );
   return {
     status: isOwn ? list.status : "loading",
-    conversations: isOwn ? list.conversations : NONE,
+    conversations: isOwn ? conversations : NONE,
     reload,
-    /** Takes one out of the list before it is deleted. */
-    hide: (key: string) =>
-      setList((shown) => ({
-        ...shown,
-        conversations: shown.conversations.filter((conversation) => conversation.key !== key),
-      })),
+
+    /** It leaves the list at once, and comes back when it could not be deleted. */
+    async deleteConversation({ key, pubkey: peer }: DmConversation): Promise<void> {
+      if (!pubkey) return;
+      setHidden((keys) => new Set(keys).add(key));
+      try {
+        await dmService.deleteConversation(pubkey, peer);
+      } catch (error) {
+        console.error("Failed to delete conversation:", error);
+      }
+      await getReload()();
+      setHidden((keys) => new Set([...keys].filter((other) => other !== key)));
+    },
   };
 }
 
