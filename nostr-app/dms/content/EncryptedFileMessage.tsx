@@ -7,6 +7,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { DmMessage } from "../../services/database/records.ts";
 import { getFirstTagValue } from "../../services/events/tags.ts";
 import { saveAs } from "../../services/util/downloadTextFile.ts";
+import { listenOnline } from "../../services/util/online.ts";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { ClickToLoadMediaButton } from "./ClickToLoadMediaButton.tsx";
 import { decryptedFileUrlCache, getDecryptedFileUrl, LargeFileError } from "./decryptedFiles.ts";
@@ -72,6 +73,12 @@ export function EncryptedFileMessage(props: EncryptedFileMessageProps) {
   useEffect(() => {
     if (mayShow && !decryptedFileUrlCache.has(message.id)) void open(mediaRevealed);
   }, [mayShow, mediaRevealed, message.id, open]);
+
+  // What failed for want of a network comes once there is one.
+  useEffect(() => {
+    if (!mayShow || state !== "failed") return;
+    return listenOnline(() => void open(mediaRevealed));
+  }, [mayShow, state, mediaRevealed, open]);
 
   function renderFile() {
     if (!kind) return <DownloadTile type={type} isOwn={isOwn} state={state} open={() => open(true)} />;

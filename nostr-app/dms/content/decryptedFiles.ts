@@ -4,10 +4,14 @@ import type { DmMessage } from "../../services/database/records.ts";
 import { getFirstTagValue } from "../../services/events/tags.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
 import { toHttpUrl } from "../../services/util/urlTests.ts";
+import { TimeLimitError } from "../../services/util/withTimeLimit.ts";
 import { decryptFile } from "./fileCipher.ts";
 
 /** Files load by themselves up to this size. Strangers could send endless ones. */
 const MAX_OWN_ACCORD_BYTES = 50 * 1024 * 1024;
+
+/** A server that sends nothing for so long has forgotten the file. */
+const SILENCE_LIMIT_MS = 30_000;
 
 /** The file is too large to load by itself. */
 export class LargeFileError extends Error {
@@ -22,11 +26,38 @@ export const decryptedFileUrlCache = new BoundedMap<string, string>({
 
 const running = new Map<string, Promise<string>>();
 
-async function readBytes(response: Response, maxBytes: number): Promise<Uint8Array<ArrayBuffer>> {
+/** The bytes of a file, as long as they keep coming. */
+async function fetchBytes(address: string, maxBytes: number): Promise<Uint8Array<ArrayBuffer>> {
+  const silence = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const waitAnew = () => {
+    clearTimeout(timer);
+    timer = setTimeout(
+      () => silence.abort(new TimeLimitError("The server has stopped sending")),
+      SILENCE_LIMIT_MS,
+    );
+  };
+  waitAnew();
+  try {
+    const { signal } = silence;
+    const response = await fetch(address, { credentials: "omit", referrerPolicy: "no-referrer", signal });
+    if (!response.ok) throw new Error("Failed to fetch file");
+    return await readBytes(response, maxBytes, waitAnew);
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+async function readBytes(
+  response: Response,
+  maxBytes: number,
+  onBytes: () => void,
+): Promise<Uint8Array<ArrayBuffer>> {
   const chunks: Uint8Array[] = [];
   let size = 0;
   const reader = response.body?.getReader();
   for (let part = await reader?.read(); reader && part && !part.done; part = await reader.read()) {
+    onBytes();
     size += part.value.length;
     if (size > maxBytes) {
       await reader.cancel();
@@ -58,10 +89,8 @@ async function openFile({ id, content, decryptedRumor }: DmMessage, maxBytes: nu
   const nonce = getFirstTagValue(decryptedRumor, "decryption-nonce");
   const address = toHttpUrl(content);
   if (!key || !nonce || !address) throw new Error("The message names no file");
-  const response = await fetch(address, { credentials: "omit", referrerPolicy: "no-referrer" });
-  if (!response.ok) throw new Error("Failed to fetch file");
   const decrypted = await decryptFile(
-    await readBytes(response, maxBytes),
+    await fetchBytes(address, maxBytes),
     hexToBytes(key.toLowerCase()),
     hexToBytes(nonce.toLowerCase()),
   );
