@@ -92,6 +92,7 @@ function EmojiSet({ set }: { set: NostrEvent }) {
             alt={emoji.shortcode}
             title={`:${emoji.shortcode}:`}
             hideIfError
+            loading="lazy"
             className="emoji-set-picture"
           />
         ))}

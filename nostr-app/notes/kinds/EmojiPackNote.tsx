@@ -47,6 +47,7 @@ export function EmojiPackNote({ event, className }: { event: NostrEvent; classNa
             alt={`:${shortcode}:`}
             title={`:${shortcode}:`}
             hideIfError
+            loading="lazy"
             className="emoji-pack-picture"
             classNames={{ wrapper: "emoji-pack-image" }}
           />

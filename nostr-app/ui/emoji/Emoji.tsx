@@ -65,6 +65,8 @@ function CustomEmoji({ emoji, classNames = {}, clickable }: EmojiProps & { emoji
       alt={name}
       draggable={false}
       decoding="async"
+      // Sets have hundreds of them.
+      loading="lazy"
       className={joinClasses("emoji-picture", classNames.img)}
       onLoad={() => brokenUrls.delete(url)}
       onError={handleError}
