@@ -7,6 +7,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../providers/showFailure.ts";
 import { KEY_SYNC_RETRY_SECONDS } from "../../services/constants/limits.ts";
 import { clientService, localStorageService } from "../../services/singletons.ts";
+import { listenOnline } from "../../services/util/online.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { PairingCode } from "../keys/PairingCode.tsx";
@@ -96,9 +97,7 @@ function useKeyRequest(onComplete: () => void) {
 
   const hasFailed = phase.name === "error";
   useEffect(() => {
-    if (!hasFailed) return;
-    window.addEventListener("online", request);
-    return () => window.removeEventListener("online", request);
+    return hasFailed ? listenOnline(() => void request()) : undefined;
   }, [hasFailed, request]);
 
   return { phase, request };
