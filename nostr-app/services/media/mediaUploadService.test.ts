@@ -160,3 +160,19 @@ test("nobody uploads without a name", async () => {
   await expect(service.upload(file)).rejects.toThrow("You need to be logged in to upload media");
   expect(requests).toEqual([]);
 });
+
+test("who logs in while a file is being prepared doesn't sign for it", async () => {
+  const signHttpAuth = vi.fn(async () => "Nostr e30=");
+  const { service, client } = createTestService(
+    {
+      "GET n/.well-known/nostr/nip96.json": () => {
+        client.pubkey = createPerson().pubkey;
+        return Response.json({ api_url: "https://n.example/files" });
+      },
+    },
+    { signHttpAuth },
+  );
+  service.setServiceConfig({ type: "nip96", service: "https://n.example" });
+  await expect(service.upload(file)).rejects.toThrow("Upload aborted");
+  expect(signHttpAuth).not.toHaveBeenCalled();
+});

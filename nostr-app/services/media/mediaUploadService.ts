@@ -7,6 +7,7 @@ import { createBlossomServerListDraftEvent } from "../events/listDrafts.ts";
 import type { MediaUploadServiceConfig } from "../settings/serviceConfigs.ts";
 import { BoundedMap } from "../util/boundedMap.ts";
 import { fetchCode } from "../util/fetchCode.ts";
+import { UPLOAD_ABORTED_MESSAGE } from "../util/uploadErrors.ts";
 import type { UploadedFile } from "./uploads/uploadRequests.ts";
 
 export interface MediaUploadOptions {
@@ -88,15 +89,19 @@ export function createMediaUploadService(client: MediaUploadServiceDeps) {
   }
 
   return {
-    /** Fails with "Upload aborted" whenever the user stops it. */
+    /** Fails with "Upload aborted" whenever the user stops it, or has become somebody else before it is signed. */
     async upload(file: File, options: MediaUploadOptions = {}): Promise<MediaUploadResult> {
       const { signal, fallbackBlossomServer } = options;
       const config = serviceConfig;
+      const { pubkey } = client;
       const { uploadFile, untilAborted } = await fetchCode(() => import("./uploads/uploadFile.ts")).catch(
         () => {
           throw new Error("Network error");
         },
       );
+      const checkAuthor = () => {
+        if (client.pubkey !== pubkey) throw new Error(UPLOAD_ABORTED_MESSAGE);
+      };
       let hasEnded = false;
       const onProgress = (percent: number) => {
         if (!hasEnded) options.onProgress?.(percent);
@@ -104,9 +109,15 @@ export function createMediaUploadService(client: MediaUploadServiceDeps) {
       const uploading: Promise<UploadedFile> = uploadFile(file, {
         config,
         fallbackBlossomServer,
-        getAuthor,
+        getAuthor() {
+          checkAuthor();
+          return getAuthor();
+        },
         findServers,
-        signHttpAuth: client.signHttpAuth,
+        async signHttpAuth(...request) {
+          checkAuthor();
+          return client.signHttpAuth(...request);
+        },
         onProgress,
         signal,
       });
