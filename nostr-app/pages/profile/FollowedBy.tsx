@@ -14,17 +14,22 @@ interface Question {
   ownPubkey: string;
 }
 
+/** All are asked at once, and only as many waited for as it takes to find enough. */
 async function findFollowers({ pubkey, ownPubkey }: Question, limit: number): Promise<string[]> {
   const followings = await clientService.fetchFollowings(ownPubkey);
-  const followers = await Promise.all(
-    followings.map(async (following) => {
-      const isFollower = (
-        await clientService.fetchFollowings(following, false).catch((): string[] => [])
-      ).includes(pubkey);
-      return isFollower && following !== pubkey ? following : undefined;
-    }),
-  );
-  return followers.filter((follower) => follower !== undefined).slice(0, limit);
+  const answers = followings
+    .filter((following) => following !== pubkey)
+    .map(async (following) => {
+      const others = await clientService.fetchFollowings(following, false).catch((): string[] => []);
+      return others.includes(pubkey) ? following : undefined;
+    });
+  const followers: string[] = [];
+  for (const answer of answers) {
+    const follower = await answer;
+    if (follower) followers.push(follower);
+    if (followers.length === limit) break;
+  }
+  return followers;
 }
 
 /** Those among the people whom the reader follows who follow this one. */
