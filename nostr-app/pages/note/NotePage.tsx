@@ -51,13 +51,21 @@ export function NotePage({ ref, id, index }: NotePageProps) {
       ) : isLoading ? (
         <NoteCardSkeleton />
       ) : (
-        <div className="note-page-missing">
-          <h2>{t("Note not found")}</h2>
-          <p>{t("Try again later or check your connection")}</p>
-          <ClientSelect originalNoteId={id} />
-        </div>
+        <NotePageNotFound id={id} />
       )}
     </SecondaryPageLayout>
+  );
+}
+
+/** Another client may know relays that have it. */
+function NotePageNotFound({ id }: { id: string }) {
+  const t = useMessages();
+  return (
+    <div className="note-page-missing">
+      <h2>{t("Note not found")}</h2>
+      <p>{t("Try again later or check your connection")}</p>
+      <ClientSelect originalNoteId={id} />
+    </div>
   );
 }
 

@@ -9,8 +9,8 @@ import { useInfiniteScroll } from "../../ui/lists/useInfiniteScroll.ts";
 import "../../ui/lists/listEnd.css";
 import "../lists/PubkeyList.css";
 
-const SHOW_COUNT = 20;
-const PAGE_SIZE = 50;
+const PROFILE_SEARCH_SHOW_STEP = 20;
+const PROFILE_SEARCH_PAGE_SIZE = 50;
 
 /** The people whose name or address fits a text. */
 export const ProfileSearchResults = ({ search }: { search: string }) => (
@@ -23,13 +23,17 @@ function FoundPeople({ search }: { search: string }) {
   const [pubkeys, setPubkeys] = useState<string[]>([]);
 
   async function loadMore(): Promise<boolean> {
-    const found = await dulmereService.searchUsers(search, PAGE_SIZE, pubkeys.length);
+    const found = await dulmereService.searchUsers(search, PROFILE_SEARCH_PAGE_SIZE, pubkeys.length);
     const all = new Set([...pubkeys, ...found.map(({ pubkey }) => pubkey)]);
     setPubkeys([...all]);
     // The service may begin anew instead of coming to an end.
-    return found.length === PAGE_SIZE && all.size > pubkeys.length;
+    return found.length === PROFILE_SEARCH_PAGE_SIZE && all.size > pubkeys.length;
   }
-  const list = useInfiniteScroll({ items: pubkeys, showCount: SHOW_COUNT, onLoadMore: loadMore });
+  const list = useInfiniteScroll({
+    items: pubkeys,
+    showCount: PROFILE_SEARCH_SHOW_STEP,
+    onLoadMore: loadMore,
+  });
   return (
     <div className="pubkey-list">
       {list.visibleItems.map((pubkey) => (
