@@ -136,6 +136,12 @@ test.each(
   expect(await stripMediaMetadata(stripped)).toBe(stripped);
 });
 
+test("a photograph under a wrong name is cleaned all the same", async () => {
+  const original = await takePicture((picture) => picture.jpeg(), 1);
+  const file = new File([new Uint8Array(original)], "a.png", { type: "image/png" });
+  expect(await (await stripMediaMetadata(file)).text()).not.toContain("Lantern");
+});
+
 test("a PNG says how it is to be turned before its pixels, where browsers read it", async () => {
   const original = await takePicture((picture) => picture.png(), 8);
   const stripped = await stripMediaMetadata(

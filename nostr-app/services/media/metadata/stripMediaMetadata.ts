@@ -16,11 +16,14 @@ const METADATA_STRIPPERS = new Map<string, Stripper>([
  * is given back as it is.
  */
 export async function stripMediaMetadata(file: File): Promise<File> {
-  const strip = METADATA_STRIPPERS.get(file.type);
-  if (!strip) return file;
+  if (!METADATA_STRIPPERS.has(file.type)) return file;
   try {
     const bytes = new Uint8Array(await file.arrayBuffer());
-    const stripped = strip(bytes);
+    // A name such as "photo.png" says little: many of these are JPEGs. Each stripper takes its own format only.
+    const stripped = [...METADATA_STRIPPERS.values()].reduce<ReturnType<Stripper>>(
+      (found, strip) => found ?? strip(bytes),
+      undefined,
+    );
     if (!stripped || stripped.length === bytes.length) return file;
     return new File([stripped], file.name, { type: file.type, lastModified: file.lastModified });
   } catch (error) {
