@@ -3,7 +3,7 @@ import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import { type GifItem, klipyService } from "../../services/gifs/klipyService.ts";
-import { Popover, PopoverPanel, PopoverTrigger } from "../../ui/menus/Popover.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "../../ui/menus/Popover.tsx";
 import { Drawer, DrawerContent, DrawerTrigger } from "../../ui/overlays/Drawer.tsx";
 import { GifPicker } from "../gifs/GifPicker.tsx";
 import { EmojiPicker } from "./EmojiPicker.tsx";
@@ -106,7 +106,7 @@ export function ExpressionPickerPopover(props: ExpressionPickerPopoverProps) {
   return (
     <Popover open={isOpen} onOpenChange={changeOpen}>
       <PopoverTrigger asChild>{children}</PopoverTrigger>
-      <PopoverPanel
+      <PopoverContent
         side="top"
         className="expression-panel"
         aria-label={title}
@@ -115,7 +115,7 @@ export function ExpressionPickerPopover(props: ExpressionPickerPopoverProps) {
         onCloseAutoFocus={handleCloseFocus}
       >
         {picker}
-      </PopoverPanel>
+      </PopoverContent>
     </Popover>
   );
 }

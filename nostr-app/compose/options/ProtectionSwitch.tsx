@@ -4,7 +4,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Switch } from "../../ui/controls/Switch.tsx";
 import { Label } from "../../ui/controls/TextFields.tsx";
-import { Popover, PopoverPanel, PopoverTrigger } from "../../ui/menus/Popover.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "../../ui/menus/Popover.tsx";
 import "./ProtectionSwitch.css";
 
 /** Whether the post stays on the relays that it is sent to. */
@@ -20,7 +20,7 @@ export function ProtectionSwitch({ isOn, onChange }: { isOn: boolean; onChange: 
             <CircleHelp aria-hidden />
           </Button>
         </PopoverTrigger>
-        <PopoverPanel className="protection-hint">{t("Protected event hint")}</PopoverPanel>
+        <PopoverContent className="protection-hint">{t("Protected event hint")}</PopoverContent>
       </Popover>
       <Switch id={id} checked={isOn} onCheckedChange={onChange} />
     </div>

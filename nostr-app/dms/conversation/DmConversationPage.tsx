@@ -7,7 +7,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { DmMessage } from "../../services/database/records.ts";
 import { isValidPubkey } from "../../services/events/userIds.ts";
 import { Button } from "../../ui/controls/Button.tsx";
-import { Popover, PopoverPanel, PopoverTrigger } from "../../ui/menus/Popover.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "../../ui/menus/Popover.tsx";
 import { type PageHandle, usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
@@ -135,9 +135,9 @@ function SupportNotice({ state, onRefresh }: SupportNoticeProps) {
             <span>{t(title)}</span>
           </button>
         </PopoverTrigger>
-        <PopoverPanel side="top" className="dm-conversation-explanation">
+        <PopoverContent side="top" className="dm-conversation-explanation">
           {t(explanation)}
-        </PopoverPanel>
+        </PopoverContent>
       </Popover>
       <Button variant="ghost" size="icon" aria-label={t("Refresh")} onClick={onRefresh}>
         <RefreshCw aria-hidden />

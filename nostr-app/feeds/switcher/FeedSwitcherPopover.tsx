@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
-import { Popover, PopoverPanel, PopoverTrigger } from "../../ui/menus/Popover.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "../../ui/menus/Popover.tsx";
 import { Drawer, DrawerContent } from "../../ui/overlays/Drawer.tsx";
 import { FeedSwitcher } from "./FeedSwitcher.tsx";
 import { FeedSwitcherMenu } from "./FeedSwitcherMenu.tsx";
@@ -38,9 +38,9 @@ export function FeedSwitcherPopover(props: FeedSwitcherPopoverProps) {
       <PopoverTrigger asChild>
         <FeedSwitcher {...props} />
       </PopoverTrigger>
-      <PopoverPanel align="start" aria-label={title} className="feed-switcher-panel">
+      <PopoverContent align="start" aria-label={title} className="feed-switcher-panel">
         <FeedSwitcherMenu close={close} />
-      </PopoverPanel>
+      </PopoverContent>
     </Popover>
   );
 }

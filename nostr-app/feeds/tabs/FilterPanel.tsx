@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { Button } from "../../ui/controls/Button.tsx";
-import { Popover, PopoverPanel, PopoverTrigger } from "../../ui/menus/Popover.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "../../ui/menus/Popover.tsx";
 import { Drawer, DrawerContent, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
 import "./FilterPanel.css";
 
@@ -47,9 +47,9 @@ export function FilterPanel({ open, onOpenChange, title, icon, mark, children }:
   return (
     <Popover open={open} onOpenChange={onOpenChange}>
       <PopoverTrigger asChild>{button}</PopoverTrigger>
-      <PopoverPanel align="end" aria-label={title} className="filter-panel filter-popover">
+      <PopoverContent align="end" aria-label={title} className="filter-panel filter-popover">
         {children}
-      </PopoverPanel>
+      </PopoverContent>
     </Popover>
   );
 }

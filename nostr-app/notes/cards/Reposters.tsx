@@ -4,7 +4,7 @@ import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
 import { Username } from "../../accounts/people/Username.tsx";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
-import { Popover, PopoverPanel, PopoverTrigger } from "../../ui/menus/Popover.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "../../ui/menus/Popover.tsx";
 import "./Reposters.css";
 
 interface RepostersProps {
@@ -45,9 +45,9 @@ function Others({ pubkeys }: { pubkeys: readonly string[] }) {
       <PopoverTrigger className="reposter-others">
         {t("and {{x}} others", { x: pubkeys.length })}
       </PopoverTrigger>
-      <PopoverPanel className="reposter-avatars">
+      <PopoverContent className="reposter-avatars">
         {isOpen && pubkeys.map((pubkey) => <UserAvatar key={pubkey} userId={pubkey} size="small" />)}
-      </PopoverPanel>
+      </PopoverContent>
     </Popover>
   );
 }

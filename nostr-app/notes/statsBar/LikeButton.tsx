@@ -9,7 +9,7 @@ import type { EmojiInfo } from "../../services/events/emojis.ts";
 import type { Stuff } from "../../services/threads/stuff.ts";
 import { usePress } from "../../ui/controls/usePress.ts";
 import { Emoji } from "../../ui/emoji/Emoji.tsx";
-import { Popover, PopoverAnchor, PopoverPanel } from "../../ui/menus/Popover.tsx";
+import { Popover, PopoverAnchor, PopoverContent } from "../../ui/menus/Popover.tsx";
 import { Drawer, DrawerContent } from "../../ui/overlays/Drawer.tsx";
 import { formatCount } from "../stats/formatCount.ts";
 import { useStuff, useStuffStats } from "../stats/useStuffStats.ts";
@@ -77,7 +77,7 @@ export function LikeButton({ stuff }: { stuff: Stuff }) {
   return (
     <Popover open={isChoosing} onOpenChange={setIsChoosing}>
       <PopoverAnchor asChild>{button}</PopoverAnchor>
-      <PopoverPanel
+      <PopoverContent
         side="top"
         className="reaction-panel"
         aria-label={t("React")}
@@ -85,7 +85,7 @@ export function LikeButton({ stuff }: { stuff: Stuff }) {
         onOpenAutoFocus={() => {}}
       >
         <ReactionChoice onChoice={handleChoice} />
-      </PopoverPanel>
+      </PopoverContent>
     </Popover>
   );
 }

@@ -16,7 +16,7 @@ import {
   DropdownMenuSubContent,
   DropdownMenuTrigger,
 } from "../../ui/menus/DropdownMenu.tsx";
-import { Popover, PopoverPanel, PopoverTrigger } from "../../ui/menus/Popover.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "../../ui/menus/Popover.tsx";
 import {
   Dialog,
   DialogContent,
@@ -78,9 +78,9 @@ export function OverlaySamples() {
           <PopoverTrigger asChild>
             <Button variant="outline">Popover</Button>
           </PopoverTrigger>
-          <PopoverPanel align="start" aria-label="Popover">
+          <PopoverContent align="start" aria-label="Popover">
             Relays are the servers that keep your notes. You choose them.
-          </PopoverPanel>
+          </PopoverContent>
         </Popover>
         <Dialog>
           <DialogTrigger asChild>

@@ -5,7 +5,7 @@ import { localStorageService } from "../../services/singletons.ts";
 import { canShowDesktopAppTip } from "../../services/util/device.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { DesktopDownloadDialog } from "../../ui/desktop/DesktopDownloadDialog.tsx";
-import { Popover, PopoverPanel, PopoverTrigger } from "../../ui/menus/Popover.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "../../ui/menus/Popover.tsx";
 import "./DesktopAppTip.css";
 
 interface TipProps {
@@ -61,14 +61,14 @@ export function DesktopAppTip({ collapse }: { collapse: boolean }) {
           >
             <Monitor aria-hidden />
           </PopoverTrigger>
-          <PopoverPanel
+          <PopoverContent
             className="desktop-tip desktop-tip-panel"
             side="right"
             align="end"
             aria-label={t("Try the desktop app")}
           >
             {tip}
-          </PopoverPanel>
+          </PopoverContent>
         </Popover>
       ) : (
         <aside className="desktop-tip desktop-tip-box">{tip}</aside>

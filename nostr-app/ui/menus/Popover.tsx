@@ -29,7 +29,7 @@ export const PopoverTrigger = Kit.Trigger;
 export const PopoverAnchor = Kit.Anchor;
 
 /** Takes the focus only when a key has opened it. */
-export function PopoverPanel({
+export function PopoverContent({
   className,
   align = "center",
   sideOffset = 4,

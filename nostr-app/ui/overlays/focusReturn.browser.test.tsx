@@ -4,7 +4,7 @@ import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { DropdownMenuItem } from "../DropdownMenuItems.tsx";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "../menus/DropdownMenu.tsx";
-import { Popover, PopoverPanel, PopoverTrigger } from "../menus/Popover.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "../menus/Popover.tsx";
 import { AlertDialog, AlertDialogContent, AlertDialogTitle } from "./AlertDialog.tsx";
 import { Dialog, DialogContent, DialogTitle } from "./Dialog.tsx";
 import { Drawer, DrawerContent, DrawerTrigger } from "./Drawer.tsx";
@@ -85,9 +85,9 @@ test.each([
     "popover",
     <Popover key="popover">
       <PopoverTrigger>Filter</PopoverTrigger>
-      <PopoverPanel>
+      <PopoverContent>
         <input aria-label="Kinds" />
-      </PopoverPanel>
+      </PopoverContent>
     </Popover>,
   ],
   [
