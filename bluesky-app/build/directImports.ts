@@ -80,11 +80,9 @@ export class DirectImports {
     return undefined;
   }
 
-  /** Every name that a module gives, wherever it is written. */
+  /** Every name that is written in a module for others. */
   async listExports(module: string): Promise<string[]> {
-    const { own, passedOn, whole } = await this.#getExports(module);
-    const others = await Promise.all(whole.map((other) => this.listExports(other)));
-    return [...new Set([...own, ...passedOn.keys(), ...others.flat()])];
+    return [...(await this.#getExports(module)).own];
   }
 
   /** The scripts of pages import modules by their stable paths. */
@@ -112,12 +110,11 @@ export class DirectImports {
         return [line, found.join(" ")] as const;
       }),
     );
-    const { passedOn, whole } = readExports(importer, source);
-    for (const target of passedOn.values()) this.uses.push({ importer, ...target });
-    for (const module of whole) this.uses.push({ importer, module });
     for (const [, path, lazyPath] of source.matchAll(WHOLE_IMPORT)) {
       this.uses.push({ importer, module: posix.join(dirname(importer), path ?? lazyPath ?? "") });
     }
-    return lines.reduce((text, [line, direct]) => text.replace(line, () => direct), source);
+    // Nobody comes this way any more for what it passes on.
+    const own = source.replace(NAMED_EXPORT, "").replace(WHOLE_EXPORT, "");
+    return lines.reduce((text, [line, direct]) => text.replace(line, () => direct), own);
   }
 }

@@ -4,9 +4,9 @@ import type { AccountEntry, Auth } from "../auth.ts";
 import { PUBLIC_SITE_URL } from "../config.ts";
 import { KeyedQueue } from "../dataLayer/keyedQueue.ts";
 import { Signal, untrack } from "../signals.ts";
-import { isIOS, isStandalonePWA, isTouchOnlyDevice, withTimeout } from "../utils.ts";
+import { isIOS, isStandalonePWA, isTouchOnlyDevice, loadModule, withTimeout } from "../utils.ts";
 import { findSubscription, subscribe } from "./browserSubscription.ts";
-import { loadServiceConfig, type PushServiceConfig } from "./serviceConfig.ts";
+import type { PushServiceConfig } from "./serviceConfig.ts";
 
 const ENABLED_KEY = "push-notifications-enabled";
 const SERVICE_KEY = "push-notification-service";
@@ -28,6 +28,10 @@ export interface ReassertResult {
   /** The service refuses this device, and the user hasn't been told yet. */
   newlyRevoked?: boolean;
 }
+
+/** Only those who use push messages need it. */
+const loadServiceConfig = async (did: string) =>
+  (await loadModule(() => import("./serviceConfig.ts"))).loadServiceConfig(did);
 
 function store(key: string, value: string | null): void {
   if (value === null) localStorage.removeItem(key);

@@ -94,13 +94,13 @@ it("draws the posts that fill the window first, and asks for no further page bef
   }));
   screen = await openScreen(homeView, { api: { getFollowingFeed } });
   const countPosts = () => screen?.root.querySelectorAll(".feed-item").length;
-  await vi.waitFor(() => expect(countPosts()).toBe(10));
+  await vi.waitFor(() => expect(countPosts()).toBe(5));
   await frames(8);
   expect(getFollowingFeed).toHaveBeenCalledTimes(1);
   // Left and opened again before there was a quiet moment.
   screen.hide();
   screen.show("restore");
-  expect(countPosts()).toBe(10);
+  expect(countPosts()).toBe(5);
   for (const work of idleWork) work({ didTimeout: false, timeRemaining: () => 10 });
   await vi.waitFor(() => expect(countPosts()).toBe(24));
   expect(screen.root.textContent).toContain("End of feed");

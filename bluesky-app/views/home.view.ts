@@ -31,7 +31,7 @@ import { watchPresence } from "./shared/pagePresence.ts";
 const WELCOME_SEEN_KEY = "welcome-modal-seen";
 const MAX_PRELOADED_FEEDS = 5;
 /** They fill the window; the posts below them must not hold them up. */
-const FIRST_POST_COUNT = 10;
+const FIRST_POST_COUNT = 5;
 const MAX_REST_DELAY_MS = 200;
 const TIMELINE: HydratedPinnedItem = {
   type: "timeline",
