@@ -22,7 +22,7 @@ export function preloadPart(path: string, base: string): Plugin {
       order: "post",
       handler(html, { bundle, chunk }) {
         const part = Object.values(bundle ?? {}).find(
-          (file) => file.type === "chunk" && file.facadeModuleId === path,
+          (file) => file.type === "chunk" && file.moduleIds.includes(path),
         );
         if (!bundle || !part || !chunk?.dynamicImports.includes(part.fileName)) return [];
         return listScripts(bundle, part.fileName)

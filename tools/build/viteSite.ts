@@ -1,4 +1,4 @@
-import { join } from "node:path";
+import { join, parse } from "node:path";
 import type { Rolldown } from "vite";
 import { build, type InlineConfig, type Plugin, type UserConfig } from "vite";
 import type { BuildOptions, BuiltSite } from "../clientDescription.ts";
@@ -71,34 +71,48 @@ function createReach(): (
   };
 }
 
+type ModuleTest = (id: string, context: Rolldown.ChunkingContext) => boolean;
+
+/** Modules that come as one file of that name. Of several groups that want one the highest gets it. */
+const createGroup = (name: string, priority: number, isMember: ModuleTest, test?: RegExp) => ({
+  debugName: name,
+  priority,
+  test,
+  name: (id: string, context: Rolldown.ChunkingContext) => (isMember(id, context) ? name : null),
+});
+
 /**
  * What the first page runs is in its own script, except what other pages use as well: that is "core", since no page may
- * run another's script. The styles of the first page are one sheet, in which each module's follow those of what it imports:
- * loaded one by one, those of a dialog could come after those that change them.
+ * run another's script. The part that the page begins with comes as one script, and another one with what is also
+ * needed without it, "shared". All styles of the two are one sheet, in which each module's follow those of what it
+ * imports: loaded one by one, those of a dialog could come after those that change them.
  */
 function splitCode(
   [first = "", ...others]: string[],
   preloadedPart: string | undefined,
 ): Rolldown.CodeSplittingOptions {
   const reach = createReach();
-  const firstParts = preloadedPart ? [first, preloadedPart] : [first];
+  const isInFirst: ModuleTest = (id, context) => reach(first, false, context).has(id);
+  const isInPart: ModuleTest = (id, context) =>
+    preloadedPart !== undefined && reach(preloadedPart, false, context).has(id);
+  const isInOtherPage: ModuleTest = (id, context) =>
+    others.some((page) => reach(page, true, context).has(id));
+  /** The first script can load it without the part. */
+  const isOnOtherRoad: ModuleTest = (id, context) =>
+    [...reach(first, false, context)]
+      .flatMap((module) => context.getModuleInfo(module)?.dynamicallyImportedIds ?? [])
+      .some((path) => path !== preloadedPart && reach(path, false, context).has(id));
+
   return {
     groups: [
-      {
-        debugName: "styles of the first page",
-        priority: 2,
-        test: /\.css$/,
-        name: (id, context) =>
-          firstParts.some((part) => reach(part, false, context).has(id)) ? "index" : null,
-      },
-      {
-        debugName: "shared by pages",
-        priority: 1,
-        name: (id, context) =>
-          reach(first, false, context).has(id) && others.some((page) => reach(page, true, context).has(id))
-            ? "core"
-            : null,
-      },
+      createGroup("index", 4, (id, context) => isInFirst(id, context) || isInPart(id, context), /\.css$/),
+      createGroup(
+        "core",
+        3,
+        (id, context) => isInFirst(id, context) && (isInPart(id, context) || isInOtherPage(id, context)),
+      ),
+      createGroup("shared", 2, (id, context) => isInPart(id, context) && isOnOtherRoad(id, context)),
+      createGroup(parse(preloadedPart ?? "").name, 1, isInPart),
     ],
   };
 }
