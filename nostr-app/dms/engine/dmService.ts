@@ -47,11 +47,7 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
   const live = createLiveMessages({
     engine,
     historySync: createHistorySync(engine, receiving),
-    handleEvent: (run, event, startedAt) => {
-      handleEvent(run, event, startedAt).catch((error: unknown) =>
-        console.error("[DM] an event could not be handled:", error),
-      );
-    },
+    handleEvent,
   });
 
   async function handleEvent(run: EngineRun, event: NostrEvent, startedAt: number): Promise<void> {

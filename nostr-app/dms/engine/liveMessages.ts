@@ -22,7 +22,7 @@ function wait(milliseconds: number, signal: AbortSignal): Promise<void> {
 export interface LiveMessagesDeps {
   engine: Engine;
   historySync: HistorySync;
-  handleEvent: (run: EngineRun, event: NostrEvent, startedAt: number) => void;
+  handleEvent: (run: EngineRun, event: NostrEvent, startedAt: number) => Promise<void>;
 }
 
 export type LiveMessages = ReturnType<typeof createLiveMessages>;
@@ -50,7 +50,11 @@ export function createLiveMessages({ engine, historySync, handleEvent }: LiveMes
           onevent: (event) => {
             if (signal.aborted || seen.has(event.id)) return;
             seen.set(event.id, true);
-            handleEvent(run, event, startedAt);
+            handleEvent(run, event, startedAt).catch((error: unknown) => {
+              console.error("[DM] an event could not be handled:", error);
+              // The relay still has it.
+              requestSync();
+            });
           },
           oneose: () => resolve(),
           onresume: requestSync,
