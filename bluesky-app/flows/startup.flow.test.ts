@@ -26,7 +26,7 @@ test("a newer deployed version reloads the page once, not twice", async () => {
 });
 
 test("what the page's head has asked for is not asked again, and an account with another feed open gets that", async () => {
-  const page = await openClient({ account: "marta", path: "/version.json" });
+  const page = await openClient({ account: "otto", path: "/version.json" });
   const asked: string[] = [];
   page.on("request", (request) => {
     const [, name] = /xrpc\/app\.bsky\.(?:feed|actor|labeler)\.(\w+)/.exec(request.url()) ?? [];
