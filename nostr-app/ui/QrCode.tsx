@@ -1,5 +1,6 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useMemo, useRef } from "react";
 import { useLookup } from "../providers/hooks/useLookup.ts";
+import { useMessages } from "../providers/hooks/useMessages.ts";
 import { fetchCode } from "../services/util/fetchCode.ts";
 import { LOGO_PATH } from "./drawings/logoPath.ts";
 import "./QrCode.css";
@@ -17,38 +18,51 @@ interface QrCodeProps {
 /** Draws the codes. */
 const loadKit = () => fetchCode(() => import("qr-code-styling"));
 
+/** Fails for a text that is too long for a code. */
+function createCode(kit: Awaited<ReturnType<typeof loadKit>>, value: string, size: number) {
+  const ratio = window.devicePixelRatio || 2;
+  return new kit.default({
+    data: value,
+    width: size * ratio,
+    height: size * ratio,
+    type: "canvas",
+    qrOptions: { errorCorrectionLevel: "M" },
+    image: logoAssetUrl,
+    imageOptions: { margin: 4 * ratio },
+    dotsOptions: { type: "extra-rounded" },
+    cornersDotOptions: { type: "extra-rounded" },
+    cornersSquareOptions: { type: "extra-rounded" },
+  });
+}
+
 export function QrCode({ value, size = 180 }: QrCodeProps) {
+  const t = useMessages();
   const box = useRef<HTMLDivElement>(null);
   const { value: kit, error } = useLookup("kit", loadKit);
+  const code = useMemo(() => {
+    try {
+      return kit && createCode(kit, value, size);
+    } catch (failure) {
+      console.error("A text can't be drawn as a code:", failure);
+      return null;
+    }
+  }, [kit, value, size]);
 
   useEffect(() => {
-    if (!kit || !box.current) return;
-    const pixels = size * (window.devicePixelRatio || 2);
-    const code = new kit.default({
-      data: value,
-      width: pixels,
-      height: pixels,
-      type: "canvas",
-      qrOptions: { errorCorrectionLevel: "M" },
-      image: logoAssetUrl,
-      imageOptions: { margin: 4 * (window.devicePixelRatio || 2) },
-      dotsOptions: { type: "extra-rounded" },
-      cornersDotOptions: { type: "extra-rounded" },
-      cornersSquareOptions: { type: "extra-rounded" },
-    });
+    if (!code || !box.current) return;
     box.current.replaceChildren();
     code.append(box.current);
     const canvas = box.current.querySelector("canvas");
     if (canvas) canvas.style.width = `${size}px`;
     return () => box.current?.replaceChildren();
-  }, [kit, value, size]);
+  }, [code, size]);
 
   // The room is there before the code is.
   const style = { width: `min(100%, ${size + 16}px)` };
-  if (error instanceof Error) {
+  if (error instanceof Error || code === null) {
     return (
       <p className="qr-code qr-code-failure" style={style}>
-        {error.message}
+        {error instanceof Error ? error.message : t("Something went wrong")}
       </p>
     );
   }

@@ -14,7 +14,7 @@ import { clientService, corvaneTranslateService } from "../../services/singleton
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { ProfileAbout } from "./ProfileAbout.tsx";
 import { ProfileOptions } from "./ProfileOptions.tsx";
-import { shortenPaymentAddress } from "./SilentPaymentBadge.tsx";
+import { SilentPaymentBadge, shortenPaymentAddress } from "./SilentPaymentBadge.tsx";
 
 const [ADA, BEN] = ["a".repeat(64), "b".repeat(64)] as const;
 
@@ -100,4 +100,12 @@ test.each([
   [`sp1qabcdefgh${"x".repeat(7)}123456`, "sp1qabcdefgh...123456"],
 ])("the payment address %s is shown as %s", (address, shown) => {
   expect(shortenPaymentAddress(address)).toBe(shown);
+});
+
+test("an address that is too long for a code can still be copied", async () => {
+  const logError = vi.spyOn(console, "error").mockReturnValue();
+  await draw(<SilentPaymentBadge sp={`sp1${"q".repeat(3000)}`} />);
+  await page.getByRole("button", { name: "Silent Payment" }).click();
+  await expect.poll(() => logError.mock.calls.length).toBeGreaterThan(0);
+  await expect.element(page.getByRole("button", { name: "sp1qqqqqqqqq...qqqqqq" })).toBeVisible();
 });
