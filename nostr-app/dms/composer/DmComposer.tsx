@@ -314,7 +314,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
             className="dm-editor"
             role="textbox"
             tabIndex={0}
-            dir="auto"
+            dir={isEmpty ? undefined : "auto"}
             aria-multiline
             aria-label={t("Type a message...")}
             aria-disabled={disabled}

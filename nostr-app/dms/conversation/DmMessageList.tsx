@@ -1,5 +1,6 @@
 import { ArrowDown } from "lucide-react";
 import { type KeyboardEvent, memo, useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { EventErrorBoundary } from "../../notes/contentPreview/EventErrorBoundary.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { DmMessage } from "../../services/database/records.ts";
@@ -251,16 +252,17 @@ const PageOfMessages = memo(function PageOfMessages(props: PageOfMessagesProps) 
       {showTime && <time className="dm-group-time">{formatDmTime(timeCreatedAt, t)}</time>}
       <div className="dm-group-messages">
         {items.map((message) => (
-          <DmMessageBubble
-            key={message.id}
-            message={message}
-            isOwn={isOwn}
-            isLastInGroup={message === items.at(-1)}
-            reactions={reactions.get(message.id)}
-            currentUserPubkey={accountPubkey}
-            mark={mark?.id === message.id ? mark.name : undefined}
-            {...actions}
-          />
+          <EventErrorBoundary key={message.id} event={message.decryptedRumor}>
+            <DmMessageBubble
+              message={message}
+              isOwn={isOwn}
+              isLastInGroup={message === items.at(-1)}
+              reactions={reactions.get(message.id)}
+              currentUserPubkey={accountPubkey}
+              mark={mark?.id === message.id ? mark.name : undefined}
+              {...actions}
+            />
+          </EventErrorBoundary>
         ))}
       </div>
     </div>

@@ -51,6 +51,9 @@ export function ReactionChip({ summary, onReact }: ReactionChipProps) {
       data-own={hasOwn || undefined}
       data-phase={phase}
       aria-label={`${text} ${count}`}
+      onKeyDown={({ key, repeat }) => (key === "Enter" || key === " ") && !repeat && press()}
+      onKeyUp={release}
+      onBlur={rest}
       onMouseDown={(event) => event.button === 0 && press()}
       onMouseUp={release}
       onMouseLeave={rest}

@@ -3,6 +3,7 @@ import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
 import { Username } from "../../accounts/people/Username.tsx";
 import { ContentPreviewText } from "../../notes/contentPreview/ContentPreviewText.tsx";
+import { EventErrorBoundary } from "../../notes/contentPreview/EventErrorBoundary.tsx";
 import { Timestamp } from "../../notes/inline/Timestamp.tsx";
 import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
@@ -34,7 +35,9 @@ export function ConversationPreview({ conversation, onClick }: ConversationPrevi
           {lastMessageAt > 0 && <Timestamp timestamp={lastMessageAt} short />}
         </div>
         <div>
-          <LastWords conversation={conversation} />
+          <EventErrorBoundary event={conversation.lastMessageRumor}>
+            <LastWords conversation={conversation} />
+          </EventErrorBoundary>
           {unreadCount > 0 && <b>{unreadCount > MAX_COUNT ? `${MAX_COUNT}+` : unreadCount}</b>}
         </div>
       </div>

@@ -55,18 +55,6 @@ export function SwipeableConversationItem(props: ConversationItemProps) {
 
   return (
     <div className="swipe-row">
-      <button
-        type="button"
-        tabIndex={row.offset === 0 ? -1 : 0}
-        aria-hidden={row.offset === 0}
-        onClick={() => {
-          moveTo(0);
-          onDelete();
-        }}
-      >
-        <Trash2 aria-hidden />
-        {t("Delete")}
-      </button>
       <div
         className="swipe-row-content"
         data-moving={row.isMoving || undefined}
@@ -81,6 +69,20 @@ export function SwipeableConversationItem(props: ConversationItemProps) {
           onClick={() => (row.offset === 0 ? onClick() : moveTo(0))}
         />
       </div>
+      {/* The keys and screen readers find it without a swipe. */}
+      <button
+        type="button"
+        aria-label={t("Delete conversation")}
+        onFocus={({ currentTarget }) => currentTarget.matches(":focus-visible") && moveTo(-BUTTON_WIDTH)}
+        onBlur={() => moveTo(0)}
+        onClick={() => {
+          moveTo(0);
+          onDelete();
+        }}
+      >
+        <Trash2 aria-hidden />
+        {t("Delete")}
+      </button>
     </div>
   );
 }
