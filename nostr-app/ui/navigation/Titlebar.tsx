@@ -24,7 +24,9 @@ export function StickyTitlebar({ children, className, hideBottomBorder, style }:
 
 /** For a page's title, wherever a bar shows it. */
 export const PageTitle = ({ children }: { children: ReactNode }) => (
-  <h1 className="titlebar-title">{children}</h1>
+  <h1 dir="auto" className="titlebar-title">
+    {children}
+  </h1>
 );
 
 export function PrimaryTitlebar(props: { children: ReactNode; hideBottomBorder?: boolean }) {
