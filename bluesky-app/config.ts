@@ -7,6 +7,9 @@ export const BOOKMARKS_PAGE_SIZE = 40;
 export const AUTHOR_FEED_PAGE_SIZE = 40;
 export const CHAT_MESSAGES_PAGE_SIZE = 100;
 
+/** Of one post. */
+export const MAX_IMAGES = 4;
+
 /** The one feed that a reader without an account sees. */
 export const LOGGED_OUT_FEED_URI = `at://${settings.networkAccountDid}/app.bsky.feed.generator/whats-hot`;
 export const FOLLOWING_FEED_URI = "following";

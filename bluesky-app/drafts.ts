@@ -1,3 +1,4 @@
+import { MAX_IMAGES } from "./config.ts";
 import type { DraftMediaEntry } from "./dataLayer/mutations/threads.ts";
 import { DraftMediaStore } from "./draftMediaStore.ts";
 import { buildGifDraftUri, type PickedGif } from "./embedHelpers.ts";
@@ -28,7 +29,6 @@ export interface ComposerSnapshot {
 }
 
 const DEVICE_ID_KEY = "tavrelDraftDeviceId";
-const MAX_IMAGES = 4;
 
 /** Names this browser profile in the drafts that it saves. */
 export function getDraftDeviceId(): string {

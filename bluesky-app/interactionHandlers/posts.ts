@@ -6,7 +6,7 @@ import type { PostActions } from "../templates/collaborators.ts";
 import { trashCanIconTemplate } from "../templates/icons.ts";
 import { hapticsImpactMedium } from "../utils.ts";
 import type { PostView, Profile } from "../wire.ts";
-import { confirmBlock } from "./confirmations.ts";
+import { blockAccount, muteAccount } from "./muteAndBlock.ts";
 import { runWrite } from "./writeAction.ts";
 
 /** What a user does with a post: each action asks where it has to, writes once and reports. */
@@ -102,20 +102,11 @@ export class PostInteractionHandler implements PostActions {
   }
 
   async handleMuteAuthor(profile: Profile, doMute: boolean): Promise<void> {
-    const { mutations } = this.#dataLayer;
-    await runWrite(() => (doMute ? mutations.muteProfile(profile) : mutations.unmuteProfile(profile)), {
-      success: doMute ? "Account muted" : "Account unmuted",
-      failure: doMute ? "Failed to mute account" : "Failed to unmute account",
-    });
+    await muteAccount(this.#dataLayer, profile, doMute);
   }
 
-  async handleBlockAuthor(profile: Profile, doBlock: boolean): Promise<boolean> {
-    const { mutations } = this.#dataLayer;
-    if (doBlock && !(await confirmBlock())) return false;
-    return runWrite(() => (doBlock ? mutations.blockProfile(profile) : mutations.unblockProfile(profile)), {
-      success: doBlock ? "Account blocked" : "Account unblocked",
-      failure: doBlock ? "Failed to block account" : "Failed to unblock account",
-    });
+  handleBlockAuthor(profile: Profile, doBlock: boolean): Promise<boolean> {
+    return blockAccount(this.#dataLayer, profile, doBlock);
   }
 
   async handleQuotePost(post: PostView): Promise<void> {

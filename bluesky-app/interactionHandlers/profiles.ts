@@ -10,7 +10,7 @@ import type { ReportService } from "../reportService.ts";
 import { showToast } from "../toasts.ts";
 import { hapticsImpactMedium } from "../utils.ts";
 import type { LabelerView, ListView, Profile } from "../wire.ts";
-import { confirmBlock } from "./confirmations.ts";
+import { blockAccount, muteAccount } from "./muteAndBlock.ts";
 import { runWrite } from "./writeAction.ts";
 
 /** What a user does with an account. */
@@ -40,23 +40,11 @@ export class ProfileInteractionHandler {
   }
 
   async handleMute(profile: Profile, doMute: boolean): Promise<void> {
-    const { mutations } = this.#dataLayer;
-    await runWrite(() => (doMute ? mutations.muteProfile(profile) : mutations.unmuteProfile(profile)), {
-      success: doMute ? "Account muted" : "Account unmuted",
-      failure: doMute ? "Failed to mute account" : "Failed to unmute account",
-    });
+    await muteAccount(this.#dataLayer, profile, doMute);
   }
 
   async handleBlock(profile: Profile, doBlock: boolean): Promise<void> {
-    const { mutations } = this.#dataLayer;
-    if (doBlock) {
-      if (!(await confirmBlock())) return;
-      hapticsImpactMedium();
-    }
-    await runWrite(() => (doBlock ? mutations.blockProfile(profile) : mutations.unblockProfile(profile)), {
-      success: doBlock ? "Account blocked" : "Account unblocked",
-      failure: doBlock ? "Failed to block account" : "Failed to unblock account",
-    });
+    await blockAccount(this.#dataLayer, profile, doBlock, { isFelt: true });
   }
 
   /** Fails after its toast, so that the sheet of lists can put its box back. */

@@ -3,7 +3,7 @@ import { keyed } from "lit-html/directives/keyed.js";
 import "../components/container-link.ts";
 import "../components/moderation-warning.ts";
 import "../components/plugin-rich-text.ts";
-import { OG_CARD_SERVICE_URL } from "../config.ts";
+import { MAX_IMAGES, OG_CARD_SERVICE_URL } from "../config.ts";
 import {
   cdnImageUrl,
   doHideAuthorOnUnauthenticated,
@@ -195,7 +195,7 @@ function condensedMediaTemplate(embed: PostEmbedView, lazyLoadImages: boolean): 
   if (embed.$type === "app.bsky.embed.images#view") {
     return html`<div class="condensed-media">
       ${embed.images
-        .slice(0, 4)
+        .slice(0, MAX_IMAGES)
         .map(
           (image) => html`<img src=${cdnImageUrl(image.thumb)} alt=${image.alt ?? ""} loading=${loading} />`,
         )}

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
+import { MAX_IMAGES } from "../../config.ts";
 import { avatarTemplate } from "../../templates/avatar.ts";
 import {
   alertIconTemplate,
@@ -16,7 +17,7 @@ import type { EmojiSelectDetail } from "../emoji-picker-dialog.ts";
 import type { PostComposer } from "../post-composer.ts";
 import type { RichTextInputDetail } from "../rich-text-input.ts";
 import { counterTemplate } from "./counter.ts";
-import { MAX_IMAGES, MAX_POST_GRAPHEMES, type PostState } from "./postState.ts";
+import { MAX_POST_GRAPHEMES, type PostState } from "./postState.ts";
 import { previewsTemplate } from "./previews.ts";
 
 type Markup = TemplateResult | typeof nothing;

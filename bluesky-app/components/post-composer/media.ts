@@ -1,4 +1,5 @@
 import { explainFailure } from "../../api.ts";
+import { MAX_IMAGES } from "../../config.ts";
 import type { DraftVideoItem } from "../../drafts.ts";
 import { buildGifExternal } from "../../embedHelpers.ts";
 import { ImageCompressor } from "../../imageCompressor.ts";
@@ -14,7 +15,7 @@ import type { GifObject } from "../../wire.ts";
 import { type AltTextSavedDetail, ImageAltTextDialog } from "../image-alt-text-dialog.ts";
 import type { Composer } from "./composer.ts";
 import { dropLinkCard } from "./linkEmbeds.ts";
-import { type ImageEntry, MAX_IMAGES, type PostState, type VideoEntry } from "./postState.ts";
+import type { ImageEntry, PostState, VideoEntry } from "./postState.ts";
 
 const TOO_MANY_IMAGES = "You can select up to 4 images in total";
 const MIXED_MEDIA = "Selecting multiple media types is not supported";

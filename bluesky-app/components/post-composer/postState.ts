@@ -8,7 +8,6 @@ import type { DraftPost } from "../../wire.ts";
 
 export const MAX_POST_GRAPHEMES = 300;
 export const MAX_DRAFT_GRAPHEME_LENGTH = 1000;
-export const MAX_IMAGES = 4;
 
 export interface ImageEntry {
   file: File;

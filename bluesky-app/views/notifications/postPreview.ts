@@ -1,10 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { MAX_IMAGES } from "../../config.ts";
 import { cdnImageUrl, getImagesFromPost, getVideoFromPost, isEmptyPost } from "../../dataHelpers.ts";
 import { isGifUrl } from "../../templates/gifUrls.ts";
 import { playIconTemplate } from "../../templates/icons.ts";
 import type { Post, PostView } from "../../wire.ts";
-
-const MAX_IMAGES = 4;
 
 function thumbnailTemplate(
   src: string | undefined,
