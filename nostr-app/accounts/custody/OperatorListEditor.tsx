@@ -7,6 +7,7 @@ import {
   MIN_CUSTODY_OPERATORS,
   normalizeOperatorUrl,
 } from "../../services/custody/operators.ts";
+import { isComposing } from "../../services/util/isComposing.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { TextField } from "../forms/TextField.tsx";
 import "./CustodyOptions.css";
@@ -60,7 +61,7 @@ function AddOperator({ operators, onOperatorsChange, disabled }: ListProps) {
         disabled={disabled}
         onKeyDown={(event) => {
           // An input method confirms its word with Enter, too.
-          if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+          if (event.key !== "Enter" || isComposing(event.nativeEvent)) return;
           event.preventDefault();
           if (text.trim()) handleAdd(text);
         }}

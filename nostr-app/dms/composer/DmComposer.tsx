@@ -21,6 +21,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { type EmojiInfo, getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
 import type { GifItem } from "../../services/gifs/klipyService.ts";
 import { emojiService } from "../../services/singletons.ts";
+import { isComposing } from "../../services/util/isComposing.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import type { ReplyTo } from "../engine/sending.ts";
 import { dmService } from "../services.ts";
@@ -200,7 +201,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
   }
 
   function handleKeyDown(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return;
+    if (isComposing(event.nativeEvent)) return;
     const hasModifier = event.metaKey || event.ctrlKey;
     const isListOpen = suggestions.people.length > 0 || suggestions.emojis.length > 0;
     if (isListOpen) {

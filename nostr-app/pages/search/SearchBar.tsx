@@ -3,6 +3,7 @@ import { UserItemSkeleton } from "../../accounts/people/UserItemSkeleton.tsx";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { useSearchProfiles } from "../../providers/hooks/useSearchProfiles.ts";
 import { toExternalContent, toNote } from "../../services/links.ts";
+import { isComposing } from "../../services/util/isComposing.ts";
 import { SearchInput } from "../../ui/controls/SearchInput.tsx";
 import { OutsideLayer } from "../../ui/menus/OutsideLayer.tsx";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
@@ -68,7 +69,7 @@ export function SearchBar({ ref, input, setInput, onSearch, onSaveHistory }: Sea
   function handleKeyDown(event: KeyboardEvent) {
     const count = suggestions.length;
     // An input method uses the same keys for its own list.
-    if (event.nativeEvent.isComposing) return;
+    if (isComposing(event.nativeEvent)) return;
     if (event.key === "Enter") {
       event.stopPropagation();
       const query = suggestions[Math.max(index, 0)];

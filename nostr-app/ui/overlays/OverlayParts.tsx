@@ -1,4 +1,5 @@
 import type { ComponentProps } from "react";
+import { isComposing } from "../../services/util/isComposing.ts";
 import { isRepeatedPress } from "../controls/repeatedPress.ts";
 import { joinClasses } from "../joinClasses.ts";
 import "./Overlay.css";
@@ -29,5 +30,5 @@ export function keepOpenForOtherPresses(event: CustomEvent<{ originalEvent: Even
 
 /** Escape takes back a word of an input method, and closes nothing then. */
 export function keepOpenWhileComposing(event: KeyboardEvent): void {
-  if (event.isComposing) event.preventDefault();
+  if (isComposing(event)) event.preventDefault();
 }

@@ -2,6 +2,7 @@ import { Plus, X } from "lucide-react";
 import { useId, useState } from "react";
 import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { isComposing } from "../../../services/util/isComposing.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { Input } from "../../../ui/controls/TextFields.tsx";
 import { SettingsRow } from "../../../ui/settings/SettingsRow.tsx";
@@ -32,7 +33,7 @@ export function MutedWordsEditor() {
           onChange={({ target }) => setText(target.value)}
           onKeyDown={(event) => {
             // An input method confirms its word with Enter, too.
-            if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+            if (event.key !== "Enter" || isComposing(event.nativeEvent)) return;
             event.preventDefault();
             handleAdd();
           }}

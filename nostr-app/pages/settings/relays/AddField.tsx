@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { TextField } from "../../../accounts/forms/TextField.tsx";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { isComposing } from "../../../services/util/isComposing.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { Spinner } from "../../../ui/Spinner.tsx";
 import "./AddField.css";
@@ -56,7 +57,7 @@ export function AddField(props: AddFieldProps) {
         onBlur={addsOnLeaving ? handleAdd : undefined}
         onKeyDown={(event) => {
           // An input method confirms its word with Enter, too.
-          if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+          if (event.key !== "Enter" || isComposing(event.nativeEvent)) return;
           event.preventDefault();
           handleAdd();
         }}

@@ -4,6 +4,7 @@ import { RelayCountToggle } from "../../../feeds/switcher/RelaySetCard.tsx";
 import { useFavoriteRelays } from "../../../providers/contexts/FavoriteRelaysContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import type { RelaySet } from "../../../services/relays/relaySet.ts";
+import { isComposing } from "../../../services/util/isComposing.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { Input } from "../../../ui/controls/TextFields.tsx";
 import { SortableRow } from "../../../ui/lists/SortableList.tsx";
@@ -73,7 +74,7 @@ function RelaySetNameField({ relaySet }: RelaySetProps) {
         autoFocus
         onChange={({ target }) => setName(target.value)}
         onBlur={handleSave}
-        onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && handleSave()}
+        onKeyDown={(event) => event.key === "Enter" && !isComposing(event.nativeEvent) && handleSave()}
       />
       <Button variant="ghost" size="icon" aria-label={t("Save")} onClick={handleSave}>
         <Check aria-hidden />
