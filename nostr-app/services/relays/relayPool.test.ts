@@ -263,6 +263,27 @@ describe("a subscription to many relays", () => {
     ]);
   });
 
+  test("waits no longer for a relay that stayed silent before, until it is heard again", async () => {
+    const { pool, sockets, calls, handlers } = setUp((socket) => socket.open());
+    async function countSeconds(isSecondHeard = false): Promise<number> {
+      calls.length = 0;
+      const question = subscribeToRelays(pool, [URL, "wss://silent.example/"], [{}], handlers);
+      await settle();
+      for (const socket of sockets.slice(-2, isSecondHeard ? undefined : -1)) {
+        socket.say("EOSE", socket.subscriptionIds[0]);
+      }
+      await settle();
+      let seconds = 0;
+      for (; calls.length < 2; seconds++) await vi.advanceTimersByTimeAsync(1000);
+      question.close();
+      return seconds;
+    }
+    const isHeard = [false, false, true, false];
+    const durations: number[] = [];
+    for (const isSecondHeard of isHeard) durations.push(await countSeconds(isSecondHeard));
+    expect(durations).toEqual([10, 2, 0, 10]);
+  });
+
   test("without a relay is done at once", async () => {
     const { pool, calls, handlers } = setUp();
     subscribeToRelays(pool, [], [{}], handlers);

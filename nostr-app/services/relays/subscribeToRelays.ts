@@ -4,6 +4,11 @@ import type { Closer, RelayHandle, RelaySource, SubscriptionHandlers } from "./r
 
 /** Milliseconds after which a relay counts as having sent all it holds. */
 export const EOSE_TIMEOUT = 10_000;
+/** The same for a relay that stayed silent before while others answered: one dead relay must not slow down everything. */
+const SILENT_RELAY_TIMEOUT = 2000;
+
+/** Of each pool, until they are heard again. */
+const silentRelays = new WeakMap<RelaySource, Set<string>>();
 
 export interface RelaysHandlers
   extends Pick<SubscriptionHandlers, "receivedEvent" | "alreadyHaveEvent" | "isStoredOnly"> {
@@ -22,6 +27,8 @@ export interface RelaysHandlers
 }
 
 interface RelaySubState {
+  /** It has said anything at all. */
+  isHeard: boolean;
   eosed: boolean;
   closed: boolean;
   /** The login that this subscription has made. It holds for one connection. */
@@ -36,11 +43,26 @@ export function subscribeToRelays(
   filters: Filter[],
   handlers: RelaysHandlers,
 ): Closer {
-  const states = new Map<string, RelaySubState>(urls.map((url) => [url, { eosed: false, closed: false }]));
+  const states = new Map<string, RelaySubState>(
+    urls.map((url) => [url, { isHeard: false, eosed: false, closed: false }]),
+  );
+  const silent = silentRelays.get(pool) ?? new Set();
+  silentRelays.set(pool, silent);
   const subscriptions: Closer[] = [];
   const closeReasons: string[] = [];
   let eosedCount = 0;
   let isClosed = false;
+
+  function hear(url: string, state: RelaySubState): void {
+    state.isHeard = true;
+    silent.delete(url);
+  }
+
+  function handleTimeout(url: string, state: RelaySubState): void {
+    // When nobody is heard, it may be the network.
+    if (!state.isHeard && [...states.values()].some(({ isHeard }) => isHeard)) silent.add(url);
+    markEose(state);
+  }
 
   function markEose(state: RelaySubState): void {
     if (state.eosed || isClosed) return;
@@ -67,13 +89,17 @@ export function subscribeToRelays(
       const relay = pool.getRelay(url);
       const subscription = relay.subscribe(filters, {
         isStoredOnly: handlers.isStoredOnly,
-        receivedEvent: handlers.receivedEvent,
+        receivedEvent: (sender, eventId) => {
+          hear(url, state);
+          handlers.receivedEvent?.(sender, eventId);
+        },
         alreadyHaveEvent: handlers.alreadyHaveEvent,
         onevent: (event) => {
           // A relay can answer with other people's events, which would be taken for those asked for.
           if (matchFilters(filters, event)) handlers.onevent?.(event);
         },
         oneose: (isAnswer = true) => {
+          if (isAnswer) hear(url, state);
           if (isAnswer && !state.eosed && !isClosed) handlers.onanswer?.(url);
           markEose(state);
         },
@@ -92,6 +118,7 @@ export function subscribeToRelays(
     relay: RelayHandle,
     reason: string,
   ): Promise<void> {
+    if (!reason.startsWith("relay connection")) hear(url, state);
     const { hasAuthed } = state;
     const isLoggedIn = hasAuthed?.relay === relay && hasAuthed.generation === relay.generation;
     if (isClosed || !reason.startsWith("auth-required") || isLoggedIn) return markClosed(url, state, reason);
@@ -107,7 +134,8 @@ export function subscribeToRelays(
   }
 
   for (const [url, state] of states) {
-    state.eoseTimer = setTimeout(() => markEose(state), EOSE_TIMEOUT);
+    const timeLimitMs = states.size > 1 && silent.has(url) ? SILENT_RELAY_TIMEOUT : EOSE_TIMEOUT;
+    state.eoseTimer = setTimeout(() => handleTimeout(url, state), timeLimitMs);
     subscribeTo(url, state);
   }
   if (states.size === 0) queueMicrotask(() => !isClosed && handlers.oneose?.(true));
