@@ -157,6 +157,7 @@ export class RelaySocket {
     this.#socket?.send(JSON.stringify(message));
   }
 
+  /** A question too long for one message goes out in parts, which count as one subscription. */
   subscribe(filters: Filter[], handlers: SocketSubscriptionHandlers): Closer {
     const questions = splitFilters(filters);
     let openCount = questions.length;
