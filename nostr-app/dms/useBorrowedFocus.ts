@@ -4,9 +4,9 @@ import { type RefObject, useEffect } from "react";
 export function useBorrowedFocus(menu: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const opener = document.activeElement;
+    // A phone's keyboard would go and come again, and move everything.
+    if (!(opener instanceof HTMLElement) || opener.isContentEditable) return;
     menu.current?.querySelector("button")?.focus({ preventScroll: true });
-    return () => {
-      if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
-    };
+    return () => opener.focus({ preventScroll: true });
   }, [menu]);
 }

@@ -3,6 +3,7 @@ import { createPortal } from "react-dom";
 import { QuickReactionBar } from "../../notes/statsBar/QuickReactionBar.tsx";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
+import { useBorrowedFocus } from "../useBorrowedFocus.ts";
 import { MessageActions } from "./MessageActions.tsx";
 import { layOutOverlay, type OverlayLayout } from "./menuLayout.ts";
 import "./MessageMenus.css";
@@ -30,6 +31,7 @@ export function MessageActionOverlay(props: MessageActionOverlayProps) {
   const wasPressed = useRef(false);
   const getOnClose = useLatest(onClose);
   const [layout, setLayout] = useState<OverlayLayout>();
+  useBorrowedFocus(menu);
 
   useLayoutEffect(() => {
     const viewport = { width: window.innerWidth, height: window.innerHeight };
