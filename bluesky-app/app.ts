@@ -21,12 +21,11 @@ import { NotificationServiceManager } from "./notificationServiceManager.ts";
 import { PluginService } from "./plugins/pluginService.ts";
 import { PostComposerService } from "./postComposerService.ts";
 import { ProfileHoverCardService } from "./profileHoverCardService.ts";
-import { ReportService } from "./reportService.ts";
 import { type RouteParams, Router } from "./router.ts";
 import { registerRoutes } from "./routes.ts";
 import { scrollLocks } from "./scrollLocks.ts";
 import { effect, untrack } from "./signals.ts";
-import { hapticsImpactLight, isNative } from "./utils.ts";
+import { hapticsImpactLight, isNative, loadedLater, loadModule } from "./utils.ts";
 import type { Screen, ViewContext } from "./viewContext.ts";
 import { waitForFirstFeed } from "./views/home/firstFeed.ts";
 
@@ -162,7 +161,12 @@ export async function main(): Promise<void> {
       })
     : null;
   const accountSwitcherService = session ? new AccountSwitcherService(dataLayer, auth) : null;
-  const reportService = session ? new ReportService(dataLayer) : null;
+  const reportService = session
+    ? loadedLater(async () => {
+        const { ReportService } = await loadModule(() => import("./reportService.ts"));
+        return new ReportService(dataLayer);
+      })
+    : null;
   const groupChatLinkService = new GroupChatLinkService(dataLayer, router);
   const interactionHandlers = new InteractionHandlers({
     session,

@@ -31,7 +31,7 @@ export class InteractionHandlers {
     session: object | null;
     dataLayer: DataLayer;
     postComposerService: PostComposerService | null;
-    reportService: ReportService | null;
+    reportService: Operations<ReportService> | null;
   }) {
     if (!session) {
       this.postInteractionHandler = loggedOutHandler("postInteractionHandler");

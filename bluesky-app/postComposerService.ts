@@ -1,10 +1,8 @@
-import { html, nothing } from "lit-html";
 import type { IdentityResolver } from "./atproto.ts";
-import { deletePublishedDraft } from "./components/post-composer/publishedDraft.ts";
+import type { SentThread } from "./components/post-composer/publishing.ts";
 import type { PostComposer, SendPostDetail } from "./components/post-composer.ts";
 import { createEmbedFromPost } from "./dataHelpers.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
-import { linkToPostFromUri } from "./navigation.ts";
 import type { PluginService } from "./plugins/pluginService.ts";
 import { untrack } from "./signals.ts";
 import type { PostPlugins } from "./templates/collaborators.ts";
@@ -12,7 +10,6 @@ import { showToast } from "./toasts.ts";
 import { hapticsImpactLight, loadModule } from "./utils.ts";
 import type { PostView, Profile } from "./wire.ts";
 
-type SentThread = Awaited<ReturnType<DataLayer["mutations"]["createThread"]>>;
 type ComposerPlugins = PostPlugins & Pick<PluginService, "getPostComposerInit">;
 
 interface Subject {
@@ -29,11 +26,6 @@ export interface ComposeOptions extends Subject {
 const PRELOAD_AFTER_MS = 1500;
 const OPENING_FAILED = "Could not open the composer. Check your connection and try again.";
 const loadComposer = () => loadModule(() => import("./components/post-composer.ts"));
-
-function getSuccessText({ posts, replyTo }: SendPostDetail): string {
-  if (posts.length > 1) return "Your posts were sent";
-  return replyTo ? "Your reply was sent" : "Your post was sent";
-}
 
 /** Opens the composer, one at a time, and sends what is written in it. */
 export class PostComposerService {
@@ -123,7 +115,10 @@ export class PostComposerService {
     const sent = new Promise<SentThread>((resolve, reject) => {
       composer.addEventListener("send-post", (event) => {
         const { detail } = event as CustomEvent<SendPostDetail>;
-        void this.#send(detail, composer).then((thread) => thread && resolve(thread), reject);
+        // It has come with the composer.
+        void import("./components/post-composer/publishing.ts")
+          .then(({ publishThread }) => publishThread(this.#dataLayer, detail, composer))
+          .then((thread) => thread && resolve(thread), reject);
       });
     });
     composer.addEventListener("post-composer-closed", () => {
@@ -148,40 +143,5 @@ export class PostComposerService {
     } catch (error) {
       console.error("Failed to get post composer init", error);
     }
-  }
-
-  /** Gives nothing when the user has cancelled the send. */
-  async #send(detail: SendPostDetail, form: object): Promise<SentThread | undefined> {
-    const { posts, replyTo, replyRoot, threadgateAllow, postgateEmbeddingRules, signal } = detail;
-    try {
-      const thread = await this.#dataLayer.mutations.createThread({
-        posts,
-        replyTo,
-        replyRoot,
-        threadgateAllow,
-        postgateEmbeddingRules,
-        form,
-        signal,
-      });
-      this.#reportSuccess(detail, thread);
-      return thread;
-    } catch (error) {
-      if (error instanceof Error && error.name === "AbortError") return undefined;
-      console.error("Failed to send", error);
-      detail.errorCallback(error);
-      throw error;
-    } finally {
-      detail.settledCallback();
-    }
-  }
-
-  #reportSuccess(detail: SendPostDetail, thread: SentThread): void {
-    const [firstUri] = thread.uris;
-    const link = firstUri ? html`<a href=${linkToPostFromUri(firstUri)}>View</a>` : nothing;
-    showToast(html`<div class="toast-with-link">${getSuccessText(detail)} ${link}</div>`, {
-      style: "success",
-    });
-    if (detail.draft) deletePublishedDraft(this.#dataLayer, detail.draft);
-    detail.successCallback(thread);
   }
 }

@@ -16,6 +16,7 @@ import type { ProfileHoverCardService } from "./profileHoverCardService.ts";
 import type { PushNotificationService } from "./push/pushNotificationService.ts";
 import type { ReportService } from "./reportService.ts";
 import type { RouteParams, Router } from "./router.ts";
+import type { Operations } from "./utils.ts";
 
 /** What `main` builds once and hands to every screen; null is what needs an account while nobody is signed in. */
 export interface ViewContext {
@@ -31,7 +32,7 @@ export interface ViewContext {
   postComposerService: PostComposerService | null;
   newChatService: NewChatService | null;
   accountSwitcherService: AccountSwitcherService | null;
-  reportService: ReportService | null;
+  reportService: Operations<ReportService> | null;
   groupChatLinkService: GroupChatLinkService;
   pluginService: PluginService;
   interactionHandlers: InteractionHandlers;

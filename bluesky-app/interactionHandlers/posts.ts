@@ -4,7 +4,7 @@ import type { PostComposerService } from "../postComposerService.ts";
 import type { ReportService } from "../reportService.ts";
 import type { PostActions } from "../templates/collaborators.ts";
 import { trashCanIconTemplate } from "../templates/icons.ts";
-import { hapticsImpactMedium } from "../utils.ts";
+import { hapticsImpactMedium, type Operations } from "../utils.ts";
 import type { PostView, Profile } from "../wire.ts";
 import { blockAccount, muteAccount } from "./muteAndBlock.ts";
 import { runWrite } from "./writeAction.ts";
@@ -13,12 +13,12 @@ import { runWrite } from "./writeAction.ts";
 export class PostInteractionHandler implements PostActions {
   readonly #dataLayer: DataLayer;
   readonly #postComposerService: PostComposerService | null;
-  readonly #reportService: ReportService | null;
+  readonly #reportService: Operations<ReportService> | null;
 
   constructor(
     dataLayer: DataLayer,
     postComposerService: PostComposerService | null,
-    reportService: ReportService | null,
+    reportService: Operations<ReportService> | null,
   ) {
     this.#dataLayer = dataLayer;
     this.#postComposerService = postComposerService;

@@ -8,7 +8,7 @@ import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
 import type { ReportService } from "../reportService.ts";
 import { showToast } from "../toasts.ts";
-import { hapticsImpactMedium } from "../utils.ts";
+import { hapticsImpactMedium, type Operations } from "../utils.ts";
 import type { LabelerView, ListView, Profile } from "../wire.ts";
 import { blockAccount, muteAccount } from "./muteAndBlock.ts";
 import { runWrite } from "./writeAction.ts";
@@ -16,10 +16,10 @@ import { runWrite } from "./writeAction.ts";
 /** What a user does with an account. */
 export class ProfileInteractionHandler {
   readonly #dataLayer: DataLayer;
-  readonly #reportService: ReportService | null;
+  readonly #reportService: Operations<ReportService> | null;
   #openNotificationsDialog: PostNotificationsDialog | null = null;
 
-  constructor(dataLayer: DataLayer, reportService: ReportService | null) {
+  constructor(dataLayer: DataLayer, reportService: Operations<ReportService> | null) {
     this.#dataLayer = dataLayer;
     this.#reportService = reportService;
   }

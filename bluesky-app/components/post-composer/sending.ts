@@ -3,8 +3,9 @@ import { buildGifExternal } from "../../embedHelpers.ts";
 import { confirmModal } from "../../modals/confirmModal.ts";
 import type { NewThread, ThreadPostInput } from "../../postCreator.ts";
 import { deletePublishedDraft } from "./publishedDraft.ts";
-// A module first asked for while the network is away stays missing until the page is loaded anew.
+// Modules first asked for while the network is away stay missing until the page is loaded anew.
 import "../../postCreator.ts";
+import "./publishing.ts";
 import type { PostView } from "../../wire.ts";
 import type { Composer } from "./composer.ts";
 import type { ThreadGates } from "./composition.ts";

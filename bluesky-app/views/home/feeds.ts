@@ -1,0 +1,95 @@
+import { FOLLOWING_FEED_URI } from "../../config.ts";
+import type { DataLayer } from "../../dataLayer/dataLayer.ts";
+import type { HydratedPinnedItem } from "../../dataLayer/derived.ts";
+import { Signal, untrack } from "../../signals.ts";
+import { PAGE_OPTIONS } from "./firstFeed.ts";
+
+const MAX_PRELOADED_FEEDS = 5;
+
+export const TIMELINE: HydratedPinnedItem = {
+  type: "timeline",
+  data: { uri: FOLLOWING_FEED_URI, displayName: "Following" },
+  uri: FOLLOWING_FEED_URI,
+  displayName: "Following",
+};
+
+export const logFeedFailure = (error: unknown) => console.error("[home] could not load the feed", error);
+
+/** Which feeds the start page has, which of them is read, and the loading of their posts. */
+export class HomeFeeds {
+  readonly #dataLayer: DataLayer;
+  #isPreloading = false;
+  /** Null until they are known. */
+  readonly $items: Signal.Computed<readonly HydratedPinnedItem[] | null>;
+  readonly $selectedItem: Signal.Computed<HydratedPinnedItem | null>;
+  readonly #$feedContextsByFeedUri: Signal.Computed<Map<string, Map<string, string | null>>>;
+
+  constructor(dataLayer: DataLayer, { isAuthenticated }: { isAuthenticated: boolean }) {
+    const { derived } = dataLayer;
+    this.#dataLayer = dataLayer;
+    this.$items = new Signal.Computed(() => {
+      const pinned = derived.$hydratedPinnedItems.get();
+      // An account that has pinned nothing still reads the people whom it follows.
+      return pinned?.length === 0 && isAuthenticated ? [TIMELINE] : pinned;
+    });
+    this.$selectedItem = new Signal.Computed(() => {
+      const items = this.$items.get() ?? [];
+      const selectedUri = derived.$selectedFeedUri.get();
+      return items.find(({ uri }) => uri === selectedUri) ?? items[0] ?? null;
+    });
+    this.#$feedContextsByFeedUri = new Signal.Computed(() => {
+      const items = this.$items.get() ?? [];
+      return new Map(
+        items.map(({ uri }) => {
+          const feed = derived.$hydratedFeeds.get(uri)?.feed ?? [];
+          return [uri, new Map(feed.map(({ post, feedContext }) => [post.uri, feedContext ?? null]))];
+        }),
+      );
+    });
+  }
+
+  getSelectedUri(): string {
+    const { derived } = this.#dataLayer;
+    return this.$selectedItem.get()?.uri ?? derived.$selectedFeedUri.get() ?? FOLLOWING_FEED_URI;
+  }
+
+  /** What its maker's server sent with a post, and wants back with what is told of it. */
+  getFeedContext(feedUri: string, postUri: string): string | null {
+    return untrack(() => this.#$feedContextsByFeedUri.get().get(feedUri)?.get(postUri) ?? null);
+  }
+
+  loadPage(uri: string, options: { reload?: boolean } = {}): Promise<unknown> {
+    const item = untrack(() => this.$items.get()?.find((other) => other.uri === uri));
+    const type = item?.type ?? (uri === FOLLOWING_FEED_URI ? "timeline" : "feed");
+    return this.#dataLayer.requests.loadNextFeedPage({ type, uri }, { ...PAGE_OPTIONS, ...options });
+  }
+
+  /** As soon as it is known what is selected: the timeline before anything is known of the tabs. */
+  loadSelectedFeed(): void {
+    const uri = this.getSelectedUri();
+    if (uri !== FOLLOWING_FEED_URI && this.$items.get() === null) return;
+    untrack(() => {
+      if (this.#isMissing(uri)) this.loadPage(uri).catch(logFeedFailure);
+    });
+  }
+
+  async preloadHiddenFeeds(): Promise<void> {
+    const items = this.$items.get() ?? [];
+    if (this.#isPreloading) return;
+    this.#isPreloading = true;
+    try {
+      const selectedUri = untrack(() => this.getSelectedUri());
+      const others = items.filter(({ uri }) => uri !== selectedUri).slice(0, MAX_PRELOADED_FEEDS);
+      for (const { uri } of others) if (untrack(() => this.#isMissing(uri))) await this.loadPage(uri);
+    } catch (error) {
+      console.warn("Error preloading feeds:", error);
+    } finally {
+      this.#isPreloading = false;
+    }
+  }
+
+  #isMissing(uri: string): boolean {
+    const { loading, error } = this.#dataLayer.requests.getStatus(`loadNextFeedPage-${uri}`);
+    return !loading && !error && !this.#dataLayer.hasCachedFeed(uri);
+  }
+}
