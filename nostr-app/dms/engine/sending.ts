@@ -168,7 +168,7 @@ export function createSending(deps: SendingDeps) {
 
   async function resendMessage(id: string): Promise<void> {
     const message = await database.getDmMessageById(id);
-    if (message) await deliverMessage(message, true);
+    if (message) await deliverMessage(message, { isAgain: true });
   }
 
   /** Nobody should have to look for what was written in a tunnel. */
@@ -183,7 +183,11 @@ export function createSending(deps: SendingDeps) {
     );
   }
 
-  async function deliverMessage(message: DmMessage, isAgain = false): Promise<void> {
+  /** A new message is stored first, within the same turn. */
+  async function deliverMessage(
+    message: DmMessage,
+    { isAgain = false, store = async () => {} }: { isAgain?: boolean; store?: () => Promise<void> } = {},
+  ): Promise<void> {
     const { id } = message;
     if (delivering.has(id)) return;
     delivering.add(id);
@@ -191,6 +195,7 @@ export function createSending(deps: SendingDeps) {
     setStatus(id, "sending");
     try {
       const isSent = await runInTurn(getTurnName(id), async () => {
+        await store();
         const stored = await database.getDmMessageById(id);
         const isSentElsewhere = stored !== null && !stored.sendState;
         return isSentElsewhere || tryToDeliver(message, signer, isAgain);
@@ -200,7 +205,7 @@ export function createSending(deps: SendingDeps) {
         setTimeout(() => sendingStatuses.get(id) === "sent" && setStatus(id, undefined), SENT_SHOWN_MS);
       } else if (!navigator.onLine || hasJustComeOnline()) void resendWhenOnline(id);
     } catch (error) {
-      console.error("[DM] a message to send could not be read:", error);
+      console.error("[DM] a message to send could not be stored or read:", error);
       setStatus(id, "failed");
     } finally {
       delivering.delete(id);
@@ -227,13 +232,19 @@ export function createSending(deps: SendingDeps) {
     const rumor = giftWrapService.buildRumor(content, sender, recipient, createdAt, allTags, kind);
     const { replyTo: _, ...record } = createMessageRecord(rumor, sender, recipient);
     const message: DmMessage = { ...record, sendState: "sending", ...(replyTo && { replyTo }) };
-    // Before it is stored: a message without a status is taken for one that an earlier page has left.
-    sendingStatuses.set(message.id, "sending");
-    await saved.saveMessage(message);
-    await conversations.updateConversation(sender, recipient, message);
+    // Other tabs take a stored message that nobody sends for one that an earlier page has left.
+    await new Promise<void>((resolve, reject) => {
+      const store = async () => {
+        await saved.saveMessage(message);
+        await conversations.updateConversation(sender, recipient, message);
+        resolve();
+      };
+      void deliverMessage(message, { store }).then(() =>
+        reject(new Error("The message could not be stored")),
+      );
+    });
     listeners.tell("newMessage", message);
     listeners.tell("dataChanged");
-    void deliverMessage(message);
     return message;
   }
 
