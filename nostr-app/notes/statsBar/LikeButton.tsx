@@ -30,9 +30,10 @@ export function LikeButton({ stuff }: { stuff: Stuff }) {
   const { stuffKey } = useStuff(stuff);
   const stats = useStuffStats(stuffKey);
   const count = useTrustedLikeCount(stuffKey);
-  const { isReacting, react } = useReaction(stuff);
+  const { isReacting, unsentEmoji, react } = useReaction(stuff);
   const [isChoosing, setIsChoosing] = useState(false);
-  const ownReaction = pubkey ? stats?.likes?.find((like) => like.pubkey === pubkey)?.emoji : undefined;
+  const sentEmoji = pubkey ? stats?.likes?.find((like) => like.pubkey === pubkey)?.emoji : undefined;
+  const ownReaction = sentEmoji ?? unsentEmoji;
 
   const like = (emoji: string | EmojiInfo) => react(emoji, { showFor: SPINNER_LIMIT_MS });
   const choose = () => setIsChoosing(true);
@@ -55,9 +56,9 @@ export function LikeButton({ stuff }: { stuff: Stuff }) {
           <Heart aria-hidden />
         )
       }
-      count={formatCount(count)}
+      count={formatCount(unsentEmoji ? count + 1 : count)}
       isOn={ownReaction !== undefined}
-      isBusy={isReacting}
+      aria-busy={isReacting}
       disabled={isReacting}
       {...handlers}
     />

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { guardAccount } from "../../providers/guardAccount.ts";
 import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
@@ -7,13 +8,17 @@ import {
   createExternalContentReactionDraftEvent,
   createReactionDraftEvent,
 } from "../../services/events/actionDrafts.ts";
-import type { EmojiInfo } from "../../services/events/emojis.ts";
+import { type EmojiInfo, getEmojiKey } from "../../services/events/emojis.ts";
 import { getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
 import { clientService } from "../../services/singletons.ts";
 import type { Stuff } from "../../services/threads/stuff.ts";
 import { runOnce } from "../../services/util/singleRuns.ts";
+import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { stuffStatsService } from "../stats/stuffStatsService.ts";
 import { useStuff } from "../stats/useStuffStats.ts";
+
+/** A relay that stays silent must not hold up a reaction: what others know is here by then. */
+const STATS_LIMIT_MS = 2000;
 
 interface ReactionOptions {
   /** How long people see that it is under way. */
@@ -28,14 +33,26 @@ export function useReaction(stuff: Stuff) {
   const { pubkey, publish, checkLogin, followAccount } = useNostr();
   const { event, stuffKey } = useStuff(stuff);
   const runName = `react ${pubkey} ${stuffKey}`;
+  const isReacting = useIsRunning(runName);
+  const [unsentEmoji, setUnsentEmoji] = useState<string | EmojiInfo>();
+
+  const findOwnReactions = () =>
+    stuffStatsService.getStuffStats(stuffKey)?.likes?.filter((like) => like.pubkey === pubkey) ?? [];
+
+  /** Whether the user has reacted like this already, on another device, and this page didn't know it. */
+  async function hasReactedElsewhere(emoji: string | EmojiInfo): Promise<boolean> {
+    if (stuffStatsService.getStuffStats(stuffKey)?.updatedAt !== undefined) return false;
+    if (findOwnReactions().length > 0) return false;
+    await withTimeLimit(stuffStatsService.fetchStuffStats(stuff, pubkey), STATS_LIMIT_MS).catch(() => {});
+    return findOwnReactions().some((like) => getEmojiKey(like.emoji) === getEmojiKey(emoji));
+  }
 
   async function publishReaction(emoji: string | EmojiInfo, isStatsFetchSkipped: boolean): Promise<void> {
     const checkAccount = guardAccount(followAccount);
+    setUnsentEmoji(emoji);
     try {
-      if (!isStatsFetchSkipped && stuffStatsService.getStuffStats(stuffKey)?.updatedAt === undefined) {
-        await stuffStatsService.fetchStuffStats(stuff, pubkey);
-        checkAccount();
-      }
+      if (!isStatsFetchSkipped && (await hasReactedElsewhere(emoji))) return;
+      checkAccount();
       const reaction = event
         ? await publish(createReactionDraftEvent(event, emoji), {
             additionalRelayUrls: clientService.getSeenEventRelayUrls(event.id),
@@ -46,11 +63,15 @@ export function useReaction(stuff: Stuff) {
       stuffStatsService.updateStuffStatsByEvents([reaction]);
     } catch (error) {
       showFailure(t("Failed to like"), error);
+    } finally {
+      setUnsentEmoji(undefined);
     }
   }
 
   return {
-    isReacting: useIsRunning(runName),
+    isReacting,
+    /** What is on its way shows already, unless that takes long. */
+    unsentEmoji: isReacting ? unsentEmoji : undefined,
     react: (emoji: string | EmojiInfo, { showFor, isStatsFetchSkipped = false }: ReactionOptions) =>
       checkLogin(() => runOnce(runName, () => publishReaction(emoji, isStatsFetchSkipped), { showFor })),
   };
