@@ -1,18 +1,16 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import "../components/app-icon.ts";
-import { ApiError } from "../api.ts";
 import { getDisplayName, getGroupConvoDetails, getGroupConvoOwner } from "../dataHelpers.ts";
-import { confirmModal } from "../modals/confirmModal.ts";
 import { linkToConvo } from "../navigation.ts";
 import { bindPageTitle, onPageShow, pageEffect } from "../router.ts";
 import { Signal, untrack } from "../signals.ts";
 import { avatarGroupTemplate } from "../templates/avatar.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { profileFeedTemplate } from "../templates/profileFeed.ts";
-import { showToast } from "../toasts.ts";
 import { formatFullDate, sortBy } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import type { ChatProfile, ConvoView } from "../wire.ts";
+import { type ConvoTexts, createConvoActions } from "./chat/convoActions.ts";
 import { convoErrorTemplate } from "./chat/requestError.ts";
 
 const SKELETON_COUNT = 10;
@@ -61,7 +59,7 @@ function groupHeaderCardTemplate({
   currentUserDid: string | null;
   isMuteSaving: boolean;
   onToggleMute: (convo: ConvoView, muted: boolean) => unknown;
-  onLeave: (convo: ConvoView, groupDetails: GroupDetails) => unknown;
+  onLeave: (convo: ConvoView) => unknown;
 }): TemplateResult {
   const { muted } = convo;
   const { name, createdAt } = groupDetails;
@@ -83,7 +81,7 @@ function groupHeaderCardTemplate({
         type="button"
         class="rounded-button danger-subtle-button"
         aria-label="Leave this group chat"
-        @click=${() => onLeave(convo, groupDetails)}
+        @click=${() => onLeave(convo)}
       >
         <app-icon icon="door-exit-line"></app-icon>Leave
       </button>
@@ -108,18 +106,31 @@ function membersHeadingTemplate({ groupDetails }: { groupDetails: GroupDetails |
   </h2>`;
 }
 
-const LEAVE_FAILURES: Readonly<Record<string, string>> = {
-  OwnerCannotLeave: "Owner must lock the group before leaving.",
-  InvalidConvo: "Conversation not found.",
+const TEXTS: ConvoTexts = {
+  muted: "Group chat muted",
+  unmuted: "Group chat unmuted",
+  muteFailure: "Failed to mute group chat",
+  unmuteFailure: "Failed to mute group chat",
+  leave: "Leave group chat",
+  leaveQuestion: (convo) =>
+    `Are you sure you want to leave "${getGroupConvoDetails(convo)?.name || "this group chat"}"? You won't be able to rejoin unless you're invited.`,
+  left: "Left group chat",
+  leaveFailure: "Could not leave chat",
 };
 
 /** The settings of a group: who is in it, and whether the reader wants to hear of it. */
 export async function groupChatDetailsView({ root, router, params, context }: ScreenCall): Promise<void> {
   const { auth, dataLayer, isAuthenticated, pluginService } = context;
   await auth.requireAuth();
-  const { derived, requests, mutations } = dataLayer;
+  const { derived, requests } = dataLayer;
   const convoId = params.convoId ?? "";
   const $isMuteSaving = new Signal.State(false);
+  const { handleToggleMute, handleLeave } = createConvoActions({
+    mutations: dataLayer.mutations,
+    router,
+    $isMuteSaving,
+    texts: TEXTS,
+  });
   const $requestError = new Signal.Computed(() => {
     const getError = (name: string) => requests.statusStore.$statuses.get(`${name}-${convoId}`).error;
     return getError("loadConvo") ?? getError("loadConvoMembers") ?? null;
@@ -131,46 +142,6 @@ export async function groupChatDetailsView({ root, router, params, context }: Sc
     requests
       .loadConvoMembers(convoId, { reload: true })
       .catch((error: unknown) => console.error("Failed to load convo members", error));
-  }
-
-  async function handleToggleMute(convo: ConvoView, muted: boolean): Promise<void> {
-    $isMuteSaving.set(true);
-    try {
-      await mutations.setConvoMuted(convo, muted);
-      showToast(muted ? "Group chat muted" : "Group chat unmuted");
-    } catch (error) {
-      console.error("Failed to change the muting of a group chat", error);
-      showToast("Failed to mute group chat", { style: "error" });
-    } finally {
-      $isMuteSaving.set(false);
-    }
-  }
-
-  async function leave(convo: ConvoView): Promise<void> {
-    try {
-      await mutations.leaveConvo(convo);
-    } catch (error) {
-      const name = error instanceof ApiError ? (error.data?.error ?? "") : "";
-      const known = Object.hasOwn(LEAVE_FAILURES, name) ? LEAVE_FAILURES[name] : undefined;
-      if (!known) console.error("Could not leave chat", error);
-      showToast(known ?? "Could not leave chat", { style: "error" });
-      throw error;
-    }
-  }
-  async function handleLeave(convo: ConvoView, { name }: GroupDetails): Promise<void> {
-    const hasLeft = await confirmModal(
-      `Are you sure you want to leave "${name || "this group chat"}"? You won't be able to rejoin unless you're invited.`,
-      {
-        title: "Leave group chat",
-        confirmButtonText: "Leave group chat",
-        confirmButtonStyle: "danger",
-        pendingText: "Leaving",
-        onConfirm: () => leave(convo),
-      },
-    );
-    if (!hasLeft) return;
-    void router.go("/messages");
-    showToast("Left group chat");
   }
 
   function bodyTemplate(): unknown {

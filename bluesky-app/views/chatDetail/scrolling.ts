@@ -16,6 +16,8 @@ export class MessageScrolling {
   #boundScroller: HTMLElement | null = null;
   #settleTimer: ReturnType<typeof setTimeout> | undefined;
   #stopPinning: (() => void) | null = null;
+  /** Undefined until the list has been drawn once. */
+  #newestMessageId: string | null | undefined;
   #left: { scrollTop: number; wasAtBottom: boolean } | null = null;
   readonly #onScroll = () => {
     // A hidden page says that it stands at its end.
@@ -61,6 +63,20 @@ export class MessageScrolling {
       targetY: () => scroller.scrollHeight - scroller.clientHeight,
       shouldStop: (currentY, lastPinnedY) => lastPinnedY !== undefined && currentY < lastPinnedY - 1,
     });
+  }
+
+  /** A reader at the end of the list follows what comes. `onFirstDrawn` is called once the list stands at its end. */
+  followNewest(messageId: string | null, onFirstDrawn: () => void): void {
+    const previousId = this.#newestMessageId;
+    this.#newestMessageId = messageId;
+    if (previousId === undefined) {
+      requestAnimationFrame(() => {
+        this.pinScrollToBottom();
+        onFirstDrawn();
+      });
+    } else if (messageId !== previousId && this.wasAtBottom) {
+      requestAnimationFrame(() => this.scrollToBottom());
+    }
   }
 
   attachScrollListener(): void {
