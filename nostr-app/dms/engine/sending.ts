@@ -66,9 +66,9 @@ export function createSending(deps: SendingDeps) {
     return keypair;
   }
 
-  function getSigner() {
-    if (!client.signer) throw new Error("Signer not available");
-    return client.signer;
+  function assertSigner(signer: EventSigner | undefined): EventSigner {
+    if (!signer) throw new Error("Signer not available");
+    return signer;
   }
 
   async function getRecipientKey(peer: string, isAgain = false): Promise<string> {
@@ -86,10 +86,11 @@ export function createSending(deps: SendingDeps) {
   async function buildPublishData(
     message: DmMessage,
     recipient: string,
+    givenSigner: EventSigner | undefined,
     isAgain: boolean,
   ): Promise<GiftWraps> {
     const keypair = getKeypair(message.senderPubkey);
-    const signer = getSigner();
+    const signer = assertSigner(givenSigner);
     const recipientKey = await getRecipientKey(recipient, isAgain);
     return giftWrapService.wrapRumor(
       message.decryptedRumor,
@@ -150,7 +151,8 @@ export function createSending(deps: SendingDeps) {
     try {
       await saved.persistSendState(id, "sending");
       const recipient = getRecipient(message);
-      const wraps = pendingPublishData.get(id) ?? (await buildPublishData(message, recipient, isAgain));
+      const wraps =
+        pendingPublishData.get(id) ?? (await buildPublishData(message, recipient, signer, isAgain));
       pendingPublishData.set(id, wraps);
       await publishToBoth(senderPubkey, recipient, wraps, signer, { isStrict: true, isAgain });
       pendingPublishData.delete(id);
@@ -191,6 +193,7 @@ export function createSending(deps: SendingDeps) {
     const { id } = message;
     if (delivering.has(id)) return;
     delivering.add(id);
+    // Somebody else may be logged in before the message is out.
     const { signer } = client;
     setStatus(id, "sending");
     try {
@@ -299,7 +302,7 @@ export function createSending(deps: SendingDeps) {
     ): Promise<DmMessage> {
       const { createdAt, millisecond } = allocateRumorTimestamp();
       const keypair = getKeypair(sender);
-      const signer = getSigner();
+      const signer = assertSigner(client.signer);
       const recipientKey = await getRecipientKey(recipient);
       const [relayHint = ""] = await client.fetchDmRelays(recipient);
       const tags = [
