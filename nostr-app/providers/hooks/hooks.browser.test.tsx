@@ -5,6 +5,7 @@ import { renderHook } from "vitest-browser-react";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { eventServices } from "../../services/events/eventServices.ts";
 import { createBareProfile } from "../../services/events/profile.ts";
+import { noteSilence } from "../../services/relays/silence.ts";
 import { clientService, relayInfoService, threadService } from "../../services/singletons.ts";
 import { createTestProviders } from "../testProviders.tsx";
 import { useFetchEvent } from "./useFetchEvent.ts";
@@ -68,6 +69,28 @@ test("what no relay could answer is there once the network is back", async () =>
   await vi.waitFor(() => expect(result.current.event).toBe(note));
   goOnline();
   expect(fetchEvent).toHaveBeenCalledTimes(2);
+});
+
+test("what silent relays have comes by itself once they answer, and nobody asks for ever for what isn't there", async () => {
+  vi.useFakeTimers();
+  let isSilent = true;
+  fetchEvent.mockImplementation(async () => {
+    if (isSilent) noteSilence();
+    return undefined;
+  });
+  const { result, act } = await renderHook(() => useFetchEvent(note.id), createTestProviders());
+  const waitFor = (seconds: number) => act(() => vi.advanceTimersByTimeAsync(seconds * 1000));
+  await waitFor(45);
+  expect(fetchEvent).toHaveBeenCalledTimes(2);
+  isSilent = false;
+  await waitFor(600);
+  expect(fetchEvent).toHaveBeenCalledTimes(3);
+  isSilent = true;
+  await act(() => goOnline());
+  fetchEvent.mockResolvedValue(note);
+  await waitFor(45);
+  expect(result.current.event).toBe(note);
+  vi.useRealTimers();
 });
 
 test("of several events those that can be had are there", async () => {

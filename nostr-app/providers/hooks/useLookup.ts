@@ -1,5 +1,9 @@
 import { useEffect, useEffectEvent, useState } from "react";
+import { hasBeenSilentSince } from "../../services/relays/silence.ts";
 import { listenOnline } from "../../services/util/online.ts";
+
+/** Relays can be silent while the network is there. */
+const RETRY_AFTER_MS = 30_000;
 
 interface Outcome<K, T> {
   key: K;
@@ -18,7 +22,7 @@ export interface Lookup<K, T> {
 
 /**
  * Looks something up whenever the key changes, compared by identity; without a key nothing. When nothing was found, it
- * is looked up again once the network is back.
+ * is looked up again once the network is back, and after a while when the relays were silent.
  */
 export function useLookup<K, T>(
   key: K | undefined,
@@ -31,27 +35,40 @@ export function useLookup<K, T>(
 
   useEffect(() => {
     if (key === undefined) return;
-    const wanted = new AbortController();
-    const { signal } = wanted;
+    let isWanted = true;
+    let stopWaiting = () => {};
 
     async function look(wantedKey: K): Promise<void> {
+      const startMs = performance.now();
       const result = await run(wantedKey).then(
         (value) => ({ value, error: null }),
         (error: unknown) => ({ value: undefined, error }),
       );
-      if (signal.aborted) return;
+      if (!isWanted) return;
       setOutcome({ key: wantedKey, isFetching: false, ...result });
       if (result.value !== undefined && isEnough(result.value)) return;
-      const stopListening = listenOnline(() => {
-        stopListening();
-        setOutcome({ key: wantedKey, isFetching: true, error: null, value: result.value });
+
+      function lookAgain(): void {
+        stopWaiting();
         look(wantedKey);
+      }
+      const stopListening = listenOnline(() => {
+        setOutcome({ key: wantedKey, isFetching: true, error: null, value: result.value });
+        lookAgain();
       });
-      signal.addEventListener("abort", stopListening);
+      // Behind the scenes: what the page says stays until there is something new.
+      const timer = hasBeenSilentSince(startMs) ? setTimeout(lookAgain, RETRY_AFTER_MS) : undefined;
+      stopWaiting = () => {
+        stopListening();
+        clearTimeout(timer);
+      };
     }
 
     look(key);
-    return () => wanted.abort();
+    return () => {
+      isWanted = false;
+      stopWaiting();
+    };
   }, [key]);
 
   if (outcome && outcome.key === key) return { ...outcome, value: outcome.value, latest: outcome };

@@ -2,6 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { finalizeEvent, generateSecretKey } from "nostr-tools/pure";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { RelayPool } from "./relayPool.ts";
+import { hasBeenSilentSince } from "./silence.ts";
 import { createTestSockets, type TestSocket } from "./sockets/testSockets.ts";
 import { subscribeToRelays } from "./subscribeToRelays.ts";
 
@@ -282,6 +283,23 @@ describe("a subscription to many relays", () => {
     const durations: number[] = [];
     for (const isSecondHeard of isHeard) durations.push(await countSeconds(isSecondHeard));
     expect(durations).toEqual([10, 2, 0, 10]);
+  });
+
+  test("is remembered as silence when nobody says a word", async () => {
+    const { pool, sockets, handlers } = setUp((socket) => socket.open());
+    async function ask(isFirstSilent: boolean): Promise<boolean> {
+      // The clock of a test begins anew, and others have met silence.
+      await vi.advanceTimersByTimeAsync(3_600_000);
+      const startMs = performance.now();
+      const question = subscribeToRelays(pool, [URL, "wss://silent.example/"], [{}], handlers);
+      await settle();
+      const first = sockets.at(-2);
+      if (!isFirstSilent) first?.say("EOSE", first.subscriptionIds[0]);
+      await vi.advanceTimersByTimeAsync(20_000);
+      question.close();
+      return hasBeenSilentSince(startMs);
+    }
+    expect([await ask(false), await ask(true)]).toEqual([false, true]);
   });
 
   test("without a relay is done at once", async () => {

@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type Filter, matchFilters } from "nostr-tools/filter";
 import type { Closer, RelayHandle, RelaySource, SubscriptionHandlers } from "./relayTypes.ts";
+import { noteSilence } from "./silence.ts";
 
 /** Milliseconds after which a relay counts as having sent all it holds. */
 export const EOSE_TIMEOUT = 10_000;
@@ -53,6 +54,8 @@ export function subscribeToRelays(
   let eosedCount = 0;
   let isClosed = false;
 
+  const isAnyHeard = () => [...states.values()].some(({ isHeard }) => isHeard);
+
   function hear(url: string, state: RelaySubState): void {
     state.isHeard = true;
     silent.delete(url);
@@ -60,7 +63,7 @@ export function subscribeToRelays(
 
   function handleTimeout(url: string, state: RelaySubState): void {
     // When nobody is heard, it may be the network.
-    if (!state.isHeard && [...states.values()].some(({ isHeard }) => isHeard)) silent.add(url);
+    if (!state.isHeard && isAnyHeard()) silent.add(url);
     markEose(state);
   }
 
@@ -69,6 +72,7 @@ export function subscribeToRelays(
     state.eosed = true;
     clearTimeout(state.eoseTimer);
     eosedCount += 1;
+    if (eosedCount === states.size && !isAnyHeard()) noteSilence();
     handlers.oneose?.(eosedCount === states.size);
   }
 

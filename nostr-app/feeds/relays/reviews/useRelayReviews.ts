@@ -1,5 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { useEffect, useMemo, useState } from "react";
+import { useMemo, useState } from "react";
 import { useMuteList } from "../../../providers/contexts/MuteListContext.ts";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useUserTrust } from "../../../providers/contexts/UserTrustContext.ts";
@@ -12,8 +12,6 @@ import { useWorkedOut } from "../../list/useWorkedOut.ts";
 import { pickReviews, type RelayReviews } from "./pickReviews.ts";
 
 const MAX_REVIEWS = 100;
-/** Relays can be away while the network is there. */
-const RETRY_AFTER_MS = 30_000;
 const NOTHING: RelayReviews = { own: undefined, others: [] };
 
 async function fetchReviews(relayUrl: string, pubkey: string | null): Promise<NostrEvent[]> {
@@ -39,15 +37,11 @@ export function useRelayReviews(relayUrl: string) {
   const { pubkey } = useNostr();
   const { mutePubkeySet } = useMuteList();
   const { isSpammer } = useUserTrust();
-  const [attempt, setAttempt] = useState(0);
-  const key = `${relayUrl} ${pubkey} ${attempt}`;
-  const { value: events, isFetching, error } = useLookup(key, () => fetchReviews(relayUrl, pubkey));
-
-  useEffect(() => {
-    if (!error) return;
-    const timer = setTimeout(() => setAttempt((number) => number + 1), RETRY_AFTER_MS);
-    return () => clearTimeout(timer);
-  }, [error]);
+  const {
+    value: events,
+    isFetching,
+    error,
+  } = useLookup(`${relayUrl} ${pubkey}`, () => fetchReviews(relayUrl, pubkey));
 
   const work = useMemo(
     () => () => (events ? pickReviews(events, { pubkey, mutePubkeySet, isSpammer }) : NOTHING),
