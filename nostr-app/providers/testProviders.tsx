@@ -85,6 +85,7 @@ export function createNostrValue(changes: Partial<NostrValue> = {}): NostrValue 
     userEmojiListEvent: null,
     pinListEvent: null,
     pinnedUsersEvent: null,
+    areListsKnown: false,
     notificationsSeenAt: -1,
     updateRelayListEvent: refuse,
     updateProfileEvent: refuse,

@@ -74,11 +74,11 @@ test("a start without network is made up for, and what is stored shows meanwhile
   await database.putReplaceableEvent(follows);
   await actions.nsecLogin(nsec);
   await eventually(() => expect(lists.get().notificationsSeenAt).toBe(0));
-  expect(lists.get()).toMatchObject({ followListEvent: follows, muteListEvent: null });
+  expect(lists.get()).toMatchObject({ followListEvent: follows, muteListEvent: null, areListsKnown: false });
   await relay.behave({ refusesConnections: false });
   await eventually(() => {
     window.dispatchEvent(new Event("online"));
-    expect(lists.get().muteListEvent).toEqual(mutes);
+    expect(lists.get()).toMatchObject({ muteListEvent: mutes, areListsKnown: true });
   });
 });
 

@@ -35,6 +35,7 @@ const NOTHING: OwnLists = {
   userEmojiListEvent: null,
   pinListEvent: null,
   pinnedUsersEvent: null,
+  areListsKnown: false,
   notificationsSeenAt: -1,
 };
 
@@ -175,7 +176,9 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
   async function load(pubkey: string, signal: AbortSignal): Promise<void> {
     await showStored(pubkey, signal);
     while (!signal.aborted && !(await refresh(pubkey, signal))) await untilOnline(RETRY_AFTER_MS, signal);
-    if (!signal.aborted) await client.initUserIndexFromFollowings(pubkey, signal);
+    if (signal.aborted) return;
+    store.set({ areListsKnown: true });
+    await client.initUserIndexFromFollowings(pubkey, signal);
   }
 
   const updates: Omit<OwnListUpdates, "updateNotificationsSeenAt"> = {

@@ -22,8 +22,10 @@ export function getBookmarkCodes(list: Pick<NostrEvent, "tags"> | null): string[
 /** What the user has kept for later. */
 export function BookmarkList() {
   const t = useMessages();
-  const { bookmarkListEvent } = useNostr();
+  const { pubkey, bookmarkListEvent, areListsKnown } = useNostr();
   const codes = useMemo(() => getBookmarkCodes(bookmarkListEvent), [bookmarkListEvent]);
+  if (pubkey && !bookmarkListEvent && !areListsKnown)
+    return <NoteCardSkeleton className="bookmark-skeleton" />;
   if (codes.length === 0) return <p className="list-end">{t("no bookmarks found")}</p>;
   return (
     <StepwiseList

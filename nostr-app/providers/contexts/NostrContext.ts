@@ -32,6 +32,8 @@ export interface OwnLists {
   userEmojiListEvent: NostrEvent | null;
   pinListEvent: NostrEvent | null;
   pinnedUsersEvent: NostrEvent | null;
+  /** A relay has told which of these there are. */
+  areListsKnown: boolean;
   /** Seconds up to which notifications were seen, -1 until that is known. */
   notificationsSeenAt: number;
 }
