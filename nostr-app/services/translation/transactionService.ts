@@ -48,3 +48,5 @@ export const transactionService = {
     return state;
   },
 };
+
+export type TransactionService = typeof transactionService;

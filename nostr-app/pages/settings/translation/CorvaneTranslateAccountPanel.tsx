@@ -35,7 +35,7 @@ export function CorvaneTranslateAccountPanel() {
             <span>{t("Balance")}</span>
             <b>{(account?.balance ?? 0).toLocaleString()}</b> {t("characters")}
           </p>
-          <ApiKeyField key={account?.api_key} apiKey={account?.api_key ?? ""} />
+          <ApiKeyField key={pubkey} apiKey={account?.api_key ?? ""} />
           <p className="translation-note">
             {t("corvaneTranslateApiKeyDescription", { serviceUrl: SERVICE_URL })}
           </p>
@@ -50,7 +50,8 @@ export function CorvaneTranslateAccountPanel() {
 function ApiKeyField({ apiKey }: { apiKey: string }) {
   const t = useMessages();
   const { isCopied, copy } = useCopied(KEY_COPIED_FOR_MS);
-  const [isRevealed, setIsRevealed] = useState(false);
+  const [revealedKey, setRevealedKey] = useState<string>();
+  const isRevealed = revealedKey === apiKey;
   const revealLabel = t(isRevealed ? "Hide" : "Show");
   return (
     <div className="translation-key">
@@ -65,7 +66,7 @@ function ApiKeyField({ apiKey }: { apiKey: string }) {
             size="icon"
             title={revealLabel}
             aria-label={`${revealLabel}: ${t("API key")}`}
-            onClick={() => setIsRevealed(!isRevealed)}
+            onClick={() => setRevealedKey(isRevealed ? undefined : apiKey)}
           >
             {isRevealed ? <EyeOff aria-hidden /> : <Eye aria-hidden />}
           </Button>

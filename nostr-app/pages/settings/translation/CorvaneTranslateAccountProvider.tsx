@@ -47,7 +47,7 @@ export function CorvaneTranslateAccountProvider({ children }: { children: ReactN
     }
     async function fetchAccount(): Promise<void> {
       const answer = await getCurrent().getAccount();
-      if (answer) setFound(answer);
+      if (answer?.pubkey === getCurrent().pubkey) setFound(answer);
     }
     return {
       getAccount: () =>

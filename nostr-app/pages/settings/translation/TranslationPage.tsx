@@ -37,17 +37,18 @@ export function TranslationPage(props: TranslationPageProps) {
             onChange={(service) => updateConfig({ service })}
           />
         </SettingsSection>
-        {config.service === "corvane" ? (
-          <CorvaneTranslateAccountProvider>
-            <CorvaneTranslateAccountPanel />
-          </CorvaneTranslateAccountProvider>
-        ) : (
-          <LibreTranslateSettings />
-        )}
+        {config.service === "corvane" ? <CorvaneTranslateAccountSection /> : <LibreTranslateSettings />}
       </SettingsPageContainer>
     </SecondaryPageLayout>
   );
 }
+
+/** The makers' service. Nothing is asked of it as long as another one translates. */
+const CorvaneTranslateAccountSection = () => (
+  <CorvaneTranslateAccountProvider>
+    <CorvaneTranslateAccountPanel />
+  </CorvaneTranslateAccountProvider>
+);
 
 /** The user's own choice of a server. Every change is stored at once, for the current account. */
 function LibreTranslateSettings() {

@@ -1,5 +1,5 @@
 import type { WalletKit } from "../../../services/lightning/wallet.ts";
-import type { transactionService } from "../../../services/translation/transactionService.ts";
+import type { TransactionService } from "../../../services/translation/transactionService.ts";
 
 const CHECK_EVERY_MS = 2000;
 const MAX_FAILED_CHECKS = 3;
@@ -8,7 +8,7 @@ type PaymentKit = Pick<WalletKit, "launchPaymentModal" | "closeModal">;
 
 interface TopUpDeps {
   loadKit: () => Promise<PaymentKit>;
-  transactions: typeof transactionService;
+  transactions: TransactionService;
 }
 
 interface TopUp {
