@@ -25,6 +25,7 @@ export function SimpleUsername({ userId, ...props }: UsernameProps) {
 interface UsernameTextProps extends Omit<UsernameProps, "userId"> {
   profile: Profile | null;
   isFetching?: boolean;
+  isDirected?: boolean;
 }
 
 /** The name, or the room that it will take. Nothing when what should be somebody's key is none. */
@@ -35,10 +36,12 @@ export function UsernameText({
   className,
   skeletonClassName,
   withoutSkeleton = false,
+  isDirected = false,
 }: UsernameTextProps) {
   if (profile) {
     const { username, emojis } = profile;
-    return <EmojifiedText text={showAt ? `@${username}` : username} emojis={emojis} className={className} />;
+    const text = showAt ? `@${username}` : username;
+    return <EmojifiedText text={text} emojis={emojis} className={className} isDirected={isDirected} />;
   }
   if (!isFetching || withoutSkeleton) return null;
   return <Skeleton className={joinClasses("simple-username-skeleton", skeletonClassName)} />;

@@ -9,12 +9,13 @@ import "./Username.css";
 /** Somebody's name as a link to the profile, which a pointer resting on it shows in short. */
 export function Username({ userId, className, ...props }: UsernameProps) {
   const { profile, isFetching } = useFetchProfile(userId);
-  const name = <UsernameText profile={profile} isFetching={isFetching} {...props} />;
+  const name = <UsernameText profile={profile} isFetching={isFetching} isDirected {...props} />;
   if (!profile) return name;
   return (
     <ProfileHoverCard userId={userId}>
       <SecondaryPageLink
         to={toProfile(userId)}
+        dir="auto"
         className={joinClasses("username", className)}
         onClick={(event) => event.stopPropagation()}
       >

@@ -4,6 +4,7 @@ import { toast } from "sonner";
 import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { Username } from "../../accounts/people/Username.tsx";
 import { MuteListContext, useMuteList } from "../../providers/contexts/MuteListContext.ts";
 import type { NostrValue } from "../../providers/contexts/NostrContext.ts";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
@@ -52,6 +53,15 @@ test("an about text has links, people and hashtags; a picture's address, notes a
   expect(links).toEqual(["@Ada", "#lamps", "https://one.example/a"]);
   expect(container.textContent).toContain(`(@Ada) x${npub}`);
   expect(container.textContent).toContain(`b.png ${note}`);
+});
+
+test("a name that is cut short keeps its beginning, also where the page runs the other way", async () => {
+  await draw(
+    <div dir="rtl">
+      <Username userId={ADA} />
+    </div>,
+  );
+  await expect.element(page.getByRole("link", { name: "Ada" })).toHaveStyle({ direction: "ltr" });
 });
 
 test("an about text in another language is translated; a failure is told and keeps the text", async () => {

@@ -7,12 +7,15 @@ interface EmojifiedTextProps {
   emojis?: readonly EmojiInfo[] | undefined;
   className?: string | undefined;
   emojiClassName?: string | undefined;
+  /** The element around it runs in the text's own direction already, and cuts it off at the right end. */
+  isDirected?: boolean;
 }
 
 /** A line of text, such as a name, in which custom emoji are pictures. */
-export function EmojifiedText({ text, emojis = [], className, emojiClassName }: EmojifiedTextProps) {
+export function EmojifiedText(props: EmojifiedTextProps) {
+  const { text, emojis = [], className, emojiClassName, isDirected = false } = props;
   return (
-    <span className={className} dir="auto">
+    <span className={className} dir={isDirected ? undefined : "auto"}>
       {emojis.length > 0 ? replaceCodes(text, emojis, emojiClassName) : text}
     </span>
   );

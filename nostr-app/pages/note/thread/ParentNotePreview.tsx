@@ -33,9 +33,7 @@ export function ParentNotePreview({ event, code, isFetching, hasGap = false }: P
           {event && (
             <>
               <SimpleUserAvatar userId={getEventAuthor(event)} size="small" />
-              <b className="parent-note-author">
-                <SimpleUsername userId={getEventAuthor(event)} />
-              </b>
+              <SimpleUsername userId={getEventAuthor(event)} className="parent-note-author" />
             </>
           )}
           <ContentPreview event={event} className="preview-line" />
