@@ -3,6 +3,7 @@ import {
   DndContext,
   type DragEndEvent,
   KeyboardSensor,
+  type Modifier,
   PointerSensor,
   useSensor,
   useSensors,
@@ -19,18 +20,28 @@ import type { ReactNode } from "react";
 import { joinClasses } from "../joinClasses.ts";
 import "./SortableList.css";
 
+/** A row moves up and down, as far as its list reaches. */
+const keepInList: Modifier = ({ transform, draggingNodeRect: row, containerNodeRect: list }) => {
+  if (!row || !list) return { ...transform, x: 0 };
+  const y = Math.min(Math.max(transform.y, list.top - row.top), list.bottom - row.bottom);
+  return { ...transform, x: 0, y };
+};
+
 interface SortableListProps<T extends { id: string }> {
   items: readonly T[];
   /** Gets the items in their new order, once one was dropped at another place. */
   onReorder: (items: T[]) => void;
+  /** Pixels that the pointer moves before its row does. */
+  dragDistance?: number;
   /** Draws a `SortableRow` for each item. */
   children: (item: T) => ReactNode;
 }
 
 /** Rows that people put in order, by pointer or with the keys. */
-export function SortableList<T extends { id: string }>({ items, onReorder, children }: SortableListProps<T>) {
+export function SortableList<T extends { id: string }>(props: SortableListProps<T>) {
+  const { items, onReorder, dragDistance = 4, children } = props;
   const sensors = useSensors(
-    useSensor(PointerSensor, { activationConstraint: { distance: 4 } }),
+    useSensor(PointerSensor, { activationConstraint: { distance: dragDistance } }),
     useSensor(KeyboardSensor, { coordinateGetter: sortableKeyboardCoordinates }),
   );
 
@@ -40,7 +51,12 @@ export function SortableList<T extends { id: string }>({ items, onReorder, child
     if (from >= 0 && to >= 0 && from !== to) onReorder(arrayMove([...items], from, to));
   }
   return (
-    <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={handleDragEnd}>
+    <DndContext
+      sensors={sensors}
+      collisionDetection={closestCenter}
+      modifiers={[keepInList]}
+      onDragEnd={handleDragEnd}
+    >
       <SortableContext items={[...items]} strategy={verticalListSortingStrategy}>
         <div className="sortable-list">{items.map(children)}</div>
       </SortableContext>

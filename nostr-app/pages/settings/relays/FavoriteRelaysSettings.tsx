@@ -1,7 +1,6 @@
 import { useFavoriteRelays } from "../../../providers/contexts/FavoriteRelaysContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { normalizeUrl } from "../../../services/util/url.ts";
-import { isWebsocketUrl } from "../../../services/util/urlTests.ts";
 import { SortableList } from "../../../ui/lists/SortableList.tsx";
 import { SectionHeader } from "../../../ui/SectionHeader.tsx";
 import { AddField } from "./AddField.tsx";
@@ -29,7 +28,7 @@ function RelaySetList() {
   return (
     <section>
       <SectionHeader title={t("Relay sets")} action={<PullRelaySetsButton />} />
-      <SortableList items={relaySets} onReorder={reorderRelaySets}>
+      <SortableList items={relaySets} onReorder={reorderRelaySets} dragDistance={0}>
         {(relaySet) => <RelaySetItem key={relaySet.id} relaySet={relaySet} />}
       </SortableList>
     </section>
@@ -54,6 +53,7 @@ function FavoriteRelayList() {
       <SortableList
         items={favoriteRelays.map((id) => ({ id }))}
         onReorder={(items) => reorderFavoriteRelays(items.map(({ id }) => id))}
+        dragDistance={0}
       >
         {({ id }) => <FavoriteRelayItem key={id} relay={id} />}
       </SortableList>
@@ -66,7 +66,7 @@ function AddFavoriteRelayInput() {
   const { favoriteRelays, addFavoriteRelays } = useFavoriteRelays();
   function check(text: string): string | undefined {
     const url = normalizeUrl(text);
-    if (!isWebsocketUrl(url)) return t("Invalid URL");
+    if (!url) return t("Invalid URL");
     return favoriteRelays.includes(url) ? t("Already saved") : undefined;
   }
   return (

@@ -80,6 +80,7 @@ function MailboxEditor({ relayList }: { relayList: RelayList }) {
       <SortableList
         items={relays.map((relay) => ({ id: relay.url, relay }))}
         onReorder={(items) => setRelays(() => items.map(({ relay }) => relay))}
+        dragDistance={8}
       >
         {({ relay }) => (
           <MailboxRelayItem

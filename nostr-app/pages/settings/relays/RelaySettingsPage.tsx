@@ -34,7 +34,8 @@ export function RelaySettingsPage(props: RelaySettingsPageProps) {
           <TabsContent value="favorite-relays">
             <FavoriteRelaysSettings />
           </TabsContent>
-          <TabsContent value="mailbox">
+          {/* What is not saved yet outlives a look at the other tab. */}
+          <TabsContent value="mailbox" forceMount hidden={tab !== "mailbox"}>
             <MailboxSettings />
           </TabsContent>
         </Tabs>
