@@ -122,10 +122,14 @@ export function BlossomServerListEditor() {
       <SettingsRow layout="stacked" title={t("Add Blossom server")}>
         <AddField
           placeholder={t("Enter Blossom server URL")}
-          check={(text) => (normalizeHttpUrl(text.trim()) ? undefined : t("Invalid URL"))}
+          isDisabled={running !== undefined}
+          check={(text) => {
+            const url = normalizeHttpUrl(text);
+            return url && !servers.includes(url) ? undefined : "";
+          }}
           onAdd={(text) => {
-            const url = normalizeHttpUrl(text.trim());
-            return servers.includes(url) ? undefined : save({ name: "add", url }, addServer(url));
+            const url = normalizeHttpUrl(text);
+            return save({ name: "add", url }, addServer(url));
           }}
         />
         {servers.length === 0 && (

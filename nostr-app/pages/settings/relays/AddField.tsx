@@ -8,7 +8,7 @@ import "./AddField.css";
 
 interface AddFieldProps {
   placeholder: string;
-  /** Gives what is wrong with the text. */
+  /** Gives what is wrong with the text; "" leaves it in the field without a word. */
   check?: (text: string) => string | undefined;
   /** The field is emptied at once, or when what it gives has ended; after a failure it keeps the text. */
   onAdd: (text: string) => Promise<void> | undefined;
@@ -16,25 +16,28 @@ interface AddFieldProps {
   addsOnLeaving?: boolean;
   /** Tells of every change, also when the field is emptied. */
   onTextChange?: (text: string) => void;
+  /** Another change to the list is under way. */
+  isDisabled?: boolean;
 }
 
 /** A field for one more entry of a list. Enter and the button add it, once. */
 export function AddField(props: AddFieldProps) {
-  const { placeholder, check, onAdd, addsOnLeaving = false, onTextChange } = props;
+  const { placeholder, check, onAdd, addsOnLeaving = false, onTextChange, isDisabled = false } = props;
   const t = useMessages();
   const [text, setText] = useState("");
   const [error, setError] = useState<string>();
   const [isAdding, setIsAdding] = useState(false);
+  const isBusy = isAdding || isDisabled;
 
   function changeText(value: string) {
     setText(value);
     onTextChange?.(value);
   }
   function handleAdd() {
-    if (!text || isAdding) return;
+    if (!text || isBusy) return;
     const problem = check?.(text);
     setError(problem);
-    if (problem) return;
+    if (problem !== undefined) return;
     const adding = onAdd(text);
     if (!adding) return changeText("");
     setIsAdding(true);
@@ -49,7 +52,7 @@ export function AddField(props: AddFieldProps) {
         placeholder={placeholder}
         value={text}
         error={error}
-        readOnly={isAdding}
+        readOnly={isBusy}
         onChange={(value) => {
           changeText(value);
           setError(undefined);
@@ -62,7 +65,12 @@ export function AddField(props: AddFieldProps) {
           handleAdd();
         }}
       />
-      <Button variant="secondary" disabled={isAdding} aria-busy={isAdding} onClick={handleAdd}>
+      <Button
+        variant="secondary"
+        disabled={isBusy || (!text && !addsOnLeaving)}
+        aria-busy={isAdding}
+        onClick={handleAdd}
+      >
         {isAdding && <Spinner />}
         {t("Add")}
       </Button>
