@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { Callout } from "../../../accounts/custody/Callout.tsx";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { DEFAULT_RELAY_URLS, DEFAULT_SEARCH_RELAY_URLS } from "../../../services/constants/urls.ts";
@@ -48,6 +48,9 @@ interface RelayListEditorProps {
 function RelayListEditor({ title, description, warning, builtInUrls, read, write }: RelayListEditorProps) {
   const t = useMessages();
   const [urls, setUrls] = useState(read);
+  // Another tab may have changed the list, and the next change here begins with what is on view.
+  useEffect(() => localStorageService.listenChanges(() => setUrls(read())), [read]);
+
   function handleChange(next: string[]) {
     write(next);
     setUrls(next);
