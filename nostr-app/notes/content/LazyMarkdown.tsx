@@ -1,5 +1,6 @@
 import type { ComponentProps, ReactNode } from "react";
 import { useLookup } from "../../providers/hooks/useLookup.ts";
+import { fetchCode } from "../../services/util/fetchCode.ts";
 import type { MarkdownContent } from "../markdown/MarkdownContent.tsx";
 
 /** Enough to fill the place until the rest can be drawn. */
@@ -8,7 +9,7 @@ const PENDING_LENGTH = 1000;
 let loadedView: typeof MarkdownContent | undefined;
 
 async function loadView(): Promise<typeof MarkdownContent> {
-  loadedView ??= (await import("../markdown/MarkdownContent.tsx")).MarkdownContent;
+  loadedView ??= (await fetchCode(() => import("../markdown/MarkdownContent.tsx"))).MarkdownContent;
   return loadedView;
 }
 

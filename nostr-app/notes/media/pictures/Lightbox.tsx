@@ -3,6 +3,7 @@ import { toast } from "sonner";
 import { lookupMessage } from "../../../i18n/lookupMessage.ts";
 import { useLatest } from "../../../providers/hooks/useLatest.ts";
 import type { ImetaInfo } from "../../../services/events/imeta.ts";
+import { fetchCode } from "../../../services/util/fetchCode.ts";
 import { useModalEntry } from "../../../ui/overlays/useModalEntry.ts";
 import type { LightboxView } from "./LightboxView.tsx";
 import { useSlides } from "./slides.ts";
@@ -12,7 +13,7 @@ let loadedView: View | undefined;
 
 /** Call when somebody is about to open a picture: then it opens at the press. */
 export async function loadLightbox(): Promise<View> {
-  loadedView ??= (await import("./LightboxView.tsx")).LightboxView;
+  loadedView ??= (await fetchCode(() => import("./LightboxView.tsx"))).LightboxView;
   return loadedView;
 }
 
