@@ -21,8 +21,9 @@ export function extractHashtagsFromContent(text: string): string[] {
   return Array.from(text.matchAll(/#([\p{L}\p{N}\p{M}]+)/gu), ([, hashtag = ""]) => hashtag.toLowerCase());
 }
 
+/** Each once, however often the text names it. */
 export function extractImageUrls(text: string): string[] {
-  return text.match(/https?:\/\/[^\s"']+\.(?:jpe?g|png|gif|webp|heic)/gi) ?? [];
+  return [...new Set(text.match(/https?:\/\/[^\s"']+\.(?:jpe?g|png|gif|webp|heic)/gi))];
 }
 
 export function getImetaTagsByImageUrls(urls: string[]): Tags {

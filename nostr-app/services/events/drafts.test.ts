@@ -105,7 +105,7 @@ test("a text says by itself what it shows, quotes and is about", async () => {
   ];
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
   provideEventServices({ getImetaTagByUrl: (url) => ["imeta", `url ${url}`] });
-  const text = `:emoji-7: :typed: #Wind_Vane https://x.example/a.JPG?x ${quotes.map((code) => `nostr:${code}`).join(" ")}`;
+  const text = `:emoji-7: :typed: #Wind_Vane https://x.example/a.JPG?x https://x.example/a.JPG ${quotes.map((code) => `nostr:${code}`).join(" ")}`;
   const draft = await createShortTextNoteDraftEvent(text, [ben], { protectedEvent: true });
   expect(draft.content).toMatch(/^:party: :typed: #Wind_Vane/);
   expect(draft.tags).toEqual([
