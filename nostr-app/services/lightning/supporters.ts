@@ -10,7 +10,7 @@ const MAX_RELAYS = 4;
 const MIN_SATS = 1000;
 
 /** Somebody who has lately given money to the makers of this client. */
-export interface Supporter {
+export interface RecentSupporter {
   pubkey: string;
   /** Satoshis, all together. */
   amount: number;
@@ -20,8 +20,8 @@ export interface Supporter {
   createdAt: number;
 }
 
-function addUp(receipts: NostrEvent[]): Supporter[] {
-  const supporters = new Map<string, Supporter>();
+function addUp(receipts: NostrEvent[]): RecentSupporter[] {
+  const supporters = new Map<string, RecentSupporter>();
   for (const receipt of receipts) {
     const { senderPubkey: pubkey, amount = 0, comment = "" } = parseZapReceipt(receipt) ?? {};
     if (!pubkey || MAKER_PUBKEYS.includes(pubkey)) continue;
@@ -41,10 +41,10 @@ export function createSupporters(
   { fetchRelayList, fetchEvents }: Pick<ClientService, "fetchRelayList" | "fetchEvents">,
   validateZapReceipt: (receipt: NostrEvent) => Promise<boolean>,
 ) {
-  let recentSupportersCache: Supporter[] | null = null;
+  let recentSupportersCache: RecentSupporter[] | null = null;
   return {
     /** Those of the last month who gave enough, the most generous first. */
-    async fetchRecentSupporters(isForced = false): Promise<Supporter[]> {
+    async fetchRecentSupporters(isForced = false): Promise<RecentSupporter[]> {
       if (recentSupportersCache && !isForced) return recentSupportersCache;
       const { read } = await fetchRelayList(MAKER_AUTHOR_PUBKEY);
       let hasAnswer = false;

@@ -10,7 +10,7 @@ import { useScreenSize } from "../../../providers/contexts/ScreenSizeContext.ts"
 import { useLookup } from "../../../providers/hooks/useLookup.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { formatAmount } from "../../../services/lightning/formatAmount.ts";
-import type { Supporter } from "../../../services/lightning/supporters.ts";
+import type { RecentSupporter } from "../../../services/lightning/supporters.ts";
 import { toProfile } from "../../../services/links.ts";
 import { lightningService } from "../../../services/singletons.ts";
 import { SecondaryPageLink } from "../../../ui/navigation/SecondaryPageLink.tsx";
@@ -58,7 +58,7 @@ function Amount({ sats }: { sats: number }) {
 }
 
 interface SupporterProps {
-  supporter: Supporter;
+  supporter: RecentSupporter;
 }
 
 function SupporterCard({ supporter, rank }: SupporterProps & { rank: number }) {

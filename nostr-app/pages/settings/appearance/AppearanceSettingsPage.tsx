@@ -11,10 +11,26 @@ import {
   PRIMARY_COLORS,
   type PrimaryColor,
 } from "../../../services/constants/primaryColors.ts";
+import type { ThemeSetting } from "../../../services/settings/appearanceSettings.ts";
 import type { PageHandle } from "../../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageLayout } from "../../../ui/navigation/SecondaryPageLayout.tsx";
 import { SettingsPageContainer } from "../../../ui/settings/SettingsBlocks.tsx";
-import { OptionTiles } from "./OptionTiles.tsx";
+import { OptionTiles, type TileOption } from "./OptionTiles.tsx";
+
+const THEME_OPTIONS: TileOption<ThemeSetting>[] = [
+  { value: "system", label: "System", picture: <Monitor aria-hidden /> },
+  { value: "light", label: "Light", picture: <Sun aria-hidden /> },
+  { value: "dark", label: "Dark", picture: <Moon aria-hidden /> },
+  { value: "pure-black", label: "Pure Black", picture: <Moon aria-hidden fill="currentColor" /> },
+];
+const COLUMN_LAYOUT_OPTIONS: TileOption<boolean>[] = [
+  { value: false, label: "Two-column", picture: <Columns2 aria-hidden /> },
+  { value: true, label: "Single-column", picture: <PanelLeft aria-hidden /> },
+];
+const NOTIFICATION_LIST_STYLE_OPTIONS: TileOption<NotificationListStyle>[] = [
+  { value: NotificationListStyle.DETAILED, label: "Detailed", picture: <Rows2 aria-hidden /> },
+  { value: NotificationListStyle.COMPACT, label: "Compact", picture: <Rows4 aria-hidden /> },
+];
 
 interface AppearanceSettingsPageProps {
   ref: Ref<PageHandle>;
@@ -37,20 +53,14 @@ export function AppearanceSettingsPage(props: AppearanceSettingsPageProps) {
             title={t("Column layout")}
             value={enableSingleColumnLayout}
             onChange={updateEnableSingleColumnLayout}
-            options={[
-              { value: false, label: t("Two-column"), picture: <Columns2 aria-hidden /> },
-              { value: true, label: t("Single-column"), picture: <PanelLeft aria-hidden /> },
-            ]}
+            options={COLUMN_LAYOUT_OPTIONS}
           />
         )}
         <OptionTiles
           title={t("Notification list style")}
           value={notificationListStyle}
           onChange={updateNotificationListStyle}
-          options={[
-            { value: NotificationListStyle.DETAILED, label: t("Detailed"), picture: <Rows2 aria-hidden /> },
-            { value: NotificationListStyle.COMPACT, label: t("Compact"), picture: <Rows4 aria-hidden /> },
-          ]}
+          options={NOTIFICATION_LIST_STYLE_OPTIONS}
         />
         <AvatarTiles />
       </SettingsPageContainer>
@@ -67,12 +77,7 @@ function ThemeTiles() {
       layout="wide"
       value={themeSetting}
       onChange={setThemeSetting}
-      options={[
-        { value: "system", label: t("System"), picture: <Monitor aria-hidden /> },
-        { value: "light", label: t("Light"), picture: <Sun aria-hidden /> },
-        { value: "dark", label: t("Dark"), picture: <Moon aria-hidden /> },
-        { value: "pure-black", label: t("Pure Black"), picture: <Moon aria-hidden fill="currentColor" /> },
-      ]}
+      options={THEME_OPTIONS}
     />
   );
 }
@@ -90,7 +95,7 @@ function PrimaryColorTiles() {
         .filter(isPrimaryColorKey)
         .map((key) => ({
           value: key,
-          label: t(PRIMARY_COLORS[key].name),
+          label: PRIMARY_COLORS[key].name,
           picture: <ColorSwatch color={PRIMARY_COLORS[key]} />,
         }))}
     />
@@ -116,8 +121,8 @@ function AvatarTiles() {
       value={profilePictureAutoLoadPolicy}
       onChange={setProfilePictureAutoLoadPolicy}
       options={[
-        { value: ALWAYS, label: t("Show"), picture: <ListRowPreview hasAvatar /> },
-        { value: NEVER, label: t("Hide"), picture: <ListRowPreview /> },
+        { value: ALWAYS, label: "Show", picture: <ListRowPreview hasAvatar /> },
+        { value: NEVER, label: "Hide", picture: <ListRowPreview /> },
       ]}
     />
   );

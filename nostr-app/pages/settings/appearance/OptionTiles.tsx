@@ -1,10 +1,12 @@
 import type { ReactNode } from "react";
 import { useId } from "react";
+import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { SettingsGroup } from "../../../ui/settings/SettingsBlocks.tsx";
 import "./OptionTiles.css";
 
-interface Option<Value> {
+export interface TileOption<Value> {
   value: Value;
+  /** In English. */
   label: string;
   /** What the choice looks like. */
   picture: ReactNode;
@@ -14,7 +16,7 @@ interface OptionTilesProps<Value> {
   title: string;
   /** Undefined when what is stored is none of the options. */
   value: Value | undefined;
-  options: Option<Value>[];
+  options: readonly TileOption<Value>[];
   onChange: (value: Value) => void;
   /** "wide" has four in a row as soon as there is room, "swatches" always. */
   layout?: "pairs" | "wide" | "swatches";
@@ -23,6 +25,7 @@ interface OptionTilesProps<Value> {
 /** One choice out of a few, each shown as it looks. The arrow keys choose, too. */
 export function OptionTiles<Value extends string | boolean>(props: OptionTilesProps<Value>) {
   const { title, value: chosen, options, onChange, layout = "pairs" } = props;
+  const t = useMessages();
   const name = useId();
   return (
     <SettingsGroup title={title}>
@@ -31,7 +34,7 @@ export function OptionTiles<Value extends string | boolean>(props: OptionTilesPr
           <label key={String(value)} className="option-tile">
             <input type="radio" name={name} checked={value === chosen} onChange={() => onChange(value)} />
             {picture}
-            <span className="option-tile-label">{label}</span>
+            <span className="option-tile-label">{t(label)}</span>
           </label>
         ))}
       </div>

@@ -50,14 +50,6 @@ function MailboxEditor({ relayList }: { relayList: RelayList }) {
   const setRelays = (change: (relays: MailboxRelay[]) => MailboxRelay[]) =>
     setEditing((editing) => ({ ...editing, relays: change(editing.relays) }));
 
-  function check(text: string): string | undefined {
-    const url = normalizeUrl(text);
-    if (!url) return t("Invalid relay URL");
-    return relays.some((relay) => relay.url === url) ? t("Relay already exists") : undefined;
-  }
-  function handleAdd(text: string): undefined {
-    setRelays((list) => [...list, { url: normalizeUrl(text), scope: "both" }]);
-  }
   /** What was changed while the list was being saved is still to be saved. */
   function handleSaved(sent: MailboxRelay[], saved: MailboxRelay[]) {
     setEditing((editing) => ({ shown: saved, relays: applyMailboxChanges(saved, sent, editing.relays) }));
@@ -93,14 +85,40 @@ function MailboxEditor({ relayList }: { relayList: RelayList }) {
           />
         )}
       </SortableList>
-      <AddField
-        placeholder={t("Add a new relay")}
-        check={check}
-        onAdd={handleAdd}
-        addsOnLeaving
+      <AddMailboxRelayInput
+        mailboxRelays={relays}
+        saveNewMailboxRelay={(relay) => setRelays((list) => [...list, relay])}
         onTextChange={(text) => setIsTyping(text !== "")}
       />
     </div>
+  );
+}
+
+interface AddMailboxRelayInputProps {
+  mailboxRelays: MailboxRelay[];
+  saveNewMailboxRelay: (relay: MailboxRelay) => void;
+  onTextChange: (text: string) => void;
+}
+
+function AddMailboxRelayInput(props: AddMailboxRelayInputProps) {
+  const { mailboxRelays, saveNewMailboxRelay, onTextChange } = props;
+  const t = useMessages();
+  function check(text: string): string | undefined {
+    const url = normalizeUrl(text);
+    if (!url) return t("Invalid relay URL");
+    return mailboxRelays.some((relay) => relay.url === url) ? t("Relay already exists") : undefined;
+  }
+  function handleAdd(text: string): undefined {
+    saveNewMailboxRelay({ url: normalizeUrl(text), scope: "both" });
+  }
+  return (
+    <AddField
+      placeholder={t("Add a new relay")}
+      check={check}
+      onAdd={handleAdd}
+      addsOnLeaving
+      onTextChange={onTextChange}
+    />
   );
 }
 

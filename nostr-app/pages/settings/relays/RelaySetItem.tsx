@@ -17,36 +17,50 @@ interface RelaySetProps {
 }
 
 export function RelaySetItem({ relaySet }: RelaySetProps) {
-  const t = useMessages();
-  const { updateRelaySet } = useFavoriteRelays();
-  const { renamingRelaySetId, expandedRelaySetId, setExpandedRelaySetId } = useRelaySetsSettingComponent();
-  const { id, name, relayUrls } = relaySet;
-  const isExpanded = expandedRelaySetId === id;
+  const { expandedRelaySetId } = useRelaySetsSettingComponent();
+  const { id, name } = relaySet;
   return (
     <SortableRow id={id} label={name} className="relay-row relay-set-row">
       <Folder className="relay-set-icon" aria-hidden />
-      {renamingRelaySetId === id ? (
-        <RelaySetNameField relaySet={relaySet} />
-      ) : (
-        <strong className="relay-set-title" dir="auto">
-          {name}
-        </strong>
-      )}
-      <RelayCountToggle
-        label={t("n relays", { n: relayUrls.length })}
-        expand={isExpanded}
-        onExpandChange={(isAskedOpen) => setExpandedRelaySetId(isAskedOpen ? id : null)}
-      />
+      <RelaySetName relaySet={relaySet} />
+      <RelaySetExpandToggle relaySet={relaySet} />
       <RelaySetOptions relaySet={relaySet} />
-      {isExpanded && (
-        <div className="relay-set-relays">
-          <RelayUrlsEditor
-            urls={relayUrls}
-            onChange={(urls) => void updateRelaySet({ ...relaySet, relayUrls: urls })}
-          />
-        </div>
-      )}
+      {expandedRelaySetId === id && <RelaySetRelayEditor relaySet={relaySet} />}
     </SortableRow>
+  );
+}
+
+function RelaySetName({ relaySet }: RelaySetProps) {
+  const { renamingRelaySetId } = useRelaySetsSettingComponent();
+  if (renamingRelaySetId === relaySet.id) return <RelaySetNameField relaySet={relaySet} />;
+  return (
+    <strong className="relay-set-title" dir="auto">
+      {relaySet.name}
+    </strong>
+  );
+}
+
+function RelaySetExpandToggle({ relaySet: { id, relayUrls } }: RelaySetProps) {
+  const t = useMessages();
+  const { expandedRelaySetId, setExpandedRelaySetId } = useRelaySetsSettingComponent();
+  return (
+    <RelayCountToggle
+      label={t("n relays", { n: relayUrls.length })}
+      expand={expandedRelaySetId === id}
+      onExpandChange={(isAskedOpen) => setExpandedRelaySetId(isAskedOpen ? id : null)}
+    />
+  );
+}
+
+function RelaySetRelayEditor({ relaySet }: RelaySetProps) {
+  const { updateRelaySet } = useFavoriteRelays();
+  return (
+    <div className="relay-set-relays">
+      <RelayUrlsEditor
+        urls={relaySet.relayUrls}
+        onChange={(relayUrls) => void updateRelaySet({ ...relaySet, relayUrls })}
+      />
+    </div>
   );
 }
 

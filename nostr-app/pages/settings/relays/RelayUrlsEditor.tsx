@@ -37,22 +37,24 @@ export function RelayUrlsEditor({ urls, onChange }: RelayUrlsEditorProps) {
       {urls.length > 0 && (
         <ul>
           {urls.map((url) => (
-            <li key={url}>
-              <RelayIcon url={url} className="relay-urls-icon" />
-              <span dir="ltr">{url}</span>
-              <Button
-                variant="ghost"
-                size="icon"
-                aria-label={`${t("Remove")}: ${url}`}
-                onClick={() => handleRemove(url)}
-              >
-                <X aria-hidden />
-              </Button>
-            </li>
+            <RelayUrlItem key={url} url={url} onRemove={() => handleRemove(url)} />
           ))}
         </ul>
       )}
       <AddField placeholder={t("Add a new relay")} check={check} onAdd={handleAdd} addsOnLeaving />
     </div>
+  );
+}
+
+function RelayUrlItem({ url, onRemove }: { url: string; onRemove: () => void }) {
+  const t = useMessages();
+  return (
+    <li>
+      <RelayIcon url={url} className="relay-urls-icon" />
+      <span dir="ltr">{url}</span>
+      <Button variant="ghost" size="icon" aria-label={`${t("Remove")}: ${url}`} onClick={onRemove}>
+        <X aria-hidden />
+      </Button>
+    </li>
   );
 }
