@@ -47,6 +47,7 @@ const getRows = () =>
 
 test("each kind of account is offered what it can do with its key", async () => {
   const logIn = await draw();
+  await expect.poll(getRows).toEqual(["Login"]);
   logIn("nsec", { nsec: "nsec1secret" });
   await expect.poll(getRows).toEqual(["Copy private key (nsec)", "Link Google account"]);
   logIn("ncryptsec", { ncryptsec: "ncryptsec1secret" });

@@ -9,11 +9,13 @@ import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { isKeyCustodyAccount } from "../../../services/custody/custodyAccounts.ts";
 import type { AccountPointer } from "../../../services/settings/account.ts";
 import { localStorageService } from "../../../services/singletons.ts";
+import { Button } from "../../../ui/controls/Button.tsx";
 import type { PageHandle } from "../../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageLayout } from "../../../ui/navigation/SecondaryPageLayout.tsx";
 import { ResponsiveDialog } from "../../../ui/overlays/ResponsiveDialog.tsx";
 import { SettingsPageContainer, SettingsSection } from "../../../ui/settings/SettingsBlocks.tsx";
 import { SettingsRow } from "../../../ui/settings/SettingsRow.tsx";
+import "./AccountSettingsPage.css";
 
 /** A dialog, with the account for which it was opened: its last step may come when another one is current. */
 interface Task {
@@ -36,7 +38,7 @@ interface AccountSettingsPageProps {
 /** Where the current account's private key is, and what can be done with it. */
 export function AccountSettingsPage(props: AccountSettingsPageProps) {
   const t = useMessages();
-  const { account, nsec, ncryptsec } = useNostr();
+  const { isInitialized, account, nsec, ncryptsec } = useNostr();
   const [task, setTask] = useState<Task>();
   const [isOpen, setIsOpen] = useState(false);
 
@@ -56,6 +58,7 @@ export function AccountSettingsPage(props: AccountSettingsPageProps) {
   return (
     <SecondaryPageLayout {...props} title={t("Account")}>
       <SettingsPageContainer>
+        {isInitialized && !account && <LoginRequest />}
         {hasKey && (
           <SettingsSection {...keyTexts}>
             {nsec && <CopyKeyRow key={nsec} form="nsec" text={nsec} />}
@@ -109,6 +112,19 @@ export function AccountSettingsPage(props: AccountSettingsPageProps) {
         {task && <TaskDialog task={task} isOpen={isOpen} onClose={() => setIsOpen(false)} />}
       </ResponsiveDialog>
     </SecondaryPageLayout>
+  );
+}
+
+function LoginRequest() {
+  const t = useMessages();
+  const { startLogin } = useNostr();
+  return (
+    <div className="account-login">
+      <p>{t("You need to login first")}</p>
+      <Button size="lg" onClick={startLogin}>
+        {t("Login")}
+      </Button>
+    </div>
   );
 }
 
