@@ -1,11 +1,12 @@
 import { Mention, type MentionNodeAttrs } from "@tiptap/extension-mention";
 import { PluginKey } from "@tiptap/pm/state";
 import { type NodeViewProps, NodeViewWrapper, ReactNodeViewRenderer } from "@tiptap/react";
-import type { SuggestionOptions } from "@tiptap/suggestion";
+import { findSuggestionMatch, type SuggestionOptions } from "@tiptap/suggestion";
 import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
 import { formatUserId } from "../../services/events/userIds.ts";
 import { clientService } from "../../services/singletons.ts";
 import { EmojifiedText } from "../../ui/emoji/EmojifiedText.tsx";
+import { canNameAfter } from "./canNameAfter.ts";
 import { MentionList } from "./MentionList.tsx";
 import { createSuggestionPopup } from "./suggestionPopup.ts";
 import "./editorNodes.css";
@@ -16,6 +17,12 @@ const pluginKey = new PluginKey("mentionSuggestion");
 /** People who are named while typing "@". */
 export const mentionSuggestion: Omit<SuggestionOptions<string, MentionNodeAttrs>, "editor"> = {
   pluginKey,
+  findSuggestionMatch(trigger) {
+    const match = findSuggestionMatch({ ...trigger, allowedPrefixes: null });
+    const { nodeBefore, pos } = trigger.$position;
+    const textBefore = match && nodeBefore?.text?.slice(0, match.range.from - pos);
+    return canNameAfter(textBefore ?? "") ? match : null;
+  },
   items: ({ query }) => clientService.searchNpubsFromLocal(query, MAX_SUGGESTIONS),
   render: createSuggestionPopup(MentionList, pluginKey),
 };

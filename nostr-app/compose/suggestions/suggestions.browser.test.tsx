@@ -87,6 +87,15 @@ test("who is followed is offered first, and a name is removed and pasted as a wh
   await expect.element(page.getByRole("textbox")).not.toHaveTextContent("nostr:");
 });
 
+test("people are offered in a text without spaces, too, but not in a mail address", async () => {
+  const { getText } = await openEditor();
+  await userEvent.keyboard("ada@x");
+  await userEvent.keyboard(" 今日は@x");
+  await expect.poll(() => page.getByRole("button").elements().length).toBe(2);
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(getText).toBe(`ada@x 今日はnostr:${npubEncode(friend)}`);
+});
+
 test("arrows go round, Escape closes the list alone, and an emoji stands as its id", async () => {
   vi.spyOn(emojiService, "searchEmojis").mockResolvedValue(EMOJIS);
   vi.spyOn(emojiService, "getEmojiById").mockReturnValue(EMOJIS[1]);

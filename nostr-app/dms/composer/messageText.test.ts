@@ -5,6 +5,8 @@ test.each([
   ["@an", "mention", "an"],
   ["hello @an", "mention", "an"],
   ["mail@an", undefined, undefined],
+  ["こんにちは。@an", "mention", "an"],
+  ["𠀋@an", "mention", "an"],
   ["@an ", undefined, undefined],
   ["say :", "emoji", ""],
   ["say :a:", undefined, undefined],

@@ -1,4 +1,5 @@
 import { decode } from "nostr-tools/nip19";
+import { canNameAfter } from "../../compose/suggestions/canNameAfter.ts";
 
 /** What stands before the cursor and asks for suggestions. */
 export interface Trigger {
@@ -8,10 +9,12 @@ export interface Trigger {
   start: number;
 }
 
+const endsWord = (text: string) => /(?:^|\s)$/.test(text.slice(-1));
+
 /** The last such sign that begins a word. */
-function findSign(text: string, sign: string): number {
+function findSign(text: string, sign: string, canFollow: (textBefore: string) => boolean): number {
   for (let at = text.lastIndexOf(sign); at >= 0; at = at > 0 ? text.lastIndexOf(sign, at - 1) : -1) {
-    if (at === 0 || /\s/.test(text.charAt(at - 1))) return at;
+    if (canFollow(text.slice(0, at))) return at;
   }
   return -1;
 }
@@ -19,7 +22,8 @@ function findSign(text: string, sign: string): number {
 /** The sign further right wins. */
 export function findTrigger(textBefore: string): Trigger | null {
   const candidates = (["mention", "emoji"] as const).flatMap((kind): Trigger[] => {
-    const start = findSign(textBefore, kind === "mention" ? "@" : ":");
+    const start =
+      kind === "mention" ? findSign(textBefore, "@", canNameAfter) : findSign(textBefore, ":", endsWord);
     const query = textBefore.slice(start + 1);
     const isOver = kind === "mention" ? /\s/ : /[\s:]/;
     return start < 0 || isOver.test(query) ? [] : [{ kind, query, start }];
