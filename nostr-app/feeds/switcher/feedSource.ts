@@ -24,5 +24,5 @@ export function getFeedName({
   if (!feedInfo || !url) return { key: "Choose a feed" };
   if (feedInfo.feedType === "relay") return { name: simplifyUrl(feedInfo.id ?? url) };
   const set = [...relaySets, ...COMMUNITY_RELAY_SETS].find(({ id }) => id === feedInfo.id);
-  return { name: set?.name || feedInfo.id || "" };
+  return { name: set?.name || feedInfo.name || feedInfo.id || "" };
 }

@@ -39,7 +39,7 @@ export async function chooseFeed(
   }
   if (feedType === "relays") {
     const set = await findRelaySet(options.activeRelaySetId ?? reader.relaySets[0]?.id, reader);
-    return set && { feedInfo: { feedType, id: set.id }, relayUrls: set.relayUrls };
+    return set && { feedInfo: { feedType, id: set.id, name: set.name }, relayUrls: set.relayUrls };
   }
   return options.pubkey ? { feedInfo: { feedType }, relayUrls: [] } : undefined;
 }

@@ -8,6 +8,8 @@ export interface FeedInfo {
   feedType: FeedType;
   /** A relay's address or a relay set's id. */
   id?: string;
+  /** What a relay set was called when it was chosen; it may be on no list any more. */
+  name?: string;
 }
 
 export function readFeedInfo(value: unknown): FeedInfo | undefined {
