@@ -49,5 +49,6 @@ test("rows wait for the private part, stay through later changes, and never outl
   expect(await show({ listPubkey: "a", muted: ["private", "public"] })).toEqual(["private", "public"]);
   expect(await show({ muted: ["public"] })).toEqual(["private", "public"]);
   expect(await show({ pubkey: "b" })).toBeUndefined();
-  expect(await show({ listPubkey: "b", muted: ["other"] })).toEqual(["other"]);
+  expect(await show({ listPubkey: "b", muted: [] })).toEqual([]);
+  expect(await show({ muted: ["other"] })).toEqual(["other"]);
 });

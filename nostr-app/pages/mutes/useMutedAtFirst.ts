@@ -7,7 +7,11 @@ export function useMutedAtFirst(): string[] | undefined {
   const { pubkey } = useNostr();
   const { listPubkey, getMutePubkeys } = useMuteList();
   const [taken, setTaken] = useState<{ owner: string; pubkeys: string[] }>();
-  if (pubkey && listPubkey === pubkey && taken?.owner !== pubkey)
-    setTaken({ owner: pubkey, pubkeys: getMutePubkeys() });
-  return taken && taken.owner === pubkey ? taken.pubkeys : undefined;
+  const known = taken?.owner === pubkey ? taken.pubkeys : undefined;
+  if (pubkey && listPubkey === pubkey) {
+    const pubkeys = getMutePubkeys();
+    // An empty list may only have been one that no relay could give yet.
+    if (!known || (known.length === 0 && pubkeys.length > 0)) setTaken({ owner: pubkey, pubkeys });
+  }
+  return known;
 }
