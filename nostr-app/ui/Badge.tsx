@@ -11,6 +11,6 @@ interface BadgeProps {
 /** A short label of its own within a line. */
 export const Badge = ({ variant = "default", className, children }: BadgeProps) => (
   <span className={joinClasses("badge", className)} data-variant={variant}>
-    {children}
+    <span className="badge-text">{children}</span>
   </span>
 );

@@ -16,13 +16,13 @@ export function RelayReviewNote({ event, className }: { event: NostrEvent; class
     <div className={className}>
       <div className="relay-review">
         <StarRating stars={getRelayReviewRating(event)} />
-        <ArrowRight aria-hidden className="relay-review-arrow" />
+        {url && <ArrowRight aria-hidden className="relay-review-arrow" />}
         {isWebsocketUrl(url) ? (
           <SecondaryPageLink to={toRelay(url)} className="relay-review-relay" dir="ltr">
             {simplifyUrl(url)}
           </SecondaryPageLink>
         ) : (
-          url
+          <span className="relay-review-name">{url}</span>
         )}
       </div>
       <Content event={event} />
