@@ -38,17 +38,20 @@ interface ContentSliceProps {
 
 /** A stretch of a text that is drawn at once. */
 export const ContentSlice = memo(function ContentSlice({ nodes, details }: ContentSliceProps) {
-  return nodes.map((node, index) => (
+  return nodes.map((node, index) => {
+    // The line breaks beside pictures belong to them. When they are hidden, the texts around them stay apart.
+    if (node.type === "images" && details.isMediaHidden) return nodes[index - 1] && nodes[index + 1] && "\n";
     // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of one text never change places
-    <ContentPiece key={index} node={node} details={details} />
-  ));
+    return <ContentPiece key={index} node={node} details={details} />;
+  });
 });
 
 function ContentPiece({ node, details }: { node: ContentNode; details: ContentDetails }) {
   const EmbeddedNote = useContext(EmbeddedNoteContext);
   switch (node.type) {
     case "text":
-      return details.isEmojiOnly ? <span>{node.data}</span> : node.data;
+      // An element, so that style sheets know whether a picture or a card is the last thing.
+      return node.data && <span>{node.data}</span>;
     case "url":
       return <ExternalLink url={node.data} />;
     case "images":
