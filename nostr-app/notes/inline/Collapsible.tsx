@@ -40,7 +40,8 @@ export function Collapsible({
     const element = content.current;
     if (alwaysExpand || isLong || !element) return;
     const observer = new ResizeObserver(() => {
-      if (element.offsetHeight > threshold) setIsLong(true);
+      // Without a width, as while a picture of the whole page is taken, every letter has a line of its own.
+      if (element.offsetWidth > 0 && element.offsetHeight > threshold) setIsLong(true);
     });
     observer.observe(element);
     return () => observer.disconnect();

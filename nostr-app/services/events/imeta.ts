@@ -20,9 +20,13 @@ function decodeThumbHash(text: string): Uint8Array | undefined {
   }
 }
 
+/** No picture is so many times higher than wide, or wider than high; its place would be a line. */
+const MAX_RATIO = 50;
+
 function parseSize(text: string): ImetaInfo["dim"] {
   const [width = 0, height = 0] = text.split("x").map(Number);
-  return width > 0 && height > 0 && Number.isFinite(width * height) ? { width, height } : undefined;
+  const isPossible = width > 0 && height > 0 && width <= height * MAX_RATIO && height <= width * MAX_RATIO;
+  return isPossible && Number.isFinite(width * height) ? { width, height } : undefined;
 }
 
 export function parseImetaTag([name, ...entries]: string[], pubkey?: string): ImetaInfo | null {
