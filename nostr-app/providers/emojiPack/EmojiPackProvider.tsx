@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { Emojisets, UserEmojiList } from "nostr-tools/kinds";
 import { type ReactNode, useMemo } from "react";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { DraftEvent } from "../../services/events/draftEvent.ts";
 import { type EmojiInfo, parseEmojiSet, parseUserEmojiList } from "../../services/events/emojis.ts";
 import { createEmojiSetDraftEvent, createUserEmojiListDraftEvent } from "../../services/events/listDrafts.ts";
@@ -68,7 +69,7 @@ function createActions(getNostr: () => NostrValue): Omit<EmojiPack, "emojiPackCo
         },
       });
     } catch (error) {
-      showFailure(whatFailed, error);
+      showFailure(lookupMessage(whatFailed), error);
     }
     return isDone;
   }
@@ -103,7 +104,7 @@ function createActions(getNostr: () => NostrValue): Omit<EmojiPack, "emojiPackCo
         await addEmojiPack(set);
         return set;
       } catch (error) {
-        showFailure("Failed to create emoji set", error);
+        showFailure(lookupMessage("Failed to create emoji set"), error);
         return undefined;
       }
     },
@@ -128,7 +129,7 @@ function createActions(getNostr: () => NostrValue): Omit<EmojiPack, "emojiPackCo
         await (isListed(getNostr(), set) ? refreshCustomEmojis() : addEmojiPack(set));
         return set;
       } catch (error) {
-        showFailure("Failed to edit emoji set", error);
+        showFailure(lookupMessage("Failed to edit emoji set"), error);
         return undefined;
       }
     },

@@ -77,7 +77,7 @@ export function FollowListProvider({ children }: { children: ReactNode }) {
       try {
         await changeFollowList(getNostr(), change);
       } catch (error) {
-        showFailure(whatFailed, error);
+        showFailure(lookupMessage(whatFailed), error);
       }
     };
     return {
