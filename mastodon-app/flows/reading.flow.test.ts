@@ -80,6 +80,24 @@ test.each([
     .waitFor();
 });
 
+/** The names of all links, as the browser tells them to a screen reader. */
+async function readLinkNames(page: Page): Promise<string[]> {
+  const session = await page.context().newCDPSession(page);
+  const { nodes } = await session.send("Accessibility.getFullAXTree");
+  await session.detach();
+  return nodes.filter(({ role }) => role?.value === "link").map(({ name }) => String(name?.value).trim());
+}
+
+test.each([
+  ["the home timeline", "/", /Oda Brekke.*The archive is dry/s],
+  ["a search", "/#/search?q=archive&type=statuses", /Oda Brekke.*The archive is dry/s],
+  ["a thread", `/#/${getClient<MastodonNetwork>().urls.posts.chain2}`, /Noor.*I have looked at this map/s],
+])("a screen reader names each link of %s, a post by its author and words", async (_what, path, name) => {
+  const page = await openClient({ account: "oda", path });
+  await expect.poll(() => readLinkNames(page)).toContainEqual(expect.stringMatching(name));
+  await expect.poll(() => readLinkNames(page)).not.toContain("");
+});
+
 test("the address of a post, put behind the client's own, opens it; Back leads away from it", async () => {
   const page = await openClient({ account: "oda" });
   const { posts } = getClient<MastodonNetwork>().urls;
@@ -95,7 +113,7 @@ test("one hashtag after the other, each with its own posts, and back to where th
   await list.locator(".timeline-item").nth(3).waitFor();
   await list.evaluate((element) => element.scrollTo(0, 200));
   await page.waitForTimeout(100);
-  await list.getByRole("link", { name: "#harbour" }).first().click();
+  await list.getByRole("link", { name: "#harbour", exact: true }).first().click();
   await page.getByRole("heading", { name: "#harbour" }).waitFor();
   await expect.poll(() => list.locator(".timeline-item").first().textContent()).toContain("#harbour");
   expect(await list.evaluate((element) => element.scrollTop)).toBe(0);

@@ -123,7 +123,13 @@ export const Media = memo(
         <AltBadge alt={description} lang={lang} index={altIndex} />
       </div>
     ) : to ? (
-      <Link to={to} onClick={onClick} {...attributes}>
+      // A picture that says nothing, or whose words stand below it, leaves its link without a name.
+      <Link
+        to={to}
+        onClick={onClick}
+        aria-label={hasCaption || !description ? t("Media") : undefined}
+        {...attributes}
+      >
         {content}
       </Link>
     ) : (

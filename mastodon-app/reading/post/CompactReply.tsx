@@ -23,7 +23,6 @@ export function CompactReply({ sKey }: { sKey: string }) {
   const summary = statusPeek(parent);
   return (
     <LazyRender
-      as="article"
       renderIfHasChildren={false}
       id={key}
       data-state-post-id={key}

@@ -57,7 +57,7 @@ export function FilteredStatus({ status, titles, instance, showFollowedTags, quo
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the badge inside is the button
     <div class={`${quoted ? "" : kind} visibility-${visibility}`} onContextMenu={open} {...press}>
-      <article
+      <div
         class={`status filtered${quoted ? " status-card" : ""}`}
         data-state-post-id={`${key} ${reblog ? statusKey(reblog.id, instance) : ""}`}
         tabIndex={-1}
@@ -94,7 +94,7 @@ export function FilteredStatus({ status, titles, instance, showFollowedTags, quo
             {statusPeek(shown)}
           </span>
         </span>
-      </article>
+      </div>
       {isOpen && (
         <ModalSheet onClose={() => setIsOpen(false)}>
           <Sheet

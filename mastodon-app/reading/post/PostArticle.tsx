@@ -77,7 +77,7 @@ export function PostArticle(props: PostArticleProps) {
     quoteDomain,
   } = props;
   const { account, visibility } = post;
-  const ref = useRef<HTMLElement>(null);
+  const ref = useRef<HTMLDivElement>(null);
   const key = statusKey(post.id, instance) ?? "";
   const threadNumber = useEntry(states.statusThreadNumber, key);
   const repliedTo = useRepliedAccount(post, instance, withinContext);
@@ -153,8 +153,11 @@ export function PostArticle(props: PostArticleProps) {
   ];
 
   return (
-    <article
+    // Most posts stand in a link, which takes no name from an article or a header in it.
+    // biome-ignore lint/a11y/noStaticElementInteractions: what the menu offers is there for the keyboard too
+    <div
       ref={ref}
+      role={isLarge ? "article" : undefined}
       data-state-post-id={key}
       tabIndex={-1}
       class={classes.filter(Boolean).join(" ")}
@@ -179,7 +182,7 @@ export function PostArticle(props: PostArticleProps) {
       )}
       <div class="container">
         {quoteDomain && <small class="status-card-domain">{quoteDomain}</small>}
-        <header class={account.id ? "meta" : "meta no-author"}>
+        <div class={account.id ? "meta" : "meta no-author"}>
           <span class="meta-name">
             <NameText account={account} instance={instance} showAvatar={size === "s"} showAcct={isLarge} />
           </span>
@@ -201,7 +204,7 @@ export function PostArticle(props: PostArticleProps) {
               />
             </>
           )}
-        </header>
+        </div>
         <LazyRender id={key} class="status-badges">
           {visibility === "direct" && <span class="status-direct-badge">{t("Private mention")}</span>}
           {!withinContext && isSelfThread && <ThreadBadge index={threadNumber} showIcon showText />}
@@ -302,6 +305,6 @@ export function PostArticle(props: PostArticleProps) {
           }}
         />
       )}
-    </article>
+    </div>
   );
 }

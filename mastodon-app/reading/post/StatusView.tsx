@@ -79,7 +79,7 @@ function GhostPost({ ghost, instance, size }: StatusViewProps) {
     id ? accountKey(id, clientApi({ instance }).instance) : undefined,
   );
   return (
-    <article class={`status ghost ${size === "s" ? "small" : "medium"}`}>
+    <div class={`status ghost ${size === "s" ? "small" : "medium"}`}>
       {size !== "s" && (
         <Avatar url={account?.avatarStatic || account?.avatar} size={44} squircle={account?.bot} />
       )}
@@ -91,23 +91,20 @@ function GhostPost({ ghost, instance, size }: StatusViewProps) {
         )}
         <p class="insignificant">{t("Post unavailable")}</p>
       </div>
-    </article>
+    </div>
   );
 }
 
 function SkeletonPost({ size }: StatusViewProps) {
   return (
-    <article
-      class={`status skeleton ${size === "s" ? "small" : size === "l" ? "large" : "medium"}`}
-      aria-hidden
-    >
+    <div class={`status skeleton ${size === "s" ? "small" : size === "l" ? "large" : "medium"}`} aria-hidden>
       {size !== "s" && <Avatar size={44} />}
       <div class="container">
         <i style={{ width: "40%" }} />
         <i />
         <i style={{ width: "75%" }} />
       </div>
-    </article>
+    </div>
   );
 }
 

@@ -179,10 +179,7 @@ function CompactThreadItem({ status, instance, filterContext }: CompactThreadIte
   const decision = isFiltered(filtered, filterContext);
   const summary = statusPeek(status);
   return (
-    <article
-      class={`status compact-thread${visibility === "direct" ? " visibility-direct" : ""}`}
-      tabIndex={-1}
-    >
+    <div class={`status compact-thread${visibility === "direct" ? " visibility-direct" : ""}`} tabIndex={-1}>
       <ThreadBadge index={number} />
       <div class="content-compact clip" title={summary} lang={language ?? undefined} dir="auto">
         {decision && decision.action === "warn" ? (
@@ -195,6 +192,6 @@ function CompactThreadItem({ status, instance, filterContext }: CompactThreadIte
           </>
         )}
       </div>
-    </article>
+    </div>
   );
 }
