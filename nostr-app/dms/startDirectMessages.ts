@@ -1,6 +1,7 @@
 import { provideAccountServices } from "../accounts/accountServices.ts";
 import { provideConversations } from "../providers/notifications/useDmUnreadCount.ts";
 import { fetchCode } from "../services/util/fetchCode.ts";
+import { afterFirstNotes } from "../services/util/firstNotes.ts";
 import { runWhenIdle } from "../services/util/runWhenIdle.ts";
 import { untilOnline } from "../services/util/untilOnline.ts";
 import type { DmService } from "./engine/dmService.ts";
@@ -23,7 +24,7 @@ export function registerDmServices(services: Services): void {
 }
 
 async function load(): Promise<Services> {
-  // The first notes go before.
+  await afterFirstNotes();
   await new Promise<void>((resolve) => runWhenIdle(resolve));
   return fetchCode(() => import("./services.ts"));
 }

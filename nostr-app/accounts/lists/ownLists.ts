@@ -18,6 +18,7 @@ import { createBareProfile, parseProfile } from "../../services/events/profile.t
 import { parseRelayList } from "../../services/events/relayList.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
 import type { LocalStorageService } from "../../services/settings/localStorageService.ts";
+import { afterFirstNotes } from "../../services/util/firstNotes.ts";
 import { createStore } from "../../services/util/store.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
 
@@ -178,7 +179,8 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
     while (!signal.aborted && !(await refresh(pubkey, signal))) await untilOnline(RETRY_AFTER_MS, signal);
     if (signal.aborted) return;
     store.set({ areListsKnown: true });
-    await client.initUserIndexFromFollowings(pubkey, signal);
+    await afterFirstNotes();
+    if (!signal.aborted) await client.initUserIndexFromFollowings(pubkey, signal);
   }
 
   const updates: Omit<OwnListUpdates, "updateNotificationsSeenAt"> = {

@@ -1,5 +1,6 @@
 import { Reaction, Repost, Zap } from "nostr-tools/kinds";
 import type { ClientService } from "../../services/client/clientService.ts";
+import { afterFirstNotes } from "../../services/util/firstNotes.ts";
 import { accountServices } from "../accountServices.ts";
 
 const MAX_RELAYS = 4;
@@ -10,6 +11,7 @@ export async function loadOwnReactions(
   client: Pick<ClientService, "fetchRelayList" | "query">,
   pubkey: string,
 ): Promise<void> {
+  await afterFirstNotes();
   const { write } = await client.fetchRelayList(pubkey);
   const events = await client.query(write.slice(0, MAX_RELAYS), [
     { authors: [pubkey], kinds: [Reaction, Repost], limit: MAX_EVENTS },

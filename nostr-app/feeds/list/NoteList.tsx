@@ -4,6 +4,7 @@ import { NoteCardSkeleton } from "../../notes/cards/NoteCardSkeleton.tsx";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { countItemsSince } from "../../services/events/eventOrder.ts";
+import { announceFirstNotes } from "../../services/util/firstNotes.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { LoadingBar } from "../../ui/LoadingBar.tsx";
 import { PullToRefresh } from "../../ui/lists/PullToRefresh.tsx";
@@ -130,6 +131,10 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
     scrollToTop("smooth");
   }
   const isBusy = loading || filtering || list.shouldShowLoadingIndicator;
+  const isAnswered = items.length > 0 || !isBusy;
+  useEffect(() => {
+    if (isAnswered) announceFirstNotes();
+  }, [isAnswered]);
   return (
     <>
       {loading && list.shouldShowLoadingIndicator && <LoadingBar className="feed-bar" />}

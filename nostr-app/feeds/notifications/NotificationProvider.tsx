@@ -6,6 +6,7 @@ import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useDmUnreadCount } from "../../providers/notifications/useDmUnreadCount.ts";
 import { useNotificationFilter } from "../../providers/notifications/useNotificationFilter.ts";
 import { localStorageService } from "../../services/settings/localStorageService.ts";
+import { afterFirstNotes, announceFirstNotes } from "../../services/util/firstNotes.ts";
 import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
 import { countNewNotifications } from "./service/countNewNotifications.ts";
 import { notificationTimelineService } from "./service/notificationTimelineService.ts";
@@ -96,9 +97,18 @@ export function NotificationProvider({ children }: { children: ReactNode }) {
   const { unreadCount } = useDmUnreadCount();
 
   useEffect(() => {
-    if (pubkey) void notificationTimelineService.start(pubkey);
-    else notificationTimelineService.stop();
+    if (!pubkey) return notificationTimelineService.stop();
+    let isWanted = true;
+    void afterFirstNotes().then(() => {
+      if (isWanted) void notificationTimelineService.start(pubkey);
+    });
+    return () => {
+      isWanted = false;
+    };
   }, [pubkey]);
+  useEffect(() => {
+    if (current !== "home") announceFirstNotes();
+  }, [current]);
 
   const { seenAt, isKnown, seenBeforeVisit } = useVisit(isOnPage);
   const isCounting = pubkey !== null && !isOnPage && isKnown && isMuteListKnown;

@@ -9,6 +9,7 @@ import {
   webOfTrustCounts,
 } from "../../services/singletons.ts";
 import { addFollowings, gatherWebOfTrust, pickRecommended } from "../../services/trust/webOfTrust.ts";
+import { afterFirstNotes } from "../../services/util/firstNotes.ts";
 import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
 import { useNostr } from "../contexts/NostrContext.ts";
 import { type UserTrust, UserTrustContext } from "../contexts/UserTrustContext.ts";
@@ -59,7 +60,10 @@ function useCircle(): Circle {
       counts: webOfTrustCounts,
       fetchFollowings: clientService.fetchFollowings,
       // Hundreds of lists come now, and the first notes go before them.
-      onFollowings: () => new Promise(runWhenIdle),
+      async onFollowings() {
+        await afterFirstNotes();
+        await new Promise<void>(runWhenIdle);
+      },
       signal,
     })
       .catch((error: unknown) => console.warn("[trust] the user's followings are not known:", error))
