@@ -124,7 +124,7 @@ describe("two devices of one account and a peer", () => {
     const later = await ada.restart();
     await later.start();
     await later.dms.getMessages(ada.pubkey, bo.pubkey);
-    expect(later.dms.getSendingStatus(sent.id)).toBe("failed");
+    await expect.poll(() => later.dms.getSendingStatus(sent.id)).toBe("failed");
 
     // Meanwhile Bo has chosen another relay.
     const next = [getTestRelay("dm-unsent-next")];
@@ -151,6 +151,17 @@ describe("two devices of one account and a peer", () => {
     isOnline.mockReturnValue(true);
     window.dispatchEvent(new Event("online"));
     await expect.poll(() => bo.readTexts(ada)).toEqual(["nearly there"]);
+  });
+
+  test("what the relays would not take at first goes out by itself a little later", async () => {
+    const relays = [getTestRelay("dm-busy")];
+    const ada = await startReadyDevice(relays);
+    const bo = await startReadyDevice(relays);
+    await relays[0]?.behave({ refusesEvents: "error: busy" });
+    const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "once more");
+    await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("failed");
+    await relays[0]?.behave({ refusesEvents: null });
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["once more"]);
   });
 
   test("a deleted conversation stays deleted through sync and restart, until somebody writes again", async () => {

@@ -5,7 +5,7 @@ import { AdditionalKind } from "../../services/constants/kinds.ts";
 import type { DmMessage } from "../../services/database/records.ts";
 import { getTagValues } from "../../services/events/tags.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
-import { hasJustComeOnline } from "../../services/util/online.ts";
+import { hasComeOnlineSince, hasJustComeOnline } from "../../services/util/online.ts";
 import { isTurnTaken, runInTurn } from "../../services/util/runInTurn.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
 import { type GiftWraps, giftWrapService } from "../wraps/giftWrapService.ts";
@@ -173,6 +173,13 @@ export function createSending(deps: SendingDeps) {
     if (message) await deliverMessage(message, { isAgain: true });
   }
 
+  /** Whether it goes out again by itself. */
+  function isForAnotherTry(id: string, startMs: number, isAgain: boolean): boolean {
+    if (!navigator.onLine || hasJustComeOnline() || hasComeOnlineSince(startMs)) return true;
+    // Relays can be away while the network is there. Once, and only what nobody is asked to sign a second time.
+    return !isAgain && pendingPublishData.has(id);
+  }
+
   /** Nobody should have to look for what was written in a tunnel. */
   async function resendWhenOnline(id: string): Promise<void> {
     const { run } = state;
@@ -193,6 +200,7 @@ export function createSending(deps: SendingDeps) {
     const { id } = message;
     if (delivering.has(id)) return;
     delivering.add(id);
+    const startMs = performance.now();
     // Somebody else may be logged in before the message is out.
     const { signer } = client;
     setStatus(id, "sending");
@@ -206,7 +214,7 @@ export function createSending(deps: SendingDeps) {
       setStatus(id, isSent ? "sent" : "failed");
       if (isSent) {
         setTimeout(() => sendingStatuses.get(id) === "sent" && setStatus(id, undefined), SENT_SHOWN_MS);
-      } else if (!navigator.onLine || hasJustComeOnline()) void resendWhenOnline(id);
+      } else if (isForAnotherTry(id, startMs, isAgain)) void resendWhenOnline(id);
     } catch (error) {
       console.error("[DM] a message to send could not be stored or read:", error);
       setStatus(id, "failed");
