@@ -69,11 +69,13 @@ async function failToHear(page: Page, control: PracticeControl): Promise<void> {
   await control.clear();
 }
 
-test("a post and an answer to it reach the server, and the way there is offered", async () => {
+test("a post and an answer to it reach the server; the post stands on Home, and the way there is offered", async () => {
   const page = await openClient({ account: "oda", hostName: HOST });
+  await page.locator("#home-page .timeline-item").first().waitFor();
   await openComposer(page, `Low tide at six ${mark}`);
   await page.keyboard.press("Control+Enter");
   await waitForEnd(page);
+  await page.locator("#home-page").getByText(mark).waitFor();
   await page.getByText("Post published. Check it out.").click();
   const hero = page.locator(".status-deck .hero");
   await hero.getByText(mark).waitFor();

@@ -24,6 +24,7 @@ import { TimelineItem } from "./TimelineItem.tsx";
 import { noteHeights, RowsContext, type RowsValue } from "./TimelineRow.tsx";
 import { useItemNavigation } from "./useItemNavigation.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
+import { useSentPosts } from "./useSentPosts.ts";
 import "./Timeline.css";
 
 const CHECK_INTERVAL_MS = 15_000;
@@ -220,6 +221,14 @@ export function Timeline(props: TimelineProps) {
     }, props.checkForUpdatesInterval ?? CHECK_INTERVAL_MS);
     return () => clearInterval(timer);
   }, [hasNew, Boolean(checkForUpdates), props.checkForUpdatesInterval]);
+
+  useSentPosts(async () => {
+    if (!(await source.current.checkForUpdates?.().catch(() => false))) return false;
+    // Whoever reads further down, or in a thread, keeps their place.
+    if ((container.current?.scrollTop ?? 0) < TOP_PX && !isDeckOrSheetOpen()) await reload();
+    else setHasNew(true);
+    return true;
+  });
 
   usePageVisibility((isVisible) => {
     if (!isVisible) hiddenAt.current = Date.now();

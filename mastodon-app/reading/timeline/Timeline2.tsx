@@ -17,6 +17,7 @@ import { TimelineItem } from "./TimelineItem.tsx";
 import { TimelineWindow, type WindowMode, type WindowSource, type WindowState } from "./timelineWindow.ts";
 import { useItemNavigation } from "./useItemNavigation.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
+import { useSentPosts } from "./useSentPosts.ts";
 import "./Timeline.css";
 import "./Timeline2.css";
 import { TryAgain } from "../../core/kit/TryAgain.tsx";
@@ -102,6 +103,11 @@ export function Timeline2(props: Timeline2Props) {
     const isThere = await checkForUpdates({ minID: current.minID }).catch(() => false);
     if (timeline.getState().minID === current.minID) timeline.showNewer(isThere);
   }
+
+  useSentPosts(async () => {
+    await lookForNewer();
+    return timeline.getState().showNewer;
+  });
 
   const keep = () => {
     const { phase: _, mode: __, ...place } = timeline.getState();
