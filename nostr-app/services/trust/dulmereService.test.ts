@@ -58,13 +58,22 @@ test("forged profiles are left out, and a found person needs no second look-up",
   expect(request).toHaveBeenCalledTimes(1);
 });
 
-test("pages of a search are put together, and a private key stays here", async () => {
-  const profiles = ["a", "b", "c", "d"].map((name) => createProfile(name));
+function answerSearches(results: unknown[]): void {
   request.mockImplementation(async (url) => {
     const parameters = new URL(String(url)).searchParams;
     const offset = Number(parameters.get("offset"));
-    return Response.json(profiles.slice(offset, offset + Number(parameters.get("limit"))));
+    return Response.json(results.slice(offset, offset + Number(parameters.get("limit"))));
   });
+}
+
+test("a page without its forged profiles is filled up, so that it doesn't pass for the last one", async () => {
+  answerSearches([createProfile("a"), {}, createProfile("b"), createProfile("c")]);
+  const names = (await start().searchUsers("x", 2)).map(({ username }) => username);
+  expect(names).toEqual(["a", "b"]);
+});
+
+test("pages of a search are put together, and a private key stays here", async () => {
+  answerSearches(["a", "b", "c", "d"].map((name) => createProfile(name)));
   const { searchUsers } = start();
   await searchUsers("x", 2);
   await searchUsers("x", 2, 2);

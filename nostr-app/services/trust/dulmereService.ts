@@ -74,27 +74,31 @@ export function createDulmereService({ updateProfileEventCache }: DulmereDeps) {
     return [parseProfile(event)];
   }
 
+  /** People by name, the most trusted first; fewer than `limit` are all. Fails while the service can't be asked. */
+  async function searchUsers(query: string, limit = 20, offset = 0): Promise<Profile[]> {
+    if (holdsPrivateKey(query)) return [];
+    const known = searchResultCache.get(query) ?? [];
+    if (offset + limit <= known.length) return known.slice(offset, offset + limit);
+    const parameters = new URLSearchParams({
+      q: query,
+      limit: String(limit),
+      ...(offset > 0 && { offset: String(offset) }),
+    });
+    const results = await ask(`/search?${parameters}`);
+    if (!Array.isArray(results)) return [];
+    const profiles = results.flatMap(takeProfile);
+    if (offset <= known.length) {
+      searchResultCache.set(query, [...known.slice(0, offset), ...profiles]);
+    }
+    const forgedCount = results.length - profiles.length;
+    if (forgedCount === 0 || profiles.length === 0 || results.length < limit) return profiles;
+    return [...profiles, ...(await searchUsers(query, forgedCount, offset + limit))];
+  }
+
   return {
     /** Gives null while the service can't be asked. */
     fetchUserPercentile: (pubkey: string): Promise<number | null> => userPercentileDataLoader.load(pubkey),
-
-    /** People by name, the most trusted first. Fails while the service can't be asked. */
-    async searchUsers(query: string, limit = 20, offset = 0): Promise<Profile[]> {
-      if (holdsPrivateKey(query)) return [];
-      const known = searchResultCache.get(query) ?? [];
-      if (offset + limit <= known.length) return known.slice(offset, offset + limit);
-      const parameters = new URLSearchParams({
-        q: query,
-        limit: String(limit),
-        ...(offset > 0 && { offset: String(offset) }),
-      });
-      const results = await ask(`/search?${parameters}`);
-      const profiles = Array.isArray(results) ? results.flatMap(takeProfile) : [];
-      if (offset <= known.length) {
-        searchResultCache.set(query, [...known.slice(0, offset), ...profiles]);
-      }
-      return profiles;
-    },
+    searchUsers,
   };
 }
 export type DulmereService = ReturnType<typeof createDulmereService>;
