@@ -8,7 +8,7 @@ export type NoteQuery =
 /** What the address of a note list asks for; nothing when it asks for nothing. */
 export function readNoteQuery(parameters: URLSearchParams): NoteQuery | undefined {
   const numbers = parameters.getAll("k").map((kind) => Number.parseInt(kind, 10));
-  const chosenKinds = numbers.filter((kind) => !Number.isNaN(kind));
+  const chosenKinds = numbers.filter((kind) => kind >= 0);
   const kinds = chosenKinds.length > 0 ? { kinds: chosenKinds } : {};
 
   const hashtag = parameters.get("t");
