@@ -252,7 +252,7 @@ function Row(props: RowProps) {
       <Avatar url={info.avatarStatic} size="xxl" onDblClick={() => void refresh().catch(() => {})} />
       <div class="account-names">
         <NameText account={{ ...info, acct }} showAcct onClick={handleName} />
-        <div class="account-tags">
+        <div class="account-states">
           {!accessToken && <span class="tag danger">{t("Logged out")}</span>}
           {position === 0 && isSeveral && <span class="tag">{t("Default")}</span>}
         </div>

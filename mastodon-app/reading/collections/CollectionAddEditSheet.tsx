@@ -6,6 +6,7 @@ import { languageName } from "../../core/i18n/languageName.ts";
 import { LANGUAGES } from "../../core/i18n/languages.ts";
 import { t } from "../../core/i18n/t.ts";
 import "../../core/kit/graphemeInput.ts";
+import "../../core/kit/graphemeInput.css";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";

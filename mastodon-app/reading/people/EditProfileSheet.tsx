@@ -15,6 +15,7 @@ import { isPresent } from "./banner.ts";
 import { ProfileFieldRow } from "./ProfileFieldRow.tsx";
 import { ProfilePictureField } from "./ProfilePictureField.tsx";
 import { getProfileChanges, type Profile } from "./profileChanges.ts";
+import "../../core/kit/graphemeInput.css";
 import "../../core/kit/sheets/sheetForm.css";
 import "./people.css";
 

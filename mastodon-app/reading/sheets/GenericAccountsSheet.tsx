@@ -101,7 +101,7 @@ function AccountList({
         {postID && <ListedPost postID={postID} instance={instance ?? ownInstance} />}
         {accounts.length > 0 ? (
           <>
-            <ul class="accounts-list">
+            <ul class="listed-accounts">
               {accounts.map((account) => (
                 <li key={account.id}>
                   {showReactions && <Reactions types={account._types} />}
