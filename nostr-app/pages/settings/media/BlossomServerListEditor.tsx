@@ -1,4 +1,5 @@
 import { ArrowUpToLine, Info, Plus, Server, X } from "lucide-react";
+import type { NostrEvent } from "nostr-tools/core";
 import { useState } from "react";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useLookup } from "../../../providers/hooks/useLookup.ts";
@@ -9,7 +10,7 @@ import { AdditionalKind } from "../../../services/constants/kinds.ts";
 import { DEFAULT_BLOSSOM_SERVERS } from "../../../services/constants/urls.ts";
 import { createDraftEvent } from "../../../services/events/draftEvent.ts";
 import { getServersFromServerTags } from "../../../services/events/tags.ts";
-import { clientService } from "../../../services/singletons.ts";
+import { clientService, indexedDbService } from "../../../services/singletons.ts";
 import { normalizeHttpUrl } from "../../../services/util/url.ts";
 import { simplifyUrl } from "../../../services/util/urlTests.ts";
 import { Badge } from "../../../ui/Badge.tsx";
@@ -31,14 +32,17 @@ const FAILURES = {
   move: "Failed to move Blossom URL to top",
 };
 
+/** What is stored, or else what the relays say: nobody is told that there are no servers when none has answered. */
+async function findServerList(pubkey: string): Promise<NostrEvent | null> {
+  const stored = await indexedDbService.getReplaceableEvent(pubkey, AdditionalKind.BLOSSOM_SERVER_LIST);
+  return clientService.fetchBlossomServerListEvent(pubkey, true, !stored);
+}
+
 /** The media servers that the current account has told others of. Every change is published at once. */
 export function BlossomServerListEditor() {
   const t = useMessages();
   const nostr = useNostr();
-  const { value, isFetching, error } = useLookup(
-    nostr.pubkey ?? undefined,
-    clientService.fetchBlossomServerListEvent,
-  );
+  const { value, isFetching, error } = useLookup(nostr.pubkey ?? undefined, findServerList);
   /** What the last change has found or made. */
   const [latestTags, setLatestTags] = useState<string[][]>();
   const [running, setRunning] = useState<Change>();

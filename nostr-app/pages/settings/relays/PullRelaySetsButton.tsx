@@ -1,4 +1,5 @@
 import { CloudDownload } from "lucide-react";
+import type { NostrEvent } from "nostr-tools/core";
 import { Relaysets } from "nostr-tools/kinds";
 import { useState } from "react";
 import { RelaySetCard } from "../../../feeds/switcher/RelaySetCard.tsx";
@@ -6,6 +7,7 @@ import { useFavoriteRelays } from "../../../providers/contexts/FavoriteRelaysCon
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useLookup } from "../../../providers/hooks/useLookup.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { NoAnswerError } from "../../../services/client/lookups/lookUp.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../../../services/relays/relayUrls.ts";
 import { clientService } from "../../../services/singletons.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
@@ -40,21 +42,36 @@ export function PullRelaySetsButton() {
   );
 }
 
+/** Fails when no relay has answered. */
+async function fetchRelaySets(author: string, writeRelayUrls: string[]): Promise<NostrEvent[]> {
+  let hasAnswer = false;
+  const events = await clientService.fetchEvents(
+    dedupeRelayUrls(writeRelayUrls.slice(0, MAX_WRITE_RELAYS), getDefaultRelayUrls()),
+    { kinds: [Relaysets], authors: [author], limit: MAX_SETS },
+    {
+      onanswer: () => {
+        hasAnswer = true;
+      },
+    },
+  );
+  if (!hasAnswer) throw new NoAnswerError();
+  return events;
+}
+
 function PullRelaySetsDialog({ pubkey, close }: { pubkey: string; close: () => void }) {
   const t = useMessages();
   const { relayList } = useNostr();
   const { relaySets, addRelaySets } = useFavoriteRelays();
   const [selectedIds, setSelectedIds] = useState<string[]>([]);
-  const { value: events } = useLookup(
+  const { value: events, isFetching } = useLookup(
     pubkey,
-    (author) =>
-      clientService.fetchEvents(
-        dedupeRelayUrls(relayList?.write.slice(0, MAX_WRITE_RELAYS) ?? [], getDefaultRelayUrls()),
-        { kinds: [Relaysets], authors: [author], limit: MAX_SETS },
-      ),
+    (author) => fetchRelaySets(author, relayList?.write ?? []),
     (found) => found.length > 0,
   );
-  if (!events) return <p className="relay-settings-loading">{t("loading...")}</p>;
+  if (!events) {
+    const text = isFetching ? t("loading...") : t("Try again later or check your connection");
+    return <p className="relay-settings-loading">{text}</p>;
+  }
   const found = findRelaySets(
     events,
     relaySets.map(({ id }) => id),

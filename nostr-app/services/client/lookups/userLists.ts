@@ -10,7 +10,15 @@ import type { AuthorEvents } from "./authorEvents.ts";
 /** The lists that people keep. What is stored answers at once; `isUpdated` has the relays asked behind the scenes. */
 export function createUserLists({ fetchReplaceableEvent, updateReplaceableEventCache }: AuthorEvents) {
   const fetchList = (kind: number) => (pubkey: string) => fetchReplaceableEvent(pubkey, kind);
-  const fetchBlossomServerListEvent = fetchList(AdditionalKind.BLOSSOM_SERVER_LIST);
+
+  function fetchBlossomServerListEvent(
+    pubkey: string,
+    isUpdated = true,
+    isDatabaseSkipped = false,
+  ): Promise<NostrEvent | null> {
+    const kind = AdditionalKind.BLOSSOM_SERVER_LIST;
+    return fetchReplaceableEvent(pubkey, kind, undefined, isUpdated, isDatabaseSkipped);
+  }
 
   function fetchFollowListEvent(pubkey: string, isUpdated = true): Promise<NostrEvent | null> {
     return fetchReplaceableEvent(pubkey, Contacts, undefined, isUpdated);
