@@ -79,6 +79,15 @@ describe("sheets in sheets", () => {
     expect(document.querySelector("[inert]")).toBeNull();
   });
 
+  it("has the keyboard, also when nothing in it asks for it", async () => {
+    draw(
+      <ModalSheet>
+        <p>A picture</p>
+      </ModalSheet>,
+    );
+    await expect.poll(focusedText).toBe("A picture");
+  });
+
   it("covers a column that comes while it is open", async () => {
     draw(
       <ModalSheet>

@@ -87,7 +87,8 @@ function OpenSheet({
       const sheet = ref.current;
       // Whoever is faster keeps the focus: a field in the sheet, or a menu opened from it.
       const isFree = [focusedBefore, document.body, sheet].includes(document.activeElement);
-      if (sheet && isFree) findFocusTarget(sheet)?.focus();
+      // Without the focus it would hear no keys.
+      if (sheet && isFree) (findFocusTarget(sheet) ?? sheet).focus();
     }, FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
   }, []);
