@@ -1,4 +1,5 @@
 import type { Filter } from "nostr-tools/filter";
+import { answerTo } from "../util/answerTo.ts";
 import type { EventRecord } from "./records.ts";
 
 /** Tags by which events are looked for: what they refer to, and whom they name. */
@@ -22,36 +23,21 @@ export function createStoredEvent({ event, relays }: EventRecord): StoredEvent {
   return { event, relays, tagKeys: Array.from(keys, (key) => [key, event.created_at]) };
 }
 
-/** Most questions are answered by the last hours, so older records are read only when these don't suffice. */
-const STRETCH_HOURS = [1, 4, 16, 64];
-
 /** Seconds, both included. */
-interface Stretch {
+export interface Stretch {
   from: number;
   to: number;
-}
-
-/** The time that a filter covers, piece by piece, the newest first. `now` is in seconds. */
-export function listStretches(
-  { since = 0, until = Number.MAX_SAFE_INTEGER, limit }: Filter,
-  now: number,
-): Stretch[] {
-  const end = Math.min(until, now);
-  const starts = STRETCH_HOURS.map((hours) => end - hours * 3600).filter((start) => start > since);
-  let to = until;
-  return [...(limit === undefined ? [] : starts), since].map((from) => {
-    const stretch = { from, to };
-    to = from - 1;
-    return stretch;
-  });
 }
 
 /** A feed of many authors is mostly what was stored last; asking for each of them costs more, up to a point. */
 const MANY_AUTHORS = 50;
 const MANY_RECORDS = 5000;
 
-/** The index that fits the filter best, after so many records have been read for it, and what to look for there. */
-function chooseIndex(filter: Filter, readCount: number): [indexName: string, keys?: IDBValidKey[]] {
+/** An index, and what to look for there; without keys it is one over the time alone. */
+export type IndexChoice = [indexName: string, keys?: IDBValidKey[]];
+
+/** The index that fits the filter best, after so many records have been read for it. */
+export function chooseIndex(filter: Filter, readCount: number): IndexChoice {
   const tagName = INDEXED_TAGS.find((name) => filter[`#${name}`]);
   if (tagName) return ["tagKeysIndex", filter[`#${tagName}`]?.map((value) => toTagKey(tagName, value))];
   const { authors, kinds } = filter;
@@ -60,14 +46,31 @@ function chooseIndex(filter: Filter, readCount: number): [indexName: string, key
   return authors ? ["authorIndex", authors] : ["createdAtIndex"];
 }
 
-export function listRanges(
-  filter: Filter,
-  { from, to }: Stretch,
-  readCount: number,
-): { indexName: string; ranges: IDBKeyRange[] } {
-  const [indexName, keys] = chooseIndex(filter, readCount);
-  const ranges = keys?.map((key) => IDBKeyRange.bound([key, from], [key, to])) ?? [
-    IDBKeyRange.bound(from, to),
-  ];
-  return { indexName, ranges };
+export const listRanges = ([, keys]: IndexChoice, { from, to }: Stretch): IDBKeyRange[] =>
+  keys?.map((key) => IDBKeyRange.bound([key, from], [key, to])) ?? [IDBKeyRange.bound(from, to)];
+
+/** The time of the record that comes after the newest `count` of a range, if there are so many. */
+async function findTimeAfter(
+  index: IDBIndex,
+  range: IDBKeyRange,
+  count: number,
+): Promise<number | undefined> {
+  const request = index.openKeyCursor(range, "prev");
+  const cursor = await answerTo(request);
+  cursor?.advance(count);
+  const key = cursor && (await answerTo(request))?.key;
+  return key ? Number(Array.isArray(key) ? key[1] : key) : undefined;
+}
+
+/** The newest part of a stretch, with some `count` records or fewer. */
+export async function shortenStretch(
+  index: IDBIndex,
+  choice: IndexChoice,
+  stretch: Stretch,
+  count: number,
+): Promise<Stretch> {
+  const ranges = listRanges(choice, stretch);
+  const countEach = Math.ceil(count / ranges.length);
+  const times = await Promise.all(ranges.map((range) => findTimeAfter(index, range, countEach)));
+  return { from: Math.max(stretch.from, ...times.map((time) => time ?? stretch.from)), to: stretch.to };
 }

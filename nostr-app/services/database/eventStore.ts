@@ -3,7 +3,13 @@ import { isReplaceableKind } from "../events/coordinates.ts";
 import { compareEvents } from "../events/eventOrder.ts";
 import { answerTo } from "../util/answerTo.ts";
 import type { Database } from "./database.ts";
-import { createStoredEvent, listRanges, listStretches, type StoredEvent } from "./eventIndexes.ts";
+import {
+  chooseIndex,
+  createStoredEvent,
+  listRanges,
+  type StoredEvent,
+  shortenStretch,
+} from "./eventIndexes.ts";
 import type { EventRecord } from "./records.ts";
 import { StoreName } from "./stores.ts";
 
@@ -27,21 +33,28 @@ export function createEventStore(database: Database) {
 
     /** Newest first. */
     getEvents(filter: Filter): Promise<EventRecord[]> {
-      const { limit = Number.POSITIVE_INFINITY } = filter;
+      const { since = 0, until = Number.MAX_SAFE_INTEGER, limit = Number.POSITIVE_INFINITY } = filter;
       return read(async (store) => {
         const found = new Map<string, EventRecord>();
         let readCount = 0;
-        for (const stretch of listStretches(filter, Math.floor(Date.now() / 1000))) {
-          const { indexName, ranges } = listRanges(filter, stretch, readCount);
-          const index = store.index(indexName);
+        let to = until;
+        while (to >= since && found.size < limit) {
+          const choice = chooseIndex(filter, readCount);
+          const index = store.index(choice[0]);
+          // The newest records mostly answer it, and reading all others would take long. Each time it takes more of them.
+          const all = { from: since, to };
+          const stretch =
+            limit < Number.POSITIVE_INFINITY
+              ? await shortenStretch(index, choice, all, 2 * Math.max(limit, readCount))
+              : all;
           const lists: StoredEvent[][] = await Promise.all(
-            ranges.map((range) => answerTo(index.getAll(range))),
+            listRanges(choice, stretch).map((range) => answerTo(index.getAll(range))),
           );
           for (const record of lists.flat()) {
             readCount += 1;
             if (matchFilter(filter, record.event)) found.set(record.event.id, toRecord(record));
           }
-          if (found.size >= limit) break;
+          to = stretch.from - 1;
         }
         return [...found.values()].sort((a, b) => compareEvents(b.event, a.event)).slice(0, limit);
       }, []);
