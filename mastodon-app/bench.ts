@@ -5,6 +5,7 @@ import {
   type Measure,
   measureFirstPost,
   measureMemory,
+  measureSlowVisits,
   scrollThrough,
 } from "../tools/bench/bench.ts";
 
@@ -137,6 +138,7 @@ export async function measureClient(bench: Bench): Promise<Measure[]> {
   const isService = (request: Request) => /\/(api|nodeinfo|\.well-known)\b/.test(request.url());
   return [
     ...(await measureFirstPost(bench, { selector: POST, isService })),
+    ...(await measureSlowVisits(bench, { selector: POST, isService })),
     await measureScrolling(bench),
     await measureColumns(bench),
     await measureScreens(bench),

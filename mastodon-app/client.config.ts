@@ -1,5 +1,7 @@
+import { createHash } from "node:crypto";
 import { resolve } from "node:path";
 import type { Plugin } from "vite";
+import type { SiteFiles } from "../tools/build/site.ts";
 import type { ClientDescription } from "../tools/clientDescription.ts";
 import { type Settings, settings } from "./settings.ts";
 
@@ -17,17 +19,65 @@ interface MastodonNetwork {
 }
 
 const FIRST_SCRIPT = "orv-thread-augment";
+const EARLY_SCRIPT = "early-requests";
 
-/** The bundler writes the page's script tag anew and forgets that it says which script must have run before. */
+/**
+ * The bundler writes the page's script tag anew and forgets that it says which script must have run before. Everything
+ * that the page begins with is on its way while it waits for that one, and no script waits for the style sheet.
+ */
 const scriptOrder: Plugin = {
   name: "script order",
   transformIndexHtml: {
     order: "post",
-    handler: (page) =>
-      page.includes(`${FIRST_SCRIPT}.js`)
-        ? page.replace('<script type="module"', `$& data-after="${FIRST_SCRIPT}"`)
-        : page,
+    handler(page) {
+      const first = `<script src="./${FIRST_SCRIPT}.js">`;
+      if (!page.includes(first)) return page;
+      const modules = page.match(/<link rel="modulepreload"[^>]*>\s*/g) ?? [];
+      const [, entry] = /<script type="module"[^>]*src="([^"]+)"/.exec(page) ?? [];
+      const [, styles] = /<link rel="stylesheet"[^>]*href="([^"]+)"/.exec(page) ?? [];
+      const links = [
+        `<link rel="preload" as="script" href="./${FIRST_SCRIPT}.js">`,
+        `<link rel="modulepreload" crossorigin href="${entry}">`,
+        ...modules.map((link) => link.trim()),
+        `<link rel="preload" as="style" crossorigin href="${styles}">`,
+      ];
+      return modules
+        .reduce((rest, link) => rest.replace(link, ""), page)
+        .replace(first, () => [...links, first].join("\n    "))
+        .replace('<script type="module"', `$& data-after="${FIRST_SCRIPT}"`);
+    },
   },
+};
+
+/** What asks early needs no request of its own. The page's policy allows this script by its content. */
+function putEarlyScriptInPage(files: SiteFiles): void {
+  const code = files.get(`/${EARLY_SCRIPT}.js`)?.toString().trim() ?? "";
+  const page = files.get("/index.html")?.toString() ?? "";
+  const hash = createHash("sha256").update(code).digest("base64");
+  const whole = page
+    .replace("script-src 'self'", `$& 'sha256-${hash}'`)
+    .replace(`<script src="./${EARLY_SCRIPT}.js">`, () => `<script>${code}`);
+  files.set("/index.html", Buffer.from(whole));
+  files.delete(`/${EARLY_SCRIPT}.js`);
+}
+
+/**
+ * Leaves out of the router what nobody takes from it. Its components are made by calls and then given names, which could
+ * do anything as far as the bundler knows.
+ */
+const lessOfRouter: Plugin = {
+  name: "less of the router",
+  async resolveId(name, importer) {
+    if (name !== "react-router") return null;
+    const found = await this.resolve(name, importer, { skipSelf: true });
+    return found && { ...found, id: found.id.replace("/dist/development/", "/dist/production/") };
+  },
+  transform: (code, path) =>
+    path.includes("/react-router/")
+      ? code
+          .replace(/= (?=React\d*\.(forwardRef|memo|createContext)\()/g, "= /* @__PURE__ */ ")
+          .replace(/^\w+\.displayName = ".*";$/gm, "")
+      : null,
 };
 
 const LOOPBACK = "http://localhost:* http://*.localhost:*";
@@ -86,6 +136,7 @@ export const client: ClientDescription<MastodonNetwork> = {
         scripts: {
           "serviceWorker.js": "serviceWorker.ts",
           [`${FIRST_SCRIPT}.js`]: "threadAugment.ts",
+          [`${EARLY_SCRIPT}.js`]: "core/start/earlyRequests.ts",
         },
         isRelocatable: true,
         settings: { path: resolve(folder, "settings.ts"), exportName: "settings", values: settings },
@@ -105,10 +156,11 @@ export const client: ClientDescription<MastodonNetwork> = {
           };
         },
         vite: client.vite,
-        plugins: [messages.plugin, scriptOrder],
+        plugins: [messages.plugin, scriptOrder, lessOfRouter],
       },
       options,
     );
+    putEarlyScriptInPage(site.files);
     for (const [path, content] of messages.files) site.files.set(`/${path}`, Buffer.from(content));
     return { files: site.files, problems: [...site.problems, ...messages.problems] };
   },

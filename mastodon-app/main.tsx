@@ -4,21 +4,16 @@ import { HashRouter } from "react-router-dom";
 import { initLang } from "./core/i18n/activateLang.ts";
 import { msg } from "./core/i18n/t.ts";
 import { IconSpriteProvider } from "./core/kit/icons/IconSpriteProvider.tsx";
+import { lazyPart } from "./core/kit/lazyPart.tsx";
 import { lazyScreen } from "./core/kit/lazyScreen.tsx";
 import { lazySheet } from "./core/kit/sheets/lazySheet.tsx";
-import { returnToOpener } from "./core/login/authPopup.ts";
 import { showLoginNotices } from "./core/notifications/showLoginNotices.ts";
 import { watchClickedNotifications } from "./core/notifications/watchClickedNotifications.ts";
-import { ComposeButton } from "./core/shell/ComposeButton.tsx";
-import { KeyboardShortcutsHelp } from "./core/shell/KeyboardShortcutsHelp.tsx";
 import { provideComposer } from "./core/shell/LazyCompose.tsx";
-import { Modals } from "./core/shell/Modals.tsx";
-import { GKeyShortcuts } from "./core/shell/navigation/GKeyShortcuts.tsx";
 import { showCompose } from "./core/shell/openComposer.ts";
-import { SearchCommand } from "./core/shell/search/SearchCommand.tsx";
 import { Home } from "./core/shell/shortcuts/Home.tsx";
-import { Shortcuts } from "./core/shell/shortcuts/Shortcuts.tsx";
 import { AppShell } from "./core/start/AppShell.tsx";
+import { holdEarlyKeys } from "./core/start/earlyKeys.ts";
 import { startHousekeeping } from "./core/start/housekeeping.ts";
 import { readReturn } from "./core/start/openSession.ts";
 import { registerWorker } from "./core/start/registerWorker.ts";
@@ -29,7 +24,7 @@ import { setupStandaloneViewport } from "./core/start/standaloneViewport.ts";
 import { states } from "./core/state/states.ts";
 import { attempt } from "./core/util/attempt.ts";
 import { NotificationsButton } from "./reading/notifications/NotificationsButton.tsx";
-import { RoutedNotificationHandler } from "./reading/notifications/RoutedNotificationHandler.tsx";
+import { LargeFooter } from "./reading/post/lateParts.ts";
 import { Following } from "./reading/timeline/Following.tsx";
 import { lazyPage } from "./reading/timeline/lazyPage.tsx";
 import { settings } from "./settings.ts";
@@ -95,7 +90,10 @@ provideScreens({
     async () => (await import("./reading/notifications/Mentions.tsx")).Mentions,
   ),
   NotificationsButton,
-  RoutedNotificationHandler,
+  RoutedNotificationHandler: lazyPart(
+    async () =>
+      (await import("./reading/notifications/RoutedNotificationHandler.tsx")).RoutedNotificationHandler,
+  ),
   ScheduledPosts: lazyPage(
     msg("Scheduled Posts"),
     async () => (await import("./reading/places/scheduled/ScheduledPosts.tsx")).ScheduledPosts,
@@ -112,16 +110,13 @@ provideScreens({
     msg("Trending"),
     async () => (await import("./reading/places/trending/Trending.tsx")).Trending,
   ),
-  StatusPage: lazyPage(
-    msg("Post", "post.title"),
-    async () => (await import("./reading/thread/StatusPage.tsx")).StatusPage,
-  ),
-  Shortcuts,
-  Modals,
-  ComposeButton,
-  GKeyShortcuts,
-  KeyboardShortcutsHelp,
-  SearchCommand,
+  StatusPage: lazyPage(msg("Post", "post.title"), async () => {
+    const [{ StatusPage }] = await Promise.all([
+      import("./reading/thread/StatusPage.tsx"),
+      LargeFooter.preload(),
+    ]);
+    return StatusPage;
+  }),
   ...(settings.MIRELO_PRACTICE && {
     KitPage: lazyScreen(async () => (await import("./core/kit/kitPage/KitPage.tsx")).KitPage),
   }),
@@ -154,6 +149,7 @@ async function start(root: HTMLElement): Promise<void> {
   watchClickedNotifications();
   await initLang();
   setupStandaloneViewport();
+  holdEarlyKeys();
   render(
     <HashRouter>
       <IconSpriteProvider>
@@ -170,4 +166,9 @@ const isReturn = Boolean(code) || isRefused;
 // Whoever opened this page is nobody to hand a sign-in to; only a pop-up that comes back from a server has an opener.
 if (!isReturn) attempt(() => (window.opener = null));
 const root = document.getElementById("app");
-if (root && !(isReturn && returnToOpener(code))) void start(root);
+if (root && !isReturn) void start(root);
+else if (root) {
+  void import("./core/login/authPopup.ts").then(({ returnToOpener }) =>
+    returnToOpener(code) ? undefined : start(root),
+  );
+}

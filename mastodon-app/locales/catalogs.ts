@@ -3,8 +3,8 @@ import { getMessageId, type MessagePart, parseMessage } from "./messageFormat.ts
 
 /**
  * The catalogs of the client as it runs from its sources: English, compiled text by text when first asked for. The
- * build puts a module in place of this one that holds the whole English catalog and names the files of the other
- * languages.
+ * build puts a module in place of this one that gets the English texts of each module with it and names the files of the
+ * other languages.
  */
 export const ENGLISH_MESSAGES: Messages = {};
 

@@ -10,7 +10,7 @@ import {
   keepPageAccount,
 } from "../storage/accounts.ts";
 import { attempt } from "../util/attempt.ts";
-import { serverURL } from "../util/domain.ts";
+import { serverURL } from "../util/serverURL.ts";
 import { confirmRefusal, getPageToken } from "./pageLogin.ts";
 import { createRestClient } from "./restClient.ts";
 import type { Streaming } from "./streaming.ts";

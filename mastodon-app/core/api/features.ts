@@ -1,19 +1,18 @@
 import type { mastodon } from "masto";
-import satisfies from "semver/functions/satisfies";
 import { attempt } from "../util/attempt.ts";
 import { getAPIVersions, getCurrentInstance, getCurrentNodeInfo } from "./instance.ts";
 
-/** Versions of a server software that offer something. */
+/** The first version of a server software that offers something. */
 const FEATURES = new Map([
-  ["@mastodon/list-exclusive", ">=4.2"],
-  ["@gotosocial/list-exclusive", ">=0.17"],
-  ["@gotosocial/edit-media-attributes", ">=0.18"],
-  ["@mastodon/filtered-notifications", "~4.3 || >=4.3"],
-  ["@mastodon/fetch-multiple-statuses", "~4.3 || >=4.3"],
-  ["@mastodon/trending-link-posts", "~4.3 || >=4.3"],
-  ["@mastodon/annual-report", "~4.4 || >=4.4"],
-  ["@mastodon/endorsements", "~4.4 || >=4.4"],
-  ["@mastodon/notification-bot-filter", "~4.6 || >=4.6"],
+  ["@mastodon/list-exclusive", "4.2"],
+  ["@gotosocial/list-exclusive", "0.17"],
+  ["@gotosocial/edit-media-attributes", "0.18"],
+  ["@mastodon/filtered-notifications", "4.3"],
+  ["@mastodon/fetch-multiple-statuses", "4.3"],
+  ["@mastodon/trending-link-posts", "4.3"],
+  ["@mastodon/annual-report", "4.4"],
+  ["@mastodon/endorsements", "4.4"],
+  ["@mastodon/notification-bot-filter", "4.6"],
 ]);
 
 const PIXELFED = /pixelfed/i;
@@ -57,16 +56,16 @@ function checkFeature(feature: string, version: string): boolean {
   const software = name === "hometown" ? "mastodon" : name;
   const [, wanted] = feature.match(/^@([a-z]+)\//i) ?? [];
   if (!wanted) return feature.replace(/^@/, "") === software;
-  const range = FEATURES.get(feature);
-  return range !== undefined && wanted === software.toLowerCase() && isInRange(version, range);
+  const least = FEATURES.get(feature);
+  return least !== undefined && wanted === software.toLowerCase() && isSince(version, least);
 }
 
-function isInRange(version: string, range: string): boolean {
-  const [numbers = ""] = version.match(/^\d+(\.\d+){1,2}/) ?? [];
-  return (
-    satisfies(version, range, { includePrerelease: true, loose: true }) ||
-    satisfies(numbers, range, { includePrerelease: true })
-  );
+/** Whether a whole version, or one of those before its release, isn't older than "4.3". */
+function isSince(version: string, least: string): boolean {
+  const [, major, minor] = version.match(/^[v=\s]*(\d+)\.(\d+)\.\d+/) ?? [];
+  const [leastMajor, leastMinor] = least.split(".");
+  const difference = Number(major) - Number(leastMajor) || Number(minor) - Number(leastMinor);
+  return difference >= 0;
 }
 
 /** Whether the server knows quotes by itself. */

@@ -2,8 +2,8 @@ import { compareVersions, validate } from "compare-versions";
 import { saveAccount, setCurrentAccountID } from "../storage/accounts.ts";
 import { setPreferences } from "../storage/preferences.ts";
 import { store } from "../storage/store.ts";
-import { serverURL } from "../util/domain.ts";
 import { isRecord } from "../util/isRecord.ts";
+import { serverURL } from "../util/serverURL.ts";
 import { type ApiClient, toDomain } from "./clients.ts";
 import type { InstanceInfo } from "./instance.ts";
 

@@ -1,7 +1,7 @@
 import { MastoHttpError } from "masto";
 import { getCurrentAccount } from "../storage/accounts.ts";
 import { attempt } from "../util/attempt.ts";
-import { serverURL } from "../util/domain.ts";
+import { serverURL } from "../util/serverURL.ts";
 import { createRestClient } from "./restClient.ts";
 
 /** Thrown in place of a request for the page's account once that has no right to speak any more. */

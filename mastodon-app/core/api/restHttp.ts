@@ -5,6 +5,7 @@ import type { HttpRequestParams, HttpResponse, Serializer } from "masto/interfac
 import { attempt } from "../util/attempt.ts";
 import { isPlainObject } from "../util/isPlainObject.ts";
 import "../util/gapFillers.ts";
+import { takeEarlyAnswer } from "./earlyAnswers.ts";
 import { leaveOutDamaged } from "./leaveOutDamaged.ts";
 import { noteRateLimit } from "./rateLimits.ts";
 
@@ -66,7 +67,10 @@ export class RestHttp extends BaseHttp {
     if (typeof payload === "string") headers.set("Content-Type", "application/json");
     const timeout = AbortSignal.timeout(encoding === "multipart-form" ? UPLOAD_TIMEOUT_MS : TIMEOUT_MS);
     const signal = requestInit?.signal ? AbortSignal.any([timeout, requestInit.signal]) : timeout;
-    const response = await fetch(url, { ...requestInit, method, headers, body: payload, signal });
+    const early = token && method === "GET" && !requestInit ? takeEarlyAnswer(url.href, token) : undefined;
+    const response =
+      (early && (await early)) ??
+      (await fetch(url, { ...requestInit, method, headers, body: payload, signal }));
     return { response, text: await response.text() };
   }
 }

@@ -20,4 +20,4 @@ function listUserLanguages(): string[] {
 }
 
 /** What the user reads, best first. Its regions tell how the user writes dates. */
-export const userLanguages: readonly string[] = listUserLanguages();
+export const getUserLanguages: () => readonly string[] = memoize(listUserLanguages);

@@ -5,7 +5,8 @@ import {
   storeCredentialApplication,
 } from "../storage/credentialApplications.ts";
 import { store } from "../storage/store.ts";
-import { parseURL, serverURL } from "../util/domain.ts";
+import { parseURL } from "../util/domain.ts";
+import { serverURL } from "../util/serverURL.ts";
 import { getAuthorizationURL, getPKCEAuthorizationURL, registerApplication, supportsPKCE } from "./oauth.ts";
 import { deleteVerifier, keepVerifier } from "./verifier.ts";
 

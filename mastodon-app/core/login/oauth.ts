@@ -1,7 +1,7 @@
 import { settings } from "../../settings.ts";
 import type { CredentialApplication } from "../storage/credentialApplications.ts";
-import { serverURL } from "../util/domain.ts";
 import { isRecord } from "../util/isRecord.ts";
+import { serverURL } from "../util/serverURL.ts";
 
 const SCOPES = "read write follow push";
 const TIMEOUT_MS = 15_000;

@@ -3,7 +3,8 @@ import { settings } from "../../settings.ts";
 import { RichText } from "../i18n/RichText.tsx";
 import { msg, t } from "../i18n/t.ts";
 import { states } from "../state/states.ts";
-import { getDomain, serverURL } from "../util/domain.ts";
+import { getDomain } from "../util/domain.ts";
+import { serverURL } from "../util/serverURL.ts";
 
 /** A page of whoever runs the client, beside the client. Nothing while its address is not set. */
 export function SiteLink({ to, children }: { to?: string; children?: ComponentChildren }) {

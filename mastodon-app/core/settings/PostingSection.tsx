@@ -6,7 +6,7 @@ import { type Message, msg, t } from "../i18n/t.ts";
 import { Icon } from "../kit/icons/Icon.tsx";
 import { showToastNotice } from "../kit/toasts/showToastNotice.ts";
 import { getPreferences, type Preferences, setPreferences } from "../storage/preferences.ts";
-import { serverURL } from "../util/domain.ts";
+import { serverURL } from "../util/serverURL.ts";
 
 type DefaultVisibility = "public" | "unlisted" | "private";
 

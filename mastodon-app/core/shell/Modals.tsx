@@ -4,10 +4,10 @@ import { useLocation, useNavigate } from "react-router-dom";
 import { subscribe, useSnapshot } from "valtio";
 import { lazySheet } from "../kit/sheets/lazySheet.tsx";
 import { ModalSheet } from "../kit/sheets/ModalSheet.tsx";
-import { afterFirstPosts } from "../start/afterFirstPosts.ts";
 import { useLoggedIn } from "../start/loggedIn.ts";
 import { getSheet } from "../start/sheets.ts";
 import { closeComposer, type States, states } from "../state/states.ts";
+import { wait } from "../util/wait.ts";
 import { type Page, tellOutcome } from "./composeOutcome.ts";
 import { focusDeck } from "./focusDeck.ts";
 import { LazyCompose, preloadCompose } from "./LazyCompose.tsx";
@@ -113,7 +113,7 @@ export function Modals() {
   const page = { navigate: useNavigate(), getLocation: () => ({ ...location.current }) };
 
   useEffect(() => {
-    void afterFirstPosts(PRELOAD_DELAY_MS).then(() => {
+    void wait(PRELOAD_DELAY_MS).then(() => {
       preloadCompose();
       // What can't be fetched now is fetched when it is opened.
       for (const load of [loadAccounts, loadSettings, loadShortcuts]) load().catch(() => {});

@@ -2,10 +2,11 @@ import { useEffect, useLayoutEffect, useState } from "preact/hooks";
 import { useLocation, useNavigate } from "react-router-dom";
 import { t } from "../i18n/t.ts";
 import { Loader } from "../kit/Loader.tsx";
-import { BackgroundService } from "../notifications/BackgroundService.tsx";
+import { lazyPart } from "../kit/lazyPart.tsx";
 import { focusDeck } from "../shell/focusDeck.ts";
 import { states } from "../state/states.ts";
 import { getAccounts } from "../storage/accounts.ts";
+import { afterFirstPosts, noteFirstPosts } from "../util/firstPosts.ts";
 import { LoggedInProvider } from "./loggedIn.ts";
 import { nameAccount, openSession } from "./openSession.ts";
 import { PostRoute, PrimaryRoutes, SecondaryRoutes } from "./routes.tsx";
@@ -17,12 +18,15 @@ import "./AppShell.css";
 /** Somebody has put the address of a post behind the client's. */
 const PASTED_ADDRESS = /\/https?:/;
 
+const Surroundings = lazyPart(async () => (await import("../shell/Surroundings.tsx")).Surroundings);
+
 const hasLogin = () => getAccounts().some(({ accessToken }) => accessToken);
 
 /** Everything between the address bar and the screens: who one is, which pages are open, and what lies over them. */
 export function AppShell() {
   const [isLoggedIn, setIsLoggedIn] = useState(hasLogin);
   const [state, setState] = useState<"loading" | "default">("loading");
+  const [hasPosts, setHasPosts] = useState(false);
   const location = useLocation();
   const navigate = useNavigate();
   const pageLocation = usePageBehindPost();
@@ -43,6 +47,12 @@ export function AppShell() {
       });
   }, []);
 
+  useEffect(() => {
+    // Only the home page begins with posts that are already on their way.
+    if (pathname !== "/" || (state === "default" && !isLoggedIn)) noteFirstPosts();
+  }, [pathname, state, isLoggedIn]);
+  useEffect(() => void afterFirstPosts().then(() => setHasPosts(true)), []);
+
   useLayoutEffect(focusDeck, [pathname, search, isLoggedIn]);
   useLastPath(state === "default" && isLoggedIn);
   useEffect(() => {
@@ -53,32 +63,12 @@ export function AppShell() {
   if (PASTED_ADDRESS.test(pathname)) return HttpRoute ? <HttpRoute /> : null;
   if (state === "loading") return <Loader id="loader-root" aria-label={t("Loading…")} />;
 
-  const [ComposeButton, Shortcuts, Modals] = [
-    getScreen("ComposeButton"),
-    getScreen("Shortcuts"),
-    getScreen("Modals"),
-  ];
-  const [RoutedNotificationHandler, GKeyShortcuts] = [
-    getScreen("RoutedNotificationHandler"),
-    getScreen("GKeyShortcuts"),
-  ];
-  const [SearchCommand, KeyboardShortcutsHelp] = [
-    getScreen("SearchCommand"),
-    getScreen("KeyboardShortcutsHelp"),
-  ];
   return (
     <LoggedInProvider value={isLoggedIn}>
       <PrimaryRoutes />
       <SecondaryRoutes location={pageLocation} />
       <PostRoute />
-      {isLoggedIn && ComposeButton && <ComposeButton />}
-      {isLoggedIn && Shortcuts && <Shortcuts />}
-      {Modals && <Modals />}
-      {isLoggedIn && RoutedNotificationHandler && <RoutedNotificationHandler />}
-      <BackgroundService />
-      {isLoggedIn && GKeyShortcuts && <GKeyShortcuts />}
-      {SearchCommand && <SearchCommand onClose={focusDeck} />}
-      {KeyboardShortcutsHelp && <KeyboardShortcutsHelp />}
+      {hasPosts && <Surroundings />}
     </LoggedInProvider>
   );
 }

@@ -10,13 +10,13 @@ const FRESH_MS = 10_000;
 
 let asked: { client: ApiClient; page: HomePage; atMs: number } | undefined;
 
-/** Asks for the newest posts while the client still learns what its server is. */
-export function askForHomePage(client: ApiClient): void {
+/** Asks for the newest posts before the home page does. Resolves once they are there, or can't be had. */
+export function askForHomePage(client: ApiClient): Promise<unknown> {
   // The kit asks again for everybody who waits; this way it asks once.
   const page = Promise.resolve(client.masto.v1.timelines.home.list.$raw({ limit: HOME_PAGE_SIZE }));
-  // Whoever takes it hears of a failure.
-  page.catch(() => {});
   asked = { client, page, atMs: performance.now() };
+  // Whoever takes it hears of a failure.
+  return page.catch(() => {});
 }
 
 /** Gives the page to the first who wants it. */

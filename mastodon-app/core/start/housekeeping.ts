@@ -1,7 +1,8 @@
 import { getGlyphLoader } from "../kit/icons/glyph.ts";
 import { ICONS } from "../kit/icons/ICONS.ts";
 import { store } from "../storage/store.ts";
-import { afterFirstPosts } from "./afterFirstPosts.ts";
+import { afterFirstPosts } from "../util/firstPosts.ts";
+import { wait } from "../util/wait.ts";
 import { applyAppearance } from "./appearance.ts";
 import { watchIdle } from "./idle.ts";
 import { receiveSharedContent } from "./receiveSharedContent.ts";
@@ -37,7 +38,8 @@ export function startHousekeeping({ showCompose }: HousekeepingDeps): void {
 
 /** Icons that are drawn later then appear at once. */
 async function fetchIcons(): Promise<void> {
-  await afterFirstPosts(ICON_DELAY_MS);
+  await wait(ICON_DELAY_MS);
+  await afterFirstPosts();
   for (const entry of Object.values(ICONS)) {
     setTimeout(() => void getGlyphLoader(entry)().catch(() => {}), 1);
   }

@@ -1,11 +1,13 @@
 import { clientApi, initClient } from "../api/clients.ts";
+import { supportsFeature } from "../api/features.ts";
 import { forgetAnswers } from "../api/forgetAnswers.ts";
 import { initAccount, initInstance, initPreferences } from "../api/initClients.ts";
 import { hasInstance } from "../api/instance.ts";
 import { t } from "../i18n/t.ts";
-import { getAccessToken } from "../login/oauth.ts";
 import { deleteVerifier, readVerifier } from "../login/verifier.ts";
+import { isColumnMode } from "../shell/shortcuts/viewMode.ts";
 import { loadAccountSettings } from "../state/settings.ts";
+import { states } from "../state/states.ts";
 import {
   type AccountRecord,
   getAccount,
@@ -26,6 +28,9 @@ import { askForHomePage } from "./earlyHomePage.ts";
 /** A silent server holds up the first screen for so long at most. */
 const LONGEST_WAIT_MS = 5000;
 
+const OUTLINE_DELAY_MS = 300;
+const HOME_ADDRESS = /^(#\/?)?$/;
+
 export interface Session {
   isLoggedIn: boolean;
   /** The page that asked for the sign-in. */
@@ -44,6 +49,7 @@ async function completeSignIn(code: string): Promise<Session> {
   const application = getCredentialApplication(instanceURL);
   if (!application) throw new Error(`No application is registered on ${instanceURL}`);
   const { client_id, client_secret, vapid_key } = application;
+  const { getAccessToken } = await import("../login/oauth.ts");
   const answer = await getAccessToken({
     instanceURL,
     client_id,
@@ -60,7 +66,7 @@ async function completeSignIn(code: string): Promise<Session> {
   if (!getAccountByAccessToken(accessToken)) throw new Error("The account could not be stored");
   await forgetAnswers();
   // Preferences are kept for the current account, which is the new one only now.
-  askForHomePage(client);
+  void askForHomePage(client);
   await settle([instance, initPreferences(client)]);
   loadAccountSettings();
   const redirect = store.session.get("loginRedirect") ?? undefined;
@@ -81,17 +87,22 @@ async function findAccount(): Promise<AccountRecord | undefined> {
   return wanted?.accessToken ? wanted : getAccounts().find(({ accessToken }) => accessToken);
 }
 
+/** A desk of columns may do without it, and some servers want to be asked in another way. */
+const hasHomeTimeline = () =>
+  !isColumnMode(states.settings) && !supportsFeature("@pixelfed/home-include-reblogs");
+
 async function restore(): Promise<Session> {
   const account = await findAccount();
   if (!account) return { isLoggedIn: false };
   setCurrentAccountID(account.info.id, account.instanceURL);
   const { client, instance } = clientApi({ account });
   loadAccountSettings();
-  const refresh = [initPreferences(client), initInstance(client, instance)];
-  if (!hasPreferences() || !hasInstance(instance)) {
-    askForHomePage(client);
-    await settle(refresh);
-  }
+  const isKnown = hasPreferences() && hasInstance(instance);
+  const homePage = hasHomeTimeline() ? askForHomePage(client) : undefined;
+  const refresh = Promise.allSettled([initPreferences(client), initInstance(client, instance)]);
+  if (!isKnown) await settle([refresh]);
+  // Posts that are nearly there show in the first frame, in place of their outlines.
+  if (homePage && HOME_ADDRESS.test(location.hash)) await Promise.race([homePage, wait(OUTLINE_DELAY_MS)]);
   return { isLoggedIn: true };
 }
 

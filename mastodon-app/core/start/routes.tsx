@@ -3,11 +3,11 @@ import { memo } from "preact/compat";
 import { type Location, Route, Routes, useLocation, useParams } from "react-router-dom";
 import { GuardedScreen } from "../kit/GuardedScreen.tsx";
 import { lazyScreen } from "../kit/lazyScreen.tsx";
-import { Welcome } from "../login/Welcome.tsx";
 import { useLoggedIn } from "./loggedIn.ts";
 import { RequireLogin } from "./RequireLogin.tsx";
 import { getScreen, type Screens } from "./screens.ts";
 
+const Welcome = lazyScreen(async () => (await import("../login/Welcome.tsx")).Welcome);
 const Login = lazyScreen(async () => (await import("../login/Login.tsx")).Login);
 
 /** A page that no part of the client brings yet is missing. */

@@ -18,7 +18,7 @@ export interface HomeTimelineProps extends ColumnProps {
   headerEnd?: ComponentChildren;
 }
 
-/** What other parts of the client bring to the root: pages, and what lies over all of them. */
+/** What other parts of the client bring to the root: pages, and what stands in their heads. */
 export interface Screens {
   Home: ComponentType;
   StatusPage: ComponentType<{ id: string; instance?: string }>;
@@ -47,13 +47,7 @@ export interface Screens {
   NotificationsButton: ComponentType;
   MockHome: ComponentType;
   KitPage: ComponentType;
-  ComposeButton: ComponentType;
-  Shortcuts: ComponentType;
-  Modals: ComponentType;
   RoutedNotificationHandler: ComponentType;
-  GKeyShortcuts: ComponentType;
-  SearchCommand: ComponentType<{ onClose?: () => void }>;
-  KeyboardShortcutsHelp: ComponentType;
 }
 
 const screens: Partial<Screens> = {};

@@ -1,6 +1,6 @@
 import { localeMatch } from "../i18n/localeMatch.ts";
 import { TRANSLATION_LANGUAGES } from "../i18n/translationLanguages.ts";
-import { userLanguages } from "../i18n/userLanguages.ts";
+import { getUserLanguages } from "../i18n/userLanguages.ts";
 import { states } from "./states.ts";
 
 /** The codes of the translation proxies by those of the rest of the world, which has long called "iw" "he". */
@@ -17,5 +17,5 @@ const TARGET_CODES = new Map(
 export function getTranslationTargetLanguage(fromSettings = false): string {
   const chosen = fromSettings && states.settings.contentTranslationTargetLanguage;
   if (chosen) return chosen;
-  return TARGET_CODES.get(localeMatch(userLanguages, [...TARGET_CODES.keys()], "en") || "en") ?? "en";
+  return TARGET_CODES.get(localeMatch(getUserLanguages(), [...TARGET_CODES.keys()], "en") || "en") ?? "en";
 }

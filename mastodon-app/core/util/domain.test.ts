@@ -1,6 +1,7 @@
 import { expect, it } from "vitest";
 import { settings } from "../../settings.ts";
-import { cleanServerName, getDomain, parseURL, serverURL, toUnicode } from "./domain.ts";
+import { cleanServerName, getDomain, parseURL, toUnicode } from "./domain.ts";
+import { serverURL } from "./serverURL.ts";
 
 it("shows a domain as people know it", () => {
   expect(getDomain("https://www.xn--bcher-kva.example/a?b")).toBe("bücher.example");

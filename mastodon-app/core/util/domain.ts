@@ -1,5 +1,4 @@
 import { toUnicode as decode } from "punycode/";
-import { settings } from "../../settings.ts";
 import { attempt } from "./attempt.ts";
 import { memoize } from "./memoize.ts";
 import "./gapFillers.ts";
@@ -17,12 +16,6 @@ export const getDomain = memoize((address: string): string => {
   const host = parseURL(address)?.hostname ?? "";
   return toUnicode(host.replace(/^www\./, ""));
 });
-
-/** Where the requests to a server go, from its name. */
-export function serverURL(server: string): string {
-  const isPractice = settings.MIRELO_PRACTICE && /(^|\.)localhost(:\d+)?$/.test(server);
-  return `${isPractice ? "http" : "https"}://${server}`;
-}
 
 /** The server that somebody means with "https://A.example/@ann", "@ann@a.example" or " a.example ". */
 export function cleanServerName(text: string): string {

@@ -2,7 +2,7 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join, relative, resolve } from "node:path";
 import type { Plugin } from "vite";
 import { LOCALES } from "../../core/i18n/locales.ts";
-import { writeCatalog, writeCatalogFile } from "./catalogFile.ts";
+import { writeCatalogFile, writeMessages } from "./catalogFile.ts";
 import type { FoundText } from "./findTexts.ts";
 import { accentMessage } from "./pseudoLocale.ts";
 import { readTexts, toCatalog, writeSourceTable } from "./readTexts.ts";
@@ -15,7 +15,7 @@ const PSEUDO_LOCALE = "pseudo-LOCALE";
 const RUNTIME_MODULE = resolve(import.meta.dirname, "../catalogs.ts");
 
 export interface MessageBuild {
-  /** Puts the id of each text in its place, and the English catalog into the code. */
+  /** Puts the id of each text in its place. A module brings its English texts along, so that none comes before it's needed. */
   plugin: Plugin;
   /** The catalogs of the other languages, by their path in the site. */
   files: Map<string, string>;
@@ -47,7 +47,8 @@ export async function buildMessages(folder: string): Promise<MessageBuild> {
     addresses[code] = `locales/${name}`;
     files.set(`locales/${name}`, content);
   }
-  const runtime = `export const ENGLISH_MESSAGES = ${writeCatalog(english)};
+  const runtime = `export const ENGLISH_MESSAGES = {};
+export const addEnglish = (messages) => Object.assign(ENGLISH_MESSAGES, messages);
 export const catalogFiles = ${JSON.stringify(addresses)};
 export const findMessage = (id) => ({ id });
 export const nameMessage = (text, id) => id;`;
@@ -58,7 +59,10 @@ export const nameMessage = (text, id) => id;`;
     async load(path) {
       if (path === RUNTIME_MODULE) return runtime;
       const found = texts.modules.get(relative(folder, path));
-      return found && replaceTexts(await readFile(path, "utf8"), found);
+      if (!found) return undefined;
+      const own = writeMessages(Object.fromEntries(found.map(({ id, parts }) => [id, parts])));
+      return `import { addEnglish } from ${JSON.stringify(RUNTIME_MODULE)}; addEnglish(${own});
+${replaceTexts(await readFile(path, "utf8"), found)}`;
     },
   };
   return { plugin, files, problems };

@@ -7,15 +7,19 @@ export type Catalog = Record<string, MessagePart[]>;
 /** Characters that an editor or a reader would take for something else. */
 const INVISIBLE = /\u00A0|\u200B|\u200C|\u202F|\uFE0F/g;
 
+const showInvisible = (text: string): string =>
+  text.replace(
+    INVISIBLE,
+    (character) => `\\u${character.charCodeAt(0).toString(16).toUpperCase().padStart(4, "0")}`,
+  );
+
+/** Writes the few messages of a module as an object in its code. */
+export const writeMessages = (catalog: Catalog): string => showInvisible(JSON.stringify(catalog));
+
 /** Writes a catalog as the expression that gives it: one text, which the browser reads faster than code. */
-export function writeCatalog(catalog: Catalog): string {
+function writeCatalog(catalog: Catalog): string {
   const sorted = Object.fromEntries(Object.entries(catalog).sort(([a], [b]) => (a < b ? -1 : 1)));
-  const text = JSON.stringify(sorted)
-    .replace(/[\\`]|\$(?=\{)/g, "\\$&")
-    .replace(
-      INVISIBLE,
-      (character) => `\\u${character.charCodeAt(0).toString(16).toUpperCase().padStart(4, "0")}`,
-    );
+  const text = showInvisible(JSON.stringify(sorted).replace(/[\\`]|\$(?=\{)/g, "\\$&"));
   return `JSON.parse(\`${text}\`)`;
 }
 

@@ -4,7 +4,7 @@ import { t } from "../../core/i18n/t.ts";
 import { CollectionCard } from "../../core/kit/collections/CollectionCard.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
-import { serverURL } from "../../core/util/domain.ts";
+import { serverURL } from "../../core/util/serverURL.ts";
 import { FollowRequestButtons } from "./FollowRequestButtons.tsx";
 import type { DisplayGroup } from "./groupNotifications.ts";
 import { MODERATION_WARNING_TEXTS, SEVERED_RELATIONSHIP_TEXTS } from "./NOTIFICATION_TEXTS.tsx";

@@ -2,14 +2,11 @@ import { useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
-import { lazyScreen } from "../../core/kit/lazyScreen.tsx";
+import { lazyPart } from "../../core/kit/lazyPart.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
-import { AnchoredMenu } from "../../core/kit/menus/AnchoredMenu.tsx";
 import { states } from "../../core/state/states.ts";
 
-const NotificationsPopover = lazyScreen(
-  async () => (await import("./NotificationsPopover.tsx")).NotificationsPopover,
-);
+const NotificationsMenu = lazyPart(async () => (await import("./NotificationsMenu.tsx")).NotificationsMenu);
 
 const hasRoom = () => matchMedia("(min-width: calc(40em))").matches;
 
@@ -17,6 +14,8 @@ const hasRoom = () => matchMedia("(min-width: calc(40em))").matches;
 export function NotificationsButton() {
   const { notificationsShowNew } = useSnapshot(states);
   const [isOpen, setIsOpen] = useState(false);
+  const hasOpened = useRef(false);
+  hasOpened.current ||= isOpen;
   const anchor = useRef<HTMLAnchorElement>(null);
   const close = () => setIsOpen(false);
 
@@ -39,18 +38,7 @@ export function NotificationsButton() {
       >
         <Icon icon="notification" size="l" alt={t("Notifications")} />
       </Link>
-      <AnchoredMenu
-        anchorRef={anchor}
-        isOpen={isOpen}
-        onClose={close}
-        align="center"
-        overflow="auto"
-        viewScroll="close"
-        boundingBoxPadding="8 8 8 8"
-        menuClassName="notifications-menu"
-      >
-        <NotificationsPopover onClose={close} />
-      </AnchoredMenu>
+      {hasOpened.current && <NotificationsMenu anchorRef={anchor} isOpen={isOpen} onClose={close} />}
     </>
   );
 }

@@ -10,7 +10,6 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { lazyScreen } from "../../core/kit/lazyScreen.tsx";
 import { NameText } from "../../core/kit/people/NameText.tsx";
 import { isMastodonLinkMaybe } from "../../core/links/linkShapes.ts";
-import { unfurlCollectionLinkQueued, unfurlMastodonLinkQueued } from "../../core/links/unfurlQueue.ts";
 import { states } from "../../core/state/states.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
 import { getDomain } from "../../core/util/domain.ts";
@@ -61,6 +60,16 @@ function paintBlurhash(blurhash: string): string | undefined {
   }
 }
 
+async function findInside(instance: string, url: string, signal: AbortSignal) {
+  const { unfurlCollectionLinkQueued, unfurlMastodonLinkQueued } = await import(
+    "../../core/links/unfurlQueue.ts"
+  );
+  if (signal.aborted) return undefined;
+  const found = unfurlMastodonLinkQueued(instance, url, signal);
+  unfurlCollectionLinkQueued(instance, url).catch(() => {});
+  return found;
+}
+
 /** The client's own page for what a card shows, when the user's server knows it */
 function useInsideRoute({ card, selfReferential, instance }: CardProps, isTitled: boolean) {
   const { url, image, title } = card;
@@ -70,12 +79,11 @@ function useInsideRoute({ card, selfReferential, instance }: CardProps, isTitled
   useEffect(() => {
     if (!isTitled || !image || selfReferential || !instance || !isMastodonLinkMaybe(url)) return;
     const abort = new AbortController();
-    unfurlMastodonLinkQueued(instance, url, abort.signal)
+    void findInside(instance, url, abort.signal)
       .then((found) => {
         if (found && !abort.signal.aborted) setRoute(found.url);
       })
       .catch(() => {});
-    unfurlCollectionLinkQueued(instance, url).catch(() => {});
     return () => abort.abort();
   }, [title, image, selfReferential, url]);
   return known?.url ?? route;

@@ -11,8 +11,8 @@ import { hasComposer } from "../../core/shell/LazyCompose.tsx";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { BoostMenu } from "./BoostMenu.tsx";
 import type { PostActions } from "./postActions.ts";
-import type { PostFacts, QuoteOffer } from "./postFacts.ts";
-import { MANY_PARTICIPANTS, ReplyChoices } from "./ReplyChoices.tsx";
+import { MANY_PARTICIPANTS, type PostFacts, type QuoteOffer } from "./postFacts.ts";
+import { ReplyChoices } from "./ReplyChoices.tsx";
 import { StatusButton } from "./StatusButton.tsx";
 
 const RECENT_MS = 86_400_000;

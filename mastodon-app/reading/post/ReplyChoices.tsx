@@ -4,9 +4,6 @@ import { t } from "../../core/i18n/t.ts";
 import type { PostActions } from "./postActions.ts";
 import type { PostFacts } from "./postFacts.ts";
 
-/** In a crowd the user says whom a reply mentions. */
-export const MANY_PARTICIPANTS = 3;
-
 export function ReplyChoices({ facts, actions }: { facts: PostFacts; actions: PostActions }) {
   const { participants, authorName } = facts;
   const reply = (mode: "all" | "author-first" | "author-only") => (event: { syntheticEvent?: unknown }) =>

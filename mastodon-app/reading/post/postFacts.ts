@@ -5,6 +5,9 @@ import { t } from "../../core/i18n/t.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
 
+/** In a crowd the user says whom a reply mentions. */
+export const MANY_PARTICIPANTS = 3;
+
 export interface PostFacts {
   /** The server that the post was read from */
   instance: string;

@@ -1,11 +1,21 @@
-import { useEffect, useState } from "preact/hooks";
+import { useEffect, useReducer, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { getVisibleTextLength } from "../../core/content/getVisibleTextLength.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
-import { detectLang, getDetectionText, hasTranslatableText, isForeignLanguage } from "./language.ts";
+import { afterFirstPosts } from "../../core/util/firstPosts.ts";
 
 const DETECTION_DELAY_MS = 1000;
 const LONGEST_AUTOMATIC = 140;
+
+type Languages = typeof import("./language.ts");
+
+/** Knows how languages are related, which no post has to be drawn for. */
+let languages: Languages | undefined;
+
+async function loadLanguages(): Promise<Languages> {
+  languages ??= await import("./language.ts");
+  return languages;
+}
 
 export interface PostLanguage {
   language?: string | null;
@@ -26,16 +36,33 @@ export function usePostLanguage(post: StoredStatus, mayBeAutomatic: boolean): Po
   useEffect(() => {
     if (language || !content) return;
     const timer = setTimeout(() => {
-      detectLang(getDetectionText(content, emojis)).then(setDetected, () => {});
+      loadLanguages()
+        .then(({ detectLang, getDetectionText }) => detectLang(getDetectionText(content, emojis)))
+        .then(setDetected, () => {});
     }, DETECTION_DELAY_MS);
     return () => clearTimeout(timer);
   }, [content, language]);
 
   const own = language || detected;
-  const isForeign =
-    contentTranslation &&
-    isForeignLanguage(own, contentTranslationHideLanguages) &&
-    hasTranslatableText(content, emojis);
+  const checkForeign = () =>
+    languages !== undefined &&
+    languages.isForeignLanguage(own, contentTranslationHideLanguages) &&
+    languages.hasTranslatableText(content, emojis);
+  const isForeign = contentTranslation && checkForeign();
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    if (languages || !contentTranslation || !own) return;
+    let isWanted = true;
+    afterFirstPosts()
+      .then(loadLanguages)
+      .then(
+        () => isWanted && checkForeign() && redraw(undefined),
+        () => {},
+      );
+    return () => {
+      isWanted = false;
+    };
+  }, [own, contentTranslation]);
   const isPlain = !spoilerText && !sensitive && !poll && !card;
   const mayTranslate = contentTranslationAutoInline && mayBeAutomatic && isPlain && visibility !== "direct";
   const length = isForeign && mayTranslate ? getVisibleTextLength(content) : 0;

@@ -1,5 +1,4 @@
 import type { ComponentChildren } from "preact";
-import { useSyncExternalStore } from "preact/compat";
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
@@ -8,9 +7,11 @@ import { FilterContext, type FilterPlace, filterStatuses } from "../../core/cont
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { useDrawnCount } from "../../core/kit/view/useDrawnCount.ts";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
+import { noteFirstPosts } from "../../core/util/firstPosts.ts";
 import { FailedLoad } from "../lists/FailedLoad.tsx";
 import { HistoryMemory } from "../lists/HistoryMemory.ts";
 import { MoreButton } from "../lists/MoreButton.tsx";
@@ -30,6 +31,8 @@ import "./Timeline.css";
 const CHECK_INTERVAL_MS = 15_000;
 const AWAY_MS = 3000;
 const TOP_PX = 16;
+/** So many posts are drawn within a frame on a phone some years old. */
+const STEP = 4;
 const HEADER_BACK_MS = 250;
 
 export interface TimelineProps {
@@ -141,12 +144,21 @@ export function Timeline(props: TimelineProps) {
         kept?.list,
       ),
   );
-  const { phase, error, entries, hasMore } = useSyncExternalStore(list.subscribe, list.getState);
+  const [{ phase, error, entries, hasMore }, setState] = useState(list.getState);
+  // Before the first load begins: what is there already is drawn in the first frame.
+  useLayoutEffect(() => list.subscribe(() => setState(list.getState())), []);
   const [rows] = useState<RowsValue>(() => ({
     root: container,
     heights: kept?.heights ?? new Map(),
     opening: kept && listOpeningRows(kept),
   }));
+  const drawnCount = useDrawnCount(entries.length, STEP, Math.max(STEP, entries.length));
+  const [hasWaited, setHasWaited] = useState(false);
+  useEffect(() => setHasWaited(true), []);
+  const isLoaded = phase === "default" || phase === "error" || entries.length > 0;
+  useEffect(() => {
+    if (isLoaded) noteFirstPosts();
+  }, [isLoaded]);
   const [hasNew, setHasNew] = useState(false);
   const [isHeaderHidden, setHeaderHidden] = useState(false);
   const isNearStart = useRef(false);
@@ -174,7 +186,7 @@ export function Timeline(props: TimelineProps) {
   }, []);
 
   const isFirstRun = useRef(true);
-  useEffect(() => {
+  useLayoutEffect(() => {
     const isMount = isFirstRun.current;
     isFirstRun.current = false;
     if (isMount && kept) return;
@@ -289,7 +301,7 @@ export function Timeline(props: TimelineProps) {
             {entries.length > 0 ? (
               <>
                 <ul class={`timeline${props.view ? ` timeline-${props.view}` : ""}`}>
-                  {entries.map((entry) => (
+                  {entries.slice(0, drawnCount).map((entry) => (
                     <TimelineItem
                       key={`${getEntryKey(entry)}${"_pinned" in entry && entry._pinned ? " pinned" : ""}`}
                       status={entry}
@@ -304,7 +316,7 @@ export function Timeline(props: TimelineProps) {
                   ))}
                   {phase === "loading" && hasMore && props.view !== "media" && <SkeletonRows count={2} />}
                 </ul>
-                {phase === "default" && hasMore && (
+                {phase === "default" && hasMore && drawnCount === entries.length && (
                   <MoreButton onWanted={() => void list.load()} root={container.current} />
                 )}
                 {phase === "default" && !hasMore && <p class="ui-state insignificant">{t("The end.")}</p>}
@@ -312,11 +324,7 @@ export function Timeline(props: TimelineProps) {
             ) : phase === "default" ? (
               <p class="state">{emptyText}</p>
             ) : (
-              phase !== "error" && (
-                <ul class="timeline">
-                  <SkeletonRows count={5} />
-                </ul>
-              )
+              phase !== "error" && <ul class="timeline">{hasWaited && <SkeletonRows count={5} />}</ul>
             )}
             {phase === "error" && (
               <FailedLoad text={errorText} error={error} onRetry={() => void list.retry()} />

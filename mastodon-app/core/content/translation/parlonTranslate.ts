@@ -1,8 +1,8 @@
 import pRetry from "p-retry";
 import { settings } from "../../../settings.ts";
-import { serverURL } from "../../util/domain.ts";
 import { isRecord } from "../../util/isRecord.ts";
 import { memoizeAsync } from "../../util/memoize.ts";
+import { serverURL } from "../../util/serverURL.ts";
 import type { Translation } from "./translation.ts";
 
 /** Longer texts don't fit into an address. */

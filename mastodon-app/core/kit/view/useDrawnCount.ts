@@ -1,9 +1,9 @@
 import { useEffect, useState } from "preact/hooks";
 import { takeTurn } from "./turns.ts";
 
-/** How many of `count` things to draw now: a few at first, a few more whenever it is this list's turn. */
-export function useDrawnCount(count: number, step: number): number {
-  const [drawn, setDrawn] = useState(step);
+/** How many of `count` things to draw now: `first` of them, and a few more whenever it is this list's turn. */
+export function useDrawnCount(count: number, step: number, first = step): number {
+  const [drawn, setDrawn] = useState(first);
   useEffect(() => (drawn < count ? takeTurn(() => setDrawn(drawn + step)) : undefined), [drawn, count, step]);
   return Math.min(drawn, count);
 }

@@ -5,6 +5,7 @@ import { t } from "../../i18n/t.ts";
 import { getScreen } from "../../start/screens.ts";
 import { states } from "../../state/states.ts";
 import { getUnsentDraftKeys } from "../../state/unsentDrafts.ts";
+import { afterFirstPosts, noteFirstPosts } from "../../util/firstPosts.ts";
 import { Columns } from "./Columns.tsx";
 import { isColumnMode } from "./viewMode.ts";
 
@@ -13,15 +14,22 @@ export const Home = memo(function Home() {
   const { settings, shortcuts } = useSnapshot(states);
 
   useEffect(() => {
-    getUnsentDraftKeys().then(
-      (keys) => {
-        if (keys.length > 0) states.showDrafts = true;
-      },
-      (error: unknown) => console.warn("[drafts]", error),
-    );
+    // By then a page that was just reloaded has let go of its drafts, too.
+    afterFirstPosts()
+      .then(getUnsentDraftKeys)
+      .then(
+        (keys) => {
+          if (keys.length > 0) states.showDrafts = true;
+        },
+        (error: unknown) => console.warn("[drafts]", error),
+      );
   }, []);
 
-  if (isColumnMode(settings) && shortcuts.some(Boolean)) return <Columns />;
+  const isDesk = isColumnMode(settings) && shortcuts.some(Boolean);
+  useEffect(() => {
+    if (isDesk) noteFirstPosts();
+  }, [isDesk]);
+  if (isDesk) return <Columns />;
   const Following = (settings.paginatedTimeline && getScreen("Following2")) || getScreen("Following");
   const NotificationsButton = getScreen("NotificationsButton");
   return Following ? (

@@ -1,0 +1,33 @@
+import { expect, test } from "vitest";
+import { openClient } from "../../tools/flow.ts";
+
+test("what the page's head has asked for is not asked again, neither at the first visit nor at the next", async () => {
+  const page = await openClient({ account: "oda", path: "/version.json" });
+  const asked: string[] = [];
+  page.on("request", (request) => {
+    const { pathname, search } = new URL(request.url());
+    if (request.method() === "GET" && /^\/api\/|augment/.test(pathname)) asked.push(pathname + search);
+  });
+  const early = ["/api/v1/timelines/home?limit=20", "/api/v1/preferences", "/api/v2/instance"];
+  for (const path of ["/", "/?lang=en", "/"]) {
+    asked.length = 0;
+    await page.goto(path);
+    await page.locator("#home-page .timeline-item .status").first().waitFor();
+    // The button comes with everything that the first posts don't need.
+    await page.locator("#compose-button").waitFor();
+    // The script that completes threads sees every request.
+    expect(asked[0]).toMatch(/augment/);
+    expect(early.map((address) => asked.filter((each) => each === address).length)).toEqual([1, 1, 1]);
+  }
+});
+
+test("the page keeps to its own security policy", async () => {
+  const page = await openClient({ account: "oda", path: "/version.json" });
+  const violations: string[] = [];
+  page.on("console", (message) => {
+    if (message.text().includes("Content Security Policy")) violations.push(message.text());
+  });
+  await page.goto("/");
+  await page.locator("#compose-button").waitFor();
+  expect(violations).toEqual([]);
+});

@@ -1,0 +1,12 @@
+import { lazyPart } from "../../core/kit/lazyPart.tsx";
+
+/** What a post shows when it is pressed, or read by itself */
+export const PostMenu = lazyPart(async () => (await import("./PostMenu.tsx")).PostMenu);
+export const PostSheet = lazyPart(async () => (await import("./sheets/PostSheet.tsx")).PostSheet);
+export const EditHistoryModal = lazyPart(
+  async () => (await import("./EditHistoryModal.tsx")).EditHistoryModal,
+);
+export const LargeFooter = lazyPart(async () => (await import("./LargeFooter.tsx")).LargeFooter);
+export const TranslationBlock = lazyPart(
+  async () => (await import("../../core/kit/translation/TranslationBlock.tsx")).TranslationBlock,
+);
