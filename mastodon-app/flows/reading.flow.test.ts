@@ -54,6 +54,14 @@ test("without a network the timeline says so, and goes on when it is back", asyn
   expect(await page.locator("#home-page .timeline-item").count()).toBeGreaterThan(5);
 });
 
+test("whoever loses the network right after their first posts still sees how a sheet is closed", async () => {
+  const page = await openClient({ account: "oda" });
+  await page.locator("#home-page .timeline-item").first().waitFor();
+  await page.context().setOffline(true);
+  await page.keyboard.press("?");
+  await page.locator(".sheet-close svg").waitFor();
+});
+
 test("the sample home leaves the user's own shortcuts as they were, also after a reload", async () => {
   const page = await openClient({ account: "juno" });
   await page.waitForFunction(() => globalThis.__ACCOUNT__);

@@ -1,8 +1,16 @@
-import type { IconEntry } from "./glyph.ts";
+import type { Glyph, GlyphLoader, IconEntry } from "./glyph.ts";
+import { glyph as back } from "./glyphs/chevron-left.ts";
+import { glyph as home } from "./glyphs/home.ts";
+import { glyph as x } from "./glyphs/x.ts";
 
-/** Every pictogram of the client by its short name. A drawing is fetched when its icon is first shown. */
+/** For what leads out of a sheet or a page: whoever has lost the network still sees it. */
+const keepHere =
+  (glyph: Glyph): GlyphLoader =>
+  async () => ({ glyph });
+
+/** Every pictogram of the client by its short name. Most drawings are fetched when their icon is first shown. */
 export const ICONS = {
-  x: () => import("./glyphs/x.ts"),
+  x: keepHere(x),
   heart: () => import("./glyphs/heart.ts"),
   bookmark: () => import("./glyphs/bookmark.ts"),
   "check-circle": () => import("./glyphs/check-circle.ts"),
@@ -21,7 +29,7 @@ export const ICONS = {
   message: () => import("./glyphs/message.ts"),
   comment: { module: () => import("./glyphs/comment.ts"), rtl: true },
   comment2: { module: () => import("./glyphs/comment2.ts"), rtl: true },
-  home: () => import("./glyphs/home.ts"),
+  home: keepHere(home),
   notification: () => import("./glyphs/notification.ts"),
   follow: () => import("./glyphs/follow.ts"),
   "follow-add": () => import("./glyphs/follow-add.ts"),
@@ -38,7 +46,7 @@ export const ICONS = {
   popout: { module: () => import("./glyphs/external.ts"), rtl: true },
   popin: { module: () => import("./glyphs/external.ts"), rotate: "180deg", rtl: true },
   plus: () => import("./glyphs/plus.ts"),
-  "chevron-left": { module: () => import("./glyphs/chevron-left.ts"), rtl: true },
+  "chevron-left": { module: keepHere(back), rtl: true },
   "chevron-right": { module: () => import("./glyphs/chevron-right.ts"), rtl: true },
   "chevron-down": () => import("./glyphs/chevron-down.ts"),
   reply: { module: () => import("./glyphs/reply.ts"), rotate: "180deg", flip: "horizontal", rtl: true },
