@@ -2,6 +2,7 @@
 export * from "./utils/asyncValueCache.ts";
 export * from "./utils/boundedMap.ts";
 export * from "./utils/classWith.ts";
+export * from "./utils/composing.ts";
 export * from "./utils/device.ts";
 export * from "./utils/identifiers.ts";
 export * from "./utils/images.ts";

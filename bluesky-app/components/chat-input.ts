@@ -1,10 +1,11 @@
 import { html, nothing, render } from "lit-html";
 import { emojiIconTemplate, sendIconTemplate } from "../templates/icons.ts";
-import { getByteLength, graphemeCount, hasKeyboardInput } from "../utils.ts";
+import { getByteLength, graphemeCount, hasKeyboardInput, isComposingKey } from "../utils.ts";
 import { Component } from "./component.ts";
 import type { EmojiPickerDialog } from "./emoji-picker-dialog.ts";
 import "./emoji-picker-dialog.ts";
-import { isComposingKey, type RichTextInput, type RichTextInputDetail } from "./rich-text-input.ts";
+import "./rich-text-input.ts";
+import type { RichTextInput, RichTextInputDetail } from "./rich-text-input.ts";
 
 /** The network's limits for one message. */
 const MAX_MESSAGE_GRAPHEMES = 1000;

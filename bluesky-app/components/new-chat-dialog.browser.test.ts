@@ -33,7 +33,7 @@ async function openDialog(operations: object = {}, options = { groupChatsEnabled
   return { service, dataLayer };
 }
 const rows = () =>
-  [...document.querySelectorAll<HTMLElement>(".new-chat-results .profile-row")].map((row) => [
+  [...document.querySelectorAll<HTMLElement>(".sheet-search-results .profile-row")].map((row) => [
     row.querySelector(".profile-row-name")?.textContent?.trim(),
     row.matches(":disabled") ? "disabled" : "",
   ]);

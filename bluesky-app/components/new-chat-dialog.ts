@@ -2,111 +2,56 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { getDisplayName } from "../dataHelpers.ts";
-import type { DataLayer } from "../dataLayer/dataLayer.ts";
-import { resetScrollOnBlur } from "../dialogHelpers.ts";
-import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { alertModal } from "../modals/alertModal.ts";
 import { linkToConvo } from "../navigation.ts";
-import { ReactiveStore, Signal, untrack } from "../signals.ts";
+import { Signal, untrack } from "../signals.ts";
 import { avatarTemplate } from "../templates/avatar.ts";
 import {
   arrowLeftIconTemplate,
   checkIconTemplate,
   chevronRightIconTemplate,
   closeIconTemplate,
-  searchIconTemplate,
   usersIconTemplate,
 } from "../templates/icons.ts";
 import { type ProfileFeedOptions, profileFeedTemplate } from "../templates/profileFeed.ts";
 import { showToast } from "../toasts.ts";
-import { classnames, graphemeCount } from "../utils.ts";
+import { classnames, graphemeCount, isComposingKey } from "../utils.ts";
 import type { Profile } from "../wire.ts";
 import { canBeAddedToGroup, canBeMessaged, partitionRows } from "./new-chat-dialog/eligibility.ts";
 import { createChatErrorToastMessage, createGroupErrorToastMessage } from "./new-chat-dialog/errorToasts.ts";
-import { SheetElement } from "./sheet-element.ts";
+import { PeopleSearchSheet, PeopleSearchStore } from "./people-search-sheet.ts";
 
 const MAX_GROUP_NAME_GRAPHEME_LENGTH = 50;
-const MAX_QUERY_LENGTH = 50;
-const SEARCH_LIMIT = 12;
 const SKELETON_COUNT = 6;
-/** The key that an input method reports while it holds the keyboard, also in browsers that don't say so otherwise. */
-const COMPOSING_KEY_CODE = 229;
 
 type Step = "chat" | "members" | "name";
 type InputChange = InputEvent & { target: HTMLInputElement };
 
-class NewChatState extends ReactiveStore {
+/** The first two steps share what is searched for. */
+class NewChatState extends PeopleSearchStore {
   $step = new Signal.State<Step>("chat");
-  /** The search field's text, which the first two steps share. */
-  $rawQuery = new Signal.State("");
 }
 
 /** Begins a chat: with one person at once, or with several who are gathered and given a name first. */
-export class NewChatDialog extends SheetElement {
-  dataLayer: DataLayer | null = null;
+export class NewChatDialog extends PeopleSearchSheet {
   groupChatsEnabled = true;
-  protected readonly closingEvent = "dialog-closed";
-  readonly #state = new NewChatState("new-chat-dialog");
+  protected readonly store = new NewChatState("new-chat-dialog");
   /** In the order in which they were chosen. */
   readonly #members = new Map<string, Profile>();
   #groupName = "";
   #isCreating = false;
 
-  override connectedCallback(): void {
-    const isFirst = !this.dialog.isConnected;
-    super.connectedCallback();
-    if (!isFirst || !this.isConnected) return;
-    this.#loadSuggestions().catch((error: unknown) =>
-      console.warn("Failed to load suggested chat recipients", error),
-    );
-    this.#data.requests
+  protected override loadAtStart(): void {
+    super.loadAtStart();
+    this.data.requests
       .loadChatActorStatus()
       .catch((error: unknown) => console.warn("Failed to load chat actor status", error));
-  }
-
-  override disconnectedCallback(): void {
-    super.disconnectedCallback();
-    if (this.isConnected) return;
-    // Other dialogs search with the same results.
-    this.#search("");
-  }
-
-  override open(): void {
-    const isFirst = !this.dialog.open;
-    super.open();
-    if (!isFirst) return;
-    this.#searchField?.focus({ preventScroll: true });
-    resetScrollOnBlur(this.dialog, this.#results);
-  }
-
-  protected override getDragOptions(): Partial<DragToDismissOptions> {
-    return {
-      scrollContainer: this.#results,
-      ignoreTouchTarget: (touched) => touched.closest("button, input") !== null,
-    };
-  }
-
-  get #data(): DataLayer {
-    if (!this.dataLayer) throw new Error("new-chat-dialog requires a dataLayer property");
-    return this.dataLayer;
-  }
-  get #results(): HTMLElement | null {
-    return this.dialog.querySelector<HTMLElement>(".new-chat-results");
-  }
-  get #searchField(): HTMLElement | null {
-    return this.dialog.querySelector<HTMLElement>(".new-chat-search input");
-  }
-
-  async #loadSuggestions(): Promise<void> {
-    const { declarative } = this.#data;
-    const { did } = await declarative.ensureCurrentUser();
-    await declarative.ensureProfileFollows(did);
   }
 
   // Drawing
 
   protected draw(): void {
-    const step = this.#state.$step.get();
+    const step = this.store.$step.get();
     const { dialog } = this;
     dialog.classList.add("bottom-sheet-fullscreen", "new-chat-dialog");
     dialog.setAttribute("aria-labelledby", "new-chat-title");
@@ -125,9 +70,9 @@ export class NewChatDialog extends SheetElement {
           <h2 id="new-chat-title">${titles[step]}</h2>
           <div>${this.#actionTemplate(step)}</div>
         </header>
-        ${step === "name" ? this.#nameFieldTemplate() : this.#searchFieldTemplate()}
+        ${step === "name" ? this.#nameFieldTemplate() : this.searchFieldTemplate("Search for people")}
         ${step === "members" ? this.#chipsTemplate() : nothing}
-        <div class="new-chat-results sheet-scroll-region">
+        <div class="sheet-search-results sheet-scroll-region">
           ${step === "name" ? this.#chosenTemplate() : this.#peopleTemplate(step)}
         </div>`,
       dialog,
@@ -153,34 +98,6 @@ export class NewChatDialog extends SheetElement {
     </button>`;
   }
 
-  #searchFieldTemplate(): TemplateResult {
-    const query = this.#state.$rawQuery.get();
-    return html`<div class="new-chat-search">
-      ${searchIconTemplate()}
-      <input
-        type="text"
-        inputmode="search"
-        enterkeyhint="search"
-        placeholder="Search for people"
-        aria-label="Search for people"
-        maxlength=${MAX_QUERY_LENGTH}
-        autocomplete="off"
-        autocorrect="off"
-        autocapitalize="off"
-        spellcheck="false"
-        .value=${live(query)}
-        @input=${(event: InputChange) => this.#changeQuery(event.target.value)}
-      />
-      ${
-        query
-          ? html`<button type="button" class="icon-button" aria-label="Clear search" @click=${() => this.#clearQuery()}>
-              ${closeIconTemplate()}
-            </button>`
-          : nothing
-      }
-    </div>`;
-  }
-
   #chipsTemplate(): TemplateResult | typeof nothing {
     if (this.#members.size === 0) return nothing;
     return html`<ul class="new-chat-members" aria-label="Chosen people">
@@ -204,18 +121,15 @@ export class NewChatDialog extends SheetElement {
   }
 
   #peopleTemplate(step: "chat" | "members"): TemplateResult {
-    const { derived, requests } = this.#data;
-    const currentUserDid = derived.$currentUser.get()?.did;
+    const currentUserDid = this.data.derived.$currentUser.get()?.did;
     const passes = step === "chat" ? canBeMessaged : canBeAddedToGroup;
-    if (this.#state.$rawQuery.get().trim()) {
-      if (requests.statusStore.$statuses.get("loadChatRecipientSearch").error) {
-        return html`<p class="empty-state" role="alert">We're having network issues, try again</p>`;
-      }
-      const found = derived.$chatRecipientSearchResults.get();
-      const profiles = found && partitionRows(found, currentUserDid, passes);
-      return this.#listTemplate(step, profiles, "No results");
+    if (this.store.$query.get().trim()) {
+      return this.foundTemplate((found) =>
+        this.#listTemplate(step, found && partitionRows(found, currentUserDid, passes), "No results"),
+      );
     }
-    const suggestions = this.#getSuggestions(currentUserDid, passes);
+    const suggested = this.getSuggested();
+    const suggestions = suggested && partitionRows(suggested.filter(passes), currentUserDid, passes);
     return html`${step === "chat" && this.groupChatsEnabled ? this.#groupEntryTemplate() : nothing}
     ${suggestions?.length ? html`<h3 class="new-chat-heading">Suggested</h3>` : nothing}
     ${this.#listTemplate(
@@ -223,18 +137,6 @@ export class NewChatDialog extends SheetElement {
       suggestions,
       step === "chat" ? "Search for someone to message" : "Search for people to add",
     )}`;
-  }
-
-  /** Whom the reader follows and can reach; null while that is not known. */
-  #getSuggestions(
-    currentUserDid: string | undefined,
-    passes: (profile: Profile) => boolean,
-  ): Profile[] | null {
-    if (!currentUserDid) return null;
-    const { derived, requests } = this.#data;
-    if (requests.statusStore.$statuses.get(`loadProfileFollows-${currentUserDid}`).error) return [];
-    const follows = derived.$profileFollows.get(currentUserDid)?.follows;
-    return follows ? partitionRows(follows.filter(passes), currentUserDid, passes) : null;
   }
 
   #listTemplate(step: "chat" | "members", profiles: Profile[] | null, emptyMessage: string): TemplateResult {
@@ -272,7 +174,7 @@ export class NewChatDialog extends SheetElement {
   }
 
   #groupEntryTemplate(): TemplateResult {
-    const canCreate = this.#data.derived.$chatActorStatus.get()?.canCreateGroups !== false;
+    const canCreate = this.data.derived.$chatActorStatus.get()?.canCreateGroups !== false;
     return html`<button
       type="button"
       class=${classnames("new-chat-group-entry", { disabled: !canCreate })}
@@ -305,8 +207,7 @@ export class NewChatDialog extends SheetElement {
           this.draw();
         }}
         @keydown=${(event: KeyboardEvent) => {
-          // An input method takes Enter for the word that it is composing.
-          if (event.key !== "Enter" || event.isComposing || event.keyCode === COMPOSING_KEY_CODE) return;
+          if (event.key !== "Enter" || isComposingKey(event)) return;
           event.preventDefault();
           void this.#createGroup();
         }}
@@ -328,50 +229,28 @@ export class NewChatDialog extends SheetElement {
       })}`;
   }
 
-  // Search
-
-  #changeQuery(text: string): void {
-    this.#state.$rawQuery.set(text);
-    this.#search(text.trim());
-    if (this.#results) this.#results.scrollTop = 0;
-  }
-
-  #search(query: string): void {
-    const { requests } = this.#data;
-    // The failure stays readable in the request's status.
-    requests
-      .loadChatRecipientSearch(query, { limit: SEARCH_LIMIT })
-      .catch((error: unknown) => console.warn("Failed to search for chat recipients", error));
-  }
-
-  #clearQuery(): void {
-    this.#changeQuery("");
-    this.draw();
-    this.#searchField?.focus({ preventScroll: true });
-  }
-
   // Steps
 
   #goTo(step: Step): void {
-    this.#state.$step.set(step);
+    this.store.$step.set(step);
     this.draw();
-    if (this.#results) this.#results.scrollTop = 0;
+    this.scrollToFirst();
     this.dialog.querySelector("input")?.focus({ preventScroll: true });
   }
 
   #goBack(): void {
     this.#groupName = "";
-    if (untrack(() => this.#state.$step.get()) === "name") {
+    if (untrack(() => this.store.$step.get()) === "name") {
       this.#goTo("members");
       return;
     }
     this.#members.clear();
-    if (untrack(() => this.#state.$rawQuery.get())) this.#changeQuery("");
+    if (untrack(() => this.store.$query.get())) this._onSearchInput("");
     this.#goTo("chat");
   }
 
   #startGroup(): void {
-    if (this.#data.derived.$chatActorStatus.get()?.canCreateGroups === false) {
+    if (this.data.derived.$chatActorStatus.get()?.canCreateGroups === false) {
       alertModal("Your account must be at least 7 days old to create a new group chat.", {
         title: "Your account is too new",
       });
@@ -384,7 +263,7 @@ export class NewChatDialog extends SheetElement {
 
   /** The creator is a member too. */
   #isAtCap(): boolean {
-    const limit = this.#data.derived.$chatActorStatus.get()?.groupMemberLimit;
+    const limit = this.data.derived.$chatActorStatus.get()?.groupMemberLimit;
     return Boolean(limit) && this.#members.size >= Number(limit) - 1;
   }
 
@@ -395,7 +274,7 @@ export class NewChatDialog extends SheetElement {
     }
     if (this.#isAtCap()) return;
     this.#members.set(profile.did, profile);
-    if (untrack(() => this.#state.$rawQuery.get())) this.#clearQuery();
+    if (untrack(() => this.store.$query.get())) this.clearSearch();
     else this.draw();
     const chips = this.dialog.querySelector(".new-chat-members");
     chips?.lastElementChild?.scrollIntoView({ block: "nearest", inline: "end" });
@@ -411,7 +290,7 @@ export class NewChatDialog extends SheetElement {
   async #startChat({ did }: Profile): Promise<void> {
     void this.close();
     try {
-      const convo = await this.#data.declarative.ensureConvoForProfile(did);
+      const convo = await this.data.declarative.ensureConvoForProfile(did);
       void window.router.go(linkToConvo(convo.id));
     } catch (error) {
       console.error("Failed to start chat", error);
@@ -430,7 +309,7 @@ export class NewChatDialog extends SheetElement {
     this.draw();
     try {
       const memberDids = [...this.#members.keys()];
-      const convo = await this.#data.mutations.createGroupChat(this.#groupName.trim(), memberDids);
+      const convo = await this.data.mutations.createGroupChat(this.#groupName.trim(), memberDids);
       void this.close();
       void window.router.go(linkToConvo(convo.id));
     } catch (error) {

@@ -6,6 +6,7 @@ import { DragAndDropObserver } from "../dragAndDropObserver.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
 import type { PostPlugins } from "../templates/collaborators.ts";
+import { isComposingKey } from "../utils.ts";
 import type { PostView, Profile } from "../wire.ts";
 import "./app-icon.ts";
 import type { EmojiPickerDialog } from "./emoji-picker-dialog.ts";
@@ -27,7 +28,8 @@ import {
   type QuotedView,
 } from "./post-composer/postState.ts";
 import { Sending } from "./post-composer/sending.ts";
-import { isComposingKey, type RichTextInput } from "./rich-text-input.ts";
+import "./rich-text-input.ts";
+import type { RichTextInput } from "./rich-text-input.ts";
 import { SheetElement } from "./sheet-element.ts";
 
 export type { SendPostDetail } from "./post-composer/sending.ts";

@@ -1,5 +1,6 @@
 import { html, render } from "lit-html";
 import { type DetectedFacet, getUnresolvedFacetsFromText } from "../facetHelpers.ts";
+import { isComposingKey } from "../utils.ts";
 import { Component } from "./component.ts";
 import {
   getContentEditableText,
@@ -17,12 +18,6 @@ export interface RichTextInputDetail {
   /** "insertFromPaste", another type that browsers give to changes, or null when the change came from the page. */
   inputType: string | null;
 }
-
-/** Between the confirmation of a composed word and its key press, one browser has already ended the composition. */
-const COMPOSING_KEY_CODE = 229;
-
-export const isComposingKey = (event: KeyboardEvent): boolean =>
-  event.isComposing || event.keyCode === COMPOSING_KEY_CODE;
 
 function getPastedText(data: DataTransfer | null): string {
   const addresses = () =>

@@ -1,12 +1,8 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { live } from "lit-html/directives/live.js";
-import { getDisplayName } from "../dataHelpers.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { linkToProfile } from "../navigation.ts";
 import { effect, Signal } from "../signals.ts";
-import { avatarTemplate } from "../templates/avatar.ts";
-import { closeIconTemplate, searchIconTemplate } from "../templates/icons.ts";
-import type { Profile } from "../wire.ts";
+import { searchFieldTemplate, typeaheadTemplate } from "../templates/searchField.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
 import "./container-link.ts";
@@ -87,21 +83,10 @@ export class SidebarSearch extends Component {
     }
   }
 
-  #handleInput(event: Event): void {
-    event.stopPropagation();
-    if (!(event.target instanceof HTMLInputElement)) return;
-    this.$inputValue.set(event.target.value);
+  #handleInput(value: string): void {
+    this.$inputValue.set(value);
     this.$showTypeahead.set(this.#query !== "");
     void this.#loadTypeahead(this.#query);
-  }
-
-  #handleKeyDown(event: KeyboardEvent): void {
-    event.stopPropagation();
-    // The keys of an input method choose and drop characters.
-    if (event.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
-    event.preventDefault();
-    if (event.key === "Enter") this.commitSearch();
-    else this.handleClear();
   }
 
   /** The focus may go on into the results. */
@@ -112,65 +97,35 @@ export class SidebarSearch extends Component {
   }
 
   #template(dataLayer: DataLayer): TemplateResult {
-    const value = this.$inputValue.get();
     return html`<search class="sidebar-search" @focusout=${(event: FocusEvent) => this.#handleFocusOut(event)}>
-      <div class="sidebar-search-field">
-        ${searchIconTemplate()}
-        <input
-          type="search"
-          name="sidebar-search"
-          aria-label="Search"
-          placeholder="Search"
-          autocapitalize="none"
-          autocomplete="off"
-          autocorrect="off"
-          spellcheck="false"
-          enterkeyhint="search"
-          .value=${live(value)}
-          @input=${(event: Event) => this.#handleInput(event)}
-          @focus=${() => this.$showTypeahead.set(this.#query !== "")}
-          @keydown=${(event: KeyboardEvent) => this.#handleKeyDown(event)}
-          @keyup=${(event: Event) => event.stopPropagation()}
-        />
-        ${
-          value
-            ? html`<button type="button" class="icon-button" aria-label="Clear search" @click=${() => this.handleClear()}>
-                ${closeIconTemplate()}
-              </button>`
-            : nothing
-        }
-      </div>
-      ${this.$showTypeahead.get() ? this.#typeaheadTemplate(dataLayer) : nothing}
+      ${searchFieldTemplate({
+        name: "sidebar-search",
+        value: this.$inputValue.get(),
+        placeholder: "Search",
+        onInput: (value) => this.#handleInput(value),
+        onCommit: () => this.commitSearch(),
+        onClear: () => this.handleClear(),
+        onFocus: () => this.$showTypeahead.set(this.#query !== ""),
+      })}
+      ${this.$showTypeahead.get() ? this.#resultsTemplate(dataLayer) : nothing}
     </search>`;
   }
 
-  #typeaheadTemplate(dataLayer: DataLayer): TemplateResult {
-    const profiles = dataLayer.derived.$sidebarSearchTypeaheadResults.get();
+  #resultsTemplate(dataLayer: DataLayer): TemplateResult {
     // A press would take the focus from the field, and the panel would be gone before the click lands.
     return html`<div class="sidebar-search-results" @mousedown=${(event: Event) => event.preventDefault()}>
-      <button type="button" class="sidebar-search-row sidebar-search-query" @click=${() => this.commitSearch()}>
-        ${searchIconTemplate()}<span>${this.#query}</span>
-      </button>
-      ${
-        profiles
-          ? profiles.map((profile) => this.#profileTemplate(profile))
-          : html`<div class="loading"><div class="spinner" role="status" aria-label="Loading"></div></div>`
-      }
+      ${typeaheadTemplate({
+        query: this.#query,
+        profiles: dataLayer.derived.$sidebarSearchTypeaheadResults.get(),
+        onCommit: () => this.commitSearch(),
+        linkTemplate: (profile, content) => html`<container-link
+          class="sidebar-search-row"
+          href=${linkToProfile(profile)}
+          @click=${() => this.handleSelectProfile(profile.did)}
+          >${content}</container-link
+        >`,
+      })}
     </div>`;
-  }
-
-  #profileTemplate(profile: Profile): TemplateResult {
-    return html`<container-link
-      class="sidebar-search-row"
-      href=${linkToProfile(profile)}
-      @click=${() => this.handleSelectProfile(profile.did)}
-    >
-      ${avatarTemplate({ author: profile, clickAction: "none" })}
-      <span class="sidebar-search-text">
-        <span class="sidebar-search-name" dir="auto">${getDisplayName(profile)}</span>
-        <span class="sidebar-search-handle">@${profile.handle}</span>
-      </span>
-    </container-link>`;
   }
 }
 SidebarSearch.register();
