@@ -8,7 +8,7 @@ import type { Profile } from "../../wire.ts";
 import { getAuthorFeeds, isAuthorFeed, type ProfileReader, type ProfileTab } from "./tabs.ts";
 
 const PAGE_SIZE = AUTHOR_FEED_PAGE_SIZE + 1;
-const logFailure = (error: unknown) => console.warn("[profile] could not load", error);
+export const logFailure = (error: unknown) => console.warn("[profile] could not load", error);
 /** For what the reader does not wait for: without it a part of the page stays as it was. */
 const start = (loading: Promise<unknown>): void => void loading.catch(logFailure);
 

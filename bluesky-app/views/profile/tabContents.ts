@@ -1,0 +1,77 @@
+import type { DataLayer } from "../../dataLayer/dataLayer.ts";
+import { feedGeneratorListItemTemplate, feedsFeedTemplate } from "../../templates/feedRows.ts";
+import { labelerSettingsTemplate } from "../../templates/labelerSettings.ts";
+import { listFeedTemplate } from "../../templates/listRows.ts";
+import { requestErrorTemplate } from "../../templates/loadError.ts";
+import { postFeedTemplate } from "../../templates/postFeed.ts";
+import { showToast } from "../../toasts.ts";
+import type { ViewContext } from "../../viewContext.ts";
+import type { LabelerView } from "../../wire.ts";
+import type { ProfileLoader } from "./loading.ts";
+import type { ProfileTab } from "./tabs.ts";
+
+interface TabContentOptions {
+  did: string;
+  context: ViewContext;
+  loader: ProfileLoader;
+  labelerInfo: LabelerView | null;
+  isSubscribed: boolean;
+}
+
+export function tabContentTemplate(tab: ProfileTab, options: TabContentOptions): unknown {
+  const { did, context, loader, labelerInfo, isSubscribed } = options;
+  const { dataLayer, isAuthenticated, interactionHandlers, pluginService } = context;
+  const { derived, requests, mutations } = dataLayer;
+  if (tab === "labeler-settings") {
+    return labelerSettingsTemplate({
+      labelerInfo,
+      isSubscribed,
+      labelerSettings: derived.$labelerSettings.get(did),
+      onClick: (label, visibility) =>
+        void updateLabelerSetting(mutations, { labelerDid: did, label, visibility }),
+    });
+  }
+  if (tab === "feeds") {
+    const page = derived.$actorFeeds.get(did);
+    const currentUserDid = derived.$currentUser.get()?.did;
+    return feedsFeedTemplate({
+      items: page?.feeds,
+      renderItem: (feedGenerator) => feedGeneratorListItemTemplate({ feedGenerator, currentUserDid }),
+      emptyMessage: "No custom feeds.",
+      failure: requestErrorTemplate(requests, `loadActorFeeds-${did}`, "Error loading feeds"),
+      hasMore: Boolean(page?.cursor),
+      onLoadMore: () => loader.loadFeeds(),
+    });
+  }
+  if (tab === "lists") {
+    const page = derived.$actorLists.get(did);
+    return listFeedTemplate({
+      lists: page?.lists,
+      cursor: page?.cursor,
+      onLoadMore: () => loader.loadLists(),
+      failure: requestErrorTemplate(requests, `loadActorLists-${did}`, "Error loading lists"),
+    });
+  }
+  return postFeedTemplate({
+    feed: derived.$hydratedAuthorFeeds.get(`${did}-${tab}`),
+    currentUser: derived.$currentUser.get(),
+    isAuthenticated,
+    postInteractionHandler: interactionHandlers.postInteractionHandler,
+    onLoadMore: () => loader.loadAuthorFeed(tab),
+    showEndMessage: true,
+    failure: requestErrorTemplate(requests, `loadNextAuthorFeedPage-${did}-${tab}`, "Error loading posts"),
+    pluginService,
+  });
+}
+
+async function updateLabelerSetting(
+  mutations: DataLayer["mutations"],
+  setting: Parameters<DataLayer["mutations"]["updateLabelerSetting"]>[0],
+): Promise<void> {
+  try {
+    await mutations.updateLabelerSetting(setting);
+  } catch (error) {
+    console.error("Failed to update labeler setting", error);
+    showToast("Failed to update labeler setting", { style: "error" });
+  }
+}
