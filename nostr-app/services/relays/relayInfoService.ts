@@ -5,6 +5,7 @@ import { fireAndForget } from "../util/fireAndForget.ts";
 import { createLoader } from "../util/loader.ts";
 import { listenOnline } from "../util/online.ts";
 import { toReachableUrl } from "../util/practiceNames.ts";
+import { isWebsocketUrl } from "../util/urlTests.ts";
 import { createRelayInfoRecord, readRelayDocument } from "./relayDocument.ts";
 
 const CACHE_SIZE = 500;
@@ -28,6 +29,8 @@ function isRelayCollection(value: unknown): value is RelayCollection {
 }
 
 async function fetchRelayNip11(relayUrl: string): Promise<Record<string, unknown> | undefined> {
+  // People's lists name other things, too.
+  if (!isWebsocketUrl(relayUrl)) return undefined;
   try {
     const response = await fetch(toReachableUrl(relayUrl.replace(/^ws/, "http")), {
       headers: { Accept: "application/nostr+json" },

@@ -19,12 +19,19 @@ export function RelaySettingsPage(props: RelaySettingsPageProps) {
   const t = useMessages();
   const { hash } = usePageUrl();
   const [tab, setTab] = useState(hash === "#mailbox" ? "mailbox" : "favorite-relays");
+  /** What is not saved yet outlives a look at the other tab. */
+  const [isMailboxKept, setIsMailboxKept] = useState(false);
+
+  function handleTab(value: string) {
+    setIsMailboxKept(isMailboxKept || tab === "mailbox");
+    setTab(value);
+  }
   return (
     <SecondaryPageLayout {...props} title={t("Relay settings")}>
       {IS_COMMUNITY_MODE ? (
         <MailboxSettings />
       ) : (
-        <Tabs value={tab} onValueChange={setTab}>
+        <Tabs value={tab} onValueChange={handleTab}>
           <div className="relay-settings-tabs">
             <TabsList>
               <TabsTrigger value="favorite-relays">{t("Favorite Relays")}</TabsTrigger>
@@ -34,8 +41,7 @@ export function RelaySettingsPage(props: RelaySettingsPageProps) {
           <TabsContent value="favorite-relays">
             <FavoriteRelaysSettings />
           </TabsContent>
-          {/* What is not saved yet outlives a look at the other tab. */}
-          <TabsContent value="mailbox" forceMount hidden={tab !== "mailbox"}>
+          <TabsContent value="mailbox" forceMount={isMailboxKept || undefined} hidden={tab !== "mailbox"}>
             <MailboxSettings />
           </TabsContent>
         </Tabs>

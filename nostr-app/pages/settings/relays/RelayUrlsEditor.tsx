@@ -36,7 +36,7 @@ export function RelayUrlsEditor({ urls, onChange }: RelayUrlsEditorProps) {
     <div className="relay-urls-editor">
       {urls.length > 0 && (
         <ul>
-          {urls.map((url) => (
+          {[...new Set(urls)].map((url) => (
             <RelayUrlItem key={url} url={url} onRemove={() => handleRemove(url)} />
           ))}
         </ul>
