@@ -32,6 +32,9 @@ export function createBareProfile(pubkey: string): Profile {
   return { pubkey, npub: pubkeyToNpub(pubkey) ?? "", username: formatPubkey(pubkey) };
 }
 
+/** Something that people see: no space, no sign that only says how others are written, no empty Braille cell. */
+const VISIBLE = /[^\p{Z}\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/u;
+
 /** Fails for a name that is no text: whoever wrote such a profile may mean anything by the rest. */
 function readChosenName(content: unknown): string | undefined {
   const profile: Record<string, unknown> = Object(content);
@@ -39,7 +42,7 @@ function readChosenName(content: unknown): string | undefined {
   for (const name of [profile.display_name, profile.name, nameOfAddress]) {
     if (name === undefined || name === null) continue;
     if (typeof name !== "string") throw new TypeError("The name is not a text");
-    if (name.trim()) return name.trim();
+    if (VISIBLE.test(name)) return name.trim();
   }
   return undefined;
 }

@@ -66,6 +66,11 @@ test.each<[string, unknown, object]>([
     { display_name: " ", nip05: "anna@x.example" },
     { username: "anna", nip05: "anna@x.example" },
   ],
+  [
+    "a name that nobody can see",
+    { name: "\u200b\u2800\u3164", display_name: "\u202e " },
+    { username: formatPubkey(anna) },
+  ],
   ["no name", {}, { username: formatPubkey(anna), original_username: undefined }],
   [
     "things that are no texts",
