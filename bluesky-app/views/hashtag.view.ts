@@ -6,8 +6,8 @@ import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { requestErrorTemplate } from "../templates/loadError.ts";
 import { postFeedTemplate } from "../templates/postFeed.ts";
-import { getScrollBehavior, raf } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
+import { scrollToTop, TabOffsets } from "./shared/scrolling.ts";
 
 type Sort = "top" | "latest";
 const TABS: { value: Sort; label: string }[] = [
@@ -25,7 +25,7 @@ export async function hashtagView({ root, params, context }: ScreenCall): Promis
   const { derived, requests } = dataLayer;
   const hashtag = params.tag ?? "";
   const state = new HashtagState("hashtagView");
-  const feedScrollState = new Map<Sort, number>();
+  const feedScrollState = new TabOffsets<Sort>();
   const keyOf = (sort: Sort) => `${hashtag}-${sort}`;
   const getRequestId = (sort: Sort) => `loadHashtagFeed-${keyOf(sort)}`;
   const readSort = () => untrack(() => state.$currentSort.get());
@@ -35,15 +35,13 @@ export async function hashtagView({ root, params, context }: ScreenCall): Promis
   async function handleTabClick(sort: Sort): Promise<void> {
     const before = readSort();
     if (sort === before) {
-      if (window.scrollY > 0) window.scrollTo({ top: 0, behavior: getScrollBehavior() });
+      scrollToTop();
       await loadPage(sort, { reload: true });
       return;
     }
-    feedScrollState.set(before, window.scrollY);
+    feedScrollState.store(before);
     state.$currentSort.set(sort);
-    // Only the redrawn page is tall enough for the other tab's place.
-    await raf();
-    window.scrollTo({ top: feedScrollState.get(sort) ?? 0, behavior: "instant" });
+    await feedScrollState.restore(sort);
     if (!untrack(() => derived.$hydratedHashtagFeeds.get(keyOf(sort)))) await loadPage(sort);
   }
   const logFailure = (error: unknown) => console.error(`Error loading #${hashtag}`, error);

@@ -1,14 +1,15 @@
 import { html, nothing, render } from "lit-html";
 import { ApiError } from "../api.ts";
 import { getReplyRootFromPost, isPostView } from "../dataHelpers.ts";
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { HydratedThread } from "../dataLayer/derived.ts";
-import { bindPageTitle, bindToPage, onPageHide, onPageShow, pageEffect } from "../router.ts";
+import { bindPageTitle, onPageHide, onPageShow, pageEffect } from "../router.ts";
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { type LoadErrorOptions, loadErrorTemplate } from "../templates/loadError.ts";
-import type { ScreenCall } from "../viewContext.ts";
+import type { ScreenCall, ViewContext } from "../viewContext.ts";
 import type { PostView } from "../wire.ts";
-import { pinFocusedPost } from "./postThread/pinFocusedPost.ts";
+import { FocusedPostPin } from "./postThread/pinFocusedPost.ts";
 import { type ThreadOptions, threadSkeletonTemplate, threadTemplate } from "./postThread/threadTemplates.ts";
 import { IdleWork } from "./shared/idle.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
@@ -22,13 +23,27 @@ interface ShownThread {
   prefill: ThreadOptions["prefill"];
 }
 
+/** The post on the screen and what is around it; until that has come, whatever is known of the post already. */
 class PostThreadState extends ReactiveStore {
   readonly $postThread: Signal.Computed<ShownThread | null>;
   $maxChainCount = new Signal.State(CHAINS_AT_ONCE);
 
-  constructor(getThread: () => ShownThread | null) {
+  constructor(postUri: string, { derived }: DataLayer) {
     super("postThreadView");
-    this.$postThread = new Signal.Computed(getThread);
+    this.$postThread = new Signal.Computed(() => {
+      const thread = derived.$hydratedPostThreads.get(postUri);
+      if (thread) return { thread, prefill: null };
+      const post = derived.$hydratedPosts.get(postUri);
+      if (post) return { thread: { post }, prefill: "post" };
+      const quotedPost = derived.$hydratedEmbeddedPosts.get(postUri);
+      return quotedPost && { thread: { post: quotedPost }, prefill: "quote" };
+    });
+  }
+
+  getMainPost(): PostView | null {
+    const thread = this.$postThread.get()?.thread;
+    const post = thread && "post" in thread ? thread.post : thread;
+    return isPostView(post) ? post : null;
   }
 }
 
@@ -48,52 +63,27 @@ const screenTemplate = (content: unknown) => html`<div id="post-detail-view">
 </div>`;
 
 /** One post and the conversation around it. */
-export async function postThreadView({ root, router, params, context }: ScreenCall): Promise<void> {
-  const { dataLayer, identityResolver, postComposerService, isAuthenticated } = context;
-  const { derived, requests } = dataLayer;
+export async function postThreadView(call: ScreenCall): Promise<void> {
+  const { root, params, context } = call;
   const { handleOrDid = "", rkey } = params;
   const authorDid = handleOrDid.startsWith("did:")
     ? handleOrDid
-    : await identityResolver.resolveHandle(handleOrDid);
+    : await context.identityResolver.resolveHandle(handleOrDid);
   if (authorDid === null) {
     pageEffect(root, () => render(screenTemplate(loadErrorTemplate("Post not found")), root));
-    return;
+  } else {
+    showThread(call, `at://${authorDid}/app.bsky.feed.post/${rkey}`);
   }
-  const postUri = `at://${authorDid}/app.bsky.feed.post/${rkey}`;
+}
+
+function showThread({ root, router, context }: ScreenCall, postUri: string): void {
+  const { dataLayer, isAuthenticated, pluginService, interactionHandlers } = context;
+  const { derived, requests } = dataLayer;
   const statusId = `loadPostThread-${postUri}`;
+  const state = new PostThreadState(postUri, dataLayer);
   const presence = watchPresence(root);
-  let hasScrolledToLargePost = false;
-  let userHasScrolled = false;
-  let stopPinning: (() => void) | null = null;
-  const pin = () => {
-    stopPinning?.();
-    stopPinning = pinFocusedPost(root);
-  };
-
-  const state = new PostThreadState(() => {
-    const thread = derived.$hydratedPostThreads.get(postUri);
-    if (thread) return { thread, prefill: null };
-    const post = derived.$hydratedPosts.get(postUri);
-    if (post) return { thread: { post }, prefill: "post" };
-    const quotedPost = derived.$hydratedEmbeddedPosts.get(postUri);
-    return quotedPost && { thread: { post: quotedPost }, prefill: "quote" };
-  });
-  const getMainPost = () => {
-    const thread = state.$postThread.get()?.thread;
-    const post = thread && "post" in thread ? thread.post : thread;
-    return isPostView(post) ? post : null;
-  };
-
-  async function composeReply(): Promise<void> {
-    const currentUser = untrack(() => derived.$currentUser.get());
-    const replyTo = untrack(getMainPost);
-    if (!currentUser || !replyTo) return;
-    const reference = getReplyRootFromPost(replyTo);
-    const root = untrack(() => derived.$hydratedPosts.get(reference.uri));
-    // Of a root that is not to be read, a reply still needs the reference, and nothing else.
-    const replyRoot = isPostView(root) ? root : (reference as PostView);
-    await postComposerService?.composePost({ currentUser, replyTo, replyRoot });
-  }
+  const focusedPost = new FocusedPostPin(root);
+  const drawingChains = new IdleWork();
 
   function contentTemplate(): unknown {
     const shown = state.$postThread.get();
@@ -112,10 +102,13 @@ export async function postThreadView({ root, router, params, context }: ScreenCa
         postUri,
         currentUser,
         isAuthenticated,
-        pluginService: context.pluginService,
-        postInteractionHandler: context.interactionHandlers.postInteractionHandler,
+        pluginService,
+        postInteractionHandler: interactionHandlers.postInteractionHandler,
         onClickReply: () => {
-          composeReply().catch((failure: unknown) => console.error("Could not open the composer", failure));
+          composeReply(
+            untrack(() => state.getMainPost()),
+            context,
+          ).catch((failure: unknown) => console.error("Could not open the composer", failure));
         },
         onLosePost: () => {
           if (presence.isPresent) router.back();
@@ -127,7 +120,6 @@ export async function postThreadView({ root, router, params, context }: ScreenCa
     }
   }
 
-  const drawingChains = new IdleWork();
   function scheduleMoreChains(): void {
     const thread = untrack(() => state.$postThread.get()?.thread);
     const replyCount = (thread && "replies" in thread && thread.replies?.length) || 0;
@@ -138,35 +130,37 @@ export async function postThreadView({ root, router, params, context }: ScreenCa
     });
   }
 
-  function draw(): void {
+  bindPageTitle(root, () => {
+    const handle = state.getMainPost()?.author.handle;
+    return handle ? `Post by @${handle}` : null;
+  });
+  pageEffect(root, () => {
     render(screenTemplate(contentTemplate()), root);
     scheduleMoreChains();
     const isComplete = state.$postThread.get()?.prefill === null;
-    if (!isComplete || hasScrolledToLargePost || !root.querySelector(".large-post")) return;
-    hasScrolledToLargePost = true;
-    if (!userHasScrolled) pin();
-  }
-
-  onPageShow(root, () => {
-    userHasScrolled = false;
+    if (isComplete) focusedPost.pinFirst();
   });
-  bindPageTitle(root, () => {
-    const handle = getMainPost()?.author.handle;
-    return handle ? `Post by @${handle}` : null;
-  });
-  for (const gesture of ["touchmove", "wheel", "keydown"]) {
-    bindToPage<Event>(root, window, gesture, () => {
-      userHasScrolled = true;
-    });
-  }
-  pageEffect(root, draw);
   onPageHide(root, () => drawingChains.cancel());
   onPageShow(root, ({ action, scrollY }) => {
     if (action === "restore") window.scrollTo({ top: scrollY, behavior: "instant" });
-    else pin();
+    else focusedPost.pin();
     // The status holds the failure, and the screen shows it.
     requests
       .loadPostThread(postUri)
       .catch((error: unknown) => console.warn("[thread] could not load", error));
   });
+}
+
+async function composeReply(
+  replyTo: PostView | null,
+  { dataLayer, postComposerService }: ViewContext,
+): Promise<void> {
+  const { derived } = dataLayer;
+  const currentUser = untrack(() => derived.$currentUser.get());
+  if (!currentUser || !replyTo) return;
+  const reference = getReplyRootFromPost(replyTo);
+  const root = untrack(() => derived.$hydratedPosts.get(reference.uri));
+  // Of a root that is not to be read, a reply still needs the reference, and nothing else.
+  const replyRoot = isPostView(root) ? root : (reference as PostView);
+  await postComposerService?.composePost({ currentUser, replyTo, replyRoot });
 }

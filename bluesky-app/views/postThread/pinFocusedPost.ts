@@ -1,4 +1,5 @@
 import { pinScrollPosition } from "../../utils.ts";
+import { type UserScroll, watchUserScroll } from "../shared/userScroll.ts";
 
 /** How far the page has to scroll until the focused post stands right under the header. */
 function getPinOffset(largePost: HTMLElement, header: HTMLElement): number {
@@ -23,10 +24,35 @@ function ensureScrollRunway(root: HTMLElement, pinOffset: number): void {
  * Holds the focused post right under the header, its parents above it out of sight, while pictures still arrive.
  * Null when there is no such post yet; else what ends the holding.
  */
-export function pinFocusedPost(root: HTMLElement): (() => void) | null {
+function pinFocusedPost(root: HTMLElement): (() => void) | null {
   const largePost = root.querySelector<HTMLElement>(".large-post");
   const header = root.querySelector<HTMLElement>(".header");
   if (!largePost || !header) return null;
   ensureScrollRunway(root, getPinOffset(largePost, header));
   return pinScrollPosition({ targetY: () => window.scrollY + getPinOffset(largePost, header) });
+}
+
+/** Leads the reader to the focused post, and lets go of it as soon as they move themselves. */
+export class FocusedPostPin {
+  readonly #root: HTMLElement;
+  readonly #userScroll: UserScroll;
+  #hasScrolledToLargePost = false;
+  #stopPinning: (() => void) | null = null;
+
+  constructor(root: HTMLElement) {
+    this.#root = root;
+    this.#userScroll = watchUserScroll(root);
+  }
+
+  pin(): void {
+    this.#stopPinning?.();
+    this.#stopPinning = pinFocusedPost(this.#root);
+  }
+
+  /** Once in the life of the page: when the whole thread has first been drawn. */
+  pinFirst(): void {
+    if (this.#hasScrolledToLargePost || !this.#root.querySelector(".large-post")) return;
+    this.#hasScrolledToLargePost = true;
+    if (!this.#userScroll.userHasScrolled) this.pin();
+  }
 }

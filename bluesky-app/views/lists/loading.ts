@@ -1,0 +1,57 @@
+import { FEED_PAGE_SIZE } from "../../config.ts";
+import { isModerationList } from "../../dataHelpers.ts";
+import type { DataLayer } from "../../dataLayer/dataLayer.ts";
+import { untrack } from "../../signals.ts";
+import { wait } from "../../utils.ts";
+import type { ListView } from "../../wire.ts";
+import type { PagePresence } from "../shared/pagePresence.ts";
+
+/** The app view may hear of a new list a moment after its creator. */
+const RETRY_DELAY_MS = 2000;
+export const logFailure = (error: unknown) => console.warn("[list] could not load", error);
+
+/** Brings one list, those who are on it and what they post. */
+export class ListLoader {
+  readonly listUri: string;
+  readonly #dataLayer: DataLayer;
+  readonly #presence: PagePresence;
+
+  constructor(listUri: string, dataLayer: DataLayer, presence: PagePresence) {
+    this.listUri = listUri;
+    this.#dataLayer = dataLayer;
+    this.#presence = presence;
+  }
+
+  readList(): ListView | null {
+    return untrack(() => this.#dataLayer.derived.$lists.get(this.listUri));
+  }
+
+  async loadPageData({ mayRetry = true } = {}): Promise<void> {
+    try {
+      await this.#dataLayer.requests.loadList(this.listUri);
+    } catch (error) {
+      logFailure(error);
+      if (!mayRetry || !this.readList()) return;
+      await wait(RETRY_DELAY_MS);
+      if (this.#presence.isPresent) await this.loadPageData({ mayRetry: false });
+      return;
+    }
+    await this.loadContents();
+  }
+
+  async loadContents(): Promise<void> {
+    const list = this.readList();
+    await Promise.all([
+      this.loadMembers({ reload: true }),
+      list && !isModerationList(list) ? this.loadFeedPage({ reload: true }) : null,
+    ]);
+  }
+
+  loadMembers(options: { reload?: boolean } = {}): Promise<unknown> {
+    return this.#dataLayer.requests.loadListMembers(this.listUri, options);
+  }
+  loadFeedPage(options: { reload?: boolean } = {}): Promise<unknown> {
+    const feed = { type: "list", uri: this.listUri } as const;
+    return this.#dataLayer.requests.loadNextFeedPage(feed, { limit: FEED_PAGE_SIZE + 1, ...options });
+  }
+}
