@@ -1,10 +1,10 @@
 import { neventEncode, npubEncode } from "nostr-tools/nip19";
-import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { RelayControl } from "../../practice/nostr/control.ts";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
 import { createKey, finalizeEvent, getPublicKey } from "../../practice/nostr/signing.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
+import { payElsewhere } from "./payElsewhere.ts";
 
 const getRelayUrl = () => getClient<NostrNetwork>().urls.relays.ordinary ?? "";
 
@@ -44,16 +44,6 @@ test("a vote counts at once, and is still there after a reload", async () => {
   await waitForCount(2);
   expect(await page.getByRole("button", { name: "Gate" }).isDisabled()).toBe(true);
 });
-
-/** Somebody pays what the window asks for with a wallet of another device. */
-async function payElsewhere(page: Page): Promise<void> {
-  const invoice = await page.locator("bc-payment").getAttribute("invoice", { timeout: 20_000 });
-  const address = `${getClient<NostrNetwork>().urls.services.replace("localhost", "purse.localhost")}/settle`;
-  await page.evaluate(
-    ([url = "", body = ""]) => fetch(url, { method: "POST", body }),
-    [address, invoice ?? ""],
-  );
-}
 
 test("a zap that is paid with another wallet shows under the note, once", async () => {
   const page = await openNote(await publish("edda", 1, "The window is open."));
