@@ -3,6 +3,11 @@ import type { Page } from "playwright-core";
 import { RelayControl } from "../practice/nostr/control.ts";
 import type { NostrNetwork } from "../practice/nostr/index.ts";
 import { type Bench, type Measure, scrollThrough } from "../tools/bench/bench.ts";
+import { measureBusyHour } from "./bench/busyHour.ts";
+import { measureBusyRelays } from "./bench/busyRelays.ts";
+import { measureFirstNotes } from "./bench/firstNotes.ts";
+import { measureLongConversation } from "./bench/longConversation.ts";
+import { measureManyEvents } from "./bench/manyEvents.ts";
 
 const NOTE_COUNT = 1000;
 const ENTRY = ".note-list .list-entry";
@@ -34,7 +39,7 @@ function readToEnd(page: Page): Promise<void> {
 }
 
 /** How smooth a long list is, beside the same list as one begins to read it. */
-export async function measureClient({ running, openContext }: Bench<NostrNetwork>): Promise<Measure[]> {
+async function measureScrolling({ running, openContext }: Bench<NostrNetwork>): Promise<Measure> {
   const url = (running.urls.relays.ordinary ?? "").replace("//harbour.", `//${RELAY_NAME}.`);
   await fillRelay(url);
   const context = await openContext();
@@ -51,5 +56,17 @@ export async function measureClient({ running, openContext }: Bench<NostrNetwork
   await page.waitForTimeout(1000);
   const lastFrameMs = await scrollThrough(page);
   await context.close();
-  return [{ name: `frames after ${NOTE_COUNT} notes`, client: lastFrameMs, bare: firstFrameMs, unit: "ms" }];
+  return { name: `frames after ${NOTE_COUNT} notes`, client: lastFrameMs, bare: firstFrameMs, unit: "ms" };
+}
+
+export async function measureClient(bench: Bench<NostrNetwork>): Promise<Measure[]> {
+  return [
+    ...(await measureFirstNotes(bench)),
+    ...(await measureFirstNotes(bench, { isSlow: true })),
+    await measureScrolling(bench),
+    ...(await measureBusyRelays(bench)),
+    ...(await measureBusyHour(bench)),
+    ...(await measureManyEvents(bench)),
+    ...(await measureLongConversation(bench)),
+  ];
 }

@@ -5,7 +5,7 @@ import { clients, getFolder } from "./clients.ts";
 
 /** What serves the client's makers, not the client: it may import from anywhere. */
 const NOT_SHIPPED =
-  /^(dist|flows|build)\/|(^|\/)node_modules\/|^(client\.config|bench)\.ts$|\.test\.tsx?$|(^|\/)(test[A-Z]\w*|\w+TestKit)\.tsx?$|\.d\.ts$/;
+  /^(dist|flows|build|bench)\/|(^|\/)node_modules\/|^(client\.config|bench)\.ts$|\.test\.tsx?$|(^|\/)(test[A-Z]\w*|\w+TestKit)\.tsx?$|\.d\.ts$/;
 
 const IMPORT = /(?:^|[\s;}])(?:from|import)\s*\(?\s*"(\.[^"]+)"/g;
 

@@ -24,7 +24,7 @@ export interface Bench<Network extends PracticeFacts = PracticeFacts> {
   openContext(): Promise<BrowserContext>;
 }
 
-function median(values: number[]): number {
+export function median(values: number[]): number {
   const sorted = [...values].sort((a, b) => a - b);
   return sorted[Math.floor(sorted.length / 2)] ?? Number.NaN;
 }
@@ -42,7 +42,7 @@ async function countBytes(session: CDPSession, work: () => Promise<void>): Promi
 }
 
 /** Milliseconds from the start of the navigation until the page shows what `selector` finds. */
-async function timeUntil(page: Page, path: string, selector: string): Promise<number> {
+export async function timeUntil(page: Page, path: string, selector: string): Promise<number> {
   await page.addInitScript((wanted) => {
     const look = () => {
       if (document.querySelector(wanted)) performance.mark("shown");
@@ -56,7 +56,7 @@ async function timeUntil(page: Page, path: string, selector: string): Promise<nu
 }
 
 /** A phone some years old, on a line as many people have it. */
-async function slowDown(session: CDPSession): Promise<void> {
+export async function slowDown(session: CDPSession): Promise<void> {
   await session.send("Network.enable");
   await session.send("Network.emulateNetworkConditions", {
     offline: false,
@@ -186,20 +186,22 @@ interface ScrollOptions {
   frameCount?: number;
   /** The share of frames that are quicker than the answer. */
   quickShare?: number;
+  /** Pixels a frame, less than 0 for up. */
+  step?: number;
 }
 
 /** How long one frame in twenty takes or longer while the page scrolls by, in milliseconds. */
 export function scrollThrough(
   page: Page,
-  { column, frameCount = 240, quickShare = 0.95 }: ScrollOptions = {},
+  { column, frameCount = 240, quickShare = 0.95, step = 150 }: ScrollOptions = {},
 ): Promise<number> {
   return page.evaluate(
-    async ({ selector, count, share }) => {
+    async ({ selector, count, share, pixels }) => {
       const scroller = (selector && document.querySelector(selector)) || window;
       const frames: number[] = [];
       let last = performance.now();
       for (let frame = 0; frame < count; frame++) {
-        scroller.scrollBy(0, 150);
+        scroller.scrollBy(0, pixels);
         await new Promise(requestAnimationFrame);
         const now = performance.now();
         frames.push(now - last);
@@ -207,7 +209,7 @@ export function scrollThrough(
       }
       return frames.sort((a, b) => a - b)[Math.floor(frames.length * share)] ?? 0;
     },
-    { selector: column, count: frameCount, share: quickShare },
+    { selector: column, count: frameCount, share: quickShare, pixels: step },
   );
 }
 
