@@ -71,7 +71,6 @@ test("by keyboard alone: down the timeline, into a post, like it, along its thre
   await page.keyboard.press("Escape");
   await page.locator(".status-deck").waitFor({ state: "detached" });
   await page.locator("#home-page .timeline-item").first().waitFor();
-  await expect.poll(() => page.evaluate(() => document.activeElement?.id)).toBe("home-page");
   await page.keyboard.press("j");
   await page.keyboard.press("j");
   await page.keyboard.press("Enter");

@@ -6,10 +6,6 @@ function findOpenSheet(): Element | undefined {
   return [...sheets].at(-1);
 }
 
-const focus = (element: Element | null | undefined) => {
-  if (element instanceof HTMLElement) element.focus({ preventScroll: true });
-};
-
 function findColumn(columns: Element): Element | undefined {
   const all = [...columns.querySelectorAll(".deck-container")];
   return (
@@ -31,8 +27,17 @@ function findReadPlace(): Element | null | undefined {
   return page?.tabIndex === -1 ? page : null;
 }
 
+function focusReadPlace(): void {
+  const place = findReadPlace();
+  // Whoever is faster has chosen something in it already.
+  if (place instanceof HTMLElement && !place.contains(document.activeElement))
+    place.focus({ preventScroll: true });
+}
+
 /** Gives the keyboard back to what is being read. The function it returns cancels that. */
 export function focusDeck(): () => void {
-  const timer = setTimeout(() => focus(findReadPlace()), DELAY_MS);
+  // While nothing has the focus, no list would hear its keys.
+  if (document.activeElement === document.body) focusReadPlace();
+  const timer = setTimeout(focusReadPlace, DELAY_MS);
   return () => clearTimeout(timer);
 }
