@@ -1,16 +1,8 @@
 import { html, nothing, render } from "lit-html";
-import {
-  CUSTOM_APP_VIEW_CONFIG_ID,
-  getAppViewConfig,
-  isValidAppViewConfig,
-  setAppViewConfig,
-} from "../appViewConfig.ts";
-import { redirectTo } from "../auth/leavePage.ts";
+import { getAppViewConfig } from "../appViewConfig.ts";
 import { confirmSignInFailure } from "../auth/signInFailure.ts";
-import { type AccountEntry, BasicAuthProvider, getLoginErrorAdvice, getLoginErrorMessage } from "../auth.ts";
-import { AppViewConfig, DEFAULT_APP_VIEW_CONFIGS, DEFAULT_HANDLE_DOMAIN } from "../config.ts";
-import { hasValidHandle } from "../dataHelpers.ts";
-import { validateReturnToParam } from "../navigation.ts";
+import type { AccountEntry } from "../auth.ts";
+import { AppViewConfig } from "../config.ts";
 import { bindPageTitle, bindToPage, onPageHide, onPageShow, pageEffect } from "../router.ts";
 import { raf } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
@@ -18,32 +10,11 @@ import type { Profile } from "../wire.ts";
 import { loginFormTemplate } from "./login/form.ts";
 import { savedAccountsTemplate } from "./login/savedAccounts.ts";
 import { sceneryTemplate } from "./login/scenery.ts";
-import { createLoginState, type LoginState } from "./login/state.ts";
+import { SigningIn } from "./login/signingIn.ts";
+import { createLoginState } from "./login/state.ts";
 
 function getQuery(): URLSearchParams {
   return new URLSearchParams(window.location.search);
-}
-
-function getCurrentReturnTo(): string | null {
-  return validateReturnToParam(getQuery().get("returnTo")) ?? null;
-}
-
-/** A username without a domain is one under the network's own. */
-function completeHandle(typed: string): string {
-  const handle = typed.includes(".") ? typed : `${typed}.${DEFAULT_HANDLE_DOMAIN}`;
-  return handle.startsWith("@") ? handle.slice(1) : handle;
-}
-
-function resolveSelectedAppViewConfig(state: LoginState) {
-  const selection = state.$appViewSelection.get();
-  if (selection === CUSTOM_APP_VIEW_CONFIG_ID) {
-    return {
-      id: selection,
-      appViewServiceDid: state.$customAppViewServiceDid.get().trim(),
-      chatServiceDid: state.$customChatServiceDid.get().trim(),
-    };
-  }
-  return DEFAULT_APP_VIEW_CONFIGS.find(({ id }) => id === selection) ?? AppViewConfig.BLUESKY;
 }
 
 /** Takes the failure that the sign-in page of the account's server has sent along out of the address. */
@@ -56,21 +27,15 @@ function takeErrorMessageFromAddress(): string | null {
   return confirmSignInFailure(message);
 }
 
+/** Signs somebody in, by name or as an account that this device knows. */
 export async function loginView({ root, router, context }: ScreenCall): Promise<void> {
   const { auth, dataLayer } = context;
   await auth.requireNoAuth();
 
   const state = createLoginState();
   const isAdvancedOpen = getAppViewConfig().id !== AppViewConfig.BLUESKY.id;
-  const asksForPassword = auth.provider instanceof BasicAuthProvider;
   const hasManyAccounts = auth.supportsMultipleAccounts();
-  /** Ended by the next try, and when the user leaves this screen or the browser this page. */
-  let latestTry = new AbortController();
-  function beginTry(): AbortSignal {
-    latestTry.abort();
-    latestTry = new AbortController();
-    return latestTry.signal;
-  }
+  const signingIn = new SigningIn({ auth, state, showError });
 
   const isListVisible = () =>
     !state.$forceShowForm.get() && hasManyAccounts && state.$savedAccounts.get().length > 0;
@@ -94,57 +59,6 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
     if (!input) return;
     if (clear) input.value = "";
     input.focus();
-  }
-
-  async function handleSubmit(event: SubmitEvent): Promise<void> {
-    event.preventDefault();
-    if (!(event.currentTarget instanceof HTMLFormElement) || state.$loading.get()) return;
-    const form = new FormData(event.currentTarget);
-    const config = resolveSelectedAppViewConfig(state);
-    if (!isValidAppViewConfig(config)) {
-      showError("Invalid App View configuration");
-      return;
-    }
-    state.$loading.set(true);
-    const signal = beginTry();
-    const typed = String(form.get("handle") ?? "");
-    try {
-      setAppViewConfig(config);
-      const handle = completeHandle(typed);
-      const returnTo = getCurrentReturnTo();
-      const secret = { handle, password: String(form.get("password") ?? ""), signal };
-      await auth.login(asksForPassword ? secret : { handle, returnTo, signal });
-      if (!signal.aborted) await redirectTo(returnTo ?? "/");
-    } catch (error) {
-      if (signal.aborted) return;
-      showError(getLoginErrorMessage(error), getLoginErrorAdvice(error, typed));
-      state.$loading.set(false);
-    }
-  }
-
-  async function handleSelectAccount(account: AccountEntry): Promise<void> {
-    if (state.$pendingAccountDid.get() !== null) return;
-    const returnTo = getCurrentReturnTo();
-    if (account.did === state.$currentDid.get()) {
-      await redirectTo(returnTo ?? "/");
-      return;
-    }
-    state.$pendingAccountDid.set(account.did);
-    const signal = beginTry();
-    try {
-      if (account.needsReauth) {
-        const profile = state.$savedAccountProfiles.get().get(account.did);
-        const knownHandle = profile && hasValidHandle(profile) ? profile.handle : account.handle;
-        await auth.login({ handle: knownHandle ?? account.did, returnTo, signal });
-      } else {
-        await auth.provider.switchToAccount?.(account.did);
-      }
-      if (!signal.aborted) await redirectTo(returnTo ?? "/");
-    } catch (error) {
-      if (signal.aborted) return;
-      state.$pendingAccountDid.set(null);
-      showError(getLoginErrorMessage(error), getLoginErrorAdvice(error));
-    }
   }
 
   function handleUseAnotherAccount(): void {
@@ -206,7 +120,7 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
           ${
             isListShown
               ? savedAccountsTemplate(state, {
-                  onSelect: handleSelectAccount,
+                  onSelect: (account) => signingIn.handleSelectAccount(account),
                   onUseAnotherAccount: handleUseAnotherAccount,
                   onBack: handleBack,
                 })
@@ -214,9 +128,9 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
           }
           ${loginFormTemplate(state, {
             hidden: isListShown,
-            asksForPassword,
+            asksForPassword: signingIn.asksForPassword,
             isAdvancedOpen,
-            onSubmit: handleSubmit,
+            onSubmit: (event) => signingIn.handleSubmit(event),
             onBack: handleBack,
           })}
           <div class="login-error-area" role="alert">
@@ -244,11 +158,7 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
     if (!isListVisible()) await focusHandleInput();
   });
 
-  function endVisit(): void {
-    latestTry.abort();
-    state.$loading.set(false);
-    state.$pendingAccountDid.set(null);
-  }
+  const endVisit = () => signingIn.endVisit();
   onPageHide(root, endVisit);
   bindToPage(root, window, "pageshow", (event: PageTransitionEvent) => {
     if (event.persisted) endVisit();

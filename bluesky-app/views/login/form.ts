@@ -1,10 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { CUSTOM_APP_VIEW_CONFIG_ID } from "../../appViewConfig.ts";
-import { DEFAULT_APP_VIEW_CONFIGS, DEFAULT_HANDLE_DOMAIN } from "../../config.ts";
-import type { Signal } from "../../signals.ts";
+import { DEFAULT_HANDLE_DOMAIN } from "../../config.ts";
 import { classnames } from "../../utils.ts";
-import { warningNoteTemplate } from "../shared/warningNote.ts";
+import { APP_VIEW_CHOICES, customAppViewTemplate } from "../shared/appViewChoice.ts";
 import type { LoginState } from "./state.ts";
 
 interface FormOptions {
@@ -13,43 +12,6 @@ interface FormOptions {
   isAdvancedOpen: boolean;
   onSubmit(event: SubmitEvent): void;
   onBack(): void;
-}
-
-const APP_VIEW_CHOICES = [
-  ...DEFAULT_APP_VIEW_CONFIGS,
-  { id: CUSTOM_APP_VIEW_CONFIG_ID, displayName: "Custom" },
-];
-
-/** The browser can't point at a missing value inside a closed section, and would refuse to submit without a word. */
-function revealInvalidField(event: Event): void {
-  if (event.target instanceof HTMLElement) event.target.closest("details")?.setAttribute("open", "");
-}
-
-function serviceDidTemplate(label: string, fragment: string, value: Signal.State<string>): TemplateResult {
-  return html`<label class="field">
-    <span class="field-label">${label}</span>
-    <input
-      class="text-field"
-      type="text"
-      required
-      autocomplete="off"
-      autocorrect="off"
-      autocapitalize="none"
-      spellcheck="false"
-      placeholder=${`did:web:api.example.com${fragment}`}
-      .value=${live(value.get())}
-      @input=${(event: InputEvent & { currentTarget: HTMLInputElement }) => value.set(event.currentTarget.value)}
-      @invalid=${revealInvalidField}
-    />
-  </label>`;
-}
-
-function customAppViewTemplate(state: LoginState): TemplateResult {
-  return html`
-    ${warningNoteTemplate("Warning", "Only set these values if you know what they mean!")}
-    ${serviceDidTemplate("App View service DID", "#bsky_appview", state.$customAppViewServiceDid)}
-    ${serviceDidTemplate("Chat service DID", "#bsky_chat", state.$customChatServiceDid)}
-  `;
 }
 
 function advancedOptionsTemplate(state: LoginState, isOpen: boolean): TemplateResult {
