@@ -1,4 +1,4 @@
-import { differenceInDays, differenceInHours } from "../../utils.ts";
+import { differenceInDays, differenceInHours } from "../../../utils.ts";
 
 const INVISIBLE_CHARACTERS = /[\u200B-\u200D\uFEFF\u00AD]/gu;
 

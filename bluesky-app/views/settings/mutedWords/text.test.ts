@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { formatExpiration, sanitizeMutedWordValue } from "./mutedWordText.ts";
+import { formatExpiration, sanitizeMutedWordValue } from "./text.ts";
 
 test.each([
   ["  #birds ", "birds"],
