@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { lightningService, localStorageService, wallet } from "../services/singletons.ts";
+import { listenOnline } from "../services/util/online.ts";
 import { runWhenIdle } from "../services/util/runWhenIdle.ts";
 import { ZapContext } from "./contexts/ZapContext.ts";
 
@@ -19,7 +20,11 @@ function readSettings() {
 export function ZapProvider({ children }: { children: ReactNode }) {
   const { provider, info } = useSyncExternalStore(wallet.listen, wallet.get);
   const [settings, setSettings] = useState(readSettings);
-  useEffect(() => runWhenIdle(restoreWallet), []);
+  useEffect(() => {
+    runWhenIdle(restoreWallet);
+    // Without a network what connects it may not have come.
+    return listenOnline(restoreWallet);
+  }, []);
   useEffect(() => {
     lightningService.provider = provider;
   }, [provider]);

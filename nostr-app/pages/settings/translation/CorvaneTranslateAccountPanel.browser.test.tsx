@@ -59,3 +59,13 @@ test("a key that was reset is hidden again, and its question closes", async () =
   await expect.element(field).toHaveAttribute("type", "password");
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });
+
+test("a balance that could not be asked for comes once the network is back", async () => {
+  const ask = vi.spyOn(corvaneTranslateService, "getAccount").mockRejectedValueOnce(new Error("Offline"));
+  const logIn = await draw();
+  logIn(ada);
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce());
+  ask.mockResolvedValue(createAccount(ada, 333));
+  window.dispatchEvent(new Event("online"));
+  await expect.element(page.getByText("333")).toBeVisible();
+});

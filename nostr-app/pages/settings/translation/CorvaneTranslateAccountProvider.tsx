@@ -5,6 +5,7 @@ import { useTranslation } from "../../../providers/contexts/TranslationContext.t
 import { useProvided } from "../../../providers/contexts/useProvided.ts";
 import { useLatest } from "../../../providers/hooks/useLatest.ts";
 import type { TranslationAccount } from "../../../services/translation/corvaneTranslateService.ts";
+import { listenOnline } from "../../../services/util/online.ts";
 
 /** By then the translation provider knows the account, too. */
 const FETCH_AFTER_MS = 100;
@@ -77,8 +78,14 @@ export function CorvaneTranslateAccountProvider({ children }: { children: ReactN
   useEffect(() => {
     if (!pubkey) return;
     const timer = setTimeout(actions.getAccount, FETCH_AFTER_MS);
-    return () => clearTimeout(timer);
-  }, [pubkey, actions]);
+    const stopListening = listenOnline(() => {
+      if (!getCurrent().account) void actions.getAccount();
+    });
+    return () => {
+      clearTimeout(timer);
+      stopListening();
+    };
+  }, [pubkey, actions, getCurrent]);
 
   const value = useMemo(() => ({ account, ...actions }), [account, actions]);
   return <CorvaneTranslateAccountContext value={value}>{children}</CorvaneTranslateAccountContext>;
