@@ -7,12 +7,8 @@ import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { addAccount, goOnAs, type PendingAccountAction } from "../interactionHandlers/accounts.ts";
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { avatarTemplate } from "../templates/avatar.ts";
-import {
-  checkIconTemplate,
-  chevronRightIconTemplate,
-  closeIconTemplate,
-  userPlusIconTemplate,
-} from "../templates/icons.ts";
+import { checkIconTemplate, chevronRightIconTemplate, userPlusIconTemplate } from "../templates/icons.ts";
+import { cornerCloseButtonTemplate } from "../templates/sheetHeader.ts";
 import { classnames } from "../utils.ts";
 import type { Profile } from "../wire.ts";
 import { Connection } from "./connection.ts";
@@ -133,15 +129,7 @@ export class AccountSwitcherDialog extends SheetElement {
     this.dialog.classList.add("account-switcher-dialog");
     this.dialog.setAttribute("aria-labelledby", "account-switcher-title");
     render(
-      html`<button
-          type="button"
-          class="icon-button sheet-close-button"
-          aria-label="Close"
-          ?disabled=${pending !== null}
-          @click=${() => this.dismiss()}
-        >
-          ${closeIconTemplate()}
-        </button>
+      html`${cornerCloseButtonTemplate(() => this.dismiss(), { isDisabled: pending !== null })}
         <h2 id="account-switcher-title" tabindex="-1" autofocus>Switch account</h2>
         <ul class="account-rows">
           ${repeat(

@@ -6,8 +6,8 @@ import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import type { ProfileInteractionHandler } from "../interactionHandlers/profiles.ts";
 import { ReactiveStore, Signal, SignalSet, untrack } from "../signals.ts";
-import { closeIconTemplate } from "../templates/icons.ts";
 import { membershipButtonTemplate } from "../templates/membershipButton.ts";
+import { cornerCloseButtonTemplate } from "../templates/sheetHeader.ts";
 import type { ListView, ListWithMembership, Profile } from "../wire.ts";
 import "./infinite-scroll-container.ts";
 import type { LoadMoreDetail } from "./infinite-scroll-container.ts";
@@ -106,14 +106,7 @@ export class AddToListsDialog extends SheetElement {
     this.dialog.classList.add("add-to-lists-dialog");
     this.dialog.setAttribute("aria-labelledby", "add-to-lists-title");
     render(
-      html`<button
-          type="button"
-          class="icon-button sheet-close-button"
-          aria-label="Close"
-          @click=${() => this.close()}
-        >
-          ${closeIconTemplate()}
-        </button>
+      html`${cornerCloseButtonTemplate(() => this.close())}
         <h2 id="add-to-lists-title" tabindex="-1" autofocus>Add to Lists</h2>
         <p class="sheet-subtitle">@${this.profile?.handle}</p>
         <div class="add-to-lists-rows sheet-scroll-region">${this.#contentTemplate()}</div>`,

@@ -8,7 +8,8 @@ import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { parseGifFromUrl } from "../embedHelpers.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
 import { ReactiveStore, Signal } from "../signals.ts";
-import { arrowLeftIconTemplate, playIconTemplate, trashCanIconTemplate } from "../templates/icons.ts";
+import { playIconTemplate, trashCanIconTemplate } from "../templates/icons.ts";
+import { sheetHeaderTemplate } from "../templates/sheetHeader.ts";
 import { showToast } from "../toasts.ts";
 import { classnames, displayRelativeTime, wait } from "../utils.ts";
 import "./infinite-scroll-container.ts";
@@ -172,12 +173,7 @@ export class DraftsDialog extends SheetElement {
     this.dialog.classList.add("bottom-sheet-stacked", "no-handle", "drafts-dialog");
     this.dialog.setAttribute("aria-labelledby", "drafts-title");
     render(
-      html`<header class="composer-sheet-header">
-          <button type="button" class="icon-button" aria-label="Back" @click=${() => this.close()}>
-            ${arrowLeftIconTemplate()}
-          </button>
-          <h2 id="drafts-title">Drafts</h2>
-        </header>
+      html`${sheetHeaderTemplate({ titleId: "drafts-title", title: "Drafts", onBack: () => this.close() })}
         <div class="drafts-list sheet-scroll-region">${this.#listTemplate()}</div>`,
       this.dialog,
     );

@@ -1,12 +1,12 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { live } from "lit-html/directives/live.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { resetScrollOnBlur } from "../dialogHelpers.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { gifProxyUrl } from "../embedHelpers.ts";
 import { ReactiveStore, Signal } from "../signals.ts";
-import { closeIconTemplate, searchIconTemplate } from "../templates/icons.ts";
+import { closeIconTemplate } from "../templates/icons.ts";
+import { sheetSearchFieldTemplate } from "../templates/searchField.ts";
 import { isMobileViewport } from "../utils.ts";
 import type { GifObject } from "../wire.ts";
 import "./app-icon.ts";
@@ -183,35 +183,15 @@ export class GifPickerDialog extends SheetElement {
     const query = this.#state.$query.get();
     render(
       html`<header class="gif-picker-header">
-          <div class="gif-search">
-            ${searchIconTemplate()}
-            <input
-              type="search"
-              placeholder="Search KLIPY"
-              aria-label="Search GIFs"
-              maxlength="50"
-              enterkeyhint="search"
-              autocomplete="off"
-              autocorrect="off"
-              autocapitalize="off"
-              spellcheck="false"
-              .value=${live(query)}
-              @input=${(event: { currentTarget: HTMLInputElement }) => this._onSearchInput(event.currentTarget.value)}
-              @keydown=${(event: KeyboardEvent) => event.stopPropagation()}
-            />
-            ${
-              query
-                ? html`<button
-                    type="button"
-                    class="icon-button"
-                    aria-label="Clear GIF search"
-                    @click=${() => this._onClearSearch()}
-                  >
-                    ${closeIconTemplate()}
-                  </button>`
-                : nothing
-            }
-          </div>
+          ${sheetSearchFieldTemplate({
+            type: "search",
+            value: query,
+            label: "Search GIFs",
+            placeholder: "Search KLIPY",
+            clearLabel: "Clear GIF search",
+            onInput: (text) => this._onSearchInput(text),
+            onClear: () => this._onClearSearch(),
+          })}
           <button type="button" class="icon-button" aria-label="Close" @click=${() => this.close()}>
             ${closeIconTemplate()}
           </button>

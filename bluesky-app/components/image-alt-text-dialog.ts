@@ -3,7 +3,7 @@ import { live } from "lit-html/directives/live.js";
 import { resetScrollOnBlur } from "../dialogHelpers.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
-import { closeIconTemplate } from "../templates/icons.ts";
+import { sheetHeaderTemplate } from "../templates/sheetHeader.ts";
 import { graphemeCount } from "../utils.ts";
 import { counterTemplate } from "./post-composer/counter.ts";
 import { SheetElement } from "./sheet-element.ts";
@@ -87,12 +87,11 @@ export class ImageAltTextDialog extends SheetElement {
     this.dialog.setAttribute("aria-labelledby", "alt-text-editor-title");
     const count = graphemeCount(this.value);
     render(
-      html`<header class="composer-sheet-header">
-          <h2 id="alt-text-editor-title">Add alt text</h2>
-          <button type="button" class="icon-button" aria-label="Close" @click=${() => this.dismiss()}>
-            ${closeIconTemplate()}
-          </button>
-        </header>
+      html`${sheetHeaderTemplate({
+        titleId: "alt-text-editor-title",
+        title: "Add alt text",
+        onClose: () => this.dismiss(),
+      })}
         <div class="alt-text-body sheet-scroll-region">
           ${this.imageUrl ? html`<img class="alt-text-image" src=${this.imageUrl} alt="Preview" />` : nothing}
           <textarea

@@ -76,11 +76,13 @@ test("an account goes on a list with one press, however often it is pressed, and
     deleteListItemRecord,
   });
   await userEvent.dblClick(button("Add Makers"));
-  expect(createListItemRecord).toHaveBeenCalledExactlyOnceWith(MAKERS.uri, "did:plc:jonas");
+  await vi.waitFor(() =>
+    expect(createListItemRecord).toHaveBeenCalledExactlyOnceWith(MAKERS.uri, "did:plc:jonas"),
+  );
   expect(document.activeElement).toBe(button("Add Makers").element());
   finish({ uri: itemUri("new") });
   await userEvent.click(button("Remove Makers"));
-  expect(deleteListItemRecord).toHaveBeenCalledExactlyOnceWith(itemUri("new"));
+  await vi.waitFor(() => expect(deleteListItemRecord).toHaveBeenCalledExactlyOnceWith(itemUri("new")));
   await expect.element(button("Add Makers")).toBeVisible();
   expect(showToast.mock.calls.map(([text]) => text)).toEqual(["Added to Makers", "Removed from Makers"]);
   const creators = [...dialog.querySelectorAll(".feeds-list-item-creator")].map((line) => line.textContent);

@@ -1,9 +1,9 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { getDisplayName } from "../dataHelpers.ts";
 import { Signal, SignalSet, untrack } from "../signals.ts";
-import { closeIconTemplate } from "../templates/icons.ts";
 import { membershipButtonTemplate } from "../templates/membershipButton.ts";
 import { profileFeedTemplate } from "../templates/profileFeed.ts";
+import { sheetHeaderTemplate } from "../templates/sheetHeader.ts";
 import type { ListView, Profile } from "../wire.ts";
 import { PeopleSearchSheet, PeopleSearchStore } from "./people-search-sheet.ts";
 
@@ -108,12 +108,11 @@ export class ManageListMembersDialog extends PeopleSearchSheet {
     dialog.classList.add("bottom-sheet-fullscreen", "search-dialog", "manage-list-members-dialog");
     dialog.setAttribute("aria-labelledby", "manage-list-members-title");
     render(
-      html`<header class="search-dialog-header">
-          <h2 id="manage-list-members-title">Add people to list</h2>
-          <button type="button" class="icon-button" aria-label="Close" @click=${() => this.close()}>
-            ${closeIconTemplate()}
-          </button>
-        </header>
+      html`${sheetHeaderTemplate({
+        titleId: "manage-list-members-title",
+        title: "Add people to list",
+        onClose: () => this.close(),
+      })}
         ${this.searchFieldTemplate("Search")}
         <div class="sheet-search-results sheet-scroll-region">
           ${

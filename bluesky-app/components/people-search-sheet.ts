@@ -3,7 +3,7 @@ import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { resetScrollOnBlur } from "../dialogHelpers.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { ReactiveStore, Signal } from "../signals.ts";
-import { peopleSearchFieldTemplate } from "../templates/searchField.ts";
+import { sheetSearchFieldTemplate } from "../templates/searchField.ts";
 import type { Profile } from "../wire.ts";
 import { SheetElement } from "./sheet-element.ts";
 
@@ -105,7 +105,9 @@ export abstract class PeopleSearchSheet extends SheetElement {
   }
 
   protected searchFieldTemplate(placeholder: string): TemplateResult {
-    return peopleSearchFieldTemplate({
+    return sheetSearchFieldTemplate({
+      type: "text",
+      label: "Search for people",
       value: this.store.$query.get(),
       placeholder,
       onInput: (text) => this._onSearchInput(text),

@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
-import { closeIconTemplate } from "../templates/icons.ts";
+import { cornerCloseButtonTemplate } from "../templates/sheetHeader.ts";
 import type { Profile } from "../wire.ts";
 import { SheetElement } from "./sheet-element.ts";
 import "./toggle-switch.ts";
@@ -48,14 +48,7 @@ export class PostNotificationsDialog extends SheetElement {
     this.dialog.classList.add("post-notifications-dialog");
     this.dialog.setAttribute("aria-labelledby", "post-notifications-title");
     render(
-      html`<button
-          type="button"
-          class="icon-button sheet-close-button"
-          aria-label="Close"
-          @click=${() => this.close()}
-        >
-          ${closeIconTemplate()}
-        </button>
+      html`${cornerCloseButtonTemplate(() => this.close())}
         <h2 id="post-notifications-title" tabindex="-1" autofocus>Keep me posted</h2>
         <p class="sheet-subtitle">Get notified of this account's activity</p>
         <div class="post-notifications-switches">

@@ -3,7 +3,7 @@ import { getDisplayName, groupReactions, hasValidHandle } from "../dataHelpers.t
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { avatarTemplate } from "../templates/avatar.ts";
-import { closeIconTemplate } from "../templates/icons.ts";
+import { sheetHeaderTemplate } from "../templates/sheetHeader.ts";
 import { getScrollBehavior } from "../utils.ts";
 import type { ChatProfile, MessageView, Profile, ReactionView } from "../wire.ts";
 import { Connection } from "./connection.ts";
@@ -71,12 +71,13 @@ export class ReactionsDialog extends SheetElement {
     this.dialog.classList.add("reactions-dialog");
     this.dialog.setAttribute("aria-labelledby", "reactions-title");
     render(
-      html`<header class="reactions-header">
-          <h2 id="reactions-title" tabindex="-1" autofocus>Reactions</h2>
-          <button type="button" class="icon-button" aria-label="Close reactions" @click=${() => this.close()}>
-            ${closeIconTemplate()}
-          </button>
-        </header>
+      html`${sheetHeaderTemplate({
+        titleId: "reactions-title",
+        title: "Reactions",
+        isTitleFocused: true,
+        onClose: () => this.close(),
+        closeLabel: "Close reactions",
+      })}
         <div class="reaction-tabs" role="tablist">
           ${this.#tabTemplate(ALL, `All ${reactions.length}`)}
           ${groups.map(({ value, count }) => this.#tabTemplate(value, `${value} ${count}`))}

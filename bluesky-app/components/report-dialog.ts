@@ -15,6 +15,7 @@ import {
 } from "../reportReasons.ts";
 import { avatarTemplate } from "../templates/avatar.ts";
 import { checkIconTemplate, closeIconTemplate } from "../templates/icons.ts";
+import { cornerCloseButtonTemplate } from "../templates/sheetHeader.ts";
 import type { LabelerView } from "../wire.ts";
 import { SheetElement } from "./sheet-element.ts";
 
@@ -71,14 +72,7 @@ export class ReportDialog extends SheetElement {
     const steps = this.#getSteps();
     const firstOpen = steps.findIndex(({ chosen }) => chosen === null);
     render(
-      html`<button
-          type="button"
-          class="icon-button sheet-close-button"
-          aria-label="Close"
-          @click=${() => this.close()}
-        >
-          ${closeIconTemplate()}
-        </button>
+      html`${cornerCloseButtonTemplate(() => this.close())}
         <ol class="report-steps sheet-scroll-region">
           ${steps.map((step, index) => this.#stepTemplate(step, index, firstOpen))}
         </ol>`,

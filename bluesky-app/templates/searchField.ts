@@ -51,8 +51,8 @@ export function searchFieldTemplate(options: SearchFieldOptions): TemplateResult
   </div>`;
 }
 
-const clearButtonTemplate = (onClear: () => unknown): TemplateResult =>
-  html`<button type="button" class="icon-button" aria-label="Clear search" @click=${() => onClear()}>
+const clearButtonTemplate = (onClear: () => unknown, label = "Clear search"): TemplateResult =>
+  html`<button type="button" class="icon-button" aria-label=${label} @click=${() => onClear()}>
     ${closeIconTemplate()}
   </button>`;
 
@@ -86,32 +86,36 @@ const personTemplate = (profile: Profile): TemplateResult =>
       <span class="sidebar-search-handle">@${profile.handle}</span>
     </span>`;
 
-export interface PeopleSearchFieldOptions {
+export interface SheetSearchFieldOptions {
+  type: "search" | "text";
   value: string;
+  label: string;
   placeholder: string;
+  clearLabel?: string;
   onInput: (value: string) => unknown;
   onClear: () => unknown;
 }
 
-/** Searches a sheet's list of people with every letter. */
-export function peopleSearchFieldTemplate(options: PeopleSearchFieldOptions): TemplateResult {
-  const { value, placeholder, onInput, onClear } = options;
+/** Searches what a sheet offers, with every letter. */
+export function sheetSearchFieldTemplate(options: SheetSearchFieldOptions): TemplateResult {
+  const { type, value, label, placeholder, clearLabel, onInput, onClear } = options;
   return html`<div class="sheet-search">
     ${searchIconTemplate()}
     <input
-      type="text"
+      type=${type}
       inputmode="search"
       enterkeyhint="search"
       placeholder=${placeholder}
-      aria-label="Search for people"
+      aria-label=${label}
       maxlength="50"
       autocomplete="off"
       autocorrect="off"
       autocapitalize="off"
       spellcheck="false"
       .value=${live(value)}
-      @input=${(event: InputEvent & { target: HTMLInputElement }) => onInput(event.target.value)}
+      @input=${(event: InputEvent & { currentTarget: HTMLInputElement }) => onInput(event.currentTarget.value)}
+      @keydown=${(event: KeyboardEvent) => event.stopPropagation()}
     />
-    ${value ? clearButtonTemplate(onClear) : nothing}
+    ${value ? clearButtonTemplate(onClear, clearLabel) : nothing}
   </div>`;
 }
