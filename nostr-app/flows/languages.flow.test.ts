@@ -1,45 +1,16 @@
-import { readFile } from "node:fs/promises";
-import { createRequire } from "node:module";
-import { dirname, resolve } from "node:path";
+import { resolve } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
 import type { MessageCatalogue } from "../i18n/catalogues.ts";
 import { catalogueLoaders, type UiLanguage } from "../i18n/uiLanguages.ts";
+import { loadLetters } from "./letters.ts";
 
 const { urls } = getClient<NostrNetwork>();
 const PHONE = { width: 390, height: 844 };
-const FONTS = ["noto-sans", "noto-sans-arabic", "noto-sans-jp", "noto-sans-thai"];
-const FONT_NAMES = ["Noto Sans", "Noto Sans Arabic", "Noto Sans JP", "Noto Sans Thai"];
-const WEIGHTS = [400, 600];
 
 const pictures = resolve(import.meta.dirname, "../../test-results/languages");
-const { resolve: findModule } = createRequire(import.meta.url);
-
-/** The machine may have no letters but Latin ones, and boxes are as wide as nothing that people read. */
-async function loadLetters(page: Page): Promise<void> {
-  const folders = new Map(FONTS.map((name) => [name, dirname(findModule(`@fontsource/${name}/400.css`))]));
-  await page.context().route("**/test-letters/**", async (route) => {
-    const [name = "", file = ""] = new URL(route.request().url()).pathname.split("/").slice(-2);
-    const folder = folders.get(name);
-    if (!folder) return route.abort();
-    await route.fulfill({ path: resolve(folder, "files", file), contentType: "font/woff2" });
-  });
-  const sheets = await Promise.all(
-    [...folders].flatMap(([name, folder]) =>
-      WEIGHTS.map(async (weight) => {
-        const css = await readFile(resolve(folder, `${weight}.css`), "utf8");
-        return css.replaceAll("./files/", `/test-letters/${name}/`);
-      }),
-    ),
-  );
-  const family = FONT_NAMES.map((name) => `"${name}"`).join();
-  await page.addStyleTag({
-    content: `${sheets.join("\n")}\n:root { --sans: ${family}, sans-serif !important; }`,
-  });
-  await page.evaluate(() => document.fonts.ready);
-}
 
 /** What people would read only in part: interface texts that reach past a box which clips them, or past the window. */
 async function findCutTexts(page: Page, catalogue: MessageCatalogue): Promise<string[]> {

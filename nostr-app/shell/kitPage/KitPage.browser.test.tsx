@@ -12,6 +12,7 @@ import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { findLayoutFaults } from "./findLayoutFaults.ts";
 import { KitPage } from "./KitPage.tsx";
 
 const { documentElement } = document;
@@ -61,40 +62,6 @@ async function takePicture(width: number, name: string): Promise<void> {
   await page.viewport(width, 900);
 }
 
-const describeElement = (element: Element) =>
-  `${element.localName}.${element.getAttribute("class")} "${element.textContent?.trim().slice(0, 30)}"`;
-
-/** What sticks out of its card at the sides, unless something around it scrolls or cuts it off. */
-function findOverflow(card: Element): string[] {
-  const { left, right } = card.getBoundingClientRect();
-  const isHeld = (element: Element): boolean => {
-    const parent = element.parentElement;
-    if (!parent || parent === card) return false;
-    return getComputedStyle(parent).overflowX !== "visible" || isHeld(parent);
-  };
-  return [...card.querySelectorAll("*")]
-    .filter((element) => {
-      const box = element.getBoundingClientRect();
-      return box.width > 0 && (box.left < left - 1 || box.right > right + 1) && !isHeld(element);
-    })
-    .map(describeElement);
-}
-
-/** Neighbours of which one covers the other. */
-function findOverlaps(parent: Element): string[] {
-  const boxes = [...parent.children].map((child) => ({ child, box: child.getBoundingClientRect() }));
-  return boxes.flatMap(({ child, box }, place) =>
-    boxes.slice(place + 1).flatMap(({ child: other, box: next }) => {
-      const isApart =
-        box.right <= next.left + 1 ||
-        next.right <= box.left + 1 ||
-        box.bottom <= next.top + 1 ||
-        next.bottom <= box.top + 1;
-      return isApart ? [] : `${describeElement(child)} covers ${describeElement(other)}`;
-    }),
-  );
-}
-
 test.each([
   [390, "light", "ltr"],
   [390, "dark", "rtl"],
@@ -107,10 +74,8 @@ test.each([
   expect(violations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
   await takePicture(width, `${width}-${theme}-${dir}`);
   expect(documentElement.scrollWidth).toBe(width);
-  const cards = [...document.querySelectorAll(".kit-sample")];
-  expect(cards.flatMap(findOverflow)).toEqual([]);
-  const groups = document.querySelectorAll(".kit-samples, .kit-sample, .kit-row, .settings-row, .kit-theme");
-  expect([...groups].flatMap(findOverlaps)).toEqual([]);
+  const groups = ".kit-samples, .kit-sample, .kit-row, .settings-row, .kit-theme";
+  expect(findLayoutFaults({ cards: ".kit-sample", groups })).toEqual([]);
 });
 
 /** How light a colour is, from black 0 to white 1, as contrast is measured. */

@@ -8,6 +8,10 @@ const practiceRoutes = config.isPractice
         "/kit",
         lazyPage(async () => (await import("../kitPage/KitPage.tsx")).KitPage),
       ),
+      createRoute(
+        "/kit/notes",
+        lazyPage(async () => (await import("../noteKitPage/NoteKitPage.tsx")).NoteKitPage),
+      ),
     ]
   : [];
 

@@ -1,0 +1,69 @@
+import { type ReactNode, use, useMemo, useState } from "react";
+import { FilteredNoteCard, NoteCard } from "../../notes/cards/NoteCard.tsx";
+import { NoteView } from "../../notes/note/NoteView.tsx";
+import { MuteListContext, useMuteList } from "../../providers/contexts/MuteListContext.ts";
+import { isRepostEvent } from "../../services/events/references.ts";
+import { clientService, indexedDbService } from "../../services/singletons.ts";
+import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
+import { Tabs } from "../../ui/navigation/Tabs.tsx";
+import type { SecondaryPageProps } from "../navigation/routes.tsx";
+import { answers, mutedPubkey } from "./answerSamples.ts";
+import { hostile, hostileProfiles, nestedNotes } from "./hostileSamples.ts";
+import { media } from "./mediaSamples.ts";
+import { things } from "./thingSamples.ts";
+import { words } from "./wordSamples.ts";
+import type { NoteSamples } from "./writeSample.ts";
+import "./NoteKitPage.css";
+
+const FEEDS = { words, media, things, answers, hostile };
+type Feed = keyof typeof FEEDS;
+const TABS: { value: Feed; label: string }[] = [
+  { value: "words", label: "Words" },
+  { value: "media", label: "Media" },
+  { value: "things", label: "Things" },
+  { value: "answers", label: "Answers" },
+  { value: "hostile", label: "Hostile" },
+];
+
+// No relay has the samples, and some of them name others.
+const samples = Object.values(FEEDS).flatMap((feed) => feed.flatMap(({ notes }) => notes));
+for (const event of [...nestedNotes, ...samples]) clientService.addEventToCache(event);
+const profilesStored = Promise.allSettled(hostileProfiles.map(indexedDbService.putReplaceableEvent));
+
+/** Every kind of note, well filled, sparse and broken, and notes of people who mean harm. At "/kit/notes". */
+export function NoteKitPage({ index, ref }: SecondaryPageProps) {
+  use(profilesStored);
+  const [feed, setFeed] = useState<Feed>("words");
+  return (
+    <SecondaryPageLayout index={index} ref={ref} title="Kinds of notes" displayScrollToTopButton>
+      <Tabs tabs={TABS} value={feed} onTabChange={setFeed} />
+      <WithMutedPerson>
+        {FEEDS[feed].map((group) => (
+          <SampleGroup key={group.title} {...group} />
+        ))}
+      </WithMutedPerson>
+    </SecondaryPageLayout>
+  );
+}
+
+function WithMutedPerson({ children }: { children: ReactNode }) {
+  const muteList = useMuteList();
+  const value = useMemo(
+    () => ({ ...muteList, mutePubkeySet: new Set([...muteList.mutePubkeySet, mutedPubkey]) }),
+    [muteList],
+  );
+  return <MuteListContext value={value}>{children}</MuteListContext>;
+}
+
+function SampleGroup({ title, notes, areFull = false }: NoteSamples) {
+  return (
+    <section className="note-kit">
+      <h2>{title}</h2>
+      {notes.map((event) => {
+        if (areFull) return <NoteView key={event.id} event={event} className="note-kit-full" showFull />;
+        const Card = isRepostEvent(event) ? FilteredNoteCard : NoteCard;
+        return <Card key={event.id} event={event} />;
+      })}
+    </section>
+  );
+}
