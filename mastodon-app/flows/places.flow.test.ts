@@ -142,3 +142,21 @@ test("a post for later is moved, and deleted though the first answer was lost", 
   await remove();
   await post.waitFor({ state: "detached" });
 });
+
+test("a hashtag stands on the profile though the first answer was lost, and leaves it again", async () => {
+  const page = await openClient({ account: "oda", hostName: HOST, path: `/#/t/lamp${Date.now()}` });
+  const choose = async (name: string) => {
+    await page.locator(".deck-head").getByRole("button", { name: "More" }).click();
+    await page.getByRole("menuitemcheckbox", { name }).click();
+  };
+  await loseAnswer(page, "POST", "/api/v1/featured_tags");
+  await choose("Feature on profile");
+  await page.getByText("Featured on profile").first().waitFor();
+  await page.keyboard.press("Escape");
+  await loseAnswer(page, "DELETE", "/api/v1/featured_tags/");
+  await choose("Featured on profile");
+  await page.getByText("Unable to unfeature on profile").waitFor();
+  await page.keyboard.press("Escape");
+  await choose("Featured on profile");
+  await page.getByText("Unfeatured on profile").waitFor();
+});

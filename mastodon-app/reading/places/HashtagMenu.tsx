@@ -4,6 +4,7 @@ import { useEffect, useState } from "preact/hooks";
 import { useNavigate } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { isPixelfed } from "../../core/api/instance.ts";
+import { removeOnce } from "../../core/api/removeOnce.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
@@ -195,14 +196,21 @@ function TagActions({ hashtag, instance, ...facts }: TagActionsProps) {
     }
   }
 
+  /** When only the answer was lost, the hashtag is on the profile already. */
+  async function findFeatured(error: unknown): Promise<mastodon.v1.FeaturedTag> {
+    const found = (await masto.v1.featuredTags.list()).find(({ name }) => isSameTag(name, hashtag));
+    if (!found) throw error;
+    return found;
+  }
+
   async function toggleFeatured() {
     try {
       if (entry) {
-        await masto.v1.featuredTags.$select(entry.id).remove();
+        await removeOnce(masto.v1.featuredTags.$select(entry.id).remove());
         setFeatured((before) => before.filter(({ id }) => id !== entry.id));
         showToastNotice(t("Unfeatured on profile"));
       } else {
-        const added = await masto.v1.featuredTags.create({ name: hashtag });
+        const added = await masto.v1.featuredTags.create({ name: hashtag }).then(undefined, findFeatured);
         setFeatured((before) => [...before, added]);
         showToastNotice(t("Featured on profile"));
       }

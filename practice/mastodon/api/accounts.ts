@@ -234,6 +234,7 @@ export const accountRoutes: ApiRoutes = {
   },
   "DELETE /api/v1/featured_tags/:id": (ask) => {
     const actor = requireViewer(ask);
+    if (!actor.featuredTags.some(({ id }) => id === ask.params.id)) throw notFound();
     actor.featuredTags = actor.featuredTags.filter(({ id }) => id !== ask.params.id);
     return {};
   },
