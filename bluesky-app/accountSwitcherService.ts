@@ -2,7 +2,7 @@ import type { Auth } from "./auth.ts";
 import type { AccountSwitcherDialog } from "./components/account-switcher-dialog.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
 import { showToast } from "./toasts.ts";
-import { hapticsImpactLight, loadModule } from "./utils.ts";
+import { hapticsImpactLight, loadStyledModule } from "./utils.ts";
 
 /** Lets the user go on as another account of this device, or add one. */
 export class AccountSwitcherService {
@@ -25,7 +25,7 @@ export class AccountSwitcherService {
     hapticsImpactLight();
     let dialog: AccountSwitcherDialog;
     try {
-      const components = await loadModule(() => import("./components/account-switcher-dialog.ts"));
+      const components = await loadStyledModule(() => import("./components/account-switcher-dialog.ts"));
       dialog = new components.AccountSwitcherDialog();
     } catch (error) {
       this.#isOpen = false;

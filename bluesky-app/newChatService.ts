@@ -1,7 +1,7 @@
 import type { NewChatDialog } from "./components/new-chat-dialog.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
 import { showToast } from "./toasts.ts";
-import { loadModule } from "./utils.ts";
+import { loadStyledModule } from "./utils.ts";
 
 export { createChatErrorToastMessage } from "./components/new-chat-dialog/errorToasts.ts";
 
@@ -25,7 +25,7 @@ export class NewChatService {
     this.#isBusy = true;
     let dialog: NewChatDialog;
     try {
-      const components = await loadModule(() => import("./components/new-chat-dialog.ts"));
+      const components = await loadStyledModule(() => import("./components/new-chat-dialog.ts"));
       dialog = new components.NewChatDialog();
     } catch (error) {
       this.#isBusy = false;

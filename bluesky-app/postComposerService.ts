@@ -7,7 +7,7 @@ import type { PluginService } from "./plugins/pluginService.ts";
 import { untrack } from "./signals.ts";
 import type { PostPlugins } from "./templates/collaborators.ts";
 import { showToast } from "./toasts.ts";
-import { hapticsImpactLight, loadModule } from "./utils.ts";
+import { hapticsImpactLight, loadStyledModule } from "./utils.ts";
 import type { PostView, Profile } from "./wire.ts";
 
 type ComposerPlugins = PostPlugins & Pick<PluginService, "getPostComposerInit">;
@@ -25,7 +25,7 @@ export interface ComposeOptions extends Subject {
 /** After the page's first rush, so that the composer doesn't hold up what the page shows first. */
 const PRELOAD_AFTER_MS = 1500;
 const OPENING_FAILED = "Could not open the composer. Check your connection and try again.";
-const loadComposer = () => loadModule(() => import("./components/post-composer.ts"));
+const loadComposer = () => loadStyledModule(() => import("./components/post-composer.ts"));
 
 /** Opens the composer, one at a time, and sends what is written in it. */
 export class PostComposerService {

@@ -3,7 +3,7 @@ import type { DataLayer } from "./dataLayer/dataLayer.ts";
 import { HoverObserver } from "./hoverObserver.ts";
 import type { InteractionHandlers } from "./interactionHandlers.ts";
 import { effect, Signal, untrack } from "./signals.ts";
-import { loadModule, noop } from "./utils.ts";
+import { loadStyledModule, noop } from "./utils.ts";
 
 const SHOW_DELAY = 500;
 const HIDE_DELAY = 150;
@@ -118,7 +118,7 @@ export class ProfileHoverCardService {
   #prefetch(did: string): void {
     // The card shows what is known until then.
     this.#dataLayer.declarative.ensureDetailedProfile(did).catch(noop);
-    loadModule(() => import("./components/profile-hover-card.ts")).then(
+    loadStyledModule(() => import("./components/profile-hover-card.ts")).then(
       ({ ProfileHoverCard }) => this.#$cardClass.set(ProfileHoverCard),
       (error: unknown) => console.warn("Could not load the profile card:", error),
     );

@@ -58,7 +58,7 @@ const writeHeadStart = (facts: EarlyFacts) =>
   `import { sendEarlyRequests } from "./startup/earlyRequests.ts"; void sendEarlyRequests(${JSON.stringify(facts)});`;
 
 const ADD_STYLES =
-  'import { addLaterStyles } from "./startup/laterStyles.ts"; if (location.pathname !== "/") addLaterStyles();';
+  'import { addLaterStyles } from "./startup/laterStyles.ts"; if (location.pathname !== "/") void addLaterStyles();';
 
 const FIRST_SCREEN = "views/home.view.ts";
 

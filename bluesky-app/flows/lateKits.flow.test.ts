@@ -21,3 +21,34 @@ test("what could not be fetched while the network was away comes at the next try
   await page.locator("emoji-picker").waitFor();
   expect(await page.locator("post-composer").count()).toBe(1);
 });
+
+test("what is opened before its styles have come waits for them, also when they got lost at first", async () => {
+  const page = await openClient({ account: "marta", path: "/settings" });
+  let refused = 0;
+  let sendStyles = () => {};
+  const areWanted = new Promise<void>((done) => {
+    sendStyles = done;
+  });
+  await page.route(/\/styles\/later/, async (route) => {
+    refused += 1;
+    if (refused === 1) return route.abort();
+    await areWanted;
+    return route.continue();
+  });
+  await page.goto("/");
+  await page.getByRole("button", { name: "Share" }).first().click();
+  await expect.poll(() => refused).toBe(1);
+  await page.evaluate(() => window.dispatchEvent(new Event("online")));
+  await expect.poll(() => refused).toBe(2);
+  const menu = page.locator("context-menu dialog");
+  expect(await menu.count()).toBe(0);
+  sendStyles();
+  await menu.waitFor();
+  expect((await menu.boundingBox())?.width).toBeLessThan(400);
+});
+
+test("the side column of a profile doesn't wait for tabs that nobody has opened", async () => {
+  const page = await openClient({ account: "marta", path: "/profile" });
+  await page.locator(".post-action").first().waitFor();
+  await page.getByRole("complementary").getByText("Trending").waitFor({ timeout: 3000 });
+});

@@ -5,8 +5,11 @@ const PATIENCE_MS = 5000;
 function isFirstScreenThere(): boolean {
   const page = document.querySelector(".page-visible");
   if (!page?.childElementCount) return false;
-  const placeholder = page.querySelector(".skeleton");
-  return !placeholder || placeholder.getBoundingClientRect().top > window.innerHeight;
+  // What stands in a tab that isn't open has no box.
+  const boxes = [...page.querySelectorAll(".skeleton")].flatMap((placeholder) => [
+    ...placeholder.getClientRects(),
+  ]);
+  return boxes.every(({ top }) => top > window.innerHeight);
 }
 
 /** Ends once the first screen can be read: what isn't needed for that must not hold it up on a slow line. */

@@ -1,5 +1,48 @@
-/** The styles that the home page's first posts do without. */
-export function addLaterStyles(): void {
+declare global {
+  /** Fulfilled once the styles apply; a script of the page's head may have asked for them before the client's code came. */
+  var laterStyles: Promise<void> | undefined;
+}
+
+const TRY_AGAIN_MS = 10_000;
+const PATIENCE_MS = 5000;
+
+function addLink(model: HTMLLinkElement): Promise<boolean> {
+  const link = document.importNode(model);
+  return new Promise((done) => {
+    link.addEventListener("load", () => done(true));
+    link.addEventListener("error", () => {
+      link.remove();
+      done(false);
+    });
+    document.head.append(link);
+  });
+}
+
+function waitForNetwork(): Promise<unknown> {
+  return new Promise((done) => {
+    window.addEventListener("online", done, { once: true });
+    setTimeout(done, TRY_AGAIN_MS);
+  });
+}
+
+async function addStyles(): Promise<void> {
   const template = document.getElementById("later-styles");
-  if (template instanceof HTMLTemplateElement) document.head.append(template.content);
+  const link = template instanceof HTMLTemplateElement && template.content.querySelector("link");
+  while (link && !(await addLink(link))) await waitForNetwork();
+}
+
+/** The styles that the home page's first posts do without. */
+export function addLaterStyles(): Promise<void> {
+  globalThis.laterStyles ??= addStyles();
+  return globalThis.laterStyles;
+}
+
+/** For what opens before its styles are there; better plain than never. */
+export async function waitForLaterStyles(): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const patience = new Promise<void>((done) => {
+    timer = setTimeout(done, PATIENCE_MS);
+  });
+  await Promise.race([addLaterStyles(), patience]);
+  clearTimeout(timer);
 }

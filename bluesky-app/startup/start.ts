@@ -31,7 +31,7 @@ function preloadLaterModules(): void {
 /** The first posts need the line and the browser's time more than screens that nobody has opened. */
 async function loadTheRest(): Promise<void> {
   await waitForFirstScreen();
-  addLaterStyles();
+  void addLaterStyles();
   preloadLaterModules();
 }
 

@@ -1,3 +1,5 @@
+import { waitForLaterStyles } from "../startup/laterStyles.ts";
+
 /**
  * Loads code that the first page did without. Some browsers remember until the next reload that a module could not be
  * fetched; under another address they ask for it again.
@@ -12,13 +14,19 @@ export async function loadModule<Module>(load: () => Promise<Module>): Promise<M
   }
 }
 
+/** For what is seen: the home page's first posts come without the styles of all else. */
+export async function loadStyledModule<Module>(load: () => Promise<Module>): Promise<Module> {
+  const [module] = await Promise.all([loadModule(load), waitForLaterStyles()]);
+  return module;
+}
+
 /** For what a press opens: when its code can't be fetched the next press tries again. */
 export async function withModule<Module>(
   load: () => Promise<Module>,
   use: (module: Module) => unknown,
 ): Promise<void> {
   try {
-    await use(await loadModule(load));
+    await use(await loadStyledModule(load));
   } catch (error) {
     console.error("Could not open what was asked for", error);
   }

@@ -2,7 +2,7 @@ import type { ListCreateDetail } from "../../components/create-list-dialog.ts";
 import type { ListSaveDetail } from "../../components/edit-list-details-dialog.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import { showToast } from "../../toasts.ts";
-import { loadModule } from "../../utils.ts";
+import { loadStyledModule } from "../../utils.ts";
 import type { ListView } from "../../wire.ts";
 
 function reportMissingDialog(error: unknown): void {
@@ -22,7 +22,9 @@ export async function openListCreator(
   },
 ): Promise<void> {
   try {
-    const { CreateListDialog } = await loadModule(() => import("../../components/create-list-dialog.ts"));
+    const { CreateListDialog } = await loadStyledModule(
+      () => import("../../components/create-list-dialog.ts"),
+    );
     if (!holder.isConnected || document.querySelector("create-list-dialog")) return;
     const dialog = new CreateListDialog();
     const save = async ({ listData, successCallback, errorCallback }: ListCreateDetail) => {
@@ -55,7 +57,7 @@ export async function openListEditor(
   { mutations }: Pick<DataLayer, "mutations">,
 ): Promise<void> {
   try {
-    const { EditListDetailsDialog } = await loadModule(
+    const { EditListDetailsDialog } = await loadStyledModule(
       () => import("../../components/edit-list-details-dialog.ts"),
     );
     if (!holder.isConnected || document.querySelector("edit-list-details-dialog")) return;
@@ -89,7 +91,7 @@ export async function openMemberManager(
   { dataLayer, onChange, onClose }: { dataLayer: DataLayer; onChange: () => unknown; onClose: () => unknown },
 ): Promise<void> {
   try {
-    const { ManageListMembersDialog } = await loadModule(
+    const { ManageListMembersDialog } = await loadStyledModule(
       () => import("../../components/manage-list-members-dialog.ts"),
     );
     if (!holder.isConnected || holder.querySelector("manage-list-members-dialog")) return;
