@@ -59,6 +59,20 @@ it("of two quick changes of a filter the second one counts, also when it ends th
   expect(document.body.textContent).toContain("Nothing");
 });
 
+it("a post keeps the focus when its answer joins it", async () => {
+  const first = createPost("1");
+  const answer = createPost("2", { inReplyToId: "1", inReplyToAccountId: "b" });
+  const listOnce = (value: StoredStatus[]) => async (isFirst: boolean) =>
+    isFirst ? { value } : { done: true };
+  show({ fetchItems: listOnce([first]), refresh: "first" });
+  await expect.poll(getShown).toHaveLength(1);
+  const { hash } = find<HTMLAnchorElement>(".timeline-item");
+  find(".timeline-item").focus();
+  show({ fetchItems: listOnce([answer, first]), refresh: "second" });
+  await expect.poll(getShown).toHaveLength(2);
+  await expect.poll(() => document.activeElement?.getAttribute("href")).toBe(hash);
+});
+
 it("Back finds the list as it was left, without asking again", async () => {
   const ids = Array.from({ length: 40 }, (_, index) => `${index}`);
   const fetchItems = vi.fn(async (isFirst: boolean) => (isFirst ? give(...ids) : { done: true }));

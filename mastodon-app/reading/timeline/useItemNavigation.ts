@@ -1,5 +1,5 @@
 import type { RefObject } from "preact";
-import { useEffect } from "preact/hooks";
+import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
 
 const ITEMS = ".timeline-item, .timeline-item-alt";
 const HEADER_HEIGHT = 44;
@@ -34,8 +34,30 @@ function openMedia(item: HTMLElement): void {
   else setTimeout(() => location.assign(media.href.replace(/media-only=/i, "media=")), 100);
 }
 
+/** A post that joins others is drawn anew, and the browser then forgets that it had the focus. */
+function useKeptFocus(ref: RefObject<HTMLElement>): void {
+  const last = useRef<HTMLElement | null>(null);
+  useEffect(() => {
+    const note = ({ target }: FocusEvent) => {
+      const isHere = target instanceof Element && ref.current?.contains(target);
+      last.current = isHere ? target.closest<HTMLElement>(ITEMS) : null;
+    };
+    document.addEventListener("focusin", note);
+    return () => document.removeEventListener("focusin", note);
+  }, []);
+  useLayoutEffect(() => {
+    const [container, lost] = [ref.current, last.current];
+    if (!container || !lost || lost.isConnected || document.activeElement !== document.body) return;
+    const address = lost.getAttribute("href");
+    const items = [...container.querySelectorAll<HTMLElement>(ITEMS)];
+    const same = items.find((item) => address && item.getAttribute("href") === address);
+    (same ?? container).focus({ preventScroll: true });
+  });
+}
+
 /** j, k, o and Enter walk through a list and open what has the focus. */
 export function useItemNavigation(ref: RefObject<HTMLElement>): void {
+  useKeptFocus(ref);
   useEffect(() => {
     const container = ref.current;
     if (!container) return;
