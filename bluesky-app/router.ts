@@ -16,6 +16,7 @@ export {
   onPageShow,
   type PageShowDetail,
   pageEffect,
+  whileActive,
 } from "./router/pageHooks.ts";
 
 declare global {

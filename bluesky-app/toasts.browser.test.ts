@@ -1,7 +1,13 @@
 import "./styles/menus-modals.css";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { hidePluginToast, hidePluginToasts, holdPluginToasts, showPluginToast, showToast } from "./toasts.ts";
+import {
+  hidePluginToast,
+  hidePluginToasts,
+  holdPluginToasts,
+  showPluginToast,
+} from "./plugins/pluginToasts.ts";
+import { showToast } from "./toasts.ts";
 
 const FRAME_MS = 16;
 const frames = (count: number) => vi.advanceTimersByTimeAsync(count * FRAME_MS);

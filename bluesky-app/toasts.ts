@@ -1,10 +1,9 @@
 import { html, render, type TemplateResult } from "lit-html";
-import { createPluginBar } from "./pluginBar.ts";
 import { alertIconTemplate, circleCheckIconTemplate, infoIconTemplate } from "./templates/icons.ts";
 import { raf, withModule } from "./utils.ts";
 
 const TOAST_GAP_PX = 8;
-const DEFAULT_TIMEOUT_MS = 3000;
+export const DEFAULT_TIMEOUT_MS = 3000;
 /** Longer than the exit motion of the style sheet. */
 const REMOVE_AFTER_MS = 1000;
 
@@ -49,7 +48,11 @@ function restackToasts(): void {
   }
 }
 
-function mountToast(element: HTMLElement, { timeout, onDismiss, whenAllowed }: MountOptions): ToastHandle {
+/** Shows an element among the toasts. */
+export function mountToast(
+  element: HTMLElement,
+  { timeout, onDismiss, whenAllowed }: MountOptions,
+): ToastHandle {
   let isShown = false;
   let isDismissed = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -132,104 +135,4 @@ export function showToast(message: string | TemplateResult, options: ToastOption
   const icon = iconTemplate ?? STYLE_ICONS[style] ?? STYLE_ICONS.default;
   render(html`<div class="toast-icon">${icon()}</div>${message}`, element);
   return mountToast(element, { timeout });
-}
-
-/** A plugin that shows more at a time would bury the page under them. */
-const MAX_TOASTS_OF_PLUGIN = 10;
-
-/** The part of a plugin's renderer that a toast needs. */
-interface ToastRenderer<Tree> {
-  createRoot(): { render(tree: Tree): Node };
-}
-
-export interface PluginToastOptions<Tree> {
-  pluginRenderer: ToastRenderer<Tree>;
-  pluginId: string;
-  pluginName?: string;
-  toastId: string | number;
-  element: Tree;
-  timeout?: number;
-}
-
-interface PluginToast {
-  pluginId: string;
-  toast: ToastHandle;
-}
-const pluginToasts = new Map<string, PluginToast>();
-let holdCount = 0;
-let resumeHeld: (() => void)[] = [];
-
-async function whenPluginToastsAllowed(): Promise<void> {
-  while (holdCount > 0) await new Promise<void>((resolve) => resumeHeld.push(resolve));
-}
-
-/**
- * Keeps new plugin toasts back until the function that it returns is called. A toast lies above every open dialog,
- * so a plugin could cover the words of a question that the user is asked about it.
- */
-export function holdPluginToasts(): () => void {
-  holdCount += 1;
-  let isHeld = true;
-  return () => {
-    if (!isHeld) return;
-    isHeld = false;
-    holdCount -= 1;
-    if (holdCount > 0) return;
-    const waiting = resumeHeld;
-    resumeHeld = [];
-    for (const resume of waiting) resume();
-  };
-}
-
-const toastKey = (pluginId: string, toastId: string | number): string => `${pluginId}:${toastId}`;
-
-export function showPluginToast<Tree>(options: PluginToastOptions<Tree>): void {
-  const { pluginRenderer, pluginId, toastId, element: tree, timeout = DEFAULT_TIMEOUT_MS } = options;
-  const key = toastKey(pluginId, toastId);
-  if (pluginToasts.has(key)) return;
-  const others = [...pluginToasts.values()].filter((other) => other.pluginId === pluginId);
-  if (others.length >= MAX_TOASTS_OF_PLUGIN) others[0]?.toast.dismiss();
-  const element = document.createElement("div");
-  element.className = "toast plugin-toast";
-  const frame = document.createElement("div");
-  frame.className = "plugin-frame";
-  frame.append(pluginRenderer.createRoot().render(tree));
-  element.append(createPluginBar(options.pluginName ?? pluginId), frame);
-  const toast = mountToast(element, {
-    timeout,
-    onDismiss: () => pluginToasts.delete(key),
-    whenAllowed: whenPluginToastsAllowed,
-  });
-  pluginToasts.set(key, { pluginId, toast });
-  element.role = "status";
-  if (timeout <= 0) letUserDismiss(element, toast);
-}
-
-/** Wide screens have no swipe, and nothing else would rid the user of a toast that stays. */
-function letUserDismiss(element: HTMLElement, toast: ToastHandle): void {
-  element.addEventListener("click", (event) => dismissUnlessUsed(event, toast));
-  element.tabIndex = 0;
-  element.addEventListener("keydown", (event) => {
-    if (event.key !== "Escape") return;
-    event.preventDefault();
-    toast.dismiss();
-  });
-}
-
-function dismissUnlessUsed(event: MouseEvent, toast: ToastHandle): void {
-  const isControl =
-    event.target instanceof Element &&
-    event.target.closest("a, button, input, select, textarea, label, toggle-switch");
-  if (!isControl) toast.dismiss();
-}
-
-export function hidePluginToast({ pluginId, toastId }: { pluginId: string; toastId: string | number }): void {
-  pluginToasts.get(toastKey(pluginId, toastId))?.toast.dismiss();
-}
-
-/** The plugin has ended; nothing could answer a press on its toasts any more. */
-export function hidePluginToasts(endedPluginId: string): void {
-  for (const { pluginId, toast } of [...pluginToasts.values()]) {
-    if (pluginId === endedPluginId) toast.dismiss();
-  }
 }

@@ -4,6 +4,7 @@ export * from "./utils/boundedMap.ts";
 export * from "./utils/classWith.ts";
 export * from "./utils/composing.ts";
 export * from "./utils/device.ts";
+export * from "./utils/holds.ts";
 export * from "./utils/identifiers.ts";
 export * from "./utils/images.ts";
 export * from "./utils/kvIndexedDB.ts";

@@ -2,11 +2,10 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { cdnImageUrl } from "../dataHelpers.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { HydratedPinnedItem } from "../dataLayer/derived.ts";
-import { effect, Signal } from "../signals.ts";
+import { Signal } from "../signals.ts";
 import { hashtagIconTemplate, homeIconTemplate } from "../templates/icons.ts";
 import { classnames } from "../utils.ts";
-import { Component } from "./component.ts";
-import { Connection } from "./connection.ts";
+import { SidePane } from "./side-pane.ts";
 
 const SKELETON_COUNT = 5;
 
@@ -24,37 +23,25 @@ const skeletonTemplate = (_value: unknown, position: number) =>
   </div>`;
 
 /** The feeds that the user has pinned; choosing one makes it the home screen's. */
-export class PinnedFeedsPane extends Component {
+export class PinnedFeedsPane extends SidePane {
   static observedAttributes = ["show-selected", "more-feeds-active"];
-  dataLayer: DataLayer | null = null;
   $failed = new Signal.State(false);
-  #isInitialized = false;
-  #connection = new Connection();
 
-  connectedCallback(): void {
-    if (this.#isInitialized || !this.isConnected) return;
-    const { dataLayer } = this;
-    if (!dataLayer) throw new Error("pinned-feeds-pane requires a dataLayer property");
-    this.#isInitialized = true;
-    const $failed = new Signal.State(false);
-    this.$failed = $failed;
-    this.#connection.add(effect(() => this.#draw(dataLayer)));
-    dataLayer.declarative.ensurePinnedItems().catch((error: unknown) => {
+  protected prepare(): void {
+    this.$failed = new Signal.State(false);
+  }
+
+  protected override async load(): Promise<void> {
+    const { $failed } = this;
+    try {
+      await this.dataLayer?.declarative.ensurePinnedItems();
+    } catch (error) {
       console.warn("Could not load pinned feeds", error);
       $failed.set(true);
-    });
+    }
   }
 
-  disconnectedCallback(): void {
-    this.#connection.end();
-    this.#isInitialized = false;
-  }
-
-  attributeChangedCallback(): void {
-    if (this.#isInitialized && this.dataLayer) this.#draw(this.dataLayer);
-  }
-
-  #draw(dataLayer: DataLayer): void {
+  protected draw(dataLayer: DataLayer): void {
     const items = dataLayer.derived.$hydratedPinnedItems.get();
     // The home screen may have loaded the same items since this pane's own attempt.
     if (this.$failed.get() && items === null) {

@@ -1,73 +1,30 @@
-import { html, render } from "lit-html";
-import { isNestedTooDeep, parseListAttribute } from "../plugins/listElements.ts";
-import { getErrorMessage } from "../plugins/protocol.ts";
-import { effect, ReactiveStore, Signal } from "../signals.ts";
+import { Signal } from "../signals.ts";
 import { profileFeedTemplate } from "../templates/profileFeed.ts";
 import type { PluginRenderContext } from "../viewContext.ts";
-import { Component } from "./component.ts";
-import { Connection } from "./connection.ts";
+import { NamedListState, PluginNamedList } from "./plugin-named-list.ts";
 
-class ProfilesListState extends ReactiveStore {
+class ProfilesListState extends NamedListState {
   $dids = new Signal.State<readonly string[]>([]);
-  $emptyMessage = new Signal.State<string | null>(null);
-  $loaded = new Signal.State(false);
-  $error = new Signal.State<string | null>(null);
 }
 
 /** Accounts that a plugin names. */
-export class PluginProfilesList extends Component {
+export class PluginProfilesList extends PluginNamedList {
   static observedAttributes = ["dids", "empty-message"];
-  renderContext: PluginRenderContext | null = null;
-  readonly #state = new ProfilesListState("plugin-profiles-list");
-  readonly #connection = new Connection();
-  /** What was asked for last. An element that is moved meanwhile doesn't ask again. */
-  #requested: readonly string[] | null = null;
+  protected readonly state = new ProfilesListState("plugin-profiles-list");
+  protected readonly $names = this.state.$dids;
+  protected readonly errorClass = "profile-list-error";
 
-  connectedCallback(): void {
-    if (!this.isConnected || isNestedTooDeep(this)) return;
-    const context = this.renderContext;
-    if (!context) throw new Error("plugin-profiles-list requires a renderContext property");
-    this.#connection.add(effect(() => void this.#load(this.#state.$dids.get(), context)));
-    this.#connection.add(effect(() => this.#draw(context)));
+  protected async load(dids: readonly string[], { dataLayer }: PluginRenderContext): Promise<void> {
+    // Other accounts have placeholders of their own; of none, nothing has to come.
+    this.state.$loaded.set(dids.length === 0);
+    if (dids.length > 0) await dataLayer.declarative.ensureProfiles(dids);
   }
 
-  disconnectedCallback(): void {
-    this.#connection.end();
-  }
-
-  attributeChangedCallback(name: string, before: string | null, after: string | null): void {
-    if (before === after) return;
-    if (name === "dids") this.#state.$dids.set(parseListAttribute(after));
-    else this.#state.$emptyMessage.set(after);
-  }
-
-  async #load(dids: readonly string[], { dataLayer }: PluginRenderContext): Promise<void> {
-    const { $error, $loaded } = this.#state;
-    if (this.#requested === dids) return;
-    this.#requested = dids;
-    $error.set(null);
-    $loaded.set(dids.length === 0);
-    if (dids.length === 0) return;
-    try {
-      await dataLayer.declarative.ensureProfiles(dids);
-      if (this.#requested === dids) $loaded.set(true);
-    } catch (error) {
-      if (this.#requested !== dids) return;
-      this.#requested = null;
-      $error.set(getErrorMessage(error));
-    }
-  }
-
-  #draw({ dataLayer, pluginService }: PluginRenderContext): void {
-    const { $dids, $emptyMessage, $loaded, $error } = this.#state;
-    const error = $error.get();
-    if (error !== null) {
-      render(html`<div class="profile-list-error">${error}</div>`, this);
-      return;
-    }
+  protected listTemplate({ dataLayer, pluginService }: PluginRenderContext): unknown {
+    const { $dids, $emptyMessage, $loaded } = this.state;
     const { $hydratedDetailedProfiles, $hydratedProfiles } = dataLayer.derived;
     const dids = $dids.get();
-    const template = profileFeedTemplate({
+    return profileFeedTemplate({
       profiles: $loaded.get()
         ? dids.flatMap((did) => $hydratedDetailedProfiles.get(did) ?? $hydratedProfiles.get(did) ?? [])
         : null,
@@ -76,7 +33,6 @@ export class PluginProfilesList extends Component {
       pluginService,
       rightItemTemplate: null,
     });
-    render(template, this);
   }
 }
 PluginProfilesList.register();

@@ -1,36 +1,22 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { linkToProfile } from "../navigation.ts";
-import { effect, Signal } from "../signals.ts";
+import { Signal } from "../signals.ts";
 import { searchFieldTemplate, typeaheadTemplate } from "../templates/searchField.ts";
-import { Component } from "./component.ts";
-import { Connection } from "./connection.ts";
 import "./container-link.ts";
+import { SidePane } from "./side-pane.ts";
 
 const TYPEAHEAD_LIMIT = 8;
 
 /** The search field of the side column, with the people whose names begin like what is typed. */
-export class SidebarSearch extends Component {
-  dataLayer: DataLayer | null = null;
+export class SidebarSearch extends SidePane {
   isAuthenticated = false;
   $inputValue = new Signal.State("");
   $showTypeahead = new Signal.State(false);
-  #isInitialized = false;
-  #connection = new Connection();
 
-  connectedCallback(): void {
-    if (this.#isInitialized || !this.isConnected) return;
-    const { dataLayer } = this;
-    if (!dataLayer) throw new Error("sidebar-search requires a dataLayer property");
-    this.#isInitialized = true;
+  protected prepare(): void {
     this.$inputValue = new Signal.State("");
     this.$showTypeahead = new Signal.State(false);
-    this.#connection.add(effect(() => render(this.#template(dataLayer), this)));
-  }
-
-  disconnectedCallback(): void {
-    this.#connection.end();
-    this.#isInitialized = false;
   }
 
   commitSearch(): void {
@@ -96,19 +82,22 @@ export class SidebarSearch extends Component {
     }
   }
 
-  #template(dataLayer: DataLayer): TemplateResult {
-    return html`<search class="sidebar-search" @focusout=${(event: FocusEvent) => this.#handleFocusOut(event)}>
-      ${searchFieldTemplate({
-        name: "sidebar-search",
-        value: this.$inputValue.get(),
-        placeholder: "Search",
-        onInput: (value) => this.#handleInput(value),
-        onCommit: () => this.commitSearch(),
-        onClear: () => this.handleClear(),
-        onFocus: () => this.$showTypeahead.set(this.#query !== ""),
-      })}
-      ${this.$showTypeahead.get() ? this.#resultsTemplate(dataLayer) : nothing}
-    </search>`;
+  protected draw(dataLayer: DataLayer): void {
+    render(
+      html`<search class="sidebar-search" @focusout=${(event: FocusEvent) => this.#handleFocusOut(event)}>
+        ${searchFieldTemplate({
+          name: "sidebar-search",
+          value: this.$inputValue.get(),
+          placeholder: "Search",
+          onInput: (value) => this.#handleInput(value),
+          onCommit: () => this.commitSearch(),
+          onClear: () => this.handleClear(),
+          onFocus: () => this.$showTypeahead.set(this.#query !== ""),
+        })}
+        ${this.$showTypeahead.get() ? this.#resultsTemplate(dataLayer) : nothing}
+      </search>`,
+      this,
+    );
   }
 
   #resultsTemplate(dataLayer: DataLayer): TemplateResult {

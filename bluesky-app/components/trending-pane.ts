@@ -3,12 +3,11 @@ import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { displayPreferences } from "../displayPreferences.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
 import { validateReturnToParam } from "../navigation.ts";
-import { effect, Signal, untrack } from "../signals.ts";
+import { Signal, untrack } from "../signals.ts";
 import { moreMenuIconTemplate, trendingIconTemplate } from "../templates/icons.ts";
 import type { TrendView } from "../wire.ts";
-import { Component } from "./component.ts";
-import { Connection } from "./connection.ts";
 import "./container-link.ts";
+import { SidePane } from "./side-pane.ts";
 
 const TREND_LIMIT = 5;
 
@@ -39,28 +38,14 @@ const skeletonTemplate = () =>
   html`<div class="trend" aria-hidden="true"><span class="skeleton"></span></div>`;
 
 /** What people talk about now; a reader who doesn't care hides it for good. */
-export class TrendingPane extends Component {
-  dataLayer: DataLayer | null = null;
+export class TrendingPane extends SidePane {
   $failed = new Signal.State(false);
-  #isInitialized = false;
-  #connection = new Connection();
 
-  connectedCallback(): void {
-    if (this.#isInitialized || !this.isConnected) return;
-    const { dataLayer } = this;
-    if (!dataLayer) throw new Error("trending-pane requires a dataLayer property");
-    this.#isInitialized = true;
+  protected prepare(): void {
     this.$failed = new Signal.State(false);
-    this.#connection.add(effect(() => this.#draw(dataLayer)));
-    void this.load();
   }
 
-  disconnectedCallback(): void {
-    this.#connection.end();
-    this.#isInitialized = false;
-  }
-
-  async load(): Promise<void> {
+  override async load(): Promise<void> {
     const { dataLayer, $failed } = this;
     if (!dataLayer) return;
     try {
@@ -84,7 +69,7 @@ export class TrendingPane extends Component {
     if (isConfirmed) displayPreferences.$trendingHidden.set(true);
   }
 
-  #draw(dataLayer: DataLayer): void {
+  protected draw(dataLayer: DataLayer): void {
     const hasFailed = this.$failed.get();
     const trends = dataLayer.derived.$trends.get();
     const rows = trends && toRows(trends);

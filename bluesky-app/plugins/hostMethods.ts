@@ -2,7 +2,6 @@ import { getFeedGeneratorProxyUrl } from "../dataHelpers.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { Router } from "../router.ts";
 import { untrack } from "../signals.ts";
-import { hidePluginToast, showPluginToast } from "../toasts.ts";
 import { requireArg } from "../utils.ts";
 import { createPluginPageKey, type PluginContributions } from "./contributions.ts";
 import type { PluginBridge } from "./pluginBridge.ts";
@@ -17,6 +16,7 @@ import type { PluginRenderer } from "./pluginRenderer.ts";
 import type { PluginRequests } from "./pluginRequests.ts";
 import type { PluginSlotDispatcher } from "./pluginSlotDispatcher.ts";
 import type { PluginStylesLoader } from "./pluginStylesLoader.ts";
+import { hidePluginToast, showPluginToast } from "./pluginToasts.ts";
 import { takeEntryPress, wasPluginUsedLately } from "./pluginUses.ts";
 import { isRecord, readText } from "./readers.ts";
 

@@ -1,7 +1,7 @@
-import { hidePluginToasts } from "../toasts.ts";
 import { noop, SimpleUUID, WindowedCounter, withTimeout } from "../utils.ts";
 import type { RunningPlugin } from "./pluginHandler.ts";
 import { hidePluginModals } from "./pluginModals.ts";
+import { hidePluginToasts } from "./pluginToasts.ts";
 import type { MessageToWorker } from "./protocol.ts";
 import { isRecord, readText } from "./readers.ts";
 import { SandboxedWorker } from "./sandboxedWorker.ts";

@@ -4,7 +4,6 @@ import "../styles/bottom-sheet.css";
 import "../styles/menus-modals.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { showPluginToast } from "../toasts.ts";
 import { PluginInstance } from "./pluginInstance.ts";
 import { hidePluginModal, showPluginModal, updatePluginModal } from "./pluginModals.ts";
 import {
@@ -14,6 +13,7 @@ import {
 } from "./pluginPermissionModals.ts";
 import { PluginRenderer } from "./pluginRenderer.ts";
 import { PluginStylesLoader } from "./pluginStylesLoader.ts";
+import { showPluginToast } from "./pluginToasts.ts";
 import { recordPluginUse } from "./pluginUses.ts";
 
 const pluginRenderer = new PluginRenderer({ handleNodeEvent: () => {} }, "p");

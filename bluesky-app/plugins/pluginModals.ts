@@ -1,6 +1,7 @@
 import { html } from "lit-html";
 import { Modal, type ModalRenderContext } from "../modals/modal.ts";
 import { createPluginBar } from "../pluginBar.ts";
+import { Holds } from "../utils.ts";
 import type { PluginRenderer, RenderRoot } from "./pluginRenderer.ts";
 import { mayPluginInterrupt, turnPluginAway } from "./pluginUses.ts";
 import { isRecord } from "./readers.ts";
@@ -62,8 +63,13 @@ interface Sheet {
 
 /** One for each plugin and modal id, until it has gone from the page. */
 const sheets = new Map<string, Sheet>();
-let holdCount = 0;
 const heldSheets = new Map<string, OpenSheetOptions>();
+const holds = new Holds((isHeld) => {
+  if (isHeld) return;
+  const waiting = [...heldSheets.values()];
+  heldSheets.clear();
+  for (const options of waiting) showPluginModal(options);
+});
 
 const createKey = ({ pluginId, modalId }: SheetName): string => `${pluginId}:${modalId}`;
 
@@ -94,7 +100,7 @@ export function buildModalTree(renderer: SheetRenderer, title: unknown, content:
 export function showPluginModal(options: OpenSheetOptions): void {
   const { pluginRenderer, pluginId, pluginName = pluginId, title, content, onDismiss } = options;
   const key = createKey(options);
-  if (holdCount > 0) {
+  if (holds.isHeld) {
     heldSheets.set(key, options);
     return;
   }
@@ -165,16 +171,4 @@ export function hidePluginModals(endedPluginId: string): void {
  * Keeps new sheets back until the function that it returns is called: they would lie above a question that the user is
  * asked about their plugin.
  */
-export function holdPluginModals(): () => void {
-  holdCount += 1;
-  let isHeld = true;
-  return () => {
-    if (!isHeld) return;
-    isHeld = false;
-    holdCount -= 1;
-    if (holdCount > 0) return;
-    const waiting = [...heldSheets.values()];
-    heldSheets.clear();
-    for (const options of waiting) showPluginModal(options);
-  };
-}
+export const holdPluginModals = (): (() => void) => holds.take();

@@ -1,8 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { confirmModal } from "../modals/confirmModal.ts";
-import { holdPluginToasts } from "../toasts.ts";
-import { holdPluginModals } from "./pluginModals.ts";
-import { holdPluginStyles } from "./pluginStylesLoader.ts";
+import { holdPlugins } from "./pluginHolds.ts";
 
 const ACTION_LABELS: Record<string, string> = {
   mute: "Mute and unmute accounts on your behalf",
@@ -68,11 +66,11 @@ async function askForPermissions(prompt: Prompt): Promise<boolean> {
     ><span class="permission-prompt-intro"><bdi>${pluginName ?? "This plugin"}</bdi>${request}</span
     ><span class="permission-prompt-sections">${permissionsListTemplate(permissions)}</span></span
   >`;
-  const releases = [holdPluginStyles(), holdPluginToasts(), holdPluginModals()];
+  const release = holdPlugins();
   try {
     return await confirmModal(message, { title, confirmButtonText, confirmDelayMs: READING_TIME_MS });
   } finally {
-    for (const release of releases) release();
+    release();
   }
 }
 

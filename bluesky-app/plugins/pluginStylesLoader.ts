@@ -1,12 +1,15 @@
+import { Holds } from "../utils.ts";
 import { buildFontFaceRule, type FontDescriptor, validateFonts } from "./fontFaces.ts";
 import { validatePluginCss } from "./pluginCss.ts";
 
 /** All sheets of all plugins that the page uses. */
 const adoptedSheets = new Set<CSSStyleSheet>();
-let holdCount = 0;
+const holds = new Holds((isHeld) => {
+  for (const sheet of adoptedSheets) sheet.disabled = isHeld;
+});
 
 function adopt(sheet: CSSStyleSheet): void {
-  sheet.disabled = holdCount > 0;
+  sheet.disabled = holds.isHeld;
   adoptedSheets.add(sheet);
   document.adoptedStyleSheets.push(sheet);
 }
@@ -21,18 +24,7 @@ function discard(sheets: readonly CSSStyleSheet[]): void {
  * Takes the styles and fonts of all plugins out of effect until the function that it returns is called. A plugin could
  * hide or reword a question that the user is asked about it.
  */
-export function holdPluginStyles(): () => void {
-  let isHeld = true;
-  const change = (difference: number) => {
-    holdCount += difference;
-    for (const sheet of adoptedSheets) sheet.disabled = holdCount > 0;
-  };
-  change(1);
-  return () => {
-    if (isHeld) change(-1);
-    isHeld = false;
-  };
-}
+export const holdPluginStyles = (): (() => void) => holds.take();
 
 type SnippetId = string | number;
 

@@ -37,19 +37,24 @@ export function bindActive(root: HTMLElement, attach: () => void, detach: () => 
   onPageHide(root, stop);
 }
 
-/** An effect that lives only while the page is shown. */
-export function pageEffect(root: HTMLElement, callback: () => unknown, options?: EffectOptions): void {
-  let dispose: (() => void) | null = null;
+/** Starts something at every showing of the page; what `start` gives back ends it when the page is left. */
+export function whileActive(root: HTMLElement, start: () => () => unknown): void {
+  let end: (() => unknown) | null = null;
   bindActive(
     root,
     () => {
-      dispose = effect(callback, options);
+      end = start();
     },
     () => {
-      dispose?.();
-      dispose = null;
+      end?.();
+      end = null;
     },
   );
+}
+
+/** An effect that lives only while the page is shown. */
+export function pageEffect(root: HTMLElement, callback: () => unknown, options?: EffectOptions): void {
+  whileActive(root, () => effect(callback, options));
 }
 
 export function bindPageTitle(

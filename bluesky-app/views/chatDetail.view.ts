@@ -2,7 +2,7 @@ import { html, nothing, render } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
 import "../components/reactions-dialog.ts";
 import { trackKeyboardInset } from "../keyboardInset.ts";
-import { bindActive, bindPageTitle, onPageHide, onPageShow, pageEffect } from "../router.ts";
+import { bindPageTitle, onPageHide, onPageShow, pageEffect, whileActive } from "../router.ts";
 import { untrack } from "../signals.ts";
 import { raf } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
@@ -125,7 +125,7 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
     conversation.loadMessages({ reload: true }),
   );
   bindReadMark(root, { convoId, dataLayer, chatNotificationService });
-  bindKeyboardInset(root);
+  whileActive(root, () => trackKeyboardInset(root));
   root.addEventListener("click", (event) => interactions.handleRootClick(event));
   onPageShow(root, ({ action, scrollY }) => {
     if (action === "restore") {
@@ -154,15 +154,4 @@ async function showSentMessage(conversation: Conversation, scrolling: MessageScr
   scrolling.scrollToBottom();
   // To answer a request is to accept it, so it changes from one list to the other.
   if (untrack(() => conversation.convo)?.status === "request") conversation.refresh();
-}
-
-function bindKeyboardInset(root: HTMLElement): void {
-  let stopTracking = () => {};
-  bindActive(
-    root,
-    () => {
-      stopTracking = trackKeyboardInset(root);
-    },
-    () => stopTracking(),
-  );
 }

@@ -2,14 +2,12 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import "../components/toggle-switch.ts";
 import { linkToCommunityPlugin, linkToPluginSettings } from "../navigation.ts";
-import { holdPluginModals } from "../plugins/pluginModals.ts";
+import { holdPlugins } from "../plugins/pluginHolds.ts";
 import { isLocalPlugin } from "../plugins/pluginNames.ts";
 import type { PluginInfo } from "../plugins/pluginService.ts";
-import { holdPluginStyles } from "../plugins/pluginStylesLoader.ts";
-import { bindActive, bindPageTitle, pageEffect } from "../router.ts";
+import { bindPageTitle, pageEffect, whileActive } from "../router.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { reloadIconTemplate, settingsIconTemplate, trashCanIconTemplate } from "../templates/icons.ts";
-import { holdPluginToasts } from "../toasts.ts";
 import { classnames } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import { InstalledPluginActions } from "./plugins/installedPluginActions.ts";
@@ -162,17 +160,7 @@ export async function installedPluginsView({ root, context }: ScreenCall): Promi
   }
 
   // Here every plugin can be switched off, whatever it does elsewhere.
-  let releases: (() => void)[] = [];
-  const release = () => {
-    for (const end of releases.splice(0)) end();
-  };
-  bindActive(
-    root,
-    () => {
-      releases = [holdPluginStyles(), holdPluginToasts(), holdPluginModals()];
-    },
-    release,
-  );
+  whileActive(root, holdPlugins);
   const keepFocus = createFocusKeeper();
   bindPageTitle(root, () => "Plugins");
   pageEffect(root, () => {

@@ -1,0 +1,68 @@
+import { html, render } from "lit-html";
+import { isNestedTooDeep, parseListAttribute } from "../plugins/listElements.ts";
+import { getErrorMessage } from "../plugins/protocol.ts";
+import { effect, ReactiveStore, Signal } from "../signals.ts";
+import type { PluginRenderContext } from "../viewContext.ts";
+import { Component } from "./component.ts";
+import { Connection } from "./connection.ts";
+
+export class NamedListState extends ReactiveStore {
+  $emptyMessage = new Signal.State<string | null>(null);
+  $loaded = new Signal.State(false);
+  $error = new Signal.State<string | null>(null);
+}
+
+/** A list of things of the network that a plugin names in an attribute. */
+export abstract class PluginNamedList extends Component {
+  renderContext: PluginRenderContext | null = null;
+  protected abstract readonly state: NamedListState;
+  /** From the attribute of that name. */
+  protected abstract readonly $names: Signal.State<readonly string[]>;
+  protected abstract readonly errorClass: string;
+  readonly #connection = new Connection();
+  /** What was asked for last. An element that is moved meanwhile doesn't ask again. */
+  #requested: readonly string[] | null = null;
+
+  protected abstract load(names: readonly string[], context: PluginRenderContext): Promise<unknown>;
+  protected abstract listTemplate(context: PluginRenderContext): unknown;
+
+  connectedCallback(): void {
+    if (!this.isConnected || isNestedTooDeep(this)) return;
+    const context = this.renderContext;
+    if (!context) throw new Error(`${this.localName} requires a renderContext property`);
+    this.#connection.add(effect(() => void this.#load(this.$names.get(), context)));
+    this.#connection.add(effect(() => this.#draw(context)));
+  }
+
+  disconnectedCallback(): void {
+    this.#connection.end();
+  }
+
+  attributeChangedCallback(name: string, before: string | null, after: string | null): void {
+    if (before === after) return;
+    if (name === "empty-message") this.state.$emptyMessage.set(after);
+    else this.$names.set(parseListAttribute(after));
+  }
+
+  async #load(names: readonly string[], context: PluginRenderContext): Promise<void> {
+    const { $error, $loaded } = this.state;
+    if (this.#requested === names) return;
+    this.#requested = names;
+    $error.set(null);
+    try {
+      await this.load(names, context);
+      if (this.#requested === names) $loaded.set(true);
+    } catch (error) {
+      if (this.#requested !== names) return;
+      this.#requested = null;
+      $error.set(getErrorMessage(error));
+    }
+  }
+
+  #draw(context: PluginRenderContext): void {
+    const error = this.state.$error.get();
+    const content =
+      error === null ? this.listTemplate(context) : html`<div class=${this.errorClass}>${error}</div>`;
+    render(content, this);
+  }
+}

@@ -1,0 +1,37 @@
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import { effect } from "../signals.ts";
+import { Component } from "./component.ts";
+import { Connection } from "./connection.ts";
+
+/** An element of the side column. It begins anew each time it comes into the page. */
+export abstract class SidePane extends Component {
+  dataLayer: DataLayer | null = null;
+  readonly #connection = new Connection();
+  #isInitialized = false;
+
+  /** Makes the signals anew: nothing is left of an earlier stay in the page. */
+  protected abstract prepare(): void;
+  /** Called again whenever a signal changes that it reads. */
+  protected abstract draw(dataLayer: DataLayer): void;
+  /** Asks for what the pane shows, once it is drawn. */
+  protected load?(): Promise<void>;
+
+  connectedCallback(): void {
+    if (this.#isInitialized || !this.isConnected) return;
+    const { dataLayer } = this;
+    if (!dataLayer) throw new Error(`${this.localName} requires a dataLayer property`);
+    this.#isInitialized = true;
+    this.prepare();
+    this.#connection.add(effect(() => this.draw(dataLayer)));
+    void this.load?.();
+  }
+
+  disconnectedCallback(): void {
+    this.#connection.end();
+    this.#isInitialized = false;
+  }
+
+  attributeChangedCallback(): void {
+    if (this.#isInitialized && this.dataLayer) this.draw(this.dataLayer);
+  }
+}
