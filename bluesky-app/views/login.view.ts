@@ -1,8 +1,9 @@
 import { html, nothing, render } from "lit-html";
 import { getAppViewConfig } from "../appViewConfig.ts";
 import { confirmSignInFailure } from "../auth/signInFailure.ts";
-import type { AccountEntry } from "../auth.ts";
+import type { AccountEntry, Auth } from "../auth.ts";
 import { AppViewConfig } from "../config.ts";
+import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { bindPageTitle, bindToPage, onPageHide, onPageShow, pageEffect } from "../router.ts";
 import { raf } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
@@ -11,7 +12,7 @@ import { loginFormTemplate } from "./login/form.ts";
 import { savedAccountsTemplate } from "./login/savedAccounts.ts";
 import { sceneryTemplate } from "./login/scenery.ts";
 import { SigningIn } from "./login/signingIn.ts";
-import { createLoginState } from "./login/state.ts";
+import { createLoginState, type LoginState } from "./login/state.ts";
 
 function getQuery(): URLSearchParams {
   return new URLSearchParams(window.location.search);
@@ -76,29 +77,11 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
     }
   }
 
-  async function loadSavedAccounts(): Promise<void> {
-    if (!hasManyAccounts) return;
-    state.$currentDid.set((await auth.getSession())?.did ?? null);
-    state.$savedAccounts.set(await auth.listAccounts());
-  }
-
-  async function loadProfiles(accounts: AccountEntry[]): Promise<void> {
-    try {
-      const profiles = await dataLayer.declarative.ensureDetailedProfiles(accounts.map(({ did }) => did));
-      const byDid = new Map<string, Profile>();
-      for (const profile of profiles) if (profile) byDid.set(profile.did, profile);
-      state.$savedAccountProfiles.set(byDid);
-    } catch {
-      // The rows show what is stored of the accounts.
-    }
-    state.$profilesLoading.set(false);
-  }
-
   bindPageTitle(root, () => "Sign in");
 
   pageEffect(root, () => {
     const accounts = state.$savedAccounts.get();
-    if (accounts.length > 0) loadProfiles(accounts);
+    if (accounts.length > 0) loadProfiles(accounts, state, dataLayer);
   });
 
   pageEffect(root, () => {
@@ -106,16 +89,7 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
     const errorMessage = state.$errorMessage.get();
     render(
       html`<main class="login">
-        <header class="login-intro">
-          ${sceneryTemplate()}
-          <div class="login-title">
-            <svg class="login-mark" viewBox="0 0 24 24" aria-hidden="true">
-              <path d="M4 6h16M12 6v13M7 11c2 0 3.5-2 5-5 1.5 3 3 5 5 5" />
-            </svg>
-            <h1>Sign in</h1>
-            <h2><small>to</small> TAVREL</h2>
-          </div>
-        </header>
+        ${introTemplate()}
         <div class="login-main">
           ${
             isListShown
@@ -154,7 +128,7 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
     const errorMessage = takeErrorMessageFromAddress();
     if (errorMessage !== null) showError(errorMessage);
     if (getQuery().get("addAccount") === "1") state.$forceShowForm.set(true);
-    await loadSavedAccounts();
+    if (hasManyAccounts) await loadSavedAccounts(state, auth);
     if (!isListVisible()) await focusHandleInput();
   });
 
@@ -163,4 +137,36 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
   bindToPage(root, window, "pageshow", (event: PageTransitionEvent) => {
     if (event.persisted) endVisit();
   });
+}
+
+const introTemplate = () => html`<header class="login-intro">
+  ${sceneryTemplate()}
+  <div class="login-title">
+    <svg class="login-mark" viewBox="0 0 24 24" aria-hidden="true">
+      <path d="M4 6h16M12 6v13M7 11c2 0 3.5-2 5-5 1.5 3 3 5 5 5" />
+    </svg>
+    <h1>Sign in</h1>
+    <h2><small>to</small> TAVREL</h2>
+  </div>
+</header>`;
+
+async function loadSavedAccounts(state: LoginState, auth: Auth): Promise<void> {
+  state.$currentDid.set((await auth.getSession())?.did ?? null);
+  state.$savedAccounts.set(await auth.listAccounts());
+}
+
+async function loadProfiles(
+  accounts: readonly AccountEntry[],
+  state: LoginState,
+  { declarative }: DataLayer,
+): Promise<void> {
+  try {
+    const profiles = await declarative.ensureDetailedProfiles(accounts.map(({ did }) => did));
+    const byDid = new Map<string, Profile>();
+    for (const profile of profiles) if (profile) byDid.set(profile.did, profile);
+    state.$savedAccountProfiles.set(byDid);
+  } catch {
+    // The rows show what is stored of the accounts.
+  }
+  state.$profilesLoading.set(false);
 }
