@@ -33,19 +33,23 @@ test("two people talk, react and lose their connection, and nothing is lost or d
   await openChatWith(mei, word);
   await messages(mei).getByText(`${word} one`).waitFor();
 
-  // The message arrives, but its answer is lost on the way.
+  // The message arrives, but its answer is lost on the way, and the network with it.
   await tomas.route(
     SEND,
     async (route) => {
       await route.fetch();
+      await tomas.context().setOffline(true);
       await route.abort();
     },
     { times: 1 },
   );
   await write(tomas, `${word} two`);
   await tomas.getByText("Failed to send message").waitFor();
-  await tomas.keyboard.press("Enter");
-  await messages(tomas).getByText(`${word} two`).waitFor();
+  await tomas.context().setOffline(false);
+  await messages(tomas).getByText(`${word} two`).waitFor(NEWS);
+  // What has turned up in the conversation isn't there to be sent again.
+  const field = tomas.locator("chat-input [contenteditable], chat-input textarea").first();
+  await expect.poll(async () => (await field.textContent())?.trim()).toBe("");
   await messages(mei).getByText(`${word} two`).waitFor(NEWS);
 
   const row = mei.locator(".message-row", { hasText: `${word} two` });

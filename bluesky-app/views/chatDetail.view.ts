@@ -121,6 +121,9 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
     if (!state.$stagedReply.get() && !state.$stagedRecordEmbed.get()) return;
     if (conversation.convo && !conversation.isOpen) composer.clearStaged();
   });
+  pageEffect(root, () => {
+    if (conversation.messagePage && !state.$isSendingMessage.get()) untrack(() => composer.handleNews());
+  });
   onRecovery(root, dataLayer.requests, `loadConvo-${convoId}`, () =>
     conversation.loadMessages({ reload: true }),
   );

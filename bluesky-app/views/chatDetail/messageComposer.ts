@@ -6,7 +6,7 @@ import { parseRecordLink, resolveRecordFromLink } from "../../embedHelpers.ts";
 import { getFacetsFromText, getLinkUrlsFromText, stripLeadingOrTrailingLink } from "../../facetHelpers.ts";
 import { untrack } from "../../signals.ts";
 import { showToast } from "../../toasts.ts";
-import { raf } from "../../utils.ts";
+import { raf, withTimeout } from "../../utils.ts";
 import type { ChatMessage, MessageView } from "../../wire.ts";
 import type { ChatDetailState, StagedRecord, StagedRecordEmbed } from "./state.ts";
 
@@ -26,9 +26,16 @@ interface Unanswered {
   /** All that makes it this message and no other. */
   content: string;
   text: string;
+  /** What stood in the field. */
+  typed: string;
   /** The messages that were there before. */
   knownIds: ReadonlySet<string>;
+  /** Makes the field ready for the next message. */
+  onArrived: () => void;
 }
+
+/** A server that has just left a message unanswered may do the same with the question for news. */
+const NEWS_LIMIT_MS = 5000;
 
 const isWithoutAnswer = (error: unknown): boolean => !(error instanceof ApiError) || error.status >= 500;
 
@@ -115,14 +122,16 @@ export class MessageComposer {
     if (untrack(() => $isSendingMessage.get())) return;
     $isSendingMessage.set(true);
     const reply = untrack(() => $stagedReply.get());
-    try {
-      if (!(await this.#send(message, reply))) return;
+    const onArrived = () => {
       // By now the user may be answering another message.
       if (untrack(() => $stagedReply.get()) === reply) $stagedReply.set(null);
       $stagedRecordEmbed.set(null);
       this.rejectedRecordLinks.clear();
       onSuccess();
       void this.#options.onSent();
+    };
+    try {
+      if (await this.#send(message, reply, onArrived)) onArrived();
     } catch (error) {
       console.error("Failed to send message", error);
       showToast(getSendFailureText(error), { style: "error" });
@@ -133,7 +142,7 @@ export class MessageComposer {
   }
 
   /** False when there was nothing to send. */
-  async #send(typed: string, reply: MessageView | null): Promise<boolean> {
+  async #send(typed: string, reply: MessageView | null, onArrived: () => void): Promise<boolean> {
     const { convoId, dataLayer, identityResolver } = this.#options;
     const staged = this.#getStagedEmbed();
     const record = staged && (staged.record ?? (await this.#resolveAgain(staged.url)));
@@ -143,7 +152,7 @@ export class MessageComposer {
     }
     const text = staged && record ? stripLeadingOrTrailingLink(typed, staged.url) : typed;
     const content = JSON.stringify([text, record?.uri, reply?.id]);
-    if (await this.#hasArrived(content)) return true;
+    if (this.#unanswered?.content === content && (await this.#findUnanswered())) return true;
     const outgoing = {
       text,
       facets: await getFacetsFromText(text, identityResolver),
@@ -156,11 +165,22 @@ export class MessageComposer {
     const knownIds = new Set(this.#getMessages().map(({ id }) => id));
     try {
       await dataLayer.mutations.createMessage(convoId, outgoing);
+      this.#unanswered = null;
     } catch (error) {
-      if (isWithoutAnswer(error)) this.#unanswered = { content, text, knownIds };
-      throw error;
+      if (!isWithoutAnswer(error)) throw error;
+      this.#unanswered = { content, text, typed, knownIds, onArrived };
+      if (!(await this.#findUnanswered().catch(() => false))) throw error;
     }
     return true;
+  }
+
+  /** A message without an answer may turn up in the conversation later on: then it needs no second try. */
+  handleNews(): void {
+    const unanswered = this.#unanswered;
+    if (!unanswered || !this.#isThere(unanswered)) return;
+    this.#unanswered = null;
+    const field = this.#options.root.querySelector<ChatInput>("chat-input");
+    if (field?.messageText.trim() === unanswered.typed) unanswered.onArrived();
   }
 
   #getMessages(): readonly ChatMessage[] {
@@ -168,20 +188,23 @@ export class MessageComposer {
     return untrack(() => dataLayer.derived.$hydratedConvoMessages.get(convoId)?.messages) ?? [];
   }
 
-  /** Whether this is another try of a message that has come through after all. */
-  async #hasArrived(content: string): Promise<boolean> {
-    const unanswered = this.#unanswered;
-    if (unanswered?.content !== content) return false;
-    await this.#options.checkForNews();
-    this.#unanswered = null;
+  #isThere({ knownIds, text }: Unanswered): boolean {
     const ownDid = untrack(() => this.#options.dataLayer.derived.$currentUser.get()?.did);
     return this.#getMessages().some(
       (message) =>
-        !unanswered.knownIds.has(message.id) &&
+        !knownIds.has(message.id) &&
         "text" in message &&
-        message.text === unanswered.text &&
+        message.text === text &&
         message.sender.did === ownDid,
     );
+  }
+
+  /** Whether the message that got no answer has come through after all. */
+  async #findUnanswered(): Promise<boolean> {
+    await withTimeout(() => this.#options.checkForNews(), NEWS_LIMIT_MS);
+    if (!this.#unanswered || !this.#isThere(this.#unanswered)) return false;
+    this.#unanswered = null;
+    return true;
   }
 
   async #resolveAgain(url: string): Promise<StagedRecord | null> {
