@@ -108,11 +108,8 @@ function startLoading(
   );
 }
 
-/** Builds every service of the page once, and shows the first screen. */
-export async function main(): Promise<void> {
-  if (isNative()) document.body.classList.add("native");
-  handleAppViewResetQueryParam();
-
+/** Builds every service of the page once, and starts what works by itself. */
+async function createServices(): Promise<{ router: Router; context: ViewContext }> {
   const identityResolver = new IdentityResolver();
   const auth = createAuth({ identityResolver });
   await auth.handleForceLogoutParam();
@@ -206,13 +203,18 @@ export async function main(): Promise<void> {
   notifications.startAll();
   scrollLocks.setContainerProvider(() => router.currentPage);
   preloadNotifications(context, router);
+  return { router, context };
+}
 
+/** Leads every address to its screen, within the client's frame. */
+function setUpRouter(router: Router, context: ViewContext): void {
+  const { dataLayer, isAuthenticated } = context;
   const isOwnProfile = ({ handleOrDid }: RouteParams): boolean => {
     const currentUser = dataLayer.derived.$currentUser.get();
     if (!currentUser) return false;
     return !handleOrDid || handleOrDid === currentUser.did || handleOrDid === currentUser.handle;
   };
-  registerRoutes(router, { isAuthenticated: context.isAuthenticated, isOwnProfile });
+  registerRoutes(router, { isAuthenticated, isOwnProfile });
   router.renderRoute(({ view, params, layout, container }) =>
     (view as Screen | null)?.({
       root: container,
@@ -228,11 +230,19 @@ export async function main(): Promise<void> {
     scrollLocks.releaseAll();
   });
   router.setLayout(new MainLayout(context, router));
+}
+
+/** Signs the user in again, and shows the first screen. */
+export async function main(): Promise<void> {
+  if (isNative()) document.body.classList.add("native");
+  handleAppViewResetQueryParam();
+  const { router, context } = await createServices();
+  setUpRouter(router, context);
   const root = document.getElementById("app-root");
   if (!root) throw new Error("The page has no element for the client");
   // The page has already said that it could not load, and offers to try again.
   if (globalThis.hasErrored) return;
-  await waitForFirstFeed(dataLayer);
+  await waitForFirstFeed(context.dataLayer);
   router.mount(root);
   window.router = router;
   interceptLinks(router);
