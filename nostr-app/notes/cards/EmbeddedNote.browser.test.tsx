@@ -82,3 +82,24 @@ test("a note that can't be drawn costs its own place and no other", async () => 
   await expect.poll(() => container.querySelector(".event-failure")?.textContent).toContain("9999");
   expect(container.textContent).toContain("Still here");
 });
+
+test("a quoted note neither decides on the direction of the text around it nor follows it", async () => {
+  const quoted = createFakeEvent({ pubkey: ADA, content: "لا توجد ساعة معطلة" });
+  const container = await draw(
+    <>
+      <div dir="auto" className="text">
+        <EmbeddedNoteCard event={quoted} />
+        He is right.
+      </div>
+      <div dir="auto" className="text">
+        هو على حق
+        <EmbeddedNoteCard event={quoted} />
+      </div>
+    </>,
+  );
+  await expect.poll(() => container.querySelectorAll("article").length).toBe(2);
+  const getDirections = (selector: string) =>
+    [...container.querySelectorAll(selector)].map((element) => getComputedStyle(element).direction);
+  expect(getDirections(".text")).toEqual(["ltr", "rtl"]);
+  expect(getDirections(".embedded-note")).toEqual(["ltr", "ltr"]);
+});

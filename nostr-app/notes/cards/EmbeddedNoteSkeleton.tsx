@@ -1,3 +1,4 @@
+import { Direction } from "radix-ui";
 import type { Ref } from "react";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { NoteCardSkeleton } from "./NoteCardSkeleton.tsx";
@@ -10,7 +11,12 @@ interface EmbeddedNoteSkeletonProps {
 
 /** Stands in the place of a quoted note that is still to come. */
 export const EmbeddedNoteSkeleton = ({ ref, className }: EmbeddedNoteSkeletonProps) => (
-  <div ref={ref} className={joinClasses("embedded-note", className)} data-clickable-card>
+  <div
+    ref={ref}
+    className={joinClasses("embedded-note", className)}
+    dir={Direction.useDirection()}
+    data-clickable-card
+  >
     <NoteCardSkeleton className="embedded-note-skeleton" />
   </div>
 );

@@ -1,4 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
+import { Direction } from "radix-ui";
 import type { ReactNode } from "react";
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
@@ -47,11 +48,14 @@ export function NoteCard({
   pinned = false,
 }: NoteCardProps) {
   const { push } = useSecondaryPage();
+  const direction = Direction.useDirection();
   const Frame = embedded ? EmbeddedText : Collapsible;
   return (
     <EventErrorBoundary event={event}>
       <ClickableCard
         className={joinClasses(embedded ? "embedded-note" : "note-card", className)}
+        // It neither follows the direction of the text around it nor decides on it.
+        dir={direction}
         onClick={() => push(toNote(originalNoteId ?? event))}
       >
         <Frame>

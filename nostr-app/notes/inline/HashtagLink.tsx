@@ -8,6 +8,7 @@ export function HashtagLink({ hashtag }: { hashtag: string }) {
     <SecondaryPageLink
       to={toNoteList({ hashtag: hashtag.replace(/^#/, "") })}
       className="inline-link"
+      dir="auto"
       onClick={(event) => event.stopPropagation()}
     >
       {hashtag}

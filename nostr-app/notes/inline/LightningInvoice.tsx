@@ -1,4 +1,5 @@
 import { Zap } from "lucide-react";
+import { Direction } from "radix-ui";
 import { type MouseEvent, useMemo } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
@@ -32,7 +33,11 @@ export function LightningInvoice({ invoice, className }: { invoice: string; clas
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: it only keeps presses from the card around it
-    <div className={joinClasses("lightning-invoice", className)} onClick={(event) => event.stopPropagation()}>
+    <div
+      className={joinClasses("lightning-invoice", className)}
+      dir={Direction.useDirection()}
+      onClick={(event) => event.stopPropagation()}
+    >
       <div className="lightning-invoice-title">
         <Zap aria-hidden />
         {t("Lightning Invoice")}

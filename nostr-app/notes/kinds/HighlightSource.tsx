@@ -41,7 +41,7 @@ function EventSource({ tag, value }: { tag: string[]; value: string }) {
       {t("From")}
       {isValidPubkey(author) && <UserAvatar userId={author} size="xSmall" />}
       {code && (
-        <SecondaryPageLink to={toNote(event ?? code)} className="highlight-link">
+        <SecondaryPageLink to={toNote(event ?? code)} className="highlight-link" dir="auto">
           {event ? <ContentPreview event={event} /> : isAddress ? code : value}
         </SecondaryPageLink>
       )}

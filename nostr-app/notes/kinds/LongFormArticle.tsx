@@ -78,7 +78,9 @@ export function LongFormArticle({ event, className }: LongFormArticleProps) {
           className="article-cover"
         />
       )}
-      <MarkdownDocument text={shown.content} components={components} />
+      <div dir="auto">
+        <MarkdownDocument text={shown.content} components={components} />
+      </div>
       <TopicLinks topics={tags} />
       {openPostEditor && (
         <SelectionHighlightPopover

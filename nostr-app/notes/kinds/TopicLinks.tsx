@@ -13,6 +13,7 @@ export function TopicLinks({ topics }: { topics: string[] }) {
           key={topic}
           to={toNoteList({ hashtag: topic, kinds: [LongFormArticle] })}
           className="topic-link"
+          dir="auto"
           title={topic}
         >
           #{topic}

@@ -1,4 +1,5 @@
 import { Image as ImageIcon, ExternalLink as LinkIcon } from "lucide-react";
+import { Direction } from "radix-ui";
 import { useEffect, useRef, useState } from "react";
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
@@ -58,7 +59,7 @@ function PreviewCard({ url, href, className, fallbackImage }: PreviewCardProps) 
   const title = metadata.title || host || shownUrl;
   const imageUrl = metadata.image || fallbackImage;
   return (
-    <div className={joinClasses("web-preview", className)}>
+    <div className={joinClasses("web-preview", className)} dir={Direction.useDirection()}>
       <a
         ref={card}
         href={href}
