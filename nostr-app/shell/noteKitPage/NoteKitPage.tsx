@@ -1,6 +1,7 @@
 import { type ReactNode, use, useMemo, useState } from "react";
 import { FilteredNoteCard, NoteCard } from "../../notes/cards/NoteCard.tsx";
 import { NoteView } from "../../notes/note/NoteView.tsx";
+import { stuffStatsService } from "../../notes/stats/stuffStatsService.ts";
 import { MuteListContext, useMuteList } from "../../providers/contexts/MuteListContext.ts";
 import { isRepostEvent } from "../../services/events/references.ts";
 import { clientService, indexedDbService } from "../../services/singletons.ts";
@@ -15,25 +16,20 @@ import { words } from "./wordSamples.ts";
 import type { NoteSamples } from "./writeSample.ts";
 import "./NoteKitPage.css";
 
-const FEEDS = { words, media, things, answers, hostile };
+const FEEDS = { Words: words, Media: media, Things: things, Answers: answers, Hostile: hostile };
 type Feed = keyof typeof FEEDS;
-const TABS: { value: Feed; label: string }[] = [
-  { value: "words", label: "Words" },
-  { value: "media", label: "Media" },
-  { value: "things", label: "Things" },
-  { value: "answers", label: "Answers" },
-  { value: "hostile", label: "Hostile" },
-];
+const TABS = (Object.keys(FEEDS) as Feed[]).map((value) => ({ value, label: value, isOwnName: true }));
 
 // No relay has the samples, and some of them name others.
 const samples = Object.values(FEEDS).flatMap((feed) => feed.flatMap(({ notes }) => notes));
 for (const event of [...nestedNotes, ...samples]) clientService.addEventToCache(event);
+stuffStatsService.updateStuffStatsByEvents(samples);
 const profilesStored = Promise.allSettled(hostileProfiles.map(indexedDbService.putReplaceableEvent));
 
 /** Every kind of note, well filled, sparse and broken, and notes of people who mean harm. At "/kit/notes". */
 export function NoteKitPage({ index, ref }: SecondaryPageProps) {
   use(profilesStored);
-  const [feed, setFeed] = useState<Feed>("words");
+  const [feed, setFeed] = useState<Feed>("Words");
   return (
     <SecondaryPageLayout index={index} ref={ref} title="Kinds of notes" displayScrollToTopButton>
       <Tabs tabs={TABS} value={feed} onTabChange={setFeed} />
