@@ -1,11 +1,11 @@
 import { resolve } from "node:path";
 import { readFolder, type SiteFiles } from "../../tools/build/site.ts";
 
-const folder = resolve(import.meta.dirname, "../plugin-examples");
+const folder = resolve(import.meta.dirname, "../plugins-local");
 
 /**
- * Plugins that are being written run from the client's own site, where the client finds them on a developer's
- * machine. Their ids end in "__LOCAL", so that the published ones can stand beside them.
+ * Plugins that somebody is writing run from the client's own site, where the client finds them on a developer's
+ * machine. Their ids end in "__LOCAL", so that the published ones can stand beside them. The folder is the developer's.
  */
 export async function writeLocalPlugins(files: SiteFiles): Promise<void> {
   const listings: object[] = [];
