@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
 import type {} from "../core/state/states.ts";
+import { actAs } from "./actAs.ts";
 
 const getScrollTop = (page: Page) => page.locator("#home-page").evaluate((element) => element.scrollTop);
 
@@ -96,14 +97,17 @@ async function readLinkNames(page: Page): Promise<string[]> {
   return nodes.filter(({ role }) => role?.value === "link").map(({ name }) => String(name?.value).trim());
 }
 
-test.each([
-  ["the home timeline", "/", /Oda Brekke.*The archive is dry/s],
-  ["a search", "/#/search?q=archive&type=statuses", /Oda Brekke.*The archive is dry/s],
-  ["a thread", `/#/${getClient<MastodonNetwork>().urls.posts.chain2}`, /Noor.*I have looked at this map/s],
-])("a screen reader names each link of %s, a post by its author and words", async (_what, path, name) => {
-  const page = await openClient({ account: "oda", path });
-  await expect.poll(() => readLinkNames(page)).toContainEqual(expect.stringMatching(name));
-  await expect.poll(() => readLinkNames(page)).not.toContain("");
+test("a screen reader names each link of a list or a thread, a post by its author and words", async () => {
+  const word = `lamplight${Date.now()}`;
+  const post = await actAs("ilse", "statuses", { status: `Nothing but ${word} today` });
+  const answer = await actAs("ilse", "statuses", { status: "And tomorrow", in_reply_to_id: post.id });
+  const page = await openClient({ account: "oda" });
+  for (const path of ["/", `/#/search?q=${word}&type=statuses`, `/#/s/${answer.id}`]) {
+    await page.goto(path);
+    const name = expect.stringMatching(new RegExp(`Ilse Maar.*Nothing but ${word} today`, "s"));
+    await expect.poll(() => readLinkNames(page)).toContainEqual(name);
+    await expect.poll(() => readLinkNames(page)).not.toContain("");
+  }
 });
 
 test("the address of a post, put behind the client's own, opens it; Back leads away from it", async () => {
