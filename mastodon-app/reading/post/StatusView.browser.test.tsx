@@ -54,7 +54,11 @@ afterEach(() => {
 });
 
 const show = (props: StatusViewProps) => draw(<StatusView instance={OWN} {...props} />);
-const press = (selector: string) => act(async () => find(selector).click());
+/** What a large post offers comes a moment after its words. */
+async function press(selector: string): Promise<void> {
+  await expect.poll(() => document.querySelector(selector)).not.toBeNull();
+  await act(async () => find(selector).click());
+}
 const getPaths = () => requests.map(({ method, url }) => `${method} ${url.pathname}`);
 
 it("a post that was only drawn is liked and unliked again, and shows it", async () => {
