@@ -62,12 +62,14 @@ function putEarlyScriptInPage(files: SiteFiles): void {
 }
 
 /**
- * Leaves out of the router what nobody takes from it. Its components are made by calls and then given names, which could
- * do anything as far as the bundler knows.
+ * Leaves out of packages what nobody takes from them. The router's components are made by calls and then given names,
+ * which could do anything as far as the bundler knows.
  */
-const lessOfRouter: Plugin = {
-  name: "less of the router",
+const lessOfPackages: Plugin = {
+  name: "less of packages",
+  enforce: "pre",
   async resolveId(name, importer) {
+    if (name === "fast-equals") return resolve(import.meta.dirname, "core/util/packageEquals.ts");
     if (name !== "react-router") return null;
     const found = await this.resolve(name, importer, { skipSelf: true });
     return found && { ...found, id: found.id.replace("/dist/development/", "/dist/production/") };
@@ -156,7 +158,7 @@ export const client: ClientDescription<MastodonNetwork> = {
           };
         },
         vite: client.vite,
-        plugins: [messages.plugin, scriptOrder, lessOfRouter],
+        plugins: [messages.plugin, scriptOrder, lessOfPackages],
       },
       options,
     );

@@ -6,11 +6,12 @@ test("what the page's head has asked for is not asked again, neither at the firs
   const asked: string[] = [];
   page.on("request", (request) => {
     const { pathname, search } = new URL(request.url());
+    // What the page before has still asked for doesn't count.
+    if (request.isNavigationRequest()) asked.length = 0;
     if (request.method() === "GET" && /^\/api\/|augment/.test(pathname)) asked.push(pathname + search);
   });
   const early = ["/api/v1/timelines/home?limit=20", "/api/v1/preferences", "/api/v2/instance"];
   for (const path of ["/", "/?lang=en", "/"]) {
-    asked.length = 0;
     await page.goto(path);
     await page.locator("#home-page .timeline-item .status").first().waitFor();
     // The button comes with everything that the first posts don't need.

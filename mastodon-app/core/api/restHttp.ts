@@ -4,6 +4,7 @@ import { SerializerNativeImpl } from "masto/adapters/serializers/index.js";
 import type { HttpRequestParams, HttpResponse, Serializer } from "masto/interfaces/index.js";
 import { attempt } from "../util/attempt.ts";
 import { isPlainObject } from "../util/isPlainObject.ts";
+import { isRecord } from "../util/isRecord.ts";
 import "../util/gapFillers.ts";
 import { takeEarlyAnswer } from "./earlyAnswers.ts";
 import { leaveOutDamaged } from "./leaveOutDamaged.ts";
@@ -20,6 +21,34 @@ export interface RestAccess {
 }
 
 const serializer: Serializer = new SerializerNativeImpl();
+
+/** The kit's name for each member that a server has sent. It would work out the same names for every post anew. */
+const memberNames = new Map<string, string>();
+const MAX_NAMES = 2000;
+
+function getMemberName(name: string): string {
+  let known = memberNames.get(name);
+  if (known === undefined) {
+    [known = name] = Object.keys(serializer.deserialize<object>("json", JSON.stringify({ [name]: 0 })));
+    if (memberNames.size < MAX_NAMES) memberNames.set(name, known);
+  }
+  return known;
+}
+
+function renameMembers(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(renameMembers);
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(
+    Object.entries(value).map(([name, member]) => [getMemberName(name), renameMembers(member)]),
+  );
+}
+
+function readAnswer<Answer>(text: string): Answer;
+function readAnswer(text: string): unknown {
+  const answer = attempt(() => renameMembers(JSON.parse(text)));
+  // The kit says what is wrong.
+  return answer === null ? serializer.deserialize("json", text) : answer;
+}
 
 /**
  * Sends the requests of the REST client. Every answer that is no success becomes a `MastoHttpError` with its status.
@@ -44,7 +73,7 @@ export class RestHttp extends BaseHttp {
     if (response.ok) {
       // Some servers confirm with a page; but whoever reads wants data.
       if (!isJSON && params.method === "GET") throw new MastoUnexpectedError("The server sent no data");
-      const data = serializer.deserialize<T>(isJSON ? "json" : "html", text);
+      const data = isJSON ? readAnswer<T>(text) : serializer.deserialize<T>("html", text);
       leaveOutDamaged(data);
       return { headers: response.headers, data };
     }

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { copyPlainMarkup } from "./copyPlainMarkup.ts";
 import { emojifyText } from "./emojifyText.ts";
 import { enhanceContent } from "./enhanceContent.ts";
+import { enhancePost } from "./enhancePost.ts";
 import { safeHref } from "./safeHref.ts";
 import { sanitizeHTML } from "./sanitizeHTML.ts";
 
@@ -47,12 +49,19 @@ const HOSTILE = {
     "<base href='https://evil.example/'><meta http-equiv=refresh content='0;url=javascript:run()'><link rel=stylesheet href='https://evil.example/x.css'>",
 };
 
+function write(nodes: DocumentFragment): string {
+  const container = document.implementation.createHTMLDocument("").body;
+  container.append(nodes);
+  return container.innerHTML;
+}
+
 describe.each([
   ["sanitizeHTML", sanitizeHTML],
   ["enhanceContent", (html: string) => enhanceContent(html)],
+  ["enhancePost", async (html: string) => write(await enhancePost(html))],
 ])("%s", (_name, clean) => {
   it.each(Object.entries(HOSTILE))("lets %s do nothing", async (_what, html) => {
-    const cleaned = clean(html);
+    const cleaned = await clean(html);
     const shown = await show(cleaned);
     expect(run).not.toHaveBeenCalled();
     expect(
@@ -65,6 +74,15 @@ describe.each([
     // What comes out stays as it is when it is read again.
     expect(shown.innerHTML).toBe(cleaned);
   });
+});
+
+it("copies plain markup as the sanitiser cleans it, and leaves any other to it", () => {
+  const plain = [
+    '<p onclick="run()" id="app">a &lt;b&gt;<!-- b --> <a href="javascript:run()" class="mention sheet" rel="opener me">c</a></p>',
+    '<ul><li style="position:fixed">a</li></ul><pre><code>&lt;img src=x onerror=run()&gt;</code></pre>\n<p><em>b<p>c</em>',
+  ];
+  for (const html of plain) expect(write(copyPlainMarkup(html) as DocumentFragment)).toBe(sanitizeHTML(html));
+  for (const html of Object.values(HOSTILE)) expect(copyPlainMarkup(`<p>a</p>${html}`)).toBeUndefined();
 });
 
 it("keeps what posts are made of", () => {

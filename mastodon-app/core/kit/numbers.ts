@@ -7,10 +7,17 @@ export const getNumberFormat = memoize(
     attempt(() => new Intl.NumberFormat(locale, options)) ?? new Intl.NumberFormat(undefined, options),
 );
 
+/** Languages of the interface that have digits of their own */
+const OWN_DIGITS = /^(ar|fa)\b/;
+
 /** "1.9K" for 1999: a counter never promises more than there is. */
 export function shortenNumber(number: number): string | number {
+  const language = getInterfaceLanguage();
+  // The platform takes longer to learn a language than to draw a post.
+  if (Number.isInteger(number) && number >= 0 && number < 1000 && !OWN_DIGITS.test(language))
+    return `${number}`;
   const format = () =>
-    getNumberFormat(getInterfaceLanguage(), { notation: "compact", roundingMode: "floor" }).format(number);
+    getNumberFormat(language, { notation: "compact", roundingMode: "floor" }).format(number);
   return attempt(format) ?? number;
 }
 

@@ -66,8 +66,12 @@ export function AppShell() {
   return (
     <LoggedInProvider value={isLoggedIn}>
       <PrimaryRoutes />
-      <SecondaryRoutes location={pageLocation} />
-      <PostRoute />
+      {(hasPosts || pathname !== "/") && (
+        <>
+          <SecondaryRoutes location={pageLocation} />
+          <PostRoute />
+        </>
+      )}
       {hasPosts && <Surroundings />}
     </LoggedInProvider>
   );

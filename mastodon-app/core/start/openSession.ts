@@ -21,6 +21,7 @@ import { getCredentialApplication } from "../storage/credentialApplications.ts";
 import { hasPreferences } from "../storage/preferences.ts";
 import { store } from "../storage/store.ts";
 import { attempt } from "../util/attempt.ts";
+import { afterFirstPosts } from "../util/firstPosts.ts";
 import { isRecord } from "../util/isRecord.ts";
 import { wait } from "../util/wait.ts";
 import { askForHomePage } from "./earlyHomePage.ts";
@@ -132,9 +133,8 @@ export async function openSession(): Promise<Session> {
       forgetSecrets();
     }
   }
-  const session = await restore();
-  forgetSecrets();
-  return session;
+  void afterFirstPosts().then(forgetSecrets);
+  return restore();
 }
 
 /** Other tabs may be in the middle of a sign-in: the secret that they all share stays while this tab has none. */

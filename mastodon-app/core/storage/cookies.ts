@@ -21,7 +21,18 @@ export const cookie: TextStorage = {
 };
 
 /** For short-lived secrets: a cookie that no other site can send, or the tab's storage where there can be none. */
-export const sessionCookie: TextStorage = canSetSecureCookie() ? cookie : session;
+export const sessionCookie: TextStorage = {
+  get: (key) => chooseSecretStorage().get(key),
+  set: (key, text) => chooseSecretStorage().set(key, text),
+  del: (key) => chooseSecretStorage().del(key),
+};
+
+let secretStorage: TextStorage | undefined;
+
+function chooseSecretStorage(): TextStorage {
+  secretStorage ??= canSetSecureCookie() ? cookie : session;
+  return secretStorage;
+}
 
 function canSetSecureCookie(): boolean {
   const probe = "__mirelo_can_set_secure_cookie__";

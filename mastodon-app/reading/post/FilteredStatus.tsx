@@ -4,19 +4,14 @@ import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { RelativeTime } from "../../core/kit/dates/RelativeTime.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
-import { Link } from "../../core/kit/links/Link.tsx";
 import { Avatar } from "../../core/kit/people/Avatar.tsx";
 import { NameText } from "../../core/kit/people/NameText.tsx";
-import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
-import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { useLongPress } from "../../core/kit/useLongPress.ts";
-import { useTruncated } from "../../core/kit/view/useTruncated.ts";
 import { VISIBILITY_ICONS, VISIBILITY_LABELS } from "../../core/kit/visibility.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
-import { StatusView } from "./StatusView.tsx";
-import { statusRoute } from "./statusRoute.ts";
+import { FilteredStatusPeek } from "./lateParts.ts";
 
 export interface FilteredStatusProps {
   status: StoredStatus;
@@ -34,7 +29,6 @@ export function FilteredStatus({ status, titles, instance, showFollowedTags, quo
   const key = statusKey(status.id, instance);
   const tags = useEntry(states.statusFollowedTags, key);
   const press = useLongPress(() => setIsOpen(true));
-  const peekRef = useTruncated<HTMLAnchorElement>();
   const shown = reblog ?? status;
   const hasTags = showFollowedTags && Boolean(tags?.length);
   const kind = reblog
@@ -96,27 +90,12 @@ export function FilteredStatus({ status, titles, instance, showFollowedTags, quo
         </span>
       </div>
       {isOpen && (
-        <ModalSheet onClose={() => setIsOpen(false)}>
-          <Sheet
-            id="filtered-status-peek"
-            title={
-              <>
-                {t("Filtered")} {titles}
-              </>
-            }
-            onClose={() => setIsOpen(false)}
-          >
-            <Link
-              ref={peekRef}
-              class="status-link"
-              to={statusRoute(shown.id, instance)}
-              data-read-more={t("Read more →")}
-              onClick={() => setIsOpen(false)}
-            >
-              <StatusView status={status} instance={instance} size="s" readOnly />
-            </Link>
-          </Sheet>
-        </ModalSheet>
+        <FilteredStatusPeek
+          status={status}
+          titles={titles}
+          instance={instance}
+          onClose={() => setIsOpen(false)}
+        />
       )}
     </div>
   );

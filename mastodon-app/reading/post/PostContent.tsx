@@ -1,7 +1,8 @@
 import { memo } from "preact/compat";
 import { useLayoutEffect, useRef } from "preact/hooks";
-import { enhanceContent } from "../../core/content/enhanceContent.ts";
+import { enhancePost } from "../../core/content/enhancePost.ts";
 import { handleContentLinks } from "../../core/content/handleContentLinks.ts";
+import { htmlToText } from "../../core/content/htmlToText.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
@@ -18,20 +19,38 @@ export const PostContent = memo(({ post, instance, previewMode }: PostContentPro
   const { content, emojis, language, mentions, url, taggedCollections } = post;
   const quotes = useEntry(states.statusQuotes, statusKey(post.id, instance));
 
-  useLayoutEffect(() => {
-    const nodes = enhanceContent(content ?? "", { emojis, returnDOM: true });
-    for (const link of nodes.querySelectorAll("a.u-url[target='_blank']")) {
-      if (!/^http/i.test(link.textContent?.trim() ?? "")) link.removeAttribute("target");
-    }
-    ref.current?.replaceChildren(nodes);
-  }, [content, emojis?.length]);
-
-  useLayoutEffect(() => {
+  function markQuotes() {
     const addresses = new Set(quotes?.map((quote) => quote?.originalURL).filter(Boolean));
     for (const link of ref.current?.querySelectorAll("a") ?? []) {
       if (addresses.has(link.getAttribute("href") ?? "")) link.classList.add("is-quote");
     }
-  }, [quotes?.length, content, emojis?.length]);
+  }
+  const mark = useRef(markQuotes);
+  mark.current = markQuotes;
+
+  useLayoutEffect(() => {
+    let isWanted = true;
+    function show(nodes: DocumentFragment) {
+      if (!isWanted) return;
+      for (const link of nodes.querySelectorAll("a.u-url[target='_blank']")) {
+        if (!/^http/i.test(link.textContent?.trim() ?? "")) link.removeAttribute("target");
+      }
+      ref.current?.replaceChildren(nodes);
+      mark.current();
+    }
+    const nodes = enhancePost(content ?? "", emojis);
+    if (nodes instanceof DocumentFragment) show(nodes);
+    else {
+      // Its words are there at once, and stay when nothing more comes.
+      ref.current?.replaceChildren(htmlToText(content));
+      nodes.then(show, () => {});
+    }
+    return () => {
+      isWanted = false;
+    };
+  }, [content, emojis?.length]);
+
+  useLayoutEffect(() => mark.current(), [quotes?.length]);
 
   return (
     // The links within take the keys themselves.

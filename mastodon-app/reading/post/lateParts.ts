@@ -10,3 +10,9 @@ export const LargeFooter = lazyPart(async () => (await import("./LargeFooter.tsx
 export const TranslationBlock = lazyPart(
   async () => (await import("../../core/kit/translation/TranslationBlock.tsx")).TranslationBlock,
 );
+export const FilteredStatusPeek = lazyPart(
+  async () => (await import("./FilteredStatusPeek.tsx")).FilteredStatusPeek,
+);
+export const CollectionCard = lazyPart(
+  async () => (await import("../../core/kit/collections/CollectionCard.tsx")).CollectionCard,
+);

@@ -5,7 +5,7 @@ import { Paginator } from "../../core/api/paginator.ts";
 import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
-import { FOLLOWING_TITLE } from "../../core/shell/shortcuts/shortcutTypes.ts";
+import { FOLLOWING_TITLE } from "../../core/shell/shortcuts/followingTitle.ts";
 import { HOME_PAGE_SIZE, takeHomePage } from "../../core/start/earlyHomePage.ts";
 import type { HomeTimelineProps } from "../../core/start/screens.ts";
 import { clearEntries } from "../../core/state/entries.ts";

@@ -3,7 +3,7 @@ import { clientApi } from "../../core/api/clients.ts";
 import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
-import { FOLLOWING_TITLE } from "../../core/shell/shortcuts/shortcutTypes.ts";
+import { FOLLOWING_TITLE } from "../../core/shell/shortcuts/followingTitle.ts";
 import { HOME_PAGE_SIZE } from "../../core/start/earlyHomePage.ts";
 import type { HomeTimelineProps } from "../../core/start/screens.ts";
 import { dedupeBoosts } from "./dedupeBoosts.ts";

@@ -1,4 +1,4 @@
-import { useEffect, useReducer } from "preact/hooks";
+import { useEffect, useReducer, useRef } from "preact/hooks";
 import { readDate } from "./niceDateTime.ts";
 import { getMicroText, getRelativeText } from "./relativeText.ts";
 
@@ -17,6 +17,7 @@ function getHoldMs(date: Date): number | undefined {
 /** When something happened, seen from now. */
 export function RelativeTime({ datetime, format }: RelativeTimeProps) {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const ref = useRef<HTMLTimeElement>(null);
   const date = readDate(datetime ?? Number.NaN);
   const timeMs = date.getTime();
 
@@ -40,11 +41,16 @@ export function RelativeTime({ datetime, format }: RelativeTimeProps) {
     };
   }, [timeMs]);
 
+  // The platform takes its time over the first date that it writes, and nobody points at this one yet.
+  useEffect(() => {
+    if (ref.current) ref.current.title = Number.isNaN(timeMs) ? "" : date.toLocaleString();
+  }, [timeMs]);
+
   if (!datetime) return null;
   if (Number.isNaN(timeMs)) return <time>{typeof datetime === "string" ? datetime : ""}</time>;
   const text = format === "micro" ? getMicroText(date, Date.now()) : getRelativeText(date, Date.now());
   return (
-    <time dateTime={date.toISOString()} title={date.toLocaleString()}>
+    <time ref={ref} dateTime={date.toISOString()}>
       {text}
     </time>
   );

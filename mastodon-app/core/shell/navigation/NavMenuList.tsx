@@ -11,7 +11,7 @@ import { getSafeAreaInsets } from "../../kit/menus/getSafeAreaInsets.ts";
 import { MenuLink } from "../../kit/menus/MenuLink.tsx";
 import { supportsCollections } from "../../state/lists.ts";
 import { states } from "../../state/states.ts";
-import { FOLLOWING_TITLE } from "../shortcuts/shortcutTypes.ts";
+import { FOLLOWING_TITLE } from "../shortcuts/followingTitle.ts";
 import { isColumnMode } from "../shortcuts/viewMode.ts";
 import { showBlockedUsers, showMutedUsers } from "./accountPagers.ts";
 import { ListsSubMenu } from "./ListsSubMenu.tsx";

@@ -2,12 +2,19 @@ import { memo } from "preact/compat";
 import { useEffect } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { t } from "../../i18n/t.ts";
+import { lazyScreen } from "../../kit/lazyScreen.tsx";
 import { getScreen } from "../../start/screens.ts";
 import { states } from "../../state/states.ts";
-import { getUnsentDraftKeys } from "../../state/unsentDrafts.ts";
 import { afterFirstPosts, noteFirstPosts } from "../../util/firstPosts.ts";
-import { Columns } from "./Columns.tsx";
 import { isColumnMode } from "./viewMode.ts";
+
+const Columns = lazyScreen(async () => (await import("./Columns.tsx")).Columns);
+
+async function findUnsentDrafts(): Promise<string[]> {
+  await afterFirstPosts();
+  const { getUnsentDraftKeys } = await import("../../state/unsentDrafts.ts");
+  return getUnsentDraftKeys();
+}
 
 /** The page under all others: the home timeline, or a desk of columns. */
 export const Home = memo(function Home() {
@@ -15,14 +22,12 @@ export const Home = memo(function Home() {
 
   useEffect(() => {
     // By then a page that was just reloaded has let go of its drafts, too.
-    afterFirstPosts()
-      .then(getUnsentDraftKeys)
-      .then(
-        (keys) => {
-          if (keys.length > 0) states.showDrafts = true;
-        },
-        (error: unknown) => console.warn("[drafts]", error),
-      );
+    findUnsentDrafts().then(
+      (keys) => {
+        if (keys.length > 0) states.showDrafts = true;
+      },
+      (error: unknown) => console.warn("[drafts]", error),
+    );
   }, []);
 
   const isDesk = isColumnMode(settings) && shortcuts.some(Boolean);

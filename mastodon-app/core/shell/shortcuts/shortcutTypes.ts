@@ -5,6 +5,7 @@ import { getListTitle } from "../../state/lists.ts";
 import type { Shortcut } from "../../state/states.ts";
 import { getCurrentAccount } from "../../storage/accounts.ts";
 import { memoizeAsync } from "../../util/memoize.ts";
+import { FOLLOWING_TITLE } from "./followingTitle.ts";
 
 export const SHORTCUTS_LIMIT = 9;
 
@@ -24,9 +25,6 @@ export const SHORTCUT_TYPES = [
 ] as const;
 
 export type ShortcutType = (typeof SHORTCUT_TYPES)[number] | "account-statuses";
-
-/** The timeline of those whom the user follows; many languages say that otherwise than "I follow this person". */
-export const FOLLOWING_TITLE = msg("Following", "following.title");
 
 export const SHORTCUT_TYPE_TITLES: Record<ShortcutType, Message> = {
   following: msg("Home / Following"),
