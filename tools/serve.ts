@@ -21,9 +21,10 @@ const TYPES: Record<string, string> = {
 };
 const COMPRESSED_TYPES = /^(text|application|image\/svg)/;
 
+/** Each file is compressed once, so it may take some time: a tenth less is sent than with a quick try. */
 const compressors = {
   br: (content: Buffer) =>
-    promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 6 } }),
+    promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 10 } }),
   gzip: (content: Buffer) => promisify(gzip)(content),
 };
 

@@ -83,7 +83,7 @@ const createGroup = (name: string, priority: number, isMember: ModuleTest, test?
 
 /**
  * What the first page runs is in its own script, except what other pages use as well: that is "core", since no page may
- * run another's script. The part that the page begins with comes as one script, and another one with what is also
+ * run another's script, and beside it "packages", which stay as they are from one release to the next. The part that the page begins with comes as one script, and another one with what is also
  * needed without it, "shared". All styles of the two are one sheet, in which each module's follow those of what it
  * imports: loaded one by one, those of a dialog could come after those that change them.
  */
@@ -97,6 +97,8 @@ function splitCode(
     preloadedPart !== undefined && reach(preloadedPart, false, context).has(id);
   const isInOtherPage: ModuleTest = (id, context) =>
     others.some((page) => reach(page, true, context).has(id));
+  const isInCore: ModuleTest = (id, context) =>
+    isInFirst(id, context) && (isInPart(id, context) || isInOtherPage(id, context));
   /** The first script can load it without the part. */
   const isOnOtherRoad: ModuleTest = (id, context) =>
     [...reach(first, false, context)]
@@ -105,12 +107,9 @@ function splitCode(
 
   return {
     groups: [
-      createGroup("index", 4, (id, context) => isInFirst(id, context) || isInPart(id, context), /\.css$/),
-      createGroup(
-        "core",
-        3,
-        (id, context) => isInFirst(id, context) && (isInPart(id, context) || isInOtherPage(id, context)),
-      ),
+      createGroup("index", 5, (id, context) => isInFirst(id, context) || isInPart(id, context), /\.css$/),
+      createGroup("packages", 4, isInCore, /[\\/]node_modules[\\/]/),
+      createGroup("core", 3, isInCore),
       createGroup("shared", 2, (id, context) => isInPart(id, context) && isOnOtherRoad(id, context)),
       createGroup(parse(preloadedPart ?? "").name, 1, isInPart),
     ],
