@@ -47,6 +47,13 @@ it("numbers a thread of one author from its top, fetching what is missing with g
   expect(numbers()).toEqual({ 1: 1, 2: 2, 3: 3, 4: 4, 5: 5 });
 });
 
+it("gives two answers to the same post the same place: each is the next one after it", async () => {
+  const author = { inReplyToId: "1", inReplyToAccountId: "a" };
+  saveStatus(createStatus("1"), instance, { sync: true, skipThreading: true, skipUnfurling: true });
+  for (const id of ["2", "3"]) await threadifyStatus(createStatus(id, author), instance);
+  expect(numbers()).toEqual({ 1: 1, 2: 2, 3: 2 });
+});
+
 it("leaves a longer thread alone after four fetches", async () => {
   const { last, requests } = serveThread(6);
   const done = threadifyStatus(last, instance);
