@@ -63,6 +63,29 @@ test("a post names people and carries a picture; its answer names the thread", a
   expect(reply?.tags.find(([name]) => name === "e")?.[3]).toBe("root");
 });
 
+test("what is written before the editor has come stands in it afterwards", async () => {
+  const page = await openClient({ account: "juno" });
+  let release = () => {};
+  const isReleased = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.route(/ComposerBody.*\.js/, async (route) => {
+    await isReleased;
+    await route.continue();
+  });
+  await page.locator(".note-card").first().waitFor();
+  await page.getByRole("navigation").getByRole("button", { name: "Post", exact: true }).click();
+  const firstWords = page.getByRole("dialog").getByRole("textbox", { name: "New Note" });
+  await expect.poll(() => firstWords.evaluate((field) => field === document.activeElement)).toBe(true);
+  await page.keyboard.type("In a\nhurry");
+  release();
+  await expect
+    .poll(() => getEditor(page).evaluate((field) => field.contains(document.activeElement)))
+    .toBe(true);
+  await page.keyboard.type(" today");
+  expect(await getEditor(page).locator("p").allTextContents()).toEqual(["In a", "hurry today"]);
+});
+
 test("what was being written when the page ended is a draft afterwards, and goes out once", async () => {
   const page = await openClient({ account: "juno" });
   await openEditor(page);

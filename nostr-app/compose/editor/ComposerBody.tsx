@@ -42,6 +42,8 @@ export interface ComposerBodyProps {
   ref?: Ref<ComposerHandle>;
   isOpen: boolean;
   defaultContent: string;
+  /** Written before the editor was there; they stand before everything else. */
+  firstWords: string;
   parentStuff?: Stuff | undefined;
   /** After the post has been handed over. */
   close: () => void;
@@ -141,7 +143,11 @@ export function ComposerBody(props: ComposerBodyProps) {
         ref={textarea}
         text={text ?? ""}
         setText={setText}
-        initialContent={{ json: initialDraft?.editorJson, text: initialDraft?.text ?? defaultContent }}
+        initialContent={{
+          json: initialDraft?.editorJson,
+          text: initialDraft?.text ?? defaultContent,
+          firstWords: props.firstWords,
+        }}
         onSubmit={submit}
         {...handlers}
         isLocked={isPosting}

@@ -12,11 +12,11 @@ import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
 import { Drawer, DrawerContent, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
-import { Skeleton } from "../../ui/Skeleton.tsx";
 import { useDraftBox } from "../drafts/DraftBoxContext.ts";
 import { DraftsButton } from "../drafts/DraftsButton.tsx";
 import { postDraftService } from "../drafts/postDraftService.ts";
 import type { ComposerBodyProps, ComposerHandle } from "./ComposerBody.tsx";
+import { FirstWords } from "./FirstWords.tsx";
 import { SaveDraftPrompt } from "./SaveDraftPrompt.tsx";
 import { suggestionPopupController } from "./suggestionPopupController.ts";
 import { useVisibleHeight } from "./useVisibleHeight.ts";
@@ -129,6 +129,7 @@ function EditorWindow(props: PostEditorProps & { createdAt: number }) {
   // A draft knows best what it was begun for.
   const parentStuff = initialDraft?.parentEvent ?? initialDraft?.parentEventCoordinate ?? props.parentStuff;
   const highlightedText = initialDraft?.highlightedText ?? props.highlightedText;
+  const [firstWords, setFirstWords] = useState("");
   const close = () => setOpen(false);
   useVisibleHeight(isSmallScreen && open);
 
@@ -153,10 +154,11 @@ function EditorWindow(props: PostEditorProps & { createdAt: number }) {
   }
 
   const body = (
-    <Suspense fallback={<BodySkeleton />}>
+    <Suspense fallback={<FirstWords text={firstWords} setText={setFirstWords} />}>
       <ComposerBody
         ref={composer}
         isOpen={open}
+        firstWords={firstWords}
         defaultContent={initialDraft?.defaultContent ?? props.defaultContent ?? ""}
         parentStuff={parentStuff}
         openFrom={initialDraft?.openFrom ?? props.openFrom ?? NO_RELAYS}
@@ -217,15 +219,5 @@ function PostEditorTitle({ parentStuff }: { parentStuff: Stuff | undefined }): R
       {t("Reply to")}{" "}
       {typeof parentStuff === "string" && <span className="post-editor-target">{parentStuff}</span>}
     </>
-  );
-}
-
-function BodySkeleton() {
-  return (
-    <div className="post-editor-skeleton" aria-busy="true">
-      <Skeleton />
-      <Skeleton />
-      <Skeleton />
-    </div>
   );
 }

@@ -30,7 +30,12 @@ interface PostTextareaProps extends UploadOptions {
   text: string;
   setText: (text: string) => void;
   /** What the editor begins with: a document of its own, or text where there is none that it can read. */
-  initialContent: { json?: object | undefined; text: string };
+  initialContent: {
+    json?: object | undefined;
+    text: string;
+    /** Written before the editor was there. */
+    firstWords: string;
+  };
   onSubmit: () => void;
   /** Nothing can be written while it is set, as during a send. */
   isLocked?: boolean;
@@ -57,6 +62,24 @@ function readDocument(extensions: Extensions, json: object | undefined): JSONCon
   }
 }
 
+/** The words stand where the cursor would have been, and it behind them. */
+function createStart(
+  extensions: Extensions,
+  { json, text, firstWords }: PostTextareaProps["initialContent"],
+) {
+  const document = readDocument(extensions, json);
+  if (!document) {
+    // The end of a line and the begin of the next count one each.
+    const autofocus = firstWords ? 1 + firstWords.replaceAll("\n", "  ").length : ("start" as const);
+    return { content: createDocument(firstWords + text), autofocus };
+  }
+  const more = firstWords ? (createDocument(firstWords).content ?? []) : [];
+  return {
+    content: { ...document, content: [...(document.content ?? []), ...more] },
+    autofocus: "end" as const,
+  };
+}
+
 function insertEmoji(editor: Editor, emoji: string | EmojiInfo): void {
   const content =
     typeof emoji === "string"
@@ -79,13 +102,11 @@ function usePostEditor(props: PostTextareaProps, onDragStateChange: (isDragging:
       onUploadProgress: (...upload) => getLatest().onUploadProgress?.(...upload),
       onUploadEnd: (...upload) => getLatest().onUploadEnd?.(...upload),
     });
-    const document = readDocument(extensions, initialContent.json);
-    return { extensions, content: document ?? createDocument(initialContent.text) };
+    return { extensions, ...createStart(extensions, initialContent) };
   });
 
   const editor = useEditor({
     ...setUp,
-    autofocus: initialContent.json ? "end" : "start",
     editorProps: {
       attributes: { class: "post-text", role: "textbox", "aria-multiline": "true", "aria-label": label },
       handleKeyDown(_, event) {

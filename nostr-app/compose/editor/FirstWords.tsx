@@ -1,0 +1,28 @@
+import { useEffect, useRef } from "react";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { Skeleton } from "../../ui/Skeleton.tsx";
+
+interface FirstWordsProps {
+  text: string;
+  setText: (text: string) => void;
+}
+
+/** Takes what somebody writes while the editor's code is still on its way. */
+export function FirstWords({ text, setText }: FirstWordsProps) {
+  const t = useMessages();
+  const field = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => field.current?.focus(), []);
+  return (
+    <div className="post-editor-skeleton" aria-busy="true">
+      <Skeleton />
+      <textarea
+        ref={field}
+        aria-label={t("New Note")}
+        placeholder={t("Write something...")}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+      />
+      <Skeleton />
+    </div>
+  );
+}
