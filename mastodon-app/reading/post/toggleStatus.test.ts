@@ -34,3 +34,26 @@ test("a refused like takes back its own mark and count alone", async () => {
   expect(await run).toBe(false);
   expect(getStatus("1", INSTANCE)).toMatchObject({ favourited: false, favouritesCount: 3 });
 });
+
+test("twenty quick presses on a slow line need two requests, and end as the last one says", async () => {
+  const requests = stubServer(async ({ url }) => {
+    await new Promise((done) => setTimeout(done, 10));
+    return Response.json(createStatus("1", { favourited: url.pathname.endsWith("/favourite") }));
+  });
+  const runs = Array.from({ length: 20 }, () => toggleStatus("1", INSTANCE, "favourited"));
+  expect((await Promise.all(runs)).filter(Boolean)).toHaveLength(1);
+  expect(requests.map(({ url }) => url.pathname.split("/").at(-1))).toEqual(["favourite", "unfavourite"]);
+});
+
+test("when the connection breaks amid presses, the post shows what the server last said", async () => {
+  let isOffline = false;
+  stubServer(async () => {
+    await new Promise((done) => setTimeout(done, 10));
+    if (isOffline) throw new TypeError("Failed to fetch");
+    isOffline = true;
+    return Response.json(createStatus("1", { favourited: true, favouritesCount: 4 }));
+  });
+  const runs = [toggleStatus("1", INSTANCE, "favourited"), toggleStatus("1", INSTANCE, "favourited")];
+  expect(await Promise.all(runs)).toEqual([false, false]);
+  expect(getStatus("1", INSTANCE)).toMatchObject({ favourited: true, favouritesCount: 4 });
+});

@@ -7,8 +7,22 @@ export type Mark = "reblogged" | "favourited" | "bookmarked";
 
 const COUNTS = { reblogged: "reblogsCount", favourited: "favouritesCount", bookmarked: undefined } as const;
 
-/** Requests for one post go out one after the other, or the answer that comes last would win. */
-const queues = new Map<string, { last: Promise<unknown>; waiting: number }>();
+/** What the user wants a mark to be; the last press counts. */
+interface Wish {
+  isSet: boolean;
+}
+
+interface Pending {
+  wishes: Map<Mark, Wish>;
+  /** What the server last said of a mark, or what it was before the first press. */
+  known: Map<Mark, boolean>;
+  /** Marks whose last answer was lost. */
+  unsure: Set<Mark>;
+  settled: Promise<void>;
+}
+
+/** By post. Its requests go out one after the other, or the answer that comes last would win. */
+const pending = new Map<string, Pending>();
 
 function send(id: string, instance: string, mark: Mark, isSet: boolean) {
   const post = clientApi({ instance }).masto.v1.statuses.$select(id);
@@ -28,48 +42,65 @@ function setMark(id: string, instance: string, mark: Mark, isSet: boolean): void
   });
 }
 
-/**
- * Boosts, likes or bookmarks a stored post, or takes that back. It shows at once; the result says whether the server
- * holds what was asked for.
- */
-export async function toggleStatus(id: string, instance: string, mark: Mark): Promise<boolean> {
-  const isSet = !getStatus(id, instance)?.[mark];
-  const key = `${instance}/${id}`;
-  const queue = queues.get(key) ?? { last: Promise.resolve(), waiting: 0 };
-  queues.set(key, queue);
-  queue.waiting++;
-  setMark(id, instance, mark, isSet);
-
-  const run = queue.last.then(async () => {
+/** Sends until the server holds the last wish for each mark, however often somebody presses meanwhile. */
+async function settle(id: string, instance: string, { wishes, known, unsure }: Pending): Promise<void> {
+  let answer: StoredStatus | undefined;
+  for (;;) {
+    const next = [...wishes].find(([mark, { isSet }]) => unsure.has(mark) || known.get(mark) !== isSet);
+    if (!next) break;
+    const [mark, wish] = next;
     try {
-      const answer: StoredStatus = await send(id, instance, mark, isSet);
-      if (queue.waiting === 1) saveStatus(answer, instance, { sync: true });
-      return true;
+      answer = await send(id, instance, mark, wish.isSet);
+      known.set(mark, wish.isSet);
+      unsure.delete(mark);
     } catch (error) {
-      // Somebody has pressed again meanwhile: that request decides.
-      if (queue.waiting > 1) return false;
-      if (error instanceof MastoHttpError) {
-        setMark(id, instance, mark, !isSet);
-        return false;
+      // What was asked may have been done although nobody heard of it.
+      if (!(error instanceof MastoHttpError)) {
+        unsure.add(mark);
+        const found = await clientApi({ instance })
+          .masto.v1.statuses.$select(id)
+          .fetch()
+          .catch(() => undefined);
+        if (found) {
+          answer = found;
+          known.set(mark, Boolean(found[mark]));
+          unsure.delete(mark);
+        }
       }
-      return await askServer(id, instance, mark, isSet);
-    } finally {
-      queue.waiting--;
-      if (queue.waiting === 0) queues.delete(key);
+      const isDone = !unsure.has(mark) && known.get(mark) === wish.isSet;
+      // Somebody has pressed again meanwhile: that wish decides.
+      if (isDone || wishes.get(mark) !== wish) continue;
+      unsure.delete(mark);
+      wishes.delete(mark);
+      setMark(id, instance, mark, known.get(mark) ?? false);
     }
-  });
-  queue.last = run;
-  return run;
+  }
+  pending.delete(`${instance}/${id}`);
+  if (answer) saveStatus(answer, instance, { sync: true });
 }
 
-/** The answer was lost: what was asked may have been done all the same. */
-async function askServer(id: string, instance: string, mark: Mark, isSet: boolean): Promise<boolean> {
-  try {
-    const post = await clientApi({ instance }).masto.v1.statuses.$select(id).fetch();
-    saveStatus(post, instance, { sync: true });
-    return Boolean(post[mark]) === isSet;
-  } catch {
-    setMark(id, instance, mark, !isSet);
-    return false;
+/**
+ * Boosts, likes or bookmarks a stored post, or takes that back. It shows at once; the result says whether the server
+ * holds what was asked for, and is false for a press that a later one has overtaken.
+ */
+export async function toggleStatus(id: string, instance: string, mark: Mark): Promise<boolean> {
+  const wasSet = Boolean(getStatus(id, instance)?.[mark]);
+  const wish: Wish = { isSet: !wasSet };
+  const key = `${instance}/${id}`;
+  const running = pending.get(key);
+  const mine = running ?? {
+    wishes: new Map(),
+    known: new Map(),
+    unsure: new Set(),
+    settled: Promise.resolve(),
+  };
+  if (!mine.known.has(mark)) mine.known.set(mark, wasSet);
+  mine.wishes.set(mark, wish);
+  setMark(id, instance, mark, wish.isSet);
+  if (!running) {
+    pending.set(key, mine);
+    mine.settled = settle(id, instance, mine);
   }
+  await mine.settled;
+  return mine.wishes.get(mark) === wish && mine.known.get(mark) === wish.isSet;
 }
