@@ -226,7 +226,7 @@ export function createFeedTimeline(
           onAnswer: silence.hear,
           onClose(url: string, reason: string): void {
             if (signal.aborted) return;
-            silence.hear(url);
+            silence.handleClose(url, reason);
             if (!toldRelays.has(url)) handlers.onRelayClose?.(url, reason);
             toldRelays.add(url);
             const markAtLoss = getSinceMark();

@@ -1,8 +1,9 @@
 import { untilOnline } from "../util/untilOnline.ts";
 
 const FIRST_WAIT_MS = 30_000;
-/** Begins like the reasons of lost connections, after which a relay is asked again. */
-const NO_ANSWER = "relay connection gave no answer";
+/** So begin the reasons of lost connections, after which a relay is asked again. */
+const LOST = "relay connection";
+const NO_ANSWER = `${LOST} gave no answer`;
 
 /**
  * A relay that restarts can end its subscription for good. The returned function, told of each end, asks that relay
@@ -18,7 +19,7 @@ export function keepRelaysConnected(
   signal.addEventListener("abort", () => closers.forEach((close) => void close()));
 
   return async (url, reason) => {
-    if (signal.aborted || waiting.has(url) || !reason.startsWith("relay connection")) return;
+    if (signal.aborted || waiting.has(url) || !reason.startsWith(LOST)) return;
     const last = attempts.get(url);
     const isLostAgain = last !== undefined && Date.now() - last.beganAt < last.waitedMs;
     const waitedMs = isLostAgain ? last.waitedMs * 2 : FIRST_WAIT_MS;
@@ -38,16 +39,26 @@ export function keepRelaysConnected(
 /** Has the relays of one subscription asked again that have sent nothing by the time the others are done. */
 export function watchSilentRelays(urls: string[], askAgain: (url: string, reason: string) => void) {
   const silentUrls = new Set(urls);
+  let hasAnswer = false;
+  function hear(url: string): void {
+    hasAnswer = true;
+    silentUrls.delete(url);
+  }
   return {
-    /** For each relay that answers, or says that it won't. */
-    hear: (url: string): void => void silentUrls.delete(url),
+    /** For each relay that answers. */
+    hear,
+    /** For each relay that ends its subscription: by a refusal, which is an answer, or because it was lost. */
+    handleClose(url: string, reason: string): void {
+      if (reason.startsWith(LOST)) silentUrls.delete(url);
+      else hear(url);
+    },
     /** Once nobody waits any longer. Says whether any relay has answered. */
     end(): boolean {
       // A relay that has refused says so right after this.
       queueMicrotask(() => {
         for (const url of silentUrls) askAgain(url, NO_ANSWER);
       });
-      return silentUrls.size < urls.length;
+      return hasAnswer;
     },
   };
 }

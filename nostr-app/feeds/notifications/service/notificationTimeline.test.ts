@@ -147,11 +147,15 @@ test("a relay that was silent, and one that was lost, are asked again alone", as
   expect(times()).toEqual([60, 55, 50, 45]);
 });
 
-test("when nobody answered there may be more", async () => {
-  const { service, last } = setUp();
-  void service.start(ANNA);
-  await settle();
-  last().onEvents([], true);
-  expect(service.hasMore()).toBe(true);
-  expect(service.getInitialLoading()).toBe(false);
-});
+test.each(["silent", "lost one after the other"])(
+  "while all relays are %s there may be more",
+  async (fate) => {
+    const { service, last } = setUp();
+    void service.start(ANNA);
+    await settle();
+    if (fate !== "silent") last().onClose?.(RELAYS[0], "relay connection unavailable");
+    last().onEvents([], true);
+    expect(service.hasMore()).toBe(true);
+    expect(service.getInitialLoading()).toBe(false);
+  },
+);

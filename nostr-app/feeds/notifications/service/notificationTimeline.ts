@@ -98,7 +98,7 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
           onNew: handleNew,
           onAnswer: silence.hear,
           onClose: (url, reason) => {
-            silence.hear(url);
+            silence.handleClose(url, reason);
             void askAgain(url, reason);
           },
           onEvents: (answer, isDone) => {
