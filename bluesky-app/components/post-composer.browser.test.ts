@@ -232,6 +232,17 @@ describe("sending", () => {
     expect(texts()).toEqual(["Hello, and one thing more"]);
   });
 
+  test("once a cancelled send has come through, nobody is asked whether to keep a draft of it", async () => {
+    const { composer, sends } = await writeThread("Hello");
+    await userEvent.click(button("Post"));
+    await userEvent.click(button("Cancel"));
+    await vi.waitFor(() => expect(dialogTitle()).toBe("Save draft?"));
+    sends[0]?.successCallback();
+    sends[0]?.settledCallback();
+    await vi.waitFor(() => expect(composer.isConnected).toBe(false));
+    await vi.waitFor(() => expect(document.querySelector("dialog[open]")).toBeNull());
+  });
+
   test("success closes the composer, which says that it sends until it is gone", async () => {
     const { composer, sends } = await writeThread("Hello");
     await userEvent.click(button("Post"));

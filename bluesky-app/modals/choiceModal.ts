@@ -14,6 +14,8 @@ export interface ChoiceOptions<Value> {
   choices: Choice<Value>[];
   /** The modal stays open, without another choice, until this has completed; a failure lets the user choose again. */
   onChoose?: (value: Value) => unknown;
+  /** Takes the question back: nobody has to choose any more. */
+  signal?: AbortSignal;
 }
 
 interface ChoiceProps<Value> extends ChoiceOptions<Value> {
@@ -73,6 +75,7 @@ export async function choiceModal<Value>(
   options: ChoiceOptions<Value>,
 ): Promise<Value | null> {
   const modal = new ChoiceModal<Value>({ ...options, message });
+  modal.settledElsewhere = options.signal;
   const answer = await modal.open();
   if (answer !== undefined) return answer;
   return (await modal.action.awaitEnd()) ? (modal.pending?.value ?? null) : null;

@@ -13,6 +13,8 @@ export interface ConfirmOptions {
   pendingText?: string;
   /** The modal stays open until this has completed; a failure lets the user confirm again. */
   onConfirm?: () => unknown;
+  /** Takes the question back: nobody has to confirm any more. */
+  signal?: AbortSignal;
 }
 
 interface ConfirmProps extends ConfirmOptions {
@@ -89,5 +91,6 @@ export async function confirmModal(
   options: ConfirmOptions = {},
 ): Promise<boolean> {
   const modal = new ConfirmModal({ ...options, message });
+  modal.settledElsewhere = options.signal;
   return (await modal.open()) ?? modal.action.awaitEnd();
 }

@@ -30,6 +30,8 @@ function nameAfterContent(dialog: HTMLDialogElement): void {
 export class Modal<Options extends object = object, Result = void> {
   readonly options: Options;
   dialog: HTMLDialogElement | null = null;
+  /** Closes the modal, without a result, once what it asks about has been settled otherwise. */
+  settledElsewhere: AbortSignal | undefined;
   /** Does nothing before `open`. */
   dismiss: (value?: Result) => Promise<void> = async () => {};
 
@@ -115,6 +117,7 @@ export class Modal<Options extends object = object, Result = void> {
       event.preventDefault();
       dismissIfAllowed();
     });
+    this.settledElsewhere?.addEventListener("abort", () => void this.dismiss(), { once: true });
     document.body.append(dialog);
     const scrollLock = scrollLocks.acquire({ target: dialog });
     dialog.showModal();

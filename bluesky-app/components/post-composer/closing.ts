@@ -12,15 +12,6 @@ const ON_ITS_WAY = " It may already be on its way.";
 
 type SaveChoice = "save" | "discard" | "keep";
 
-const confirmDiscard = (message: string, title: string): Promise<boolean> =>
-  confirmModal(message, { title, confirmButtonText: "Discard", confirmButtonStyle: "danger-subtle" });
-
-const confirmDiscardTooLong = (): Promise<boolean> =>
-  confirmDiscard(
-    "You can only save drafts up to 1000 characters. Your post will be discarded.",
-    "Discard post?",
-  );
-
 /** Asks before anything that is written goes away, be it for the list of drafts or for good. */
 export class Closing {
   readonly #composer: Composer;
@@ -61,6 +52,22 @@ export class Closing {
     return (await this.#saving.saveDraft()) && this.#isSafeInDraft();
   }
 
+  #confirmDiscard(message: string, title: string): Promise<boolean> {
+    return confirmModal(message, {
+      title,
+      confirmButtonText: "Discard",
+      confirmButtonStyle: "danger-subtle",
+      signal: this.#composition.publication.signal,
+    });
+  }
+
+  #confirmDiscardTooLong(): Promise<boolean> {
+    return this.#confirmDiscard(
+      "You can only save drafts up to 1000 characters. Your post will be discarded.",
+      "Discard post?",
+    );
+  }
+
   /** One question at a time: whoever asks while it is open gets its answer too. */
   confirmClose(): Promise<boolean> {
     this.#sending._cancelSend();
@@ -73,7 +80,7 @@ export class Closing {
   /** Who goes on writing can do so at once. */
   async #askAndReturn(): Promise<boolean> {
     const mayClose = await this.#confirmClose();
-    if (!mayClose) this.#composer.focusActivePost();
+    if (!mayClose && !this.#composition.publication.signal.aborted) this.#composer.focusActivePost();
     return mayClose;
   }
 
@@ -83,13 +90,16 @@ export class Closing {
     await this.#saving.whenSettled();
     if (!this.hasSomethingToLose()) return true;
     if (this.#composer.replyTo) {
-      return confirmDiscard(`Are you sure you'd like to discard this reply?${warning}`, "Discard reply?");
+      return this.#confirmDiscard(
+        `Are you sure you'd like to discard this reply?${warning}`,
+        "Discard reply?",
+      );
     }
     if (!this.#composition.$draftsEnabled.get()) {
-      return confirmDiscard(`Are you sure you'd like to discard this post?${warning}`, "Discard post?");
+      return this.#confirmDiscard(`Are you sure you'd like to discard this post?${warning}`, "Discard post?");
     }
     if (this.#isSafeInDraft()) return true;
-    if (this.#composition.isTooLongForDraft()) return confirmDiscardTooLong();
+    if (this.#composition.isTooLongForDraft()) return this.#confirmDiscardTooLong();
     const choice = await this.promptSaveChoice({ warning });
     return choice === "save" ? this.#saveEverything() : choice === "discard";
   }
@@ -108,7 +118,8 @@ export class Closing {
       { value: "discard", label: "Discard", style: "danger-subtle" },
       { value: "keep", label: "Keep editing", style: "cancel" },
     ];
-    return choiceModal(message + warning, { title: isEditing ? "Save changes?" : "Save draft?", choices });
+    const title = isEditing ? "Save changes?" : "Save draft?";
+    return choiceModal(message + warning, { title, choices, signal: this.#composition.publication.signal });
   }
 
   isDraftsButtonDisabled(): boolean {
@@ -124,7 +135,7 @@ export class Closing {
     }
     const isTooLong = this.#composition.isTooLongForDraft();
     const choice = isTooLong
-      ? (await confirmDiscardTooLong()) && "discard"
+      ? (await this.#confirmDiscardTooLong()) && "discard"
       : await this.promptSaveChoice({ forDraftsList: true });
     if (choice === "discard") this.#restoring.clearComposer();
     else if (choice !== "save" || !(await this.#saveEverything())) return;

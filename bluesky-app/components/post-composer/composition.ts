@@ -41,6 +41,8 @@ export class Composition extends ReactiveStore {
   readonly $filesBeingRead = new Signal.State<ReadonlySet<Promise<unknown>>>(new Set());
   readonly $isRestoringDraft = new Signal.State(false);
 
+  /** Aborted once all that stands here is published: nothing of it needs to be kept any more. */
+  readonly publication = new AbortController();
   draft: HeldDraft | null = null;
   gates = NO_GATES;
   /** Something was edited since the last save, restoration or clearing. */

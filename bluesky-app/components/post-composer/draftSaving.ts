@@ -7,6 +7,7 @@ import type { Draft } from "../../wire.ts";
 import type { Composer } from "./composer.ts";
 import type { HeldDraft } from "./composition.ts";
 import type { PostState } from "./postState.ts";
+import { deletePublishedDraft } from "./publishedDraft.ts";
 
 const FILE_PATIENCE_MS = 10_000;
 /** More drafts than the server keeps for one account. */
@@ -67,6 +68,11 @@ export class DraftSaving {
       const { id, built } = await this.#write(snapshot);
       this.#rememberPaths(posts, built);
       composition.markSaved(id, built.draft);
+      if (composition.publication.signal.aborted) {
+        const localRefs = getLocalRefsFromDraft(built.draft);
+        deletePublishedDraft(this.#composer.dataLayer, { draftId: id, localRefs });
+        return true;
+      }
       const stored = this.#composer.dataLayer.draftMediaStore.$media.get();
       const lost = built.media.filter(({ path }) => stored[path] === null);
       if (lost.length > 0) throw new Error(`${lost.length} files could not be stored on this device`);

@@ -144,6 +144,7 @@ export class Sending {
       deletePublishedDraft(this.#composer.dataLayer, { draftId: draft.id, localRefs: [...draft.localRefs] });
     }
     attempt.isClosing = true;
+    this.#composition.publication.abort();
     void this.#composer.close();
   }
 
