@@ -8,6 +8,7 @@ import { Loader } from "../../core/kit/Loader.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
+import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { MoreButton } from "../lists/MoreButton.tsx";
 import { PagedList } from "../lists/PagedList.ts";
 import "../collections/collections.css";
@@ -48,11 +49,13 @@ export function ListMembersSheet({ listID, onClose }: ListMembersSheetProps) {
             <TryAgain onRetry={() => void list.retry()} />
           </div>
         ) : phase === "default" ? (
-          hasMore && (
+          hasMore ? (
             <MoreButton
               onWanted={() => void list.load()}
               root={ref.current?.closest<HTMLElement>(".sheet-body") ?? null}
             />
+          ) : (
+            entries.length === 0 && <p class="ui-state">{t("Nothing yet.")}</p>
           )
         ) : (
           <p class="ui-state">
@@ -71,7 +74,7 @@ export interface ListMemberButtonProps {
 
 /** Takes somebody off a list, and back. */
 export function ListMemberButton({ account, listID }: ListMemberButtonProps) {
-  const [state, setState] = useState<"default" | "loading" | "error">("default");
+  const [state, setState] = useState<"default" | "loading">("default");
   const [isRemoved, setRemoved] = useState(false);
   const { lists, accounts: people } = clientApi().masto.v1;
   const { accounts } = lists.$select(listID);
@@ -86,8 +89,12 @@ export function ListMemberButton({ account, listID }: ListMemberButtonProps) {
     } catch {
       // Perhaps only the answer was lost.
       const holding = await Promise.resolve(people.$select(account.id).lists.list()).catch(() => undefined);
-      if (holding) setRemoved(!holding.some(({ id }) => id === listID));
-      setState("error");
+      const isGone = holding ? !holding.some(({ id }) => id === listID) : isRemoved;
+      setRemoved(isGone);
+      setState("default");
+      if (isGone === isRemoved) {
+        showToastNotice(isRemoved ? t("Unable to add to list.") : t("Unable to remove from list."));
+      }
     }
   }
   return (

@@ -1,0 +1,25 @@
+import { afterEach, expect, it } from "vitest";
+import { page } from "vitest/browser";
+import { clearPage, draw } from "../../core/kit/testPage.tsx";
+import { DeckHead } from "./DeckHead.tsx";
+
+afterEach(clearPage);
+
+it("keeps its buttons on a phone however long the name of a list or hashtag is", async () => {
+  await page.viewport(390, 700);
+  draw(
+    <DeckHead
+      title={
+        <h1>
+          {"Ferns".repeat(40)} {"and moss ".repeat(20)}
+          <small>{"one.example".repeat(20)}</small>
+        </h1>
+      }
+      end={<button type="button">More</button>}
+    />,
+  );
+  for (const button of document.querySelectorAll(".deck-head :is(button, a)")) {
+    const { left, right } = button.getBoundingClientRect();
+    expect([left >= 0, right <= 390]).toEqual([true, true]);
+  }
+});
