@@ -74,3 +74,23 @@ test("an alt text is counted as people count, saved as typed, and outlives marki
   expect(await saved).toBe(" Two cats ");
   await closed;
 });
+
+test("however often Escape is pressed, a typed alt text stays until it is discarded", async () => {
+  const dialog = new ImageAltTextDialog();
+  document.body.append(dialog);
+  dialog.open();
+  const closed = new Promise((resolve) => dialog.addEventListener("alt-text-dialog-closed", resolve));
+  const question = page.getByText("Discard changes?");
+  await userEvent.fill(page.getByRole("textbox"), "Two cats");
+  for (let press = 0; press < 6; press++) {
+    await userEvent.keyboard("{Escape}");
+    await new Promise((resolve) => setTimeout(resolve, 60));
+  }
+  await vi.waitFor(async () => {
+    if (!question.query()) await userEvent.keyboard("{Escape}");
+    expect(question.query()).not.toBeNull();
+  });
+  expect([dialog.dialog.open, dialog.value]).toEqual([true, "Two cats"]);
+  await userEvent.click(page.getByRole("button", { name: "Discard" }));
+  await closed;
+});

@@ -2,7 +2,8 @@ import { html, type TemplateResult } from "lit-html";
 import { avatarThumbnailUrl, cdnImageUrl } from "../dataHelpers.ts";
 import { graphemeCount } from "../utils.ts";
 import type { Profile } from "../wire.ts";
-import { FormPicture, FormSheet, type SaveCallbacks } from "./form-sheet.ts";
+import { FormPicture } from "./form-sheet/formPicture.ts";
+import { FormSheet, type SaveCallbacks } from "./form-sheet.ts";
 
 const MAX_DISPLAY_NAME_LENGTH = 64;
 const MAX_DESCRIPTION_LENGTH = 256;

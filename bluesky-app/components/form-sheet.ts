@@ -2,17 +2,13 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { SignedOutError } from "../api.ts";
 import { resetScrollOnBlur } from "../dialogHelpers.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
-import { ImageCompressor } from "../imageCompressor.ts";
-import { confirmModal } from "../modals/confirmModal.ts";
 import { cameraIconTemplate } from "../templates/icons.ts";
 import { menuGroupTemplate, openContextMenu } from "../templates/menus.ts";
 import { showToast } from "../toasts.ts";
 import { classnames, graphemeCount, readFileAsDataUrl } from "../utils.ts";
-import { type CropShape, ImageCropper } from "./image-cropper.ts";
-import { SheetElement } from "./sheet-element.ts";
-
-/** The servers take no larger avatars and banners. */
-const MAX_PICTURE_BYTES = 1_000_000;
+import { AskingSheet } from "./asking-sheet.ts";
+import type { FormPicture } from "./form-sheet/formPicture.ts";
+import { ImageCropper } from "./image-cropper.ts";
 
 /** Who saves calls exactly one of the two. */
 export interface SaveCallbacks {
@@ -41,61 +37,17 @@ interface TextField {
   onInput: (value: string) => void;
 }
 
-/** A picture that a form changes: the stored one, a newly framed one, or none. */
-export class FormPicture {
-  readonly name: "Avatar" | "Banner";
-  readonly aspectRatio: number;
-  readonly shape: CropShape;
-  /** Shown while there is none. */
-  readonly fallbackUrl: string | null;
-  currentUrl: string | null = null;
-  /** The data URL of a PNG. */
-  framed: string | null = null;
-  isRemoved = false;
-
-  constructor(
-    name: "Avatar" | "Banner",
-    options: { aspectRatio: number; shape: CropShape; fallbackUrl?: string },
-  ) {
-    this.name = name;
-    this.aspectRatio = options.aspectRatio;
-    this.shape = options.shape;
-    this.fallbackUrl = options.fallbackUrl ?? null;
-  }
-
-  get shownUrl(): string | null {
-    return this.isRemoved ? null : (this.framed ?? this.currentUrl);
-  }
-
-  get hasChanged(): boolean {
-    return this.framed !== null || this.isRemoved;
-  }
-
-  reset(currentUrl: string | null): void {
-    this.currentUrl = currentUrl;
-    this.framed = null;
-    this.isRemoved = false;
-  }
-
-  async compress(): Promise<Blob | null> {
-    if (!this.framed) return null;
-    return (await new ImageCompressor().compressImage(this.framed, MAX_PICTURE_BYTES)).blob;
-  }
-}
-
 /**
  * A sheet with texts and pictures that are saved together. It writes nothing itself: its opener gets what was
  * entered in an event and answers through one of two callbacks. Until then nothing that was entered goes away
  * without a question.
  */
-export abstract class FormSheet extends SheetElement {
+export abstract class FormSheet extends AskingSheet {
   protected abstract readonly texts: FormTexts;
   protected isSaving = false;
-  #isOpen = false;
   #error: string | null = null;
   #cropping: { picture: FormPicture; source: string } | null = null;
   #pictureToPick: FormPicture | null = null;
-  #question: Promise<boolean> | null = null;
   #listeners = new AbortController();
 
   protected abstract _isDirty(): boolean;
@@ -129,8 +81,7 @@ export abstract class FormSheet extends SheetElement {
   }
 
   override open(): void {
-    const isFirst = !this.#isOpen;
-    this.#isOpen = true;
+    const isFirst = !this.isMeantOpen;
     super.open();
     if (!isFirst) return;
     resetScrollOnBlur(this.dialog, this.#body);
@@ -143,44 +94,22 @@ export abstract class FormSheet extends SheetElement {
     this.addEventListener(this.closingEvent, () => this.#listeners.abort(), { once: true });
   }
 
-  override close(): Promise<void> {
-    this.#isOpen = false;
-    return super.close();
+  protected get discardQuestion() {
+    const { discardTitle: title, discardMessage: message } = this.texts;
+    return { title, message };
   }
 
-  /** Asks whether to throw away what was entered; one question at a time. */
-  confirmClose(): Promise<boolean> {
-    if (!this._isDirty() || this.isSaving) return Promise.resolve(true);
-    const { discardMessage, discardTitle } = this.texts;
-    this.#question ??= confirmModal(discardMessage, {
-      title: discardTitle,
-      confirmButtonStyle: "danger",
-      confirmButtonText: "Discard",
-    }).finally(() => {
-      // One Escape can close the question and the sheet below it: that is one answer, not a reason to ask again.
-      setTimeout(() => {
-        this.#question = null;
-      });
-    });
-    return this.#question;
+  /** What is being saved is in its opener's hands. */
+  protected hasSomethingToLose(): boolean {
+    return !this.isSaving && this._isDirty();
+  }
+  protected override isNeeded(): boolean {
+    return super.isNeeded() || this.#cropping !== null;
   }
 
   protected override dismiss(): void {
     if (this.#cropping) this.#crop(null);
-    else void this.#closeIfConfirmed();
-  }
-
-  async #closeIfConfirmed(): Promise<void> {
-    if (await this.confirmClose()) await this.close();
-  }
-
-  /** The platform closes a dialog at a second Escape or back gesture, whatever was made of the first. */
-  protected override isReopened(): boolean {
-    const hasSomethingToLose = this._isDirty() || this.#cropping !== null;
-    if (!this.#isOpen || this.isSaving || !hasSomethingToLose) return false;
-    this.dialog.showModal();
-    this.dismiss();
-    return true;
+    else super.dismiss();
   }
 
   protected override getDragOptions(): Partial<DragToDismissOptions> {
@@ -229,7 +158,7 @@ export abstract class FormSheet extends SheetElement {
         />`,
       this.dialog,
     );
-    if (this.#isOpen && this.isConnected && !this.dialog.open) this.dialog.showModal();
+    if (this.isMeantOpen && this.isConnected && !this.dialog.open) this.dialog.showModal();
   }
 
   #applyButtonTemplate(): TemplateResult {
@@ -413,7 +342,7 @@ export abstract class FormSheet extends SheetElement {
     console.error(log, error);
     const text = this.getFailureText(error);
     this.isSaving = false;
-    if (this.#isOpen && this.isConnected) {
+    if (this.isMeantOpen && this.isConnected) {
       this.#error = text;
       this.draw();
       this.regainFocus(".form-dialog-header .primary-button");

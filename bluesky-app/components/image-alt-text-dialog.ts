@@ -2,11 +2,10 @@ import { html, nothing, render } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { resetScrollOnBlur } from "../dialogHelpers.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
-import { confirmModal } from "../modals/confirmModal.ts";
 import { sheetHeaderTemplate } from "../templates/sheetHeader.ts";
 import { graphemeCount } from "../utils.ts";
+import { AskingSheet } from "./asking-sheet.ts";
 import { counterTemplate } from "./post-composer/counter.ts";
-import { SheetElement } from "./sheet-element.ts";
 
 const MAX_ALT_TEXT_GRAPHEMES = 2000;
 
@@ -15,9 +14,13 @@ export interface AltTextSavedDetail {
 }
 
 /** Asks for the words that stand for an image, a video or a GIF; used once for each edit. */
-export class ImageAltTextDialog extends SheetElement {
+export class ImageAltTextDialog extends AskingSheet {
   imageUrl: string | null = null;
   protected readonly closingEvent = "alt-text-dialog-closed";
+  protected readonly discardQuestion = {
+    title: "Discard changes?",
+    message: "Are you sure you want to discard your changes?",
+  };
   #value = "";
   #valueBefore = "";
   #placeholder = "";
@@ -58,22 +61,8 @@ export class ImageAltTextDialog extends SheetElement {
     };
   }
 
-  /** Words that somebody has just typed don't go with an Escape. */
-  async confirmClose(): Promise<boolean> {
-    if (this.value === this.#valueBefore) return true;
-    return confirmModal("Are you sure you want to discard your changes?", {
-      title: "Discard changes?",
-      confirmButtonStyle: "danger",
-      confirmButtonText: "Discard",
-    });
-  }
-
-  protected override dismiss(): void {
-    void this.#closeIfConfirmed();
-  }
-
-  async #closeIfConfirmed(): Promise<void> {
-    if (await this.confirmClose()) await this.close();
+  protected hasSomethingToLose(): boolean {
+    return this.value !== this.#valueBefore;
   }
 
   save(): void {

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from "lit-html";
 import { getByteLength, graphemeCount } from "../utils.ts";
-import { FormPicture, FormSheet } from "./form-sheet.ts";
+import { FormPicture } from "./form-sheet/formPicture.ts";
+import { FormSheet } from "./form-sheet.ts";
 
 const MAX_NAME_LENGTH = 64;
 const MAX_DESCRIPTION_LENGTH = 300;
