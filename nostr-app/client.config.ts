@@ -52,13 +52,22 @@ export const client: ClientDescription<NostrNetwork> = {
 
   async build(options) {
     const { buildViteSite } = await import("../tools/build/viteSite.ts");
+    const { inlineScript } = await import("../tools/build/inlineScript.ts");
     const folder = import.meta.dirname;
+    const { defaultRelayUrls, isPractice } = { ...config, ...options.settings };
     return buildViteSite(
       {
         folder,
         pages: { index: "index.html" },
         isRelocatable: false,
         vite: client.vite,
+        plugins: [
+          inlineScript({
+            path: resolve(folder, "services/relays/sockets/earlyQuestions.ts"),
+            exportName: "askEarly",
+            facts: { defaultRelayUrls, isPractice },
+          }),
+        ],
         preloadedPart: "shell/start/startApplication.tsx",
         settings: { path: resolve(folder, "services/config.ts"), exportName: "config", values: config },
         getPolicy: ({ youtubeEmbedOrigin, xEmbedOrigin }) => ({

@@ -49,28 +49,15 @@ export function chooseIndex(filter: Filter, readCount: number): IndexChoice {
 export const listRanges = ([, keys]: IndexChoice, { from, to }: Stretch): IDBKeyRange[] =>
   keys?.map((key) => IDBKeyRange.bound([key, from], [key, to])) ?? [IDBKeyRange.bound(from, to)];
 
-/** The time of the record that comes after the newest `count` of a range, if there are so many. */
-async function findTimeAfter(
-  index: IDBIndex,
-  range: IDBKeyRange,
-  count: number,
-): Promise<number | undefined> {
-  const request = index.openKeyCursor(range, "prev");
-  const cursor = await answerTo(request);
-  cursor?.advance(count);
-  const key = cursor && (await answerTo(request))?.key;
-  return key ? Number(Array.isArray(key) ? key[1] : key) : undefined;
-}
-
-/** The newest part of a stretch, with some `count` records or fewer. */
+/** The newest part of a stretch, in which no more than some `count` records lie. */
 export async function shortenStretch(
-  index: IDBIndex,
-  choice: IndexChoice,
-  stretch: Stretch,
+  store: IDBObjectStore,
+  { from, to }: Stretch,
   count: number,
 ): Promise<Stretch> {
-  const ranges = listRanges(choice, stretch);
-  const countEach = Math.ceil(count / ranges.length);
-  const times = await Promise.all(ranges.map((range) => findTimeAfter(index, range, countEach)));
-  return { from: Math.max(stretch.from, ...times.map((time) => time ?? stretch.from)), to: stretch.to };
+  const request = store.index("createdAtIndex").openKeyCursor(IDBKeyRange.bound(from, to), "prev");
+  const newest = await answerTo(request);
+  newest?.advance(count);
+  const next = newest && (await answerTo(request));
+  return { from: next ? Number(next.key) : from, to };
 }

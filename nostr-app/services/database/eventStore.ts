@@ -13,6 +13,10 @@ import {
 import type { EventRecord } from "./records.ts";
 import { StoreName } from "./stores.ts";
 
+/** Most questions are answered by the newest records, so older ones are read only when these don't suffice. */
+const FIRST_STRETCH_SIZE = 1000;
+const STRETCH_GROWTH = 8;
+
 const toRecord = ({ event, relays }: StoredEvent): EventRecord => ({ event, relays });
 
 /** Events of the last days. Those that a newer version can replace are kept elsewhere. */
@@ -37,16 +41,14 @@ export function createEventStore(database: Database) {
       return read(async (store) => {
         const found = new Map<string, EventRecord>();
         let readCount = 0;
+        let stretchSize = FIRST_STRETCH_SIZE;
         let to = until;
         while (to >= since && found.size < limit) {
+          const rest = { from: since, to };
+          const stretch =
+            limit === Number.POSITIVE_INFINITY ? rest : await shortenStretch(store, rest, stretchSize);
           const choice = chooseIndex(filter, readCount);
           const index = store.index(choice[0]);
-          // The newest records mostly answer it, and reading all others would take long. Each time it takes more of them.
-          const all = { from: since, to };
-          const stretch =
-            limit < Number.POSITIVE_INFINITY
-              ? await shortenStretch(index, choice, all, 2 * Math.max(limit, readCount))
-              : all;
           const lists: StoredEvent[][] = await Promise.all(
             listRanges(choice, stretch).map((range) => answerTo(index.getAll(range))),
           );
@@ -55,6 +57,7 @@ export function createEventStore(database: Database) {
             if (matchFilter(filter, record.event)) found.set(record.event.id, toRecord(record));
           }
           to = stretch.from - 1;
+          stretchSize *= STRETCH_GROWTH;
         }
         return [...found.values()].sort((a, b) => compareEvents(b.event, a.event)).slice(0, limit);
       }, []);

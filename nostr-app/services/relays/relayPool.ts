@@ -6,6 +6,7 @@ import type { RelayHandle, RelaySource } from "./relayTypes.ts";
 import { SeenRelays } from "./seenRelays.ts";
 import { SignatureChecks } from "./signatures/signatureChecks.ts";
 import { DialQueue } from "./sockets/dialQueue.ts";
+import { takeEarlySocket } from "./sockets/earlySocket.ts";
 import { RelaySocket, type Socket } from "./sockets/relaySocket.ts";
 import { WorkerSockets } from "./sockets/workerSockets.ts";
 
@@ -39,7 +40,8 @@ export class RelayPool implements RelaySource {
     this.#allowInsecure = options.allowInsecure ?? false;
     const { websocketImplementation: GivenSocket } = options;
     if (!GivenSocket) workerSockets.prepare();
-    this.#createSocket = (url) => (GivenSocket ? new GivenSocket(url) : workerSockets.create(url));
+    this.#createSocket = (url) =>
+      GivenSocket ? new GivenSocket(url) : (takeEarlySocket(url) ?? workerSockets.create(url));
     this.#signatureChecks = options.signatureChecks ?? sharedSignatureChecks;
     this.#signatureChecks.prepare();
     watchNetworkState(this, options.lifetime);

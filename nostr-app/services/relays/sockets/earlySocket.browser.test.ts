@@ -1,0 +1,71 @@
+import type { EventTemplate } from "nostr-tools/core";
+import type { Filter } from "nostr-tools/filter";
+import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure";
+import { expect, test, vi } from "vitest";
+import { getTestRelay } from "../../../../practice/nostr/testRelay.ts";
+import { RelayPool } from "../relayPool.ts";
+import { subscribeToRelays } from "../subscribeToRelays.ts";
+import { askRelaysEarly } from "./earlyQuestions.ts";
+import { forgetEarlyAnswers } from "./earlySocket.ts";
+
+const key = generateSecretKey();
+const pubkey = getPublicKey(key);
+const friendKey = generateSecretKey();
+const friend = getPublicKey(friendKey);
+const sign = async (draft: EventTemplate) => finalizeEvent(draft, key);
+const write = (kind: number, author = key, tags: string[][] = [], secondsAgo = 0) =>
+  finalizeEvent({ kind, tags, content: "", created_at: Math.floor(Date.now() / 1000) - secondsAgo }, author);
+
+async function ask(pool: RelayPool, url: string, filter: Filter): Promise<string[]> {
+  const ids: string[] = [];
+  await new Promise((resolve) => {
+    const subscription = subscribeToRelays(pool, [url], [filter], {
+      isStoredOnly: true,
+      onevent: ({ id }) => void ids.push(id),
+      oneose: () => {
+        subscription.close();
+        resolve(undefined);
+      },
+      getAuthenticator: () => (relay) => relay.auth(sign),
+    });
+  });
+  return ids;
+}
+
+test("the client gets the answers to what the page has asked before it, and asks the rest itself", async () => {
+  const relay = getTestRelay("early");
+  const followList = write(3, key, [["p", friend]], 10);
+  const [relayList, note] = [write(10002, friendKey), write(1, friendKey)];
+  await relay.publish(followList, relayList, note);
+  askRelaysEarly([relay.url], pubkey);
+  await vi.waitFor(() => {
+    const asked = globalThis.earlyRelays?.get(relay.url)?.questions;
+    expect(asked?.map(({ answers }) => answers.length)).toEqual([2, 2]);
+  });
+  await relay.seen();
+
+  const pool = new RelayPool({ allowInsecure: true });
+  expect(await ask(pool, relay.url, { authors: [pubkey], kinds: [3] })).toEqual([followList.id]);
+  expect(await ask(pool, relay.url, { authors: [friend], kinds: [10002] })).toEqual([relayList.id]);
+  expect((await relay.seen()).filter(({ message }) => message[0] === "REQ")).toEqual([]);
+  expect(await ask(pool, relay.url, { authors: [friend], kinds: [1] })).toEqual([note.id]);
+
+  forgetEarlyAnswers();
+  const newerList = write(3);
+  await relay.publish(newerList);
+  expect(await ask(pool, relay.url, { authors: [pubkey], kinds: [3] })).toEqual([newerList.id]);
+});
+
+test("a relay that refuses the page's questions hears the client's once it has logged in", async () => {
+  const relay = getTestRelay("early-login");
+  const followList = write(3);
+  await relay.publish(followList);
+  await relay.behave({ demandsAuth: true });
+  askRelaysEarly([relay.url], pubkey);
+  await vi.waitFor(() => {
+    const early = globalThis.earlyRelays?.get(relay.url);
+    expect([early?.remarks.length, early?.questions.length]).toEqual([1, 0]);
+  });
+  const pool = new RelayPool({ allowInsecure: true });
+  expect(await ask(pool, relay.url, { authors: [pubkey], kinds: [3] })).toEqual([followList.id]);
+});
