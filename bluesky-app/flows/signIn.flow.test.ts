@@ -35,7 +35,8 @@ test("every way a sign-in fails has its own words, and the next attempt works", 
 
 test("signing in lasts over a reload, and signing out makes room for somebody else", async () => {
   const page = await openClient({ path: "/login?returnTo=%2Fnotifications" });
-  await signIn(page, "@marta.test", "practice");
+  // A keyboard completes names with a capital and a space, copied ones come with marks that nobody sees.
+  await signIn(page, "\u2066@Marta.test\u2069 ", "practice");
   await page.waitForURL("**/notifications");
   await page.reload();
   await newPost(page).waitFor();

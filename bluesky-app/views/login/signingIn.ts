@@ -17,6 +17,9 @@ function getCurrentReturnTo(): string | null {
   return validateReturnToParam(new URLSearchParams(window.location.search).get("returnTo")) ?? null;
 }
 
+/** Names that were copied or completed by a keyboard come with spaces and marks that nobody sees. */
+const cleanName = (typed: string): string => typed.replace(/\p{Cf}/gu, "").trim();
+
 /** A username without a domain is one under the network's own. */
 function completeHandle(typed: string): string {
   const handle = typed.includes(".") ? typed : `${typed}.${DEFAULT_HANDLE_DOMAIN}`;
@@ -65,7 +68,7 @@ export class SigningIn {
     }
     $loading.set(true);
     const signal = this.#beginTry();
-    const typed = String(form.get("handle") ?? "");
+    const typed = cleanName(String(form.get("handle") ?? ""));
     try {
       setAppViewConfig(config);
       const handle = completeHandle(typed);
