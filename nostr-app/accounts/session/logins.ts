@@ -31,7 +31,7 @@ export interface LoginDeps {
 
 function readKey(text: string): Uint8Array {
   try {
-    if (text.startsWith("nsec")) return decodeNsec(text);
+    if (/^nsec/i.test(text)) return decodeNsec(text);
     if (/^[0-9a-f]{64}$/i.test(text)) return hexToBytes(text.toLowerCase());
   } catch {
     // Told below.

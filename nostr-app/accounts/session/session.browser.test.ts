@@ -51,6 +51,8 @@ describe("a key on this device", () => {
     const next = await reload(device);
     expect(next.session.get().account).toEqual(toPointer(ada));
     expect(next.session.actions.getActivePrivkey()).toEqual(ada.key);
+    // As many printed codes hold it.
+    expect(await next.session.actions.nsecLogin(ada.nsec.toUpperCase())).toBe(ada.pubkey);
   });
 
   test.each(["", ada.hex.slice(1), ada.nsec.slice(0, -1), npubEncode(ada.pubkey)])(

@@ -23,7 +23,7 @@ export function readPubkey(query: string): string | null {
   const text = query.trim();
   if (isValidPubkey(text)) return text;
   try {
-    const { type, data } = decode(text.replace(/^nostr:/, ""));
+    const { type, data } = decode(text.replace(/^nostr:/i, ""));
     if (type === "npub") return data;
     return type === "nprofile" ? data.pubkey : null;
   } catch {

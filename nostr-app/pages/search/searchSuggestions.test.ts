@@ -13,6 +13,7 @@ const suggest = (input: string) =>
 test.each<[input: string, suggestions: string[], userSearch: string]>([
   [ID, [`note ${ID}`, `profile ${ID}`], ""],
   [` nostr:${NPUB} `, [`profile ${NPUB}`], ""],
+  [`NOSTR:${NPUB.toUpperCase()}`, [`profile ${NPUB}`], ""],
   ["npub1nothing", ["notes npub1nothing", "externalContent npub1nothing", "hashtag npub1nothing"], ""],
   ["Ça va? ", ["notes Ça va?", "externalContent Ça va?", "hashtag ça"], "Ça va?"],
   ["?!", ["notes ?!", "externalContent ?!", "hashtag "], "?!"],

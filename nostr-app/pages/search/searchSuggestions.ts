@@ -21,21 +21,20 @@ export interface SearchQuery {
 /** So many people are found while somebody types. */
 export const SUGGESTED_USER_COUNT = 5;
 
-const ID = /^[\da-f]{64}$/;
-const CODE = /^(npub|nprofile|note|nevent|naddr)1/;
+const ID = /^[\da-f]{64}$/i;
+const CODE = /^(nostr:)?(npub|nprofile|note|nevent|naddr)1/i;
 const WORD = /[\p{L}\p{N}\p{M}]+/u;
-
-const withoutScheme = (text: string) => text.replace(/^nostr:/, "");
 
 /** What to ask the user search for; nothing for ids and codes, nor for what nobody else must see. */
 export function getUserSearch(input: string): string {
   const text = input.trim();
-  const isCode = ID.test(text) || CODE.test(withoutScheme(text));
+  const isCode = ID.test(text) || CODE.test(text);
   return isCode || holdsPrivateKey(text) ? "" : text;
 }
 
 function readCode(text: string): SearchQuery[] {
-  const code = withoutScheme(text);
+  // Printed codes are often in capitals.
+  const code = text.toLowerCase().replace(/^nostr:/, "");
   try {
     const { type } = decode(code);
     if (type === "npub" || type === "nprofile") return [{ type: "profile", search: code }];
@@ -54,8 +53,8 @@ export function getSearchSuggestions(input: string, users: Profile[]): SearchQue
   if (request) return [{ type: "nak", search: summarizeNakFilter(request), request, input: text }];
   if (ID.test(text)) {
     return [
-      { type: "note", search: text },
-      { type: "profile", search: text },
+      { type: "note", search: text.toLowerCase() },
+      { type: "profile", search: text.toLowerCase() },
     ];
   }
   const coded = readCode(text);
