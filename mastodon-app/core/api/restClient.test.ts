@@ -97,3 +97,14 @@ it("takes a damaged post for itself alone, also in lists beside others", async (
     descendants: [good],
   });
 });
+
+it.each([
+  ["lists", { id: "1", title: "Harbour" }, [{}, "text", { id: "2", title: null }]],
+  ["filters", { id: "1", title: "Rain", context: [], keywords: [] }, [{ id: "2", title: "Sun" }]],
+  ["people", { id: "1", acct: "ann", displayName: null }, [{ id: "2", acct: 7 }]],
+  ["notifications", { groupKey: "a", sampleAccountIds: [] }, [{ groupKey: "b", sampleAccountIds: null }]],
+])("of %s those stay that have what the others have", async (_, good, damaged) => {
+  const others = [good, { ...good }, { ...good }, { ...good }];
+  stubServer(() => [...damaged, ...others]);
+  expect(await masto.v1.lists.list()).toEqual(others);
+});
