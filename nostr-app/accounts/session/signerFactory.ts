@@ -52,7 +52,7 @@ export function createSignerFactory({ askPassword }: SignerFactoryDeps) {
 
   function createKeySigner(key: string | Uint8Array): NsecSigner {
     const signer = new NsecSigner();
-    signer.login(key);
+    signer.open(key);
     return signer;
   }
 

@@ -19,47 +19,59 @@ export function decodeNsec(text: string): Uint8Array {
 
 /** Signs with a private key that is on this device. */
 export class NsecSigner implements Signer {
-  #account: { privateKey: Uint8Array; pubkey: string } | undefined;
+  #privateKey: Uint8Array | undefined;
+  #pubkey: string | undefined;
 
-  /** Takes an nsec code or the key itself, and gives its public key. */
+  /** Takes an nsec code or the key itself. */
+  open(key: string | Uint8Array): void {
+    this.#privateKey = typeof key === "string" ? decodeNsec(key) : key;
+    this.#pubkey = undefined;
+  }
+
+  /** The same, and gives the public key. */
   login(key: string | Uint8Array): string {
-    const privateKey = typeof key === "string" ? decodeNsec(key) : key;
-    this.#account = { privateKey, pubkey: getPublicKey(privateKey) };
-    return this.#account.pubkey;
+    this.open(key);
+    return this.#findPubkey();
   }
 
   getPrivkey(): Uint8Array | undefined {
-    return this.#account?.privateKey;
+    return this.#privateKey;
   }
 
-  #getAccount() {
-    if (!this.#account) throw new Error("Not logged in");
-    return this.#account;
+  #getKey(): Uint8Array {
+    if (!this.#privateKey) throw new Error("Not logged in");
+    return this.#privateKey;
+  }
+
+  /** It takes a while to work out, and a start has no need of it. */
+  #findPubkey(): string {
+    this.#pubkey ??= getPublicKey(this.#getKey());
+    return this.#pubkey;
   }
 
   async getPublicKey(): Promise<string> {
-    return this.#getAccount().pubkey;
+    return this.#findPubkey();
   }
 
   async signEvent({ kind, content, tags, created_at }: EventTemplate): Promise<NostrEvent> {
     const draft = { kind, content, tags, created_at };
-    const { id, pubkey, sig } = finalizeEvent(draft, this.#getAccount().privateKey);
+    const { id, pubkey, sig } = finalizeEvent(draft, this.#getKey());
     return { id, pubkey, created_at, kind, tags, content, sig };
   }
 
   async nip04Encrypt(pubkey: string, plainText: string): Promise<string> {
-    return nip04.encrypt(this.#getAccount().privateKey, pubkey, plainText);
+    return nip04.encrypt(this.#getKey(), pubkey, plainText);
   }
 
   async nip04Decrypt(pubkey: string, cipherText: string): Promise<string> {
-    return nip04.decrypt(this.#getAccount().privateKey, pubkey, cipherText);
+    return nip04.decrypt(this.#getKey(), pubkey, cipherText);
   }
 
   async nip44Encrypt(pubkey: string, plainText: string): Promise<string> {
-    return encrypt(plainText, getCachedConversationKey(this.#getAccount().privateKey, pubkey));
+    return encrypt(plainText, getCachedConversationKey(this.#getKey(), pubkey));
   }
 
   async nip44Decrypt(pubkey: string, cipherText: string): Promise<string> {
-    return decrypt(cipherText, getCachedConversationKey(this.#getAccount().privateKey, pubkey));
+    return decrypt(cipherText, getCachedConversationKey(this.#getKey(), pubkey));
   }
 }

@@ -1,4 +1,4 @@
-import { supportsHover } from "../../services/util/device.ts";
+import type { PointerEvent } from "react";
 import { FormattedTimestamp } from "./FormattedTimestamp.tsx";
 
 interface TimestampProps {
@@ -10,9 +10,14 @@ interface TimestampProps {
 
 /** How long ago something was; the exact time shows when the pointer rests on it. */
 export function Timestamp({ timestamp, short = false, className }: TimestampProps) {
-  const title = supportsHover() ? new Date(timestamp * 1000).toLocaleString() : undefined;
+  // Browsers take long to write their first date, so it is written for who looks at it.
+  function showExactTime({ currentTarget, pointerType }: PointerEvent) {
+    if (pointerType === "mouse") {
+      currentTarget.setAttribute("title", new Date(timestamp * 1000).toLocaleString());
+    }
+  }
   return (
-    <span className={className} title={title}>
+    <span className={className} onPointerEnter={showExactTime}>
       <FormattedTimestamp timestamp={timestamp} short={short} />
     </span>
   );

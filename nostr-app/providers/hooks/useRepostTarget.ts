@@ -3,7 +3,8 @@ import { generateBech32IdFromATag, generateBech32IdFromETag } from "../../servic
 import { isFalseZapReceipt } from "../../services/events/isFalseZapReceipt.ts";
 import { isRepostEvent } from "../../services/events/references.ts";
 import { tagNameEquals } from "../../services/events/tags.ts";
-import { isEvent, verifyEvent } from "../../services/relays/signatures/signatureVerifier.ts";
+import { sharedSignatureChecks } from "../../services/relays/signatures/signatureChecks.ts";
+import { isEvent } from "../../services/relays/signatures/signatureVerifier.ts";
 import { clientService, threadService } from "../../services/singletons.ts";
 import { useLookup } from "./useLookup.ts";
 
@@ -35,10 +36,10 @@ async function findRepostTarget(repost: NostrEvent): Promise<NostrEvent | undefi
   const embedded = readEmbeddedEvent(repost);
   if (isRepostEvent(embedded)) return undefined;
   // Anybody can put anybody's name under a text.
-  const isGenuine = verifyEvent(embedded);
-  const target = isGenuine ? embedded : await fetchNamedEvent(repost);
+  const genuine = embedded && (await sharedSignatureChecks.check(embedded));
+  const target = genuine ?? (await fetchNamedEvent(repost));
   if (!target || isRepostEvent(target) || (await isFalseZapReceipt(target))) return undefined;
-  if (isGenuine) keepEmbeddedEvent(target, repost);
+  if (genuine) keepEmbeddedEvent(target, repost);
   threadService.addRepliesToThread([target]);
   return target;
 }

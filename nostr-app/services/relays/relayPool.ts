@@ -4,13 +4,12 @@ import { watchNetworkState } from "./networkWatch.ts";
 import { RelayConnection } from "./relayConnection.ts";
 import type { RelayHandle, RelaySource } from "./relayTypes.ts";
 import { SeenRelays } from "./seenRelays.ts";
-import { SignatureChecks } from "./signatures/signatureChecks.ts";
+import { type SignatureChecks, sharedSignatureChecks } from "./signatures/signatureChecks.ts";
 import { DialQueue } from "./sockets/dialQueue.ts";
 import { takeEarlySocket } from "./sockets/earlySocket.ts";
 import { RelaySocket, type Socket } from "./sockets/relaySocket.ts";
 import { WorkerSockets } from "./sockets/workerSockets.ts";
 
-const sharedSignatureChecks = new SignatureChecks();
 const workerSockets = new WorkerSockets();
 
 export interface RelayPoolOptions {

@@ -30,7 +30,8 @@ export function BlurhashImage({ blurHash, className }: { blurHash?: string; clas
   return (
     <canvas
       key={blurHash}
-      ref={(canvas) => drawBlurhash(canvas, blurHash)}
+      // The words go before.
+      ref={(canvas) => void setTimeout(() => drawBlurhash(canvas, blurHash))}
       width={SIZE}
       height={SIZE}
       className={joinClasses("image-hash", className)}

@@ -147,3 +147,6 @@ export class SignatureChecks {
     });
   }
 }
+
+/** Those of the page, for events from wherever they come. */
+export const sharedSignatureChecks = new SignatureChecks();
