@@ -6,7 +6,11 @@ const KEY = "appview-config";
 const address = location.href;
 const { id, appViewServiceDid, chatServiceDid } = AppViewConfig.BLUESKY;
 const defaultChoice = { id, appViewServiceDid, chatServiceDid };
-const custom = { id: "custom", appViewServiceDid: "mine", chatServiceDid: "yours" };
+const custom = {
+  id: "custom",
+  appViewServiceDid: "did:web:a.example#bsky_appview",
+  chatServiceDid: "did:plc:b#chat",
+};
 
 beforeEach(() => localStorage.removeItem(KEY));
 afterEach(() => {
@@ -29,6 +33,8 @@ test.each([
   JSON.stringify({ ...custom, id: "unknown" }),
   JSON.stringify({ ...custom, chatServiceDid: "" }),
   JSON.stringify({ ...custom, appViewServiceDid: 5 }),
+  JSON.stringify({ ...custom, appViewServiceDid: "hello" }),
+  JSON.stringify({ ...custom, chatServiceDid: "did:web:a.example" }),
 ])("the stored text %s gives the default", (stored) => {
   if (stored !== null) localStorage.setItem(KEY, stored);
   expect(getAppViewConfig()).toEqual(defaultChoice);

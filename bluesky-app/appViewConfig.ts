@@ -11,14 +11,16 @@ export interface AppViewChoice {
   chatServiceDid: string;
 }
 
-const isFilledText = (value: unknown): value is string => typeof value === "string" && value !== "";
+/** A service is named by who runs it and which of theirs it is, as in "did:web:api.example#bsky_appview". */
+const isServiceName = (value: unknown): value is string =>
+  typeof value === "string" && /^did:[a-z0-9]+:[^\s#]+#[^\s#]+$/.test(value);
 
 export function isValidAppViewConfig(config: unknown): config is AppViewChoice {
   if (typeof config !== "object" || config === null) return false;
   const { id, appViewServiceDid, chatServiceDid } = config as Partial<Record<keyof AppViewChoice, unknown>>;
   const isKnownId =
     id === CUSTOM_APP_VIEW_CONFIG_ID || DEFAULT_APP_VIEW_CONFIGS.some((preset) => preset.id === id);
-  return isKnownId && isFilledText(appViewServiceDid) && isFilledText(chatServiceDid);
+  return isKnownId && isServiceName(appViewServiceDid) && isServiceName(chatServiceDid);
 }
 
 const onlyChoice = ({ id, appViewServiceDid, chatServiceDid }: AppViewChoice): AppViewChoice => ({
