@@ -12,6 +12,9 @@ export interface PollMetadata {
   endsAt?: number;
 }
 
+/** Seconds. Beyond it there are no dates. */
+const LAST_TIME = 8_640_000_000_000;
+
 /** Gives null for a poll with nothing to choose. */
 export function parsePoll({ tags }: Pick<NostrEvent, "tags">): PollMetadata | null {
   const poll: PollMetadata = { options: [], pollType: PollType.SINGLE_CHOICE, relayUrls: [] };
@@ -21,7 +24,7 @@ export function parsePoll({ tags }: Pick<NostrEvent, "tags">): PollMetadata | nu
     if (name === "polltype" && value === PollType.MULTIPLE_CHOICE) poll.pollType = PollType.MULTIPLE_CHOICE;
     if (name === "endsAt") {
       const endsAt = Number.parseInt(value, 10);
-      if (!Number.isNaN(endsAt)) poll.endsAt = endsAt;
+      if (Math.abs(endsAt) <= LAST_TIME) poll.endsAt = endsAt;
     }
   }
   return poll.options.length > 0 ? poll : null;

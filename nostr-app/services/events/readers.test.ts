@@ -128,6 +128,7 @@ test("a poll has its filled options; a ballot counts each choice once", () => {
     ["polltype", "?"],
     ["relay", "relay.example"],
     ["endsAt", "x"],
+    ["endsAt", "99999999999999999"],
   ];
   expect(parsePoll({ tags })).toEqual({
     options: [{ id: "1", label: "Yes" }],

@@ -152,6 +152,13 @@ describe("older events", () => {
     expect(last().filters[0]).toMatchObject({ until: 99 });
   });
 
+  test("end at a note from the year 1970, without asking anybody", async () => {
+    const { last, open, loadMoreTimeline } = setUp();
+    const { timelineKey } = await open();
+    last().answer();
+    expect(await loadMoreTimeline(timelineKey, -1, 1)).toEqual([]);
+  });
+
   test("fail while no relay can be asked", async () => {
     const { last, open, loadMoreTimeline } = setUp();
     const { timelineKey } = await open();

@@ -171,6 +171,8 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
      * `until` is in seconds.
      */
     async loadMoreTimeline(key: string, until: number, limit: number): Promise<NostrEvent[]> {
+      // Nothing is older than a note from the beginning of time, and relays refuse the question.
+      if (until < 0) return [];
       const value = store.get(key);
       if (Array.isArray(value)) return loadMoreOfRequests(value, until, limit);
       const { events, isComplete } = await loadMoreOfRequest(key, until, limit);
