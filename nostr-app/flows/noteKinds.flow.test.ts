@@ -11,24 +11,23 @@ const pictures = resolve(import.meta.dirname, "../../test-results/noteKinds");
 const FEEDS = ["Words", "Media", "Things", "Answers", "Hostile"];
 const WIDTHS = [390, 820, 1280];
 
-/** Opens the page with every kind of note, and notes what goes wrong on it. */
-async function openNotes(width: number, policy = "always") {
-  const page = await openClient({ account: "juno", path: "/settings", viewport: { width, height: 900 } });
-  await page.evaluate((value) => localStorage.setItem("mediaAutoLoadPolicy", value), policy);
+/** Chooses when media load before anything of the client runs, and notes what goes wrong from then on. */
+async function prepare(width: number, mediaPolicy: "always" | "never") {
+  const page = await openClient({ account: "juno", path: "/version.json", viewport: { width, height: 900 } });
+  await page.evaluate((value) => localStorage.setItem("mediaAutoLoadPolicy", value), mediaPolicy);
   const errors: string[] = [];
   page.on("pageerror", ({ message }) => errors.push(message));
   page.on("dialog", async (dialog) => {
     errors.push(`A script of a note has run: ${dialog.message()}`);
     await dialog.dismiss();
   });
-  await page.goto("/kit/notes");
   return { page, errors };
 }
 
-/** Shows a feed, and reads it to the end. */
+/** Opens a feed of the page that has every kind of note, and reads it to the end. */
 async function read(page: Page, feed: string): Promise<void> {
-  await page.getByRole("tab", { name: feed }).click();
-  await page.locator(`[role=tab][aria-selected=true]`, { hasText: feed }).waitFor();
+  await page.goto(`/kit/notes?${feed}`, { waitUntil: "commit" });
+  await page.locator(".note-kit").first().waitFor({ timeout: 20_000 });
   await page.evaluate(async () => {
     for (const note of document.querySelectorAll(".note-kit > *")) {
       note.scrollIntoView();
@@ -42,7 +41,10 @@ async function takePicture(page: Page, name: string): Promise<void> {
   const box = await page.evaluate(() => {
     const notes = [...document.querySelectorAll(".note-kit")].map((group) => group.getBoundingClientRect());
     const height = notes.reduce((sum, group) => sum + group.height, 0);
-    document.documentElement.style.setProperty("--vh", `${height + 200}px`, "important");
+    const { style } = document.documentElement;
+    style.setProperty("--vh", `${height + 200}px`, "important");
+    // The browser takes the window's width away for a moment, and each letter would get a line of its own.
+    style.minWidth = `${innerWidth}px`;
     scrollTo(0, 0);
     const { x = 0, y = 0, width = 0 } = document.querySelector(".note-kit")?.getBoundingClientRect() ?? {};
     return { x, y, width, height: Math.min(height, 16_000) };
@@ -57,10 +59,10 @@ async function takePicture(page: Page, name: string): Promise<void> {
 test.each(WIDTHS.flatMap((width) => FEEDS.map((feed) => [feed, width] as const)))(
   "%s at %i px: each note keeps to its place, whatever is in it",
   async (feed, width) => {
-    const { page, errors } = await openNotes(width);
+    const { page, errors } = await prepare(width, "always");
+    await read(page, feed);
     await loadLetters(page);
     await page.addStyleTag({ content: ".bottom-bar { display: none }" });
-    await read(page, feed);
     // What a long note hides loads when somebody opens it.
     const shown = ":is(.collapsible:not([data-cut]), .note-kit-full)";
     await expect.poll(() => page.locator(`${shown} img[data-pending]`).count()).toBe(0);
@@ -85,7 +87,7 @@ test.each(WIDTHS.flatMap((width) => FEEDS.map((feed) => [feed, width] as const))
 
 test("nothing in a note is fetched before the user wants it", async () => {
   const { settings } = getClient<NostrNetwork>();
-  const { page } = await openNotes(390, "never");
+  const { page } = await prepare(390, "never");
   const requests: string[] = [];
   page.on("request", (request) => {
     const url = request.url();

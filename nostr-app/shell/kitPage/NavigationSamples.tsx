@@ -21,6 +21,9 @@ export function NavigationSamples() {
         <Button asChild variant="secondary">
           <SecondaryPageLink to="/kit?faulty">Faulty page</SecondaryPageLink>
         </Button>
+        <Button asChild variant="secondary">
+          <SecondaryPageLink to="/kit/notes">Kinds of notes</SecondaryPageLink>
+        </Button>
         <Button variant="ghost" onClick={() => pop()}>
           Close page
         </Button>

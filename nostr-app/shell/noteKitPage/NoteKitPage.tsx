@@ -5,6 +5,7 @@ import { stuffStatsService } from "../../notes/stats/stuffStatsService.ts";
 import { MuteListContext, useMuteList } from "../../providers/contexts/MuteListContext.ts";
 import { isRepostEvent } from "../../services/events/references.ts";
 import { clientService, indexedDbService } from "../../services/singletons.ts";
+import { usePageUrl } from "../../ui/navigation/SecondaryPageContext.ts";
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
 import { Tabs } from "../../ui/navigation/Tabs.tsx";
 import type { SecondaryPageProps } from "../navigation/routes.tsx";
@@ -26,10 +27,14 @@ for (const event of [...nestedNotes, ...samples]) clientService.addEventToCache(
 stuffStatsService.updateStuffStatsByEvents(samples);
 const profilesStored = Promise.allSettled(hostileProfiles.map(indexedDbService.putReplaceableEvent));
 
-/** Every kind of note, well filled, sparse and broken, and notes of people who mean harm. At "/kit/notes". */
+/**
+ * Every kind of note, well filled, sparse and broken, and notes of people who mean harm. Only the practice build shows
+ * it, at "/kit/notes", or with one of the feeds at first at "/kit/notes?Hostile".
+ */
 export function NoteKitPage({ index, ref }: SecondaryPageProps) {
   use(profilesStored);
-  const [feed, setFeed] = useState<Feed>("Words");
+  const { search } = usePageUrl();
+  const [feed, setFeed] = useState(() => TABS.find(({ value }) => search === `?${value}`)?.value ?? "Words");
   return (
     <SecondaryPageLayout index={index} ref={ref} title="Kinds of notes" displayScrollToTopButton>
       <Tabs tabs={TABS} value={feed} onTabChange={setFeed} />

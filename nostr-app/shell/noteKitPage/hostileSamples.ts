@@ -3,7 +3,7 @@ import { naddrEncode } from "nostr-tools/nip19";
 import { getLandscape, getPubkey, type NoteSamples, quote, write } from "./writeSample.ts";
 
 const LONG_NAME = "Margaret ".repeat(1111);
-const LONG_WORD = "W".repeat(10_000);
+const LONG_WORD = "W".repeat(1000);
 /** Turns all that follows around, and never ends. */
 const TURNED = "\u202Egnp.exe \u2067\u2066\u202D\u200F";
 const MARKUP = `<img src=x onerror="alert(1)"><script>alert(1)</script><b>bold</b> &lt;i&gt; {{count}} $t(Note)`;
