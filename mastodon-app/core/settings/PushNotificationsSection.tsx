@@ -91,7 +91,7 @@ export function PushNotificationsSection({ onClose }: { onClose?: () => void }) 
         if (!isShown) return;
         const message = error instanceof Error ? error.message : String(error);
         if (/outside.*authorized/i.test(message)) setNeedsLogin(true);
-        else alert(message);
+        else alert(error);
         // After a mismatch the next change makes a new pair; after any other failure nobody knows what holds.
         setState(error instanceof PushMismatchError ? "default" : "error");
       },

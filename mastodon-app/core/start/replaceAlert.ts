@@ -1,29 +1,8 @@
-import { MastoDeserializeError, MastoHttpError, MastoTimeoutError, MastoUnexpectedError } from "masto";
-import { getReason } from "../api/getReason.ts";
-import { t } from "../i18n/t.ts";
+import { describeError } from "../api/describeError.ts";
 import { showToastNotice, type ToastHandle } from "../kit/toasts/showToastNotice.ts";
 
 declare global {
   var __nativeAlert: typeof alert | undefined;
-}
-
-/** What the platform and the kit say of a lost or broken answer helps nobody. */
-const REQUEST_FAILURES = [
-  TypeError,
-  DOMException,
-  MastoHttpError,
-  MastoTimeoutError,
-  MastoDeserializeError,
-  MastoUnexpectedError,
-];
-
-function describe(message: unknown): string {
-  if (typeof message === "string") return message;
-  if (!(message instanceof Error)) return JSON.stringify(message);
-  const reason = getReason(message);
-  if (reason) return reason;
-  const isRequestFailure = REQUEST_FAILURES.some((kind) => message instanceof kind);
-  return isRequestFailure ? t("Your server gave no answer. Try again in a moment.") : message.message;
 }
 
 const shown = new Set<ToastHandle>();
@@ -40,7 +19,7 @@ export function replaceAlert(): void {
   globalThis.__nativeAlert ??= window.alert.bind(window);
   window.alert = (message?: unknown) => {
     const toast = showToastNotice({
-      text: describe(message),
+      text: describeError(message),
       className: "alert",
       gravity: "top",
       position: "center",

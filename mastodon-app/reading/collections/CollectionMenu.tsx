@@ -1,6 +1,7 @@
 import { MenuDivider, MenuHeader, MenuItem } from "@szhsin/react-menu";
 import { useNavigate } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
+import { describeError } from "../../core/api/describeError.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
@@ -172,7 +173,7 @@ function ServerSwitch({
       if (!collection) throw new Error("No results");
       navigate(`/${currentInstance}/c/${collection.id}`);
     } catch (error) {
-      showToastNotice(t("Error: {e}", { e: error instanceof Error ? error.message : String(error) }));
+      showToastNotice(t("Error: {e}", { e: describeError(error) }));
     }
     setLoading(false);
   }

@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
 import { useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
+import { describeError } from "../../core/api/describeError.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -46,7 +47,7 @@ export function PolicyButton({ policy, onChange }: PolicyButtonProps) {
       showToastNotice(t("Notifications settings updated"));
     } catch (error) {
       onChange(policy);
-      showToastNotice(t("Error: {e}", { e: error instanceof Error ? error.message : String(error) }));
+      showToastNotice(t("Error: {e}", { e: describeError(error) }));
     }
   }
 

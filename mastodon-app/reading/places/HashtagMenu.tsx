@@ -185,8 +185,13 @@ function TagActions({ hashtag, instance, ...facts }: TagActionsProps) {
 
   async function toggleFollowing() {
     const tag = masto.v1.tags.$select(hashtag);
+    /** When only the answer was lost, the server has done it all the same. */
+    async function findDone(error: unknown): Promise<void> {
+      const found = await tag.fetch();
+      if (Boolean(found.following) === Boolean(isFollowing)) throw error;
+    }
     try {
-      await (isFollowing ? tag.unfollow() : tag.follow());
+      await (isFollowing ? tag.unfollow() : tag.follow()).then(undefined, findDone);
       setInfo((before) => before && { ...before, following: !isFollowing });
       showToastNotice(
         isFollowing ? t("Unfollowed #{hashtag}", { hashtag }) : t("Followed #{hashtag}", { hashtag }),

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "preact/hooks";
 import { useNavigate } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
+import { describeError } from "../../core/api/describeError.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -57,7 +58,7 @@ function OtherServerNote({ hero, instance, isLoading }: OtherServerNoteProps) {
     } catch (error) {
       if (!isShown.current) return;
       setIsSearching(false);
-      alert(t("Error: {e}", { e: error instanceof Error ? error.message : String(error) }));
+      alert(t("Error: {e}", { e: describeError(error) }));
     }
   }
 
