@@ -123,6 +123,12 @@ function isStatus(quote: object): quote is Status {
   return "id" in quote;
 }
 
+/** Modules that have come. Even to ask for one again takes time, with every post of a page. */
+const later: {
+  threads?: typeof import("./threads.ts");
+  links?: typeof import("../links/unfurlStatusLinks.ts");
+} = {};
+
 /** Nobody waits for these, so they aren't part of what loads at the start. */
 async function followUp(
   post: StoredStatus,
@@ -130,11 +136,12 @@ async function followUp(
   { skipThreading, skipUnfurling }: SaveOptions,
 ): Promise<void> {
   if (!skipThreading) {
-    const { threadifyStatusQueued } = await import("./threads.ts");
-    threadifyStatusQueued(post, instance);
+    later.threads ??= await import("./threads.ts");
+    later.threads.threadifyStatusQueued(post, instance);
   }
   if (!skipUnfurling) {
-    const { unfurlStatusLinks } = await import("../links/unfurlStatusLinks.ts");
+    later.links ??= await import("../links/unfurlStatusLinks.ts");
+    const { unfurlStatusLinks } = later.links;
     unfurlStatusLinks(post, instance);
     const quoted = getQuotedStatus(post);
     if (quoted?.content) unfurlStatusLinks(quoted, instance);

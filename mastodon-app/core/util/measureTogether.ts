@@ -6,13 +6,13 @@ function measureAll(): void {
 }
 
 /**
- * Reads a size in the next frame and then writes what follows from it. All reads of a frame come before all writes, so that the
- * page is laid out once and not anew for each element.
+ * Reads a size right after the next frame, when the page has been laid out in any case, and then writes what follows from it.
+ * All reads come before all writes, so that it isn't laid out anew for each element.
  */
 export function measureTogether<Size>(read: () => Size, write: (size: Size) => void): void {
   const measure = () => {
     const size = read();
     return () => write(size);
   };
-  if (measurings.push(measure) === 1) requestAnimationFrame(measureAll);
+  if (measurings.push(measure) === 1) requestAnimationFrame(() => setTimeout(measureAll));
 }

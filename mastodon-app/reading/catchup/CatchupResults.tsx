@@ -1,19 +1,17 @@
-import { useAutoAnimate } from "@formkit/auto-animate/preact";
 import type { RefObject } from "preact";
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "preact/hooks";
+import { useEffect, useLayoutEffect, useMemo, useState } from "preact/hooks";
 import { supportsNativeQuote } from "../../core/api/features.ts";
 import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
 import { msg, t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { getNumberFormat } from "../../core/kit/numbers.ts";
-import { Avatar } from "../../core/kit/people/Avatar.tsx";
 import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { AuthorsBar } from "./AuthorsBar.tsx";
 import { CatchupLinkBlock } from "./CatchupLinkBlock.tsx";
 import { CatchupList, moveInCatchup } from "./CatchupList.tsx";
 import { formatCatchupDate } from "./CatchupStart.tsx";
 import {
-  type Author,
   arrangeCatchup,
   binByTime,
   CATCHUP_FILTER_CATEGORIES,
@@ -36,7 +34,6 @@ const MAX_DOTS = 160;
 const BINS = 320;
 const POSTS_IN_HEIGHT = 6;
 const MAX_ANIMATED = 100;
-const MAX_UNCOUNTED_AUTHORS = 5;
 
 const CATEGORIES = Object.keys(CATCHUP_FILTER_CATEGORIES) as CatchupCategory[];
 const SORTS = Object.keys(CATCHUP_SORT_KEYS) as CatchupSort[];
@@ -337,50 +334,6 @@ function DensityBar({ posts, categories, view }: DensityBarProps) {
           <span key={index} style={{ "--posts": column.length, "--chosen": chosen }} />
         );
       })}
-    </div>
-  );
-}
-
-interface AuthorsBarProps {
-  authors: readonly Author[];
-  selected: string | null;
-  onSelect: (id: string | null) => void;
-  isAnimated: boolean;
-}
-
-function AuthorsBar({ authors, selected, onSelect, isAnimated }: AuthorsBarProps) {
-  const bar = useRef<HTMLDivElement>(null);
-  const [animate] = useAutoAnimate<HTMLDivElement>({ duration: 200 });
-  useEffect(() => {
-    const chip = selected && bar.current?.querySelector(`[data-author="${CSS.escape(selected)}"]`);
-    if (!chip || !bar.current) return;
-    const [place, edges] = [chip.getBoundingClientRect(), bar.current.getBoundingClientRect()];
-    const isBeside = place.left < edges.left || place.right > edges.right;
-    if (isBeside) chip.scrollIntoView({ behavior: "smooth", block: "nearest", inline: "center" });
-    else if (place.top < 0) chip.scrollIntoView({ behavior: "smooth", block: "nearest", inline: "nearest" });
-  }, [selected]);
-  return (
-    <div ref={bar} class="catchup-authors">
-      <div ref={isAnimated ? animate : undefined} class="catchup-author-list">
-        {authors.map(({ account, count }) => (
-          <label key={account.id} class="filter-author" data-author={account.id}>
-            <input
-              type="radio"
-              name="catchup-author"
-              checked={account.id === selected}
-              onClick={() => onSelect(account.id === selected ? null : account.id)}
-            />
-            <Avatar url={account.avatarStatic || account.avatar} size="xxl" squircle={account.bot} />
-            <span class="count">{formatCount(count)}</span>
-            <span class="username">{account.username}</span>
-          </label>
-        ))}
-      </div>
-      {authors.length > MAX_UNCOUNTED_AUTHORS && (
-        <small class="insignificant">
-          {t("{0, plural, one {# author} other {# authors}}", [authors.length])}
-        </small>
-      )}
     </div>
   );
 }

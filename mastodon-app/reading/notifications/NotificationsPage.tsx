@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "preact/hooks";
+import { useContext, useEffect, useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
@@ -9,6 +9,7 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
+import { SharesFrames, useDrawnCount } from "../../core/kit/view/useDrawnCount.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
 import { states } from "../../core/state/states.ts";
@@ -33,6 +34,8 @@ import { TryAgain } from "../../core/kit/TryAgain.tsx";
 
 const AWAY_MS = 3000;
 const TOP_PX = 16;
+/** So many are drawn within a frame. */
+const STEP = 5;
 /** Requests to follow have a block of their own. */
 const WANTED = { excludeTypes: ["follow_request"] };
 const TALK = ["mention", "quote", "mention+quote"];
@@ -107,6 +110,8 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
       (!onlyMentions || TALK.includes(group.type ?? "")) &&
       isNotificationShown(group, instance),
   );
+  const sharesFrames = useContext(SharesFrames);
+  const drawnCount = useDrawnCount(groups.length, STEP, groups.length || (sharesFrames ? 0 : STEP));
   const isLoading = phase === "loading" || phase === "start";
   return (
     <FilterContext.Provider value="notifications">
@@ -159,15 +164,15 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
               )}
             </div>
           )}
-          {groups.length > 0 || phase === "default"
-            ? arrangeByDay(groups, new Date()).map((section, index) => (
+          {drawnCount > 0 || (phase === "default" && groups.length === 0)
+            ? arrangeByDay(groups.slice(0, drawnCount), new Date()).map((section, index) => (
                 <Day
                   key={`${index} ${section.date.toDateString()}`}
                   section={section}
                   isSettled={phase === "default"}
                 />
               ))
-            : isLoading && <SkeletonRows />}
+            : phase !== "error" && <SkeletonRows />}
           {phase === "error" && !hasMore && groups.length === 0 && (
             <div class="state" role="alert">
               <p>{t("Unable to load notifications")}</p>
@@ -182,7 +187,7 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
                   {t("Show more…")}
                 </TryAgain>
               )}
-              {phase === "default" && (
+              {phase === "default" && drawnCount === groups.length && (
                 <MoreButton
                   key={groups.length}
                   onWanted={() => void loadNotifications(false)}

@@ -11,10 +11,20 @@ type Languages = typeof import("./language.ts");
 
 /** Knows how languages are related, which no post has to be drawn for. */
 let languages: Languages | undefined;
+let loading: Promise<Languages> | undefined;
 
-async function loadLanguages(): Promise<Languages> {
-  languages ??= await import("./language.ts");
-  return languages;
+function loadLanguages(): Promise<Languages> {
+  loading ??= import("./language.ts").then(
+    (loaded) => {
+      languages = loaded;
+      return loaded;
+    },
+    (error: unknown) => {
+      loading = undefined;
+      throw error;
+    },
+  );
+  return loading;
 }
 
 export interface PostLanguage {

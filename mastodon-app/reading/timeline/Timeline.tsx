@@ -1,5 +1,5 @@
 import type { ComponentChildren } from "preact";
-import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { useContext, useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
 import { isPixelfed } from "../../core/api/instance.ts";
@@ -7,7 +7,7 @@ import { FilterContext, type FilterPlace, filterStatuses } from "../../core/cont
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
-import { useDrawnCount } from "../../core/kit/view/useDrawnCount.ts";
+import { SharesFrames, useDrawnCount } from "../../core/kit/view/useDrawnCount.ts";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
@@ -34,6 +34,7 @@ const TOP_PX = 16;
 /** So many posts are drawn within a frame on a phone some years old. */
 const STEP = 4;
 const HEADER_BACK_MS = 250;
+const SCROLL_PAUSE_MS = 100;
 
 export interface TimelineProps {
   title?: string;
@@ -152,7 +153,8 @@ export function Timeline(props: TimelineProps) {
     heights: kept?.heights ?? new Map(),
     opening: kept && listOpeningRows(kept),
   }));
-  const drawnCount = useDrawnCount(entries.length, STEP, Math.max(STEP, entries.length));
+  const sharesFrames = useContext(SharesFrames);
+  const drawnCount = useDrawnCount(entries.length, STEP, entries.length || (sharesFrames ? 0 : STEP));
   const [hasWaited, setHasWaited] = useState(false);
   useEffect(() => setHasWaited(true), []);
   const isLoaded = phase === "default" || phase === "error" || entries.length > 0;
@@ -195,11 +197,13 @@ export function Timeline(props: TimelineProps) {
   }, [refresh]);
 
   const scrollTop = useRef(kept?.scrollTop ?? 0);
+  const reading = useRef<ReturnType<typeof setTimeout>>();
   useEffect(
     () => () => {
       const { phase: last, entries: shown } = list.state;
       if (last !== "default" || shown.length === 0) return;
       if (container.current) noteHeights(container.current, rows.heights);
+      if (reading.current && container.current) scrollTop.current = container.current.scrollTop;
       memory.set(getPlace(), {
         list: list.state,
         source: source.current,
@@ -247,12 +251,16 @@ export function Timeline(props: TimelineProps) {
     else if (Date.now() - hiddenAt.current > AWAY_MS) void lookForUpdates(true);
   });
 
-  useScrollDirection(container, ({ scrollDirection, nearReachStart, reachStart }) => {
-    setHeaderHidden(settings.autoHideBars && scrollDirection === "end" && !nearReachStart);
-    isNearStart.current = nearReachStart;
-    // Whoever has just seen the newest posts keeps the older ones.
-    if (reachStart && (hasNew || Date.now() - loadedAt.current > CHECK_INTERVAL_MS)) void reload();
-  });
+  useScrollDirection(
+    container,
+    ({ scrollDirection, nearReachStart, reachStart }) => {
+      setHeaderHidden(settings.autoHideBars && scrollDirection === "end" && !nearReachStart);
+      isNearStart.current = nearReachStart;
+      // Whoever has just seen the newest posts keeps the older ones.
+      if (reachStart && (hasNew || Date.now() - loadedAt.current > CHECK_INTERVAL_MS)) void reload();
+    },
+    kept?.scrollTop,
+  );
   useItemNavigation(container);
 
   const hasButton = hasNew && entries.length > 0 && phase !== "loading";
@@ -271,7 +279,12 @@ export function Timeline(props: TimelineProps) {
           class={`deck-container${mediaFirst ? " deck-container-media-first" : ""}`}
           tabIndex={-1}
           onScroll={({ currentTarget }) => {
-            scrollTop.current = currentTarget.scrollTop;
+            // To read it in each frame would lay the page out once more.
+            clearTimeout(reading.current);
+            reading.current = setTimeout(() => {
+              reading.current = undefined;
+              scrollTop.current = currentTarget.scrollTop;
+            }, SCROLL_PAUSE_MS);
           }}
           onClick={({ target }) => {
             if (isHeaderHidden && target instanceof Element && target.closest(".timeline-row"))
@@ -298,7 +311,7 @@ export function Timeline(props: TimelineProps) {
               )}
             </DeckHead>
             {props.timelineStart && <div class="timeline-start">{props.timelineStart}</div>}
-            {entries.length > 0 ? (
+            {drawnCount > 0 ? (
               <>
                 <ul class={`timeline${props.view ? ` timeline-${props.view}` : ""}`}>
                   {entries.slice(0, drawnCount).map((entry) => (
@@ -321,7 +334,7 @@ export function Timeline(props: TimelineProps) {
                 )}
                 {phase === "default" && !hasMore && <p class="ui-state insignificant">{t("The end.")}</p>}
               </>
-            ) : phase === "default" ? (
+            ) : phase === "default" && entries.length === 0 ? (
               <p class="state">{emptyText}</p>
             ) : (
               phase !== "error" && <ul class="timeline">{hasWaited && <SkeletonRows count={5} />}</ul>

@@ -11,10 +11,14 @@ const REPORT_MS = 500;
 const THRESHOLD_START = 44;
 const THRESHOLD_END = 10;
 
-/** Tells, twice a second at most, which way a column is being scrolled and whether it stands near its top. */
+/**
+ * Tells, twice a second at most, which way a column is being scrolled and whether it stands near its top.
+ * @param start where the column stands when it is first drawn
+ */
 export function useScrollDirection(
   ref: RefObject<HTMLElement>,
   onReport: (report: ScrollReport) => void,
+  start = 0,
 ): void {
   const newest = useRef(onReport);
   newest.current = onReport;
@@ -22,9 +26,9 @@ export function useScrollDirection(
   useEffect(() => {
     const element = ref.current;
     if (!element) return;
-    let last = element.scrollTop;
-    let scrollDirection: ScrollReport["scrollDirection"];
+    let last = start;
     let timer: ReturnType<typeof setTimeout> | undefined;
+    let scrollDirection: ScrollReport["scrollDirection"];
     function report() {
       timer = undefined;
       if (!element) return;

@@ -159,8 +159,13 @@ export function YearInPosts() {
     else await generate(wanted, "Unable to generate year posts. Please try again.");
   }
 
-  const inMonth =
-    month === undefined ? posts : posts.filter(({ createdAt }) => new Date(createdAt).getMonth() === month);
+  const inMonth = useMemo(
+    () =>
+      month === undefined
+        ? NO_POSTS
+        : posts.filter(({ createdAt }) => new Date(createdAt).getMonth() === month),
+    [posts, month],
+  );
   const isBusy = uiState === "loading" || uiState === "generating";
   return (
     <div ref={root} id="year-in-posts-page" class="deck-container" tabIndex={-1}>
@@ -205,7 +210,7 @@ export function YearInPosts() {
                 {uiState === "results" && (
                   <small>
                     {month === undefined ? "" : `${formatMonth(month)} – `}
-                    {inMonth.length} posts
+                    {(month === undefined ? posts : inMonth).length} posts
                   </small>
                 )}
               </h1>
@@ -263,6 +268,7 @@ export function YearInPosts() {
         {year && uiState === "results" && (
           <YearResults
             posts={posts}
+            inMonth={inMonth}
             year={year}
             month={month}
             query={query}

@@ -1,3 +1,4 @@
+import { memo } from "preact/compat";
 import { useEffect, useRef, useState } from "preact/hooks";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { StatusView } from "../post/StatusView.tsx";
@@ -15,7 +16,7 @@ interface YearPostItemProps {
 const getMargin = () => Math.max(320, screen.height * 0.75);
 
 /** A post of the year, drawn when the reader comes near it */
-export function YearPostItem({ root, post, instance, defaultShow }: YearPostItemProps) {
+export const YearPostItem = memo(({ root, post, instance, defaultShow }: YearPostItemProps) => {
   const [isShown, setShown] = useState(defaultShow);
   const placeholder = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -38,4 +39,4 @@ export function YearPostItem({ root, post, instance, defaultShow }: YearPostItem
       <StatusView status={post} instance={instance} size="m" showCommentCount showQuoteCount />
     </Link>
   );
-}
+});

@@ -1,9 +1,11 @@
 import { useEffect, useMemo, useState } from "preact/hooks";
 import { supportsNativeQuote } from "../../core/api/features.ts";
 import { getInterfaceLanguage } from "../../core/i18n/catalogRuntime.ts";
+import { getDateTimeFormat } from "../../core/kit/dates/getDateTimeFormat.ts";
 import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
+import { useDrawnCount } from "../../core/kit/view/useDrawnCount.ts";
 import { CalendarBar, CalendarLegend } from "./CalendarBar.tsx";
 import { formatMonth } from "./formatMonth.ts";
 import { YearPostItem } from "./YearPostItem.tsx";
@@ -22,6 +24,8 @@ import {
 const SHOWN_FIRST = 30;
 const LAZY_FROM = 21;
 const DRAWN_AT_ONCE = 3;
+/** Rows of a month that come with each frame */
+const STEP = 200;
 
 const TYPES: readonly (readonly [PostType, string])[] = [
   ["all", "All"],
@@ -47,6 +51,8 @@ const SORTS: readonly { key: SortKey; label: string; order: SortOrder; needs?: "
 
 interface YearResultsProps {
   posts: readonly YearPost[];
+  /** Those of the month, if one is chosen */
+  inMonth: readonly YearPost[];
   year: number;
   month: number | undefined;
   query: string;
@@ -62,15 +68,10 @@ interface YearResultsProps {
 
 /** A year's calendar, and the posts of a month or a search in it */
 export function YearResults(props: YearResultsProps) {
-  const { posts, year, month, query, found, postType, onTypeChange, root } = props;
+  const { posts, inMonth, year, month, query, found, postType, onTypeChange, sorting, root } = props;
   const isMedia = postType === "media";
   const months = useMemo(() => summarizeMonths(posts, year, isMedia), [posts, year, isMedia]);
-  const listed = useMemo(() => {
-    if (query) return found;
-    return month === undefined
-      ? []
-      : posts.filter(({ createdAt }) => new Date(createdAt).getMonth() === month);
-  }, [posts, month, query, found]);
+  const listed = query ? found : inMonth;
   const shown = useMemo(() => listed.filter((post) => isOfType(post, postType)), [listed, postType]);
 
   useEffect(() => {
@@ -96,8 +97,12 @@ export function YearResults(props: YearResultsProps) {
         <>
           <TypeFilters posts={listed} postType={postType} onTypeChange={onTypeChange} />
           {shown.length > 1 && <Sorting {...props} />}
-          {/* Each search and each order begins at its first posts. */}
-          <PostList key={`${query} ${props.sorting.key}`} {...props} shown={shown} />
+          {/* Each search and each order begins at its first posts; a month can have thousands, which nobody moves about. */}
+          <PostList
+            key={`${query || `${month} ${postType} ${sorting.order}`} ${sorting.key}`}
+            {...props}
+            shown={shown}
+          />
         </>
       )}
       {!query && month !== undefined && <MonthLinks year={year} month={month} months={months} root={root} />}
@@ -167,7 +172,8 @@ type PostListProps = YearResultsProps & { shown: readonly YearPost[] };
 function PostList({ posts, shown, query, sorting, instance, root }: PostListProps) {
   const [limit, setLimit] = useState(SHOWN_FIRST);
   const sorted = useMemo(() => sortPosts(shown, sorting.key, sorting.order), [shown, sorting]);
-  const drawn = query ? sorted.slice(0, limit) : sorted;
+  const drawnCount = useDrawnCount(query ? 0 : sorted.length, STEP, SHOWN_FIRST);
+  const drawn = sorted.slice(0, query ? limit : drawnCount);
   const isLazy = posts.length >= LAZY_FROM;
   if (sorted.length === 0) return <p class="ui-state">…</p>;
 
@@ -185,7 +191,7 @@ function PostList({ posts, shown, query, sorting, instance, root }: PostListProp
               {isNewDay && (
                 <h3 class="year-day">
                   {niceDateTime(date, { hideTime: true, formatOpts: { year: undefined } })}{" "}
-                  <small>{date.toLocaleDateString(getInterfaceLanguage(), { weekday: "long" })}</small>
+                  <small>{getDateTimeFormat(getInterfaceLanguage(), { weekday: "long" }).format(date)}</small>
                 </h3>
               )}
               <YearPostItem
@@ -198,7 +204,7 @@ function PostList({ posts, shown, query, sorting, instance, root }: PostListProp
           );
         })}
       </ul>
-      {drawn.length < sorted.length && (
+      {query && drawn.length < sorted.length && (
         <button type="button" class="btn plain block" onClick={() => setLimit(limit + SHOWN_FIRST)}>
           More…
         </button>

@@ -45,7 +45,9 @@ export function sortPosts(posts: readonly YearPost[], key: SortKey, order: SortO
   const read = (post: YearPost) =>
     key === "createdAt" ? Date.parse(post.createdAt) : ((post.reblog ?? post)[key] ?? 0);
   const sign = order === "asc" ? 1 : -1;
-  return [...posts].sort((a, b) => sign * (read(a) - read(b)));
+  // Each value is read once: a year can have thousands of posts, and reading a date takes its time.
+  const keyed = posts.map((post) => ({ post, value: read(post) }));
+  return keyed.sort((a, b) => sign * (a.value - b.value)).map(({ post }) => post);
 }
 
 type KindCounts = Record<PostKind, number>;

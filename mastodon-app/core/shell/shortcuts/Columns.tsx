@@ -6,7 +6,7 @@ import { FailedScreen } from "../../kit/FailedScreen.tsx";
 import { isRTL } from "../../kit/isRTL.ts";
 import { useKeys } from "../../kit/useKeys.ts";
 import { useTitle } from "../../kit/useTitle.ts";
-import { useDrawnCount } from "../../kit/view/useDrawnCount.ts";
+import { SharesFrames, useDrawnCount } from "../../kit/view/useDrawnCount.ts";
 import { getScreen } from "../../start/screens.ts";
 import { states } from "../../state/states.ts";
 import { type ColumnInfo, listColumns } from "./listColumns.ts";
@@ -70,7 +70,9 @@ export function Columns() {
     // biome-ignore lint/a11y/noStaticElementInteractions: the menu lies in the navigation too
     <div id="columns" ref={ref} onFocusCapture={handleFocus} onContextMenu={handleContextMenu}>
       {columns.slice(0, drawnCount).map((column) => (
-        <Column key={column.key} column={column} />
+        <SharesFrames.Provider key={column.key} value>
+          <Column column={column} />
+        </SharesFrames.Provider>
       ))}
     </div>
   );
