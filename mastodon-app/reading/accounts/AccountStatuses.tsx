@@ -112,13 +112,11 @@ function AccountPosts({ id, instance, isColumn, account }: AccountPostsProps) {
       titleComponent={
         account && (
           <h1 dir="auto">
-            <span class="account-title-name">
-              <EmojiText
-                text={account.displayName || account.username}
-                emojis={account.emojis}
-                resolverURL={account.url}
-              />
-            </span>
+            <EmojiText
+              text={account.displayName || account.username}
+              emojis={account.emojis}
+              resolverURL={account.url}
+            />
             <small class="bidi-isolate">{handle}</small>
           </h1>
         )
