@@ -52,6 +52,7 @@ export const client: ClientDescription<NostrNetwork> = {
 
   async build(options) {
     const { buildViteSite } = await import("../tools/build/viteSite.ts");
+    const { directImports } = await import("../tools/build/directImports.ts");
     const { inlineScript } = await import("../tools/build/inlineScript.ts");
     const folder = import.meta.dirname;
     const { defaultRelayUrls, isPractice } = { ...config, ...options.settings };
@@ -62,6 +63,7 @@ export const client: ClientDescription<NostrNetwork> = {
         isRelocatable: false,
         vite: client.vite,
         plugins: [
+          directImports(["radix-ui", "lucide-react"]),
           inlineScript({
             path: resolve(folder, "services/relays/sockets/earlyQuestions.ts"),
             exportName: "askEarly",

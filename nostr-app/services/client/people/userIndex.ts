@@ -3,6 +3,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { pubkeyToNpub } from "../../events/userIds.ts";
 import { fetchCode } from "../../util/fetchCode.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
+import { afterFirstNotes } from "../../util/firstNotes.ts";
 import { readText } from "../../util/readText.ts";
 import { runWhenIdle } from "../../util/runWhenIdle.ts";
 
@@ -59,7 +60,9 @@ export function createUserIndex() {
     addUsernameToIndex(event: NostrEvent): void {
       const names = readNames(event);
       if (!names) return;
-      if (waiting.size === 0) runWhenIdle(() => fireAndForget(addWaiting));
+      if (waiting.size === 0) {
+        void afterFirstNotes().then(() => runWhenIdle(() => fireAndForget(addWaiting)));
+      }
       waiting.set(event.pubkey, names);
     },
 

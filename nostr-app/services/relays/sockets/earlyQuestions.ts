@@ -7,8 +7,13 @@ import type { StorageKey } from "../../constants/storageKeys.ts";
 const CURRENT_ACCOUNT: typeof StorageKey.CURRENT_ACCOUNT = "currentAccount";
 const DEFAULT_RELAY_URLS: typeof StorageKey.DEFAULT_RELAY_URLS = "defaultRelayUrls";
 
+const LISTS_ID = "early:lists";
+const FOLLOWINGS_ID = "early:followings";
+
 /** Relays take no more authors in one question. */
 const MAX_AUTHORS = 1000;
+/** Of the relays that most of the followings write to, so many are dialled. */
+const MAX_FOLLOWED_RELAYS = 8;
 /** A connection that the client hasn't taken over by then is of no use to it. */
 const UNUSED_AFTER_MS = 30_000;
 
@@ -53,20 +58,47 @@ function readMessage(text: string): unknown[] {
   }
 }
 
+type Tagged = Pick<NostrEvent, "kind" | "pubkey" | "created_at" | "tags">;
+
 /** Its signature is the client's to check: here it only says what to ask next. */
-const isFollowList = (event: unknown): event is Pick<NostrEvent, "created_at" | "tags"> =>
-  Object(event).kind === Contacts && Array.isArray(Object(event).tags);
+const isTagged = (event: unknown): event is Tagged => Array.isArray(Object(event).tags);
 /** Relays refuse a question as a whole for one that is none. */
 const isPubkey = (value: unknown): value is string =>
   typeof value === "string" && /^[0-9a-f]{64}$/.test(value);
 
-/** Asks for what a feed needs to know first: whom the user follows, and where those people write. */
-export function askRelaysEarly(urls: string[], pubkey: string): void {
+/** The relays that most people write to, by their lists. */
+function findCommonRelays(relayLists: Iterable<Tagged>): string[] {
+  const counts = new Map<string, number>();
+  for (const { tags } of relayLists) {
+    const written = tags.filter((tag) => Array.isArray(tag) && tag[0] === "r" && tag[2] !== "read");
+    for (const url of new Set(written.map(([, value]) => String(value)))) {
+      if (URL.canParse(url)) counts.set(url, (counts.get(url) ?? 0) + 1);
+    }
+  }
+  return [...counts].sort(([, one], [, other]) => other - one).map(([url]) => new URL(url).href);
+}
+
+export interface EarlyOptions {
+  defaultRelayUrls: string[];
+  pubkey: string;
+  /** Whether the client would connect to it. */
+  isAllowed: (url: string) => boolean;
+}
+
+/**
+ * Asks for what a feed needs to know first: whom the user follows, and where those people write. There it dials, so that
+ * the client can ask for their notes at once.
+ */
+export function askRelaysEarly({ defaultRelayUrls, pubkey, isAllowed }: EarlyOptions): void {
   const relays = new Map<string, EarlyRelay>();
+  const known = new Set<string>();
   globalThis.earlyRelays = relays;
-  let followList: Pick<NostrEvent, "created_at" | "tags"> | undefined;
-  let answerCount = 0;
+  let followList: Tagged | undefined;
   let followings: string[] | undefined;
+  const relayLists = new Map<unknown, Tagged>();
+  const answerCounts = { lists: 0, followings: 0 };
+  /** Half of the relays suffice, as for every list that somebody reads. */
+  const enoughAnswers = Math.ceil(defaultRelayUrls.length / 2);
 
   function ask(relay: EarlyRelay, id: string, filter: Filter): void {
     if (relay.socket.readyState !== WebSocket.OPEN) return;
@@ -74,15 +106,21 @@ export function askRelaysEarly(urls: string[], pubkey: string): void {
     relay.socket.send(JSON.stringify(["REQ", id, filter]));
   }
   const askAboutFollowings = (relay: EarlyRelay) =>
-    followings && ask(relay, "early:followings", { authors: followings, kinds: [RelayList] });
+    followings && ask(relay, FOLLOWINGS_ID, { authors: followings, kinds: [RelayList] });
 
-  /** Half of the relays suffice, as for every list that somebody reads. */
   function handleListsEnd(): void {
-    answerCount += 1;
-    if (followings || !followList || answerCount < urls.length / 2) return;
+    answerCounts.lists += 1;
+    if (!followList || followings || answerCounts.lists < enoughAnswers) return;
     const pubkeys = followList.tags.flatMap((tag) => (Array.isArray(tag) && tag[0] === "p" ? [tag[1]] : []));
     followings = [...new Set(pubkeys)].filter(isPubkey).slice(0, MAX_AUTHORS);
     for (const relay of relays.values()) askAboutFollowings(relay);
+  }
+
+  function handleFollowingsEnd(): void {
+    answerCounts.followings += 1;
+    if (answerCounts.followings !== enoughAnswers) return;
+    const others = findCommonRelays(relayLists.values()).filter((url) => !known.has(url) && isAllowed(url));
+    for (const url of others.slice(0, MAX_FOLLOWED_RELAYS)) dial(url);
   }
 
   function receive(relay: EarlyRelay, text: string): void {
@@ -97,24 +135,33 @@ export function askRelaysEarly(urls: string[], pubkey: string): void {
     question.answers.push(text);
     for (const take of question.takers) take(text);
     if (type === "EVENT") {
-      if (isFollowList(event) && event.created_at > (followList?.created_at ?? 0)) followList = event;
+      if (!isTagged(event)) return;
+      const isNewer = event.created_at > (followList?.created_at ?? 0);
+      if (event.kind === Contacts && isNewer) followList = event;
+      if (question.id === FOLLOWINGS_ID) relayLists.set(event.pubkey, event);
       return;
     }
     // What comes later is the client's own business, and so is a refusal.
     if (type === "EOSE") relay.socket.send(JSON.stringify(["CLOSE", question.id]));
     else relay.questions = relay.questions.filter((asked) => asked !== question);
-    if (question.id === "early:lists") handleListsEnd();
+    if (question.id === LISTS_ID) handleListsEnd();
+    else handleFollowingsEnd();
   }
 
-  for (const url of urls) {
+  function dial(url: string): EarlyRelay {
     const socket = new WebSocket(url);
     const relay: EarlyRelay = { socket, questions: [], remarks: [], onremark: undefined };
     relays.set(socket.url, relay);
-    socket.addEventListener("open", () => {
-      ask(relay, "early:lists", { authors: [pubkey], kinds: [Metadata, Contacts, RelayList] });
+    known.add(socket.url);
+    socket.addEventListener("message", ({ data }) => receive(relay, String(data)));
+    return relay;
+  }
+
+  for (const relay of defaultRelayUrls.filter(isAllowed).map(dial)) {
+    relay.socket.addEventListener("open", () => {
+      ask(relay, LISTS_ID, { authors: [pubkey], kinds: [Metadata, Contacts, RelayList] });
       askAboutFollowings(relay);
     });
-    socket.addEventListener("message", ({ data }) => receive(relay, String(data)));
   }
   setTimeout(() => {
     globalThis.earlyRelays = undefined;
@@ -135,7 +182,9 @@ export function askEarly({ defaultRelayUrls, isPractice }: EarlyFacts): void {
   const { pubkey } = Object(readJson(CURRENT_ACCOUNT));
   if (typeof pubkey !== "string") return;
   const chosen = readJson(DEFAULT_RELAY_URLS);
-  const urls: unknown[] = Array.isArray(chosen) && chosen.length > 0 ? chosen : defaultRelayUrls;
-  const isAllowed = (url: string) => URL.canParse(url) && (isPractice || url.startsWith("wss://"));
-  askRelaysEarly(urls.map(String).filter(isAllowed), pubkey);
+  askRelaysEarly({
+    pubkey,
+    defaultRelayUrls: Array.isArray(chosen) && chosen.length > 0 ? chosen.map(String) : defaultRelayUrls,
+    isAllowed: (url) => URL.canParse(url) && (isPractice || url.startsWith("wss://")),
+  });
 }

@@ -35,13 +35,15 @@ async function ask(pool: RelayPool, url: string, filter: Filter): Promise<string
 test("the client gets the answers to what the page has asked before it, and asks the rest itself", async () => {
   const relay = getTestRelay("early");
   const followList = write(3, key, [["p", friend]], 10);
-  const [relayList, note] = [write(10002, friendKey), write(1, friendKey)];
+  const other = getTestRelay("early-other");
+  const [relayList, note] = [write(10002, friendKey, [["r", other.url]]), write(1, friendKey)];
   await relay.publish(followList, relayList, note);
-  askRelaysEarly([relay.url], pubkey);
+  askRelaysEarly({ defaultRelayUrls: [relay.url], pubkey, isAllowed: () => true });
   await vi.waitFor(() => {
     const asked = globalThis.earlyRelays?.get(relay.url)?.questions;
     expect(asked?.map(({ answers }) => answers.length)).toEqual([2, 2]);
   });
+  await vi.waitFor(async () => expect(await other.connections()).toBe(1));
   await relay.seen();
 
   const pool = new RelayPool({ allowInsecure: true });
@@ -61,7 +63,7 @@ test("a relay that refuses the page's questions hears the client's once it has l
   const followList = write(3);
   await relay.publish(followList);
   await relay.behave({ demandsAuth: true });
-  askRelaysEarly([relay.url], pubkey);
+  askRelaysEarly({ defaultRelayUrls: [relay.url], pubkey, isAllowed: () => true });
   await vi.waitFor(() => {
     const early = globalThis.earlyRelays?.get(relay.url);
     expect([early?.remarks.length, early?.questions.length]).toEqual([1, 0]);
