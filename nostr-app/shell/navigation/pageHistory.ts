@@ -57,10 +57,11 @@ export function createPageHistory({
 
     /** Returns what ends the connection. */
     connect(): () => void {
+      // Each page remembers its place: the browser knows only that of the window. It holds for the entry at hand and for
+      // those written from here on, so it comes first.
+      history.scrollRestoration = "manual";
       if (!isStarted) apply(start);
       isStarted = true;
-      // Each page remembers its place: the browser knows only that of the window.
-      history.scrollRestoration = "manual";
       window.addEventListener("popstate", followHistory);
       const stopListening = modalManager.listen(() => apply(rules.guardOverlay(view.get(), getAddress())));
       return () => {
