@@ -23,8 +23,11 @@ interface FilteredNotificationsProps {
 
 /** People whose notifications the user's policy holds back, to let them through or leave them out. */
 export function FilteredNotifications({ policy, onChange }: FilteredNotificationsProps) {
-  const count = Number(policy?.summary?.pendingRequestsCount) || 0;
   const [requests, setRequests] = useState<readonly Request[]>();
+  const [countedFor, setCountedFor] = useState<NotificationPolicy>();
+  const known = Number(policy?.summary?.pendingRequestsCount) || 0;
+  // Somebody may have joined them since the policy was read.
+  const count = requests && countedFor === policy ? Math.max(known, requests.length) : known;
   const [hasFailed, setHasFailed] = useState(false);
   const [runs] = useState(() => new LatestRun());
 
@@ -32,7 +35,9 @@ export function FilteredNotifications({ policy, onChange }: FilteredNotification
     setHasFailed(false);
     try {
       const found = await runs.run(async () => clientApi().masto.v1.notifications.requests.list());
-      if (found) setRequests(found);
+      if (!found) return;
+      setRequests(found);
+      setCountedFor(policy);
     } catch {
       setHasFailed(true);
     }
