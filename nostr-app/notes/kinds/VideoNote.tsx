@@ -26,7 +26,7 @@ export function VideoNote({ event, className }: { event: NostrEvent; className?:
   return (
     <div className={className}>
       {title && (
-        <h3 className="video-note-title" dir="auto">
+        <h3 className="video-note-title" dir="auto" title={title}>
           {title}
         </h3>
       )}
