@@ -1,4 +1,3 @@
-import type { NostrEvent } from "nostr-tools/core";
 import { naddrEncode } from "nostr-tools/nip19";
 import { getLandscape, getPubkey, type NoteSamples, quote, write } from "./writeSample.ts";
 
@@ -51,17 +50,12 @@ const fillAll = (author: string, value: string) =>
 const naddr = naddrEncode({ kind: 34235, pubkey: getPubkey("turned"), identifier: "self" });
 
 /** Each quotes the one before it. */
-function nest(depth: number): NostrEvent {
-  let note = write("stacked", 1, "The innermost note");
-  for (let level = 0; level < depth; level++)
-    note = remember(write("stacked", 1, `Level ${level}\n${quote(note)}`));
-  return note;
-}
-export const nestedNotes: NostrEvent[] = [];
-function remember(note: NostrEvent): NostrEvent {
-  nestedNotes.push(note);
-  return note;
-}
+export const nestedNotes = [write("stacked", 1, "The innermost note")];
+for (let level = 1; level < 15; level++)
+  nestedNotes.push(write("stacked", 1, `Level ${level}\n${nestedNotes.slice(-1).map(quote)}`));
+
+const count = (length: number, createPart: (index: number) => string) =>
+  Array.from({ length }, (_, index) => createPart(index));
 
 export const hostile: NoteSamples[] = [
   { title: "Names without end", notes: fillAll("longName", LONG_NAME) },
@@ -72,28 +66,16 @@ export const hostile: NoteSamples[] = [
   {
     title: "Too much of everything",
     notes: [
-      write(
-        "stacked",
-        1,
-        Array.from({ length: 300 }, (_, index) => `https://a${index}.example/${index}`).join(" "),
-      ),
-      write(
-        "stacked",
-        1,
-        Array.from({ length: 300 }, (_, index) => `${getLandscape("edda")}&n=${index}`).join("\n"),
-      ),
+      write("stacked", 1, count(300, (index) => `https://a${index}.example/${index}`).join(" ")),
+      write("stacked", 1, count(300, (index) => `${getLandscape("edda")}&n=${index}`).join("\n")),
       write("stacked", 1, "Z\u0351\u0340\u0329\u0489".repeat(2000)),
       write("stacked", 1, "\n".repeat(5000)),
       write("stacked", 1, "[".repeat(200_000)),
       write("stacked", 1, `\`\`\`\n${">".repeat(10_000)}`),
       write("stacked", 1, `${"> ".repeat(90)}Deep inside`),
-      write(
-        "stacked",
-        1,
-        `${"- a\n".repeat(3)}${Array.from({ length: 60 }, (_, level) => `${"  ".repeat(level)}- deeper`).join("\n")}`,
-      ),
+      write("stacked", 1, count(60, (level) => `${"  ".repeat(level)}- deeper`).join("\n")),
       write("stacked", 1, `| ${"a | ".repeat(200)}\n| ${"--- | ".repeat(200)}\n| ${"b | ".repeat(200)}`),
-      nest(14),
+      ...nestedNotes.slice(-1),
       write("turned", 34235, `nostr:${naddr}`, [["d", "self"]]),
     ],
   },
