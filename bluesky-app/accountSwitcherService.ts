@@ -1,7 +1,7 @@
 import type { Auth } from "./auth.ts";
 import { SheetOpener } from "./components/sheetOpener.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
-import { hapticsImpactLight, loadStyledModule } from "./utils.ts";
+import { hapticsImpactLight, loadForPress } from "./utils.ts";
 
 /** Lets the user go on as another account of this device, or add one. */
 export class AccountSwitcherService {
@@ -20,7 +20,7 @@ export class AccountSwitcherService {
   openAccountSwitcherDialog(): Promise<void> {
     return this.#opener.open(async () => {
       hapticsImpactLight();
-      const components = await loadStyledModule(() => import("./components/account-switcher-dialog.ts"));
+      const components = await loadForPress(() => import("./components/account-switcher-dialog.ts"));
       const dialog = new components.AccountSwitcherDialog();
       dialog.dataLayer = this.#dataLayer;
       dialog.auth = this.#auth;

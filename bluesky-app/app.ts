@@ -25,7 +25,8 @@ import { type RouteParams, Router } from "./router.ts";
 import { registerRoutes } from "./routes.ts";
 import { scrollLocks } from "./scrollLocks.ts";
 import { effect, untrack } from "./signals.ts";
-import { hapticsImpactLight, isNative, loadedLater, loadModule } from "./utils.ts";
+import { showToast } from "./toasts.ts";
+import { hapticsImpactLight, isNative, loadedLater, loadModule, setPressFailureNotice } from "./utils.ts";
 import type { Screen, ViewContext } from "./viewContext.ts";
 import { waitForFirstFeed } from "./views/home/firstFeed.ts";
 
@@ -234,6 +235,9 @@ function setUpRouter(router: Router, context: ViewContext): void {
 
 /** Signs the user in again, and shows the first screen. */
 export async function main(): Promise<void> {
+  setPressFailureNotice(() =>
+    showToast("Could not open that. Check your connection and try again.", { style: "error" }),
+  );
   if (isNative()) document.body.classList.add("native");
   handleAppViewResetQueryParam();
   const { router, context } = await createServices();

@@ -4,7 +4,7 @@ import type { PostInteractionHandler } from "./interactionHandlers/posts.ts";
 import type { ProfileInteractionHandler } from "./interactionHandlers/profiles.ts";
 import type { PostComposerService } from "./postComposerService.ts";
 import type { ReportService } from "./reportService.ts";
-import { loadedLater, loadModule, type Operations } from "./utils.ts";
+import { loadedLater, loadOrTell, type Operations } from "./utils.ts";
 
 /** Stands where a handler would be while nobody is signed in: screens must not offer what needs an account. */
 function loggedOutHandler<Handler extends object>(name: string): Handler {
@@ -41,23 +41,23 @@ export class InteractionHandlers {
       return;
     }
     this.postInteractionHandler = loadedLater(async () => {
-      const { PostInteractionHandler } = await loadModule(() => import("./interactionHandlers/posts.ts"));
+      const { PostInteractionHandler } = await loadOrTell(() => import("./interactionHandlers/posts.ts"));
       return new PostInteractionHandler(dataLayer, postComposerService, reportService);
     });
     this.profileInteractionHandler = loadedLater(async () => {
-      const { ProfileInteractionHandler } = await loadModule(
+      const { ProfileInteractionHandler } = await loadOrTell(
         () => import("./interactionHandlers/profiles.ts"),
       );
       return new ProfileInteractionHandler(dataLayer, reportService);
     });
     this.feedInteractionHandler = loadedLater(async () => {
-      const { FeedInteractionHandler } = await loadModule(
+      const { FeedInteractionHandler } = await loadOrTell(
         () => import("./interactionHandlers/feedsAndLists.ts"),
       );
       return new FeedInteractionHandler(dataLayer);
     });
     this.listInteractionHandler = loadedLater(async () => {
-      const { ListInteractionHandler } = await loadModule(
+      const { ListInteractionHandler } = await loadOrTell(
         () => import("./interactionHandlers/feedsAndLists.ts"),
       );
       return new ListInteractionHandler(dataLayer);

@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import { askUntilAnswered, markUnanswered } from "./api.ts";
 import { AnimatedSidebar } from "./components/animated-sidebar.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
 import type { rightColumnTemplate } from "./mainLayout/rightColumn.ts";
@@ -10,7 +11,7 @@ import type { PluginMenuItem } from "./templates/collaborators.ts";
 import { footerTemplate } from "./templates/footer.ts";
 import { eyeIconTemplate } from "./templates/icons.ts";
 import { type SidebarOptions, sidebarTemplate } from "./templates/sidebar.ts";
-import { classnames, getScrollBehavior, withModule } from "./utils.ts";
+import { classnames, getScrollBehavior, loadModule } from "./utils.ts";
 import type { ViewContext } from "./viewContext.ts";
 import type { JoinLinkPreview } from "./wire.ts";
 
@@ -115,10 +116,15 @@ export class MainLayout extends Layout {
 
   async #loadRightColumn(): Promise<void> {
     await waitForFirstScreen();
-    await withModule(
-      () => import("./mainLayout/rightColumn.ts"),
-      ({ rightColumnTemplate }) => this.#$rightColumn.set(rightColumnTemplate),
-    );
+    const { rightColumnTemplate } = await askUntilAnswered(async () => {
+      try {
+        return await loadModule(() => import("./mainLayout/rightColumn.ts"));
+      } catch (error) {
+        markUnanswered(error);
+        throw error;
+      }
+    });
+    this.#$rightColumn.set(rightColumnTemplate);
   }
 
   /** The drawer of narrow windows. */

@@ -1,6 +1,6 @@
 import { SheetOpener } from "./components/sheetOpener.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
-import { loadStyledModule } from "./utils.ts";
+import { loadForPress } from "./utils.ts";
 
 export { createChatErrorToastMessage } from "./components/new-chat-dialog/errorToasts.ts";
 
@@ -17,7 +17,7 @@ export class NewChatService {
 
   openNewChatDialog(): Promise<void> {
     return this.#opener.open(async () => {
-      const components = await loadStyledModule(() => import("./components/new-chat-dialog.ts"));
+      const components = await loadForPress(() => import("./components/new-chat-dialog.ts"));
       const dialog = new components.NewChatDialog();
       dialog.dataLayer = this.dataLayer;
       dialog.groupChatsEnabled = this.groupChatsEnabled;

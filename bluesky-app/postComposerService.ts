@@ -7,7 +7,7 @@ import type { PluginService } from "./plugins/pluginService.ts";
 import { untrack } from "./signals.ts";
 import type { PostPlugins } from "./templates/collaborators.ts";
 import { showToast } from "./toasts.ts";
-import { hapticsImpactLight, loadStyledModule } from "./utils.ts";
+import { hapticsImpactLight, loadStyledModule, reloadForModule } from "./utils.ts";
 import type { PostView, Profile } from "./wire.ts";
 
 type ComposerPlugins = PostPlugins & Pick<PluginService, "getPostComposerInit">;
@@ -88,7 +88,7 @@ export class PostComposerService {
   async #loadAndOpen(currentUser: Profile, subject: Subject): Promise<SentThread> {
     this.#isLoading = true;
     try {
-      await loadComposer();
+      await loadComposer().catch(reloadForModule);
     } catch (error) {
       showToast(OPENING_FAILED, { style: "error" });
       throw error;

@@ -2,7 +2,7 @@ import type { ReportDialog, SubmitReportDetail } from "./components/report-dialo
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
 import type { ReportSubjectType } from "./reportReasons.ts";
 import { showToast } from "./toasts.ts";
-import { loadStyledModule } from "./utils.ts";
+import { loadForPress } from "./utils.ts";
 
 export type ReportSubject =
   | { subjectType: "post"; subject: { uri: string; cid: string } }
@@ -44,7 +44,7 @@ export class ReportService {
     let dialog: ReportDialog;
     try {
       const [components, labelerDefs] = await Promise.all([
-        loadStyledModule(() => import("./components/report-dialog.ts")),
+        loadForPress(() => import("./components/report-dialog.ts")),
         this.dataLayer.preferencesProvider.requireLabelers(),
       ]);
       dialog = new components.ReportDialog();

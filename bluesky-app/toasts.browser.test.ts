@@ -1,4 +1,4 @@
-import "./styles/menus-modals.css";
+import "./styles/toasts.css";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import {

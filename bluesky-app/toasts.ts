@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { alertIconTemplate, circleCheckIconTemplate, infoIconTemplate } from "./templates/icons.ts";
-import { raf, withModule } from "./utils.ts";
+import { addFromModule, raf } from "./utils.ts";
 
 const TOAST_GAP_PX = 8;
 export const DEFAULT_TIMEOUT_MS = 3000;
@@ -102,7 +102,7 @@ export function mountToast(
     restackToasts();
     element.classList.add("active");
     startTimer();
-    void withModule(
+    void addFromModule(
       () => import("./dragHelpers.ts"),
       ({ enableDragToDismiss }) =>
         enableDragToDismiss(element, {

@@ -5,18 +5,19 @@ import { markUnanswered } from "./failures.ts";
  * Operations whose code comes when the first of them is called. When it can't be fetched that counts as a request that
  * got no answer, so it is asked for again.
  */
-export function operationsLater<Family extends object, Name extends keyof Operations<Family> & string>(
+export function operationsLater<Module, Family extends object, Name extends string>(
   names: readonly Name[],
-  load: () => Promise<Family>,
-): Pick<Operations<Family>, Name> {
+  load: () => Promise<Module>,
+  create: (module: Module) => Family,
+): Pick<Operations<Family>, Name & keyof Operations<Family>> {
   const operations = loadedLater<Family>(async () => {
     try {
-      return await loadModule(load);
+      return create(await loadModule(load));
     } catch (error) {
       markUnanswered(error);
       throw error;
     }
   });
-  const entries = names.map((name) => [name, operations[name]] as const);
-  return Object.fromEntries(entries) as Pick<Operations<Family>, Name>;
+  const entries = names.map((name) => [name, Reflect.get(operations, name)] as const);
+  return Object.fromEntries(entries) as Pick<Operations<Family>, Name & keyof Operations<Family>>;
 }

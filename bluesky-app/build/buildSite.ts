@@ -29,6 +29,8 @@ const FIRST_STYLES = [
   "layout",
   "feed",
   "post",
+  // They also tell of what could not be fetched.
+  "toasts",
 ];
 const LATER_STYLES = [
   "notifications",

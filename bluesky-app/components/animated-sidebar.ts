@@ -1,6 +1,6 @@
 import { closeWithAnimation, isBackdropClick } from "../dialogHelpers.ts";
 import { type ScrollLockLease, scrollLocks } from "../scrollLocks.ts";
-import { isMobileViewport, withModule } from "../utils.ts";
+import { addFromModule, isMobileViewport } from "../utils.ts";
 import { Component, getChildrenFragment } from "./component.ts";
 import { Connection } from "./connection.ts";
 
@@ -37,7 +37,7 @@ export class AnimatedSidebar extends Component {
     this.scrollLock ??= scrollLocks.acquire({ target: this });
     this.#dialog.showModal();
     const dialog = this.#dialog;
-    void withModule(
+    void addFromModule(
       () => import("../dragHelpers.ts"),
       ({ enableDragToDismiss }) => {
         if (!this.isOpen || this.#dragToDismiss) return;

@@ -21,8 +21,10 @@ export interface PreferencesSource {
 
 /** What the first screen does without. */
 const createLaterLoaders = (deps: PostLoaderDeps) => ({
-  ...operationsLater(["loadPostThread"], async () =>
-    (await import("./requests/threadLoader.ts")).createThreadLoader(deps),
+  ...operationsLater(
+    ["loadPostThread"],
+    () => import("./requests/threadLoader.ts"),
+    ({ createThreadLoader }) => createThreadLoader(deps),
   ),
   ...operationsLater(
     [
@@ -35,7 +37,8 @@ const createLaterLoaders = (deps: PostLoaderDeps) => ({
       "loadFeedSearch",
       "loadGifs",
     ],
-    async () => (await import("./requests/searchLoaders.ts")).createSearchLoaders(deps),
+    () => import("./requests/searchLoaders.ts"),
+    ({ createSearchLoaders }) => createSearchLoaders(deps),
   ),
   ...operationsLater(
     [
@@ -49,7 +52,8 @@ const createLaterLoaders = (deps: PostLoaderDeps) => ({
       "loadChatActorStatus",
       "loadProfileChatStatus",
     ],
-    async () => (await import("./requests/chatLoaders.ts")).createChatLoaders(deps),
+    () => import("./requests/chatLoaders.ts"),
+    ({ createChatLoaders }) => createChatLoaders(deps),
   ),
   ...operationsLater(
     [
@@ -62,7 +66,8 @@ const createLaterLoaders = (deps: PostLoaderDeps) => ({
       "loadBlockedProfiles",
       "loadMutedProfiles",
     ],
-    async () => (await import("./requests/peopleLoaders.ts")).createPeopleLoaders(deps),
+    () => import("./requests/peopleLoaders.ts"),
+    ({ createPeopleLoaders }) => createPeopleLoaders(deps),
   ),
 });
 

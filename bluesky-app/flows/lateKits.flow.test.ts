@@ -52,3 +52,33 @@ test("the side column of a profile doesn't wait for tabs that nobody has opened"
   await page.locator(".post-action").first().waitFor();
   await page.getByRole("complementary").getByText("Trending").waitFor({ timeout: 3000 });
 });
+
+test("whoever presses while the network is away in the first second is told, and needs no reload later", async () => {
+  const page = await openClient({ account: "marta", path: "/settings" });
+  let isAway = true;
+  // All that the first posts don't need is still on its way when the network goes.
+  await page.route(
+    /\/js\/(components|interactionHandlers|mainLayout|templates|views\/(?!home))|\/styles\/later/,
+    (route) => (isAway ? route.abort() : route.continue()),
+  );
+  await page.goto("/", { waitUntil: "commit" });
+  const share = page.getByRole("button", { name: "Share" }).first();
+  await share.waitFor();
+  await page.context().setOffline(true);
+  await share.click();
+  const toast = page.getByText("Could not open that.");
+  await toast.waitFor();
+  expect((await page.locator(".toast-icon").boundingBox())?.width).toBeLessThan(40);
+  isAway = false;
+  await page.context().setOffline(false);
+  await page.getByRole("complementary").getByText("Trending").waitFor();
+  await share.click();
+  await page.locator("context-menu dialog").waitFor();
+});
+
+test("code that was missed once does its work when it comes after all", async () => {
+  const page = await openClient({ account: "marta", path: "/settings" });
+  await page.route(/\/(threadLoader|chatLoaders)-\w+\.js$/, (route) => route.abort());
+  await page.goto("/messages");
+  await page.locator(".convo-row").first().waitFor();
+});

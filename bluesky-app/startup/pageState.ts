@@ -3,6 +3,8 @@ declare global {
   var hasLoaded: boolean;
   /** Start-up has failed; only a reload of the page leaves this state. */
   var hasErrored: boolean;
+  /** Whatever the client loads later on is there without the network too. */
+  var hasAllModules: boolean | undefined;
   var showLoadingState: () => void;
   var showErrorState: () => void;
 }

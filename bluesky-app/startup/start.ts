@@ -13,32 +13,39 @@ function fail(): void {
 
 /** A link whose file can't be fetched would bar the module from the page until its next reload. */
 async function preloadModule(link: HTMLLinkElement): Promise<void> {
-  try {
-    const answer = await fetch(link.href);
-    if (answer.ok) document.head.append(link);
-  } catch {
-    window.addEventListener("online", () => void preloadModule(link), { once: true });
+  const answer = await fetch(link.href).catch(() => null);
+  if (!answer) {
+    await new Promise((done) => window.addEventListener("online", done, { once: true }));
+    return preloadModule(link);
   }
+  if (!answer.ok) return;
+  await new Promise((done) => {
+    link.addEventListener("load", done, { once: true });
+    link.addEventListener("error", done, { once: true });
+    document.head.append(link);
+  });
 }
 
 /** The page holds links that preload the modules of all screens but the first. */
-function preloadLaterModules(): void {
+async function preloadLaterModules(): Promise<void> {
   const template = document.getElementById("later-modules");
   if (!(template instanceof HTMLTemplateElement)) return;
-  for (const link of template.content.querySelectorAll("link")) void preloadModule(link);
+  await Promise.all([...template.content.querySelectorAll("link")].map(preloadModule));
+  globalThis.hasAllModules = true;
 }
 
 /** The first posts need the line and the browser's time more than screens that nobody has opened. */
 async function loadTheRest(): Promise<void> {
   await waitForFirstScreen();
   void addLaterStyles();
-  preloadLaterModules();
+  void preloadLaterModules();
 }
 
 export async function startApp(loadApp: () => Promise<AppModule> = () => import("../app.ts")): Promise<void> {
   const isHome = window.location.pathname === "/";
+  globalThis.hasAllModules = false;
   // Any other address needs one of those screens at once.
-  if (!isHome) preloadLaterModules();
+  if (!isHome) void preloadLaterModules();
   let app: AppModule;
   try {
     app = await loadApp();

@@ -8,7 +8,7 @@ import { headerTemplate } from "../templates/header.ts";
 import { hashtagIconTemplate } from "../templates/icons.ts";
 import { loadErrorTemplate, requestErrorTemplate } from "../templates/loadError.ts";
 import { postFeedTemplate } from "../templates/postFeed.ts";
-import { classnames, withModule } from "../utils.ts";
+import { addFromModule, classnames } from "../utils.ts";
 import type { ScreenCall, ViewContext } from "../viewContext.ts";
 import { DrawnFeeds } from "./home/drawnFeeds.ts";
 import { type FeedSurroundings, feedContentsTemplate } from "./home/feedContents.ts";
@@ -76,7 +76,7 @@ function selectFirstFeed({ dataLayer, isAuthenticated }: ViewContext): void {
 function greetVisitor({ isAuthenticated, pluginService }: ViewContext): void {
   if (isAuthenticated || pluginService.isPreviewMode || sessionStorage.getItem(WELCOME_SEEN_KEY)) return;
   sessionStorage.setItem(WELCOME_SEEN_KEY, "true");
-  void withModule(
+  void addFromModule(
     () => import("../modals/welcomeModal.ts"),
     ({ WelcomeModal }) => WelcomeModal.open(),
   );

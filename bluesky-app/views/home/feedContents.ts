@@ -1,7 +1,7 @@
 import { guard } from "lit-html/directives/guard.js";
 import type { HydratedPinnedItem } from "../../dataLayer/derived.ts";
 import { postFeedTemplate } from "../../templates/postFeed.ts";
-import { withModule } from "../../utils.ts";
+import { addFromModule } from "../../utils.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import type { FeedGeneratorView } from "../../wire.ts";
 import { feedErrorTemplate } from "../shared/feedError.ts";
@@ -13,7 +13,7 @@ import { acceptsFeedback } from "./seenPosts.ts";
 const asFeedGenerator = (item: HydratedPinnedItem) => item as FeedGeneratorView;
 
 const withFeedback = (send: (feedback: typeof import("./feedback.ts")) => unknown) =>
-  void withModule(() => import("./feedback.ts"), send);
+  void addFromModule(() => import("./feedback.ts"), send);
 
 export interface FeedSurroundings extends Pick<ScreenCall, "root" | "context"> {
   feeds: HomeFeeds;

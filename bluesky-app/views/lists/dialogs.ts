@@ -2,7 +2,7 @@ import type { ListCreateDetail } from "../../components/create-list-dialog.ts";
 import type { ListSaveDetail } from "../../components/edit-list-details-dialog.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import { showToast } from "../../toasts.ts";
-import { loadStyledModule } from "../../utils.ts";
+import { loadForPress } from "../../utils.ts";
 import type { ListView } from "../../wire.ts";
 
 function reportMissingDialog(error: unknown): void {
@@ -22,9 +22,7 @@ export async function openListCreator(
   },
 ): Promise<void> {
   try {
-    const { CreateListDialog } = await loadStyledModule(
-      () => import("../../components/create-list-dialog.ts"),
-    );
+    const { CreateListDialog } = await loadForPress(() => import("../../components/create-list-dialog.ts"));
     if (!holder.isConnected || document.querySelector("create-list-dialog")) return;
     const dialog = new CreateListDialog();
     const save = async ({ listData, successCallback, errorCallback }: ListCreateDetail) => {
@@ -57,7 +55,7 @@ export async function openListEditor(
   { mutations }: Pick<DataLayer, "mutations">,
 ): Promise<void> {
   try {
-    const { EditListDetailsDialog } = await loadStyledModule(
+    const { EditListDetailsDialog } = await loadForPress(
       () => import("../../components/edit-list-details-dialog.ts"),
     );
     if (!holder.isConnected || document.querySelector("edit-list-details-dialog")) return;
@@ -91,7 +89,7 @@ export async function openMemberManager(
   { dataLayer, onChange, onClose }: { dataLayer: DataLayer; onChange: () => unknown; onClose: () => unknown },
 ): Promise<void> {
   try {
-    const { ManageListMembersDialog } = await loadStyledModule(
+    const { ManageListMembersDialog } = await loadForPress(
       () => import("../../components/manage-list-members-dialog.ts"),
     );
     if (!holder.isConnected || holder.querySelector("manage-list-members-dialog")) return;

@@ -1,6 +1,6 @@
 import type { ProfileSaveDetail } from "../../components/edit-profile-dialog.ts";
 import { showToast } from "../../toasts.ts";
-import { loadStyledModule } from "../../utils.ts";
+import { loadForPress } from "../../utils.ts";
 import type { ViewContext } from "../../viewContext.ts";
 import type { Profile } from "../../wire.ts";
 
@@ -10,9 +10,7 @@ export async function openProfileEditor(
   profile: Profile,
   { dataLayer }: Pick<ViewContext, "dataLayer">,
 ): Promise<void> {
-  const { EditProfileDialog } = await loadStyledModule(
-    () => import("../../components/edit-profile-dialog.ts"),
-  );
+  const { EditProfileDialog } = await loadForPress(() => import("../../components/edit-profile-dialog.ts"));
   if (!holder.isConnected || document.querySelector("edit-profile-dialog")) return;
   const dialog = new EditProfileDialog();
   const save = async ({ profileUpdates, successCallback, errorCallback }: ProfileSaveDetail) => {
@@ -39,9 +37,7 @@ export async function openAddToLists(
   profile: Profile,
   { dataLayer, interactionHandlers }: Pick<ViewContext, "dataLayer" | "interactionHandlers">,
 ): Promise<void> {
-  const { AddToListsDialog } = await loadStyledModule(
-    () => import("../../components/add-to-lists-dialog.ts"),
-  );
+  const { AddToListsDialog } = await loadForPress(() => import("../../components/add-to-lists-dialog.ts"));
   if (document.querySelector("add-to-lists-dialog")) return;
   const dialog = new AddToListsDialog();
   dialog.profile = profile;
