@@ -8,6 +8,7 @@ import {
   measureSlowVisits,
   scrollThrough,
 } from "../tools/bench/bench.ts";
+import { measureDigests } from "./bench/digests.ts";
 
 const POST_COUNT = 1000;
 const PAGE_SIZE = 20;
@@ -142,5 +143,6 @@ export async function measureClient(bench: Bench): Promise<Measure[]> {
     await measureScrolling(bench),
     await measureColumns(bench),
     await measureScreens(bench),
+    ...(await measureDigests(bench)),
   ];
 }

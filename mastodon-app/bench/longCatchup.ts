@@ -7,7 +7,7 @@ const ROUNDS = 3;
 const PAUSE_MS = 1000;
 const HOUR_MS = 3_600_000;
 
-export interface Change {
+interface Change {
   name: string;
   longestFrameMs: number;
 }

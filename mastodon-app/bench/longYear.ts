@@ -6,10 +6,12 @@ const COUNT = 20_000;
 const PAUSE_MS = 500;
 const YEAR = new Date().getFullYear() - 1;
 /** What is typed, letter by letter */
-const WORDS = ["gohu", "ar meco", "zeka fa"];
+const WORDS = ["be gohu", "meco", "co di zeka"];
+const MONTHS = [2, 7, 10];
+const LOOK_MS = 1000;
 
-/** Counts the frames from now on. What it gives tells how long the longest but one in a hundred were. */
-export async function watchFrames(page: Page): Promise<() => Promise<number>> {
+/** Counts the frames from now on. What it gives tells how long one frame in a hundred takes or longer. */
+async function watchFrames(page: Page): Promise<() => Promise<number>> {
   const frames = await page.evaluateHandle(() => {
     const times: number[] = [];
     let last = performance.now();
@@ -26,7 +28,7 @@ export async function watchFrames(page: Page): Promise<() => Promise<number>> {
     frames.evaluate((times) => [...times].sort((a, b) => a - b)[Math.floor(times.length * 0.99)] ?? 0);
 }
 
-/** Everything that somebody with many posts has written in a year is gathered, and then searched. */
+/** All that somebody with many posts has written in a year is gathered, and then looked through and searched. */
 export async function measureLongYear({ openContext }: Bench): Promise<Measure[]> {
   const context = await openContext();
   const page = await context.newPage();
@@ -48,6 +50,11 @@ export async function measureLongYear({ openContext }: Bench): Promise<Measure[]
   await page.waitForSelector(".calendar-month");
 
   const readSearching = await watchFrames(page);
+  for (const month of MONTHS) {
+    await page.locator(`.calendar-month[data-month="${month}"]`).click();
+    await page.waitForSelector("#year-in-posts-page .status");
+    await page.waitForTimeout(LOOK_MS);
+  }
   await page.keyboard.press("/");
   const field = page.getByPlaceholder(`Search posts in ${YEAR}…`);
   for (const words of WORDS) {
@@ -59,7 +66,7 @@ export async function measureLongYear({ openContext }: Bench): Promise<Measure[]
   await context.close();
   const bare = 1000 / 60;
   return [
-    { name: "a year's posts, gathered", client: gathering, bare, unit: "ms" },
-    { name: "the same, searched", client: searching, bare, unit: "ms" },
+    { name: "gathering a year's posts", client: gathering, bare, unit: "ms" },
+    { name: "searching a year's posts", client: searching, bare, unit: "ms" },
   ];
 }
