@@ -9,6 +9,7 @@ import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
+import { useLiveCallback } from "../lists/useLiveCallback.ts";
 import { Timeline } from "../timeline/Timeline.tsx";
 import {
   describeBarrier,
@@ -86,7 +87,8 @@ interface TagPostsProps extends HashtagMenuProps {
 function TagPosts({ isColumn, ...menu }: TagPostsProps) {
   const { tags, instance, onlyMedia } = menu;
   const [access, setAccess] = useState<TimelineAccess>("public");
-  const source = useMemo(() => createTagSource(tags, instance, onlyMedia, setAccess), []);
+  const noteAccess = useLiveCallback(setAccess);
+  const source = useMemo(() => createTagSource(tags, instance, onlyMedia, noteAccess), []);
   const hashtagTitle = tags.map((tag) => `#${tag}`).join(" ");
   const title = onlyMedia
     ? t("{hashtagTitle} (Media only) on {instance}", { hashtagTitle, instance })

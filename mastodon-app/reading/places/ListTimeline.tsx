@@ -18,6 +18,7 @@ import type { ColumnProps } from "../../core/start/screens.ts";
 import { getList, getLists } from "../../core/state/lists.ts";
 import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
+import { useLiveCallback } from "../lists/useLiveCallback.ts";
 import { Timeline } from "../timeline/Timeline.tsx";
 import { ListAddEditSheet, type ListResult } from "./ListAddEditSheet.tsx";
 import { ListMembersSheet } from "./ListMembersSheet.tsx";
@@ -58,7 +59,8 @@ export function ListTimeline({ id: given }: ColumnProps) {
 function OneList({ id }: { id: string }) {
   const { settings } = useSnapshot(states);
   const [list, setList] = useState<List>();
-  const source = useMemo(() => createListSource(id, setList), []);
+  const showList = useLiveCallback(setList);
+  const source = useMemo(() => createListSource(id, showList), []);
   const title = list?.title ?? t("List");
   useTitle(title, "/l/:id");
   useEffect(() => {

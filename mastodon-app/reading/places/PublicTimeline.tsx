@@ -13,6 +13,7 @@ import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
 import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
+import { useLiveCallback } from "../lists/useLiveCallback.ts";
 import { Timeline } from "../timeline/Timeline.tsx";
 import {
   describeBarrier,
@@ -68,7 +69,8 @@ export function PublicTimeline({ columnMode, local, instance: given }: ColumnPro
 function ServerTimeline({ instance, isLocal }: { instance: string; isLocal: boolean }) {
   const { settings } = useSnapshot(states);
   const [access, setAccess] = useState<TimelineAccess>("public");
-  const source = useMemo(() => createPublicSource(instance, isLocal, setAccess), []);
+  const noteAccess = useLiveCallback(setAccess);
+  const source = useMemo(() => createPublicSource(instance, isLocal, noteAccess), []);
   const title = isLocal
     ? t("Local timeline ({instance})", { instance })
     : t("Federated timeline ({instance})", { instance });

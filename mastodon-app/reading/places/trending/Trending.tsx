@@ -21,6 +21,7 @@ import { states } from "../../../core/state/states.ts";
 import { saveStatus } from "../../../core/state/statuses.ts";
 import { HistoryMemory } from "../../lists/HistoryMemory.ts";
 import { useHistoryKey } from "../../lists/useHistoryKey.ts";
+import { useLiveCallback } from "../../lists/useLiveCallback.ts";
 import { Timeline } from "../../timeline/Timeline.tsx";
 import { ServerMenuItems } from "../ServerMenuItems.tsx";
 import { NewsCard } from "./NewsCard.tsx";
@@ -78,11 +79,15 @@ function createTrendingSource(instance: string, isOwn: boolean, onTrends: (found
   };
 }
 
-function createMentionsSource(instance: string, url: string, onLoading: (isLoading: boolean) => void) {
+function createMentionsSource(
+  instance: string,
+  url: string,
+  onLoading: (url: string, isLoading: boolean) => void,
+) {
   let pages: ReturnType<typeof linkTimelineIterator> | undefined;
   return async (isFirst: boolean) => {
     if (isFirst || !pages) {
-      onLoading(true);
+      onLoading(url, true);
       pages = linkTimelineIterator(clientApi({ instance }).client, { url });
     }
     try {
@@ -90,7 +95,7 @@ function createMentionsSource(instance: string, url: string, onLoading: (isLoadi
       for (const post of value) saveStatus(post, instance);
       return { done, value };
     } finally {
-      onLoading(false);
+      onLoading(url, false);
     }
   };
 }
@@ -115,17 +120,15 @@ function ServerTrends({ instance }: { instance: string }) {
   const newest = useRef({ trends, selectedLink });
   newest.current = { trends, selectedLink };
   useEffect(() => () => memory.set(getPlace(), newest.current), []);
-  const posts = useMemo(
-    () => createTrendingSource(instance, isOwn, (found) => setTrends((before) => ({ ...before, ...found }))),
-    [],
+  const noteTrends = useLiveCallback((found: Partial<Trends>) =>
+    setTrends((before) => ({ ...before, ...found })),
   );
+  const posts = useMemo(() => createTrendingSource(instance, isOwn, noteTrends), []);
+  const noteLoading = useLiveCallback((url: string, isLoading: boolean) => {
+    if (newest.current.selectedLink === url) setLinkLoading(isLoading);
+  });
   const fetchMentions = useMemo(
-    () =>
-      selectedLink
-        ? createMentionsSource(instance, selectedLink, (isLoading) => {
-            if (newest.current.selectedLink === selectedLink) setLinkLoading(isLoading);
-          })
-        : undefined,
+    () => (selectedLink ? createMentionsSource(instance, selectedLink, noteLoading) : undefined),
     [selectedLink],
   );
   const title = t("Trending ({instance})", { instance });
