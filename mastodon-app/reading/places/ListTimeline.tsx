@@ -137,6 +137,7 @@ function ListSwitcher() {
   const [lists, setLists] = useState<readonly List[]>([]);
   return (
     <ViewportMenu
+      overflow="auto"
       onMenuChange={({ open }) => {
         if (open) getLists().then(setLists, () => {});
       }}

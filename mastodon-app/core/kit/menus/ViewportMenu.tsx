@@ -1,5 +1,6 @@
 import { Menu, type MenuInstance, type MenuProps } from "@szhsin/react-menu";
-import { type RefObject, useSyncExternalStore } from "preact/compat";
+import type { ComponentChildren } from "preact";
+import { Children, type RefObject, useSyncExternalStore } from "preact/compat";
 import { useRef } from "preact/hooks";
 import { isRTL } from "../isRTL.ts";
 import { getSafeAreaInsets } from "./getSafeAreaInsets.ts";
@@ -24,11 +25,13 @@ export function ViewportMenu({ align = "start", containerProps, instanceRef, ...
   const size = useSyncExternalStore(subscribeToResize, getWindowSize);
   const ownRef = useRef<MenuInstance>(null);
   const ref = instanceRef ?? ownRef;
+  // Entries that come late make it larger after it has found its place.
+  const entries = Children.count(props.children as ComponentChildren);
   return (
     <Menu
       portal
       boundingBoxPadding={getSafeAreaInsets()}
-      repositionFlag={size}
+      repositionFlag={`${size} ${entries}`}
       unmountOnClose
       {...props}
       align={isRTL() ? MIRRORED[align] : align}

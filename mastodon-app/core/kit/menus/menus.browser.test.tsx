@@ -1,6 +1,7 @@
 import "../../../styles/base.css";
 import { type MenuInstance, MenuItem } from "@szhsin/react-menu";
 import { createRef } from "preact";
+import { useState } from "preact/hooks";
 import { act } from "preact/test-utils";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
@@ -181,4 +182,40 @@ it("opens at the other side where text runs from right to left", async () => {
   await expect
     .poll(() => Math.round(getMenu().element().getBoundingClientRect().left))
     .toBe(Math.round(button.left));
+});
+
+it("keeps inside the screen when its entries come after it has opened", async () => {
+  const Late = () => {
+    const [names, setNames] = useState<string[]>([]);
+    return (
+      <ViewportMenu
+        overflow="auto"
+        onMenuChange={({ open }) => {
+          if (open)
+            void Promise.resolve(Array.from({ length: 60 }, (_, i) => `${"Long ".repeat(9)}${i}`)).then(
+              setNames,
+            );
+        }}
+        menuButton={
+          <button type="button" style={{ marginInlineStart: 150 }}>
+            Lists
+          </button>
+        }
+      >
+        <MenuItem>All</MenuItem>
+        {names.map((name) => (
+          <MenuItem key={name}>{name}</MenuItem>
+        ))}
+      </ViewportMenu>
+    );
+  };
+  await page.viewport(390, 600);
+  draw(<Late />);
+  await userEvent.click(page.getByRole("button", { name: "Lists" }));
+  await expect.poll(() => document.querySelectorAll('[role="menuitem"]').length).toBe(61);
+  const isInside = () => {
+    const { left, right, top, bottom } = getMenu().element().getBoundingClientRect();
+    return left >= 0 && right <= innerWidth && top >= 0 && bottom <= innerHeight;
+  };
+  await expect.poll(isInside).toBe(true);
 });
