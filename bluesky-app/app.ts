@@ -236,7 +236,7 @@ function setUpRouter(router: Router, context: ViewContext): void {
 /** Signs the user in again, and shows the first screen. */
 export async function main(): Promise<void> {
   setPressFailureNotice(() =>
-    showToast("Could not open that. Check your connection and try again.", { style: "error" }),
+    showToast("That didn't work. Check your connection and try again.", { style: "error" }),
   );
   if (isNative()) document.body.classList.add("native");
   handleAppViewResetQueryParam();

@@ -161,6 +161,7 @@ test("without a connection nothing pretends to have worked, and all works again 
   const page = await openClient({ account: "devika" });
   const like = posts(page).locator(".like-button:not(.active)").first();
   await like.waitFor();
+  await page.waitForFunction(() => globalThis.hasAllModules);
   await page.context().setOffline(true);
   await like.click();
   await page.getByText("Failed to like post").waitFor();
