@@ -6,6 +6,7 @@ import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { useDrawnCount } from "../../core/kit/view/useDrawnCount.ts";
+import { RowsContext, type RowsValue, TimelineRow } from "../timeline/TimelineRow.tsx";
 import { CalendarBar, CalendarLegend } from "./CalendarBar.tsx";
 import { formatMonth } from "./formatMonth.ts";
 import { YearPostItem } from "./YearPostItem.tsx";
@@ -24,6 +25,8 @@ import {
 const SHOWN_FIRST = 30;
 const LAZY_FROM = 21;
 const DRAWN_AT_ONCE = 3;
+/** How high a post is taken to be until it has been drawn */
+const ROW_PX = 160;
 /** Rows of a month that come with each frame */
 const STEP = 200;
 
@@ -97,12 +100,8 @@ export function YearResults(props: YearResultsProps) {
         <>
           <TypeFilters posts={listed} postType={postType} onTypeChange={onTypeChange} />
           {shown.length > 1 && <Sorting {...props} />}
-          {/* Each search and each order begins at its first posts; a month can have thousands, which nobody moves about. */}
-          <PostList
-            key={`${query || `${month} ${postType} ${sorting.order}`} ${sorting.key}`}
-            {...props}
-            shown={shown}
-          />
+          {/* Each search and each order begins at its first posts. */}
+          <PostList key={`${query} ${sorting.key}`} {...props} shown={shown} />
         </>
       )}
       {!query && month !== undefined && <MonthLinks year={year} month={month} months={months} root={root} />}
@@ -169,42 +168,23 @@ function Sorting({ query, sorting, onSortingChange }: YearResultsProps) {
 
 type PostListProps = YearResultsProps & { shown: readonly YearPost[] };
 
-function PostList({ posts, shown, query, sorting, instance, root }: PostListProps) {
+function PostList({ posts, shown, query, month, postType, sorting, instance, root }: PostListProps) {
   const [limit, setLimit] = useState(SHOWN_FIRST);
   const sorted = useMemo(() => sortPosts(shown, sorting.key, sorting.order), [shown, sorting]);
-  const drawnCount = useDrawnCount(query ? 0 : sorted.length, STEP, SHOWN_FIRST);
-  const drawn = sorted.slice(0, query ? limit : drawnCount);
-  const isLazy = posts.length >= LAZY_FROM;
   if (sorted.length === 0) return <p class="ui-state">…</p>;
-
-  let lastDay = "";
   return (
     <>
-      <ul class="timeline">
-        {drawn.map((post, index) => {
-          const date = new Date(post.createdAt);
-          const day = date.toDateString();
-          const isNewDay = sorting.key === "createdAt" && day !== lastDay;
-          lastDay = day;
-          return (
-            <li key={post.id} class="timeline-row">
-              {isNewDay && (
-                <h3 class="year-day">
-                  {niceDateTime(date, { hideTime: true, formatOpts: { year: undefined } })}{" "}
-                  <small>{getDateTimeFormat(getInterfaceLanguage(), { weekday: "long" }).format(date)}</small>
-                </h3>
-              )}
-              <YearPostItem
-                root={root}
-                post={post}
-                instance={instance}
-                defaultShow={!isLazy || index < DRAWN_AT_ONCE}
-              />
-            </li>
-          );
-        })}
-      </ul>
-      {query && drawn.length < sorted.length && (
+      <PostRows
+        // Other posts, or the same the other way round: quicker made anew than moved about.
+        key={`${month} ${postType} ${sorting.order}`}
+        sorted={sorted}
+        count={query ? Math.min(limit, sorted.length) : sorted.length}
+        isLazy={posts.length >= LAZY_FROM}
+        hasDays={sorting.key === "createdAt"}
+        instance={instance}
+        root={root}
+      />
+      {query && limit < sorted.length && (
         <button type="button" class="btn plain block" onClick={() => setLimit(limit + SHOWN_FIRST)}>
           More…
         </button>
@@ -212,6 +192,52 @@ function PostList({ posts, shown, query, sorting, instance, root }: PostListProp
     </>
   );
 }
+
+interface PostRowsProps {
+  sorted: readonly YearPost[];
+  /** How many of them are listed */
+  count: number;
+  /** Whether posts are drawn only near the view; a month can have thousands. */
+  isLazy: boolean;
+  hasDays: boolean;
+  instance: string;
+  root: HTMLElement | null;
+}
+
+function PostRows({ sorted, count, isLazy, hasDays, instance, root }: PostRowsProps) {
+  const [rows] = useState<RowsValue>(() => ({
+    root: { current: root },
+    heights: new Map(sorted.map(({ id }) => [id, ROW_PX])),
+    opening: isLazy ? new Set(sorted.slice(0, DRAWN_AT_ONCE).map(({ id }) => id)) : undefined,
+  }));
+  const drawnCount = useDrawnCount(count, STEP, SHOWN_FIRST);
+  let lastDay = "";
+  return (
+    <RowsContext.Provider value={rows}>
+      <ul class="timeline">
+        {sorted.slice(0, drawnCount).map((post) => {
+          const date = new Date(post.createdAt);
+          const day = date.toDateString();
+          const isNewDay = hasDays && day !== lastDay;
+          lastDay = day;
+          return (
+            <TimelineRow key={post.id} rowKey={post.id}>
+              {isNewDay && <DayHeading date={date} />}
+              <YearPostItem post={post} instance={instance} />
+            </TimelineRow>
+          );
+        })}
+      </ul>
+    </RowsContext.Provider>
+  );
+}
+
+const DayHeading = ({ date }: { date: Date }) => (
+  <h3 class="year-day">
+    {niceDateTime(date, { hideTime: true, formatOpts: { year: undefined } })}{" "}
+    <small>{getDateTimeFormat(getInterfaceLanguage(), { weekday: "long" }).format(date)}</small>
+  </h3>
+);
 
 interface MonthLinksProps {
   year: number;
