@@ -137,7 +137,6 @@ function ListSwitcher() {
   const [lists, setLists] = useState<readonly List[]>([]);
   return (
     <ViewportMenu
-      overflow="auto"
       onMenuChange={({ open }) => {
         if (open) getLists().then(setLists, () => {});
       }}

@@ -19,6 +19,7 @@ export function AnchoredMenu({ isOpen, onClose, containerProps, ...props }: Anch
       portal
       boundingBoxPadding={getSafeAreaInsets()}
       unmountOnClose
+      overflow="auto"
       {...props}
       state={isOpen ? "open" : undefined}
       onClose={({ key }) => {

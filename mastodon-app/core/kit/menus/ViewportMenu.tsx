@@ -33,6 +33,7 @@ export function ViewportMenu({ align = "start", containerProps, instanceRef, ...
       boundingBoxPadding={getSafeAreaInsets()}
       repositionFlag={`${size} ${entries}`}
       unmountOnClose
+      overflow="auto"
       {...props}
       align={isRTL() ? MIRRORED[align] : align}
       instanceRef={ref}
