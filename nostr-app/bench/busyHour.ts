@@ -37,13 +37,15 @@ async function readMemory(page: Page): Promise<Memory> {
 
 /** What is left once the questions about the notes have been answered. */
 async function readSettledMemory(page: Page): Promise<Memory> {
-  let last = await readMemory(page);
-  for (;;) {
+  let least = await readMemory(page);
+  for (let rests = 0; rests < 2; rests++) {
     await page.waitForTimeout(SETTLING_MS);
     const now = await readMemory(page);
-    if (now.megabytes > last.megabytes * 0.97) return now;
-    last = now;
+    if (now.megabytes > least.megabytes * 0.97) continue;
+    least = now;
+    rests = -1;
   }
+  return least;
 }
 
 /** An hour of a feed with a note each second, in fast motion: what the page draws, and what it keeps of it all. */

@@ -12,8 +12,8 @@ const FOLLOWINGS_ID = "early:followings";
 
 /** Relays take no more authors in one question. */
 const MAX_AUTHORS = 1000;
-/** Of the relays that most of the followings write to, so many are dialled. */
-const MAX_FOLLOWED_RELAYS = 8;
+/** Browsers delay new sockets once more than about twelve are connecting. */
+const MAX_DIALS = 8;
 /** A connection that the client hasn't taken over by then is of no use to it. */
 const UNUSED_AFTER_MS = 30_000;
 
@@ -89,7 +89,8 @@ export interface EarlyOptions {
  * Asks for what a feed needs to know first: whom the user follows, and where those people write. There it dials, so that
  * the client can ask for their notes at once.
  */
-export function askRelaysEarly({ defaultRelayUrls, pubkey, isAllowed }: EarlyOptions): void {
+export function askRelaysEarly({ pubkey, isAllowed, ...options }: EarlyOptions): void {
+  const defaultRelayUrls = options.defaultRelayUrls.filter(isAllowed).slice(0, MAX_DIALS);
   const relays = new Map<string, EarlyRelay>();
   const known = new Set<string>();
   globalThis.earlyRelays = relays;
@@ -120,7 +121,7 @@ export function askRelaysEarly({ defaultRelayUrls, pubkey, isAllowed }: EarlyOpt
     answerCounts.followings += 1;
     if (answerCounts.followings !== enoughAnswers) return;
     const others = findCommonRelays(relayLists.values()).filter((url) => !known.has(url) && isAllowed(url));
-    for (const url of others.slice(0, MAX_FOLLOWED_RELAYS)) dial(url);
+    for (const url of others.slice(0, MAX_DIALS)) dial(url);
   }
 
   function receive(relay: EarlyRelay, text: string): void {
@@ -157,7 +158,7 @@ export function askRelaysEarly({ defaultRelayUrls, pubkey, isAllowed }: EarlyOpt
     return relay;
   }
 
-  for (const relay of defaultRelayUrls.filter(isAllowed).map(dial)) {
+  for (const relay of defaultRelayUrls.map(dial)) {
     relay.socket.addEventListener("open", () => {
       ask(relay, LISTS_ID, { authors: [pubkey], kinds: [Metadata, Contacts, RelayList] });
       askAboutFollowings(relay);
@@ -185,6 +186,11 @@ export function askEarly({ defaultRelayUrls, isPractice }: EarlyFacts): void {
   askRelaysEarly({
     pubkey,
     defaultRelayUrls: Array.isArray(chosen) && chosen.length > 0 ? chosen.map(String) : defaultRelayUrls,
-    isAllowed: (url) => URL.canParse(url) && (isPractice || url.startsWith("wss://")),
+    isAllowed(url) {
+      if (!URL.canParse(url)) return false;
+      const { protocol, hostname, hash } = new URL(url);
+      // Browsers refuse an address with a hash. Few lines lead to onion hosts, whose names are nobody else's business.
+      return !hash && !hostname.endsWith(".onion") && (isPractice || protocol === "wss:");
+    },
   });
 }
