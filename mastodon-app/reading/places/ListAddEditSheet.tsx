@@ -2,6 +2,7 @@ import type { mastodon } from "masto";
 import { useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
+import { forgetAnswers } from "../../core/api/forgetAnswers.ts";
 import { removeOnce } from "../../core/api/removeOnce.ts";
 import { t } from "../../core/i18n/t.ts";
 import { ListExclusiveBadge } from "../../core/kit/ListExclusiveBadge.tsx";
@@ -15,6 +16,7 @@ import {
   removeListFromCache,
   updateListInCache,
 } from "../../core/state/lists.ts";
+import { mergeChanges } from "../../core/util/mergeChanges.ts";
 import "../../core/kit/sheets/sheetForm.css";
 
 type List = mastodon.v1.List;
@@ -67,9 +69,14 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
     };
     setState("loading");
     try {
-      const known = list ?? (await findFirstTry());
+      // The service worker would answer with what it has kept.
+      await forgetAnswers();
+      const known = list ? await lists.$select(list.id).fetch() : await findFirstTry();
+      // After a try, what differs from the server's copy is what the user has corrected since.
+      const isFirst = triedTitles.current.size === 0;
       triedTitles.current.add(title);
-      const saved = await (known ? lists.$select(known.id).update(params) : lists.create(params));
+      const wanted = list && known && isFirst ? mergeChanges(params, list, known) : params;
+      const saved = await (known ? lists.$select(known.id).update(wanted) : lists.create(wanted));
       if (list) updateListInCache(saved);
       else addListToCache(saved);
       setState("default");

@@ -20,7 +20,8 @@ let requests: TestRequest[];
 
 beforeEach(() => {
   localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
-  requests = stubServer(() => ({ id: "4" }));
+  const { expiresAt, filterAction, ...rest } = FILTER;
+  requests = stubServer(() => ({ ...rest, expires_at: expiresAt, filter_action: filterAction }));
 });
 afterEach(() => {
   clearPage();
@@ -30,9 +31,9 @@ afterEach(() => {
 it("saves a filter as it was, its expiry included, when nothing is changed", async () => {
   draw(<FiltersAddEdit filter={FILTER} listed={[FILTER]} onClose={() => {}} />);
   await act(async () => find('button[type="submit"]').click());
-  await vi.waitFor(() => expect(requests).toHaveLength(1));
-  expect(requests[0]?.body).toMatchObject({ title: "Sport", context: ["home"], filter_action: "hide" });
-  expect(requests[0]?.body).toHaveProperty("expires_in", expect.closeTo(5400, -1));
+  await vi.waitFor(() => expect(requests).toHaveLength(2));
+  expect(requests[1]?.body).toMatchObject({ title: "Sport", context: ["home"], filter_action: "hide" });
+  expect(requests[1]?.body).toHaveProperty("expires_in", expect.closeTo(5400, -1));
 });
 
 it("an answer that comes late brings the new filter, and leaves the next sheet alone", async () => {

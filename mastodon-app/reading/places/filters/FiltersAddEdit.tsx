@@ -82,12 +82,12 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
   const changeRow = (key: string, changes: Partial<KeywordRow>) =>
     setRows(rows.map((row) => (row.key === key ? { ...row, ...changes } : row)));
 
-  /** What a try whose answer was lost has left on the server. */
-  async function findFirstTry(): Promise<Filter | undefined> {
+  /** What the server holds: after changes made elsewhere, or after a try whose answer was lost. */
+  async function findPresent(): Promise<Filter | undefined> {
+    if (filter) return filters.$select(filter.id).fetch();
     if (!lastTry.current) return undefined;
     const { title } = lastTry.current;
     const present: Filter[] = await filters.list();
-    if (filter) return present.find(({ id }) => id === filter.id);
     return present.find((one) => one.title === title && !listed.some(({ id }) => id === one.id));
   }
 
@@ -100,7 +100,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
     if (!title || context.length === 0) return;
     setState("loading");
     try {
-      const firstTry = await findFirstTry();
+      const present = await findPresent();
       const tried = lastTry.current?.tried ?? [];
       const input = {
         title,
@@ -109,12 +109,14 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
         filterAction: data.get("action") as string | null,
         rows,
         removedIds,
-        firstTry,
+        present,
         tried,
       };
       // The kit's types know fewer actions than servers do.
-      const request = createFilterRequest(input, filter, Date.now()) as mastodon.rest.v2.CreateFilterParams;
-      const target = filter ?? firstTry;
+      // After a try, what differs from the server's copy is what the user has corrected since.
+      const seen = lastTry.current ? present : filter;
+      const request = createFilterRequest(input, seen, Date.now()) as mastodon.rest.v2.CreateFilterParams;
+      const target = filter ?? present;
       const added = rows.filter(({ id }) => !id).map(({ keyword }) => keyword);
       lastTry.current = { title, tried: [...tried, ...added] };
       const saved = await (target ? filters.$select(target.id).update(request) : filters.create(request));

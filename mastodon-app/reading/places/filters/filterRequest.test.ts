@@ -40,19 +40,30 @@ test("removed keywords are named", () => {
 });
 
 test("after a lost answer nothing is added or removed twice, and what was corrected since is corrected", () => {
-  const firstTry = filter({
+  const present = filter({
     keywords: [
       { id: "7", keyword: "goal", wholeWord: true },
       { id: "9", keyword: "derby", wholeWord: false },
       { id: "10", keyword: "cpu", wholeWord: true },
     ],
   });
-  const again = { rows: ROWS, removedIds: ["8"], firstTry, tried: ["derby", "cpu"] };
-  const request = createFilterRequest({ ...INPUT, ...again }, firstTry, NOW);
+  const again = { rows: ROWS, removedIds: ["8"], present, tried: ["derby", "cpu"] };
+  const request = createFilterRequest({ ...INPUT, ...again }, present, NOW);
   expect(request.keywordsAttributes).toEqual([
-    { id: "7", keyword: "goal", wholeWord: true },
     { id: "9", keyword: "derby", wholeWord: false },
     { keyword: "cup", wholeWord: true },
     { id: "10", _destroy: true },
   ]);
+});
+
+test("what was changed elsewhere meanwhile stays, also a keyword that was removed there", () => {
+  const goal = { id: "7", keyword: "goal", wholeWord: true };
+  const seen = filter({ title: "Sport", context: ["home"], filterAction: "warn", keywords: [goal] });
+  const present = filter({ title: "Ball games", context: ["home"], filterAction: "warn", keywords: [] });
+  const input = { ...INPUT, filterAction: "hide", rows: [{ ...goal, key: "a" }], present };
+  expect(createFilterRequest(input, seen, NOW)).toMatchObject({
+    title: "Ball games",
+    filterAction: "hide",
+    keywordsAttributes: [],
+  });
 });

@@ -1,4 +1,5 @@
 import type { mastodon } from "masto";
+import { mergeChanges } from "../../../core/util/mergeChanges.ts";
 
 export type Filter = Omit<mastodon.v2.Filter, "filterAction"> & { filterAction: string };
 
@@ -18,9 +19,9 @@ export interface FilterInput {
   filterAction: string | null;
   rows: readonly KeywordRow[];
   removedIds: readonly string[];
-  /** What the server holds of it after a try that failed, as far as is known */
-  firstTry?: Filter;
-  /** New keywords that went out with that try */
+  /** What the server holds of it now, as far as is known */
+  present?: Filter;
+  /** New keywords that went out with a try that failed */
   tried?: readonly string[];
 }
 
@@ -32,26 +33,32 @@ function getExpiresIn(expiry: string, filter: Filter | undefined, nowMs: number)
   return filter?.expiresAt ? Math.floor((Date.parse(filter.expiresAt) - nowMs) / 1000) : null;
 }
 
-/** What is sent to make a filter, or to change the given one. */
+/** What is sent to make a filter, or to change the given one. What the user left alone stays as it is by now. */
 export function createFilterRequest(input: FilterInput, filter: Filter | undefined, nowMs: number) {
-  const { rows, removedIds, firstTry, tried = [] } = input;
-  const saved = firstTry?.keywords ?? [];
+  const { rows, removedIds, present, tried = [] } = input;
+  const saved = present?.keywords ?? [];
   // A server refuses everything when one of the ids isn't there any more.
-  const isThere = (id: string) => !firstTry || saved.some((one) => one.id === id);
+  const isThere = (id: string) => !present || saved.some((one) => one.id === id);
   const added = saved.filter(({ id }) => !rows.some((row) => row.id === id));
-  const kept = rows.map(({ id: known, keyword, wholeWord }): KeywordChange => {
-    const id = known && isThere(known) ? known : added.find((one) => one.keyword === keyword)?.id;
-    return { ...(id && { id }), keyword, wholeWord };
-  });
+  const isUntouched = (row: KeywordRow) =>
+    filter?.keywords.some(
+      ({ id, keyword, wholeWord }) => id === row.id && keyword === row.keyword && wholeWord === row.wholeWord,
+    );
+  const kept = rows
+    .filter((row) => !isUntouched(row))
+    .map(({ id: known, keyword, wholeWord }): KeywordChange => {
+      const id = known && isThere(known) ? known : added.find((one) => one.keyword === keyword)?.id;
+      return { ...(id && { id }), keyword, wholeWord };
+    });
   const left = added.filter(
     ({ id, keyword }) => tried.includes(keyword) && !kept.some((one) => one.id === id),
   );
   const removed = [...removedIds.filter(isThere), ...left.map(({ id }) => id)];
+  const { title, context, filterAction } = input;
+  const wanted = { title, context, filterAction };
   return {
-    title: input.title,
-    context: input.context,
-    expiresIn: getExpiresIn(input.expiry, filter, nowMs),
+    ...(filter && present ? mergeChanges<typeof wanted>(wanted, filter, present) : wanted),
+    expiresIn: getExpiresIn(input.expiry, present ?? filter, nowMs),
     keywordsAttributes: [...kept, ...removed.map((id): KeywordChange => ({ id, _destroy: true }))],
-    filterAction: input.filterAction,
   };
 }
