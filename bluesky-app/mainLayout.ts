@@ -116,6 +116,8 @@ export class MainLayout extends Layout {
 
   async #loadRightColumn(): Promise<void> {
     await waitForFirstScreen();
+    // Asked for before, it would be lost until the next reload when the network goes meanwhile.
+    await globalThis.allModules;
     const { rightColumnTemplate } = await askUntilAnswered(async () => {
       try {
         return await loadModule(() => import("./mainLayout/rightColumn.ts"));

@@ -5,6 +5,8 @@ declare global {
   var hasErrored: boolean;
   /** Whatever the client loads later on is there without the network too. */
   var hasAllModules: boolean | undefined;
+  /** Fulfilled when that is so. */
+  var allModules: Promise<void> | undefined;
   var showLoadingState: () => void;
   var showErrorState: () => void;
 }

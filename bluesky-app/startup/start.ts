@@ -6,6 +6,11 @@ interface AppModule {
   main: () => Promise<void>;
 }
 
+const TRY_AGAIN_MS = 10_000;
+const LINK_PATIENCE_MS = 1000;
+
+let announceAllModules = (): void => {};
+
 function fail(): void {
   globalThis.hasErrored = true;
   globalThis.showErrorState();
@@ -15,13 +20,18 @@ function fail(): void {
 async function preloadModule(link: HTMLLinkElement): Promise<void> {
   const answer = await fetch(link.href).catch(() => null);
   if (!answer) {
-    await new Promise((done) => window.addEventListener("online", done, { once: true }));
+    await new Promise((done) => {
+      window.addEventListener("online", done, { once: true });
+      setTimeout(done, TRY_AGAIN_MS);
+    });
     return preloadModule(link);
   }
   if (!answer.ok) return;
   await new Promise((done) => {
     link.addEventListener("load", done, { once: true });
     link.addEventListener("error", done, { once: true });
+    // Not every browser tells.
+    setTimeout(done, LINK_PATIENCE_MS);
     document.head.append(link);
   });
 }
@@ -29,9 +39,10 @@ async function preloadModule(link: HTMLLinkElement): Promise<void> {
 /** The page holds links that preload the modules of all screens but the first. */
 async function preloadLaterModules(): Promise<void> {
   const template = document.getElementById("later-modules");
-  if (!(template instanceof HTMLTemplateElement)) return;
-  await Promise.all([...template.content.querySelectorAll("link")].map(preloadModule));
+  const links = template instanceof HTMLTemplateElement ? template.content.querySelectorAll("link") : [];
+  await Promise.all([...links].map(preloadModule));
   globalThis.hasAllModules = true;
+  announceAllModules();
 }
 
 /** The first posts need the line and the browser's time more than screens that nobody has opened. */
@@ -44,6 +55,9 @@ async function loadTheRest(): Promise<void> {
 export async function startApp(loadApp: () => Promise<AppModule> = () => import("../app.ts")): Promise<void> {
   const isHome = window.location.pathname === "/";
   globalThis.hasAllModules = false;
+  globalThis.allModules = new Promise((done) => {
+    announceAllModules = done;
+  });
   // Any other address needs one of those screens at once.
   if (!isHome) void preloadLaterModules();
   let app: AppModule;
