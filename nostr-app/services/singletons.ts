@@ -16,6 +16,7 @@ import { createThreadService } from "./threads/threadService.ts";
 import { createCorvaneTranslateService } from "./translation/corvaneTranslateService.ts";
 import { createDulmereService } from "./trust/dulmereService.ts";
 import { BoundedMap } from "./util/boundedMap.ts";
+import { afterFirstNotes } from "./util/firstNotes.ts";
 import { runWhenIdle } from "./util/runWhenIdle.ts";
 
 // The services of which a page has one each, in the order in which they are made: each builds on those above it.
@@ -30,7 +31,8 @@ export const clientService = createClientService({
   settings: localStorageService,
 });
 provideEventServices(clientService);
-runWhenIdle(clientService.init);
+// Reads all profiles, while the first notes wait for the database.
+runWhenIdle(() => void afterFirstNotes().then(clientService.init));
 
 export const threadService = createThreadService({
   client: clientService,
