@@ -1,5 +1,5 @@
 import { StrictMode, useState } from "react";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { ScreenSizeContext } from "../../providers/contexts/ScreenSizeContext.ts";
@@ -289,4 +289,17 @@ test("a field that the keyboard covers is lifted above it, and stays there", asy
   viewport.dispatchEvent(new Event("resize"));
   expect(panel.style.bottom).toBe("");
   vi.unstubAllGlobals();
+});
+
+test("the page stays in its place behind a dialog when the window keeps its scroll bar", async () => {
+  const { documentElement, body } = document;
+  vi.spyOn(window, "innerWidth", "get").mockReturnValue(documentElement.clientWidth + 15);
+  documentElement.style.overflowY = "scroll";
+  onTestFinished(() => {
+    vi.restoreAllMocks();
+    documentElement.style.overflowY = "";
+  });
+  await render(<Screen />);
+  await expect.poll(() => body.hasAttribute("data-scroll-locked")).toBe(true);
+  expect(getComputedStyle(body).marginRight).toBe("0px");
 });

@@ -60,6 +60,8 @@ export function LightboxView({ slides, index, onIndexChange, onClose }: Lightbox
       controller={CONTROLLER}
       render={slides.length > 1 ? {} : NO_ARROWS}
       portal={{ container: CONTAINER }}
+      // Where the window always keeps its scroll bar, nothing must make room for one that goes.
+      noScroll={{ disabled: document.documentElement.style.overflowY === "scroll" }}
     />
   );
 }
