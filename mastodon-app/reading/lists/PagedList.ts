@@ -69,6 +69,15 @@ export class PagedList<Entry> {
     return this.load(this.#lastWasFirst);
   }
 
+  /** Changes what is there, without a load. */
+  revise(change: (entries: readonly Entry[]) => readonly Entry[]): void {
+    const before = this.state.entries;
+    const entries = change(before);
+    const isSame =
+      entries.length === before.length && entries.every((entry, index) => entry === before[index]);
+    if (!isSame) this.#set({ entries });
+  }
+
   clear(): void {
     this.#set({ entries: [], hasMore: false });
   }

@@ -22,6 +22,7 @@ import { canShareAddress, shareAddress } from "../../core/kit/shareAddress.ts";
 import { copyText } from "../../core/kit/toasts/copyText.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { showCompose } from "../../core/shell/openComposer.ts";
+import { barPerson, unbarPerson } from "../../core/state/barredPeople.ts";
 import { supportsCollections } from "../../core/state/lists.ts";
 import { states } from "../../core/state/states.ts";
 import { toUnicode } from "../../core/util/domain.ts";
@@ -328,6 +329,25 @@ function BarringItems({
   const requests = clientApi().masto.v1.accounts.$select(account.id);
   const { muting, blocking, followedBy } = relationship;
 
+  async function mute(duration: number): Promise<Relationship> {
+    const answer = await requests.mute({ duration });
+    barPerson(account, duration);
+    return answer;
+  }
+
+  async function unmute(): Promise<Relationship> {
+    const answer = await requests.unmute();
+    unbarPerson(account);
+    return answer;
+  }
+
+  async function changeBlock(): Promise<Relationship> {
+    const answer = await (blocking ? requests.unblock() : requests.block());
+    if (blocking) unbarPerson(account);
+    else barPerson(account);
+    return answer;
+  }
+
   async function run(
     work: () => Promise<Relationship>,
     done: string,
@@ -342,11 +362,7 @@ function BarringItems({
   return (
     <>
       {muting ? (
-        <MenuItem
-          onClick={() =>
-            void run(async () => requests.unmute(), t("Unmuted @{username}", { username }), "mute")
-          }
-        >
+        <MenuItem onClick={() => void run(unmute, t("Unmuted @{username}", { username }), "mute")}>
           <Icon icon="unmute" />{" "}
           <span>
             <RichText text="Unmute <0>@{username}</0>" values={{ username }} components={[handle]} />
@@ -376,7 +392,7 @@ function BarringItems({
                 key={duration}
                 onClick={() =>
                   void run(
-                    async () => requests.mute({ duration }),
+                    () => mute(duration),
                     t("Muted @{username} for {0}", { username, 0: label }),
                     "mute",
                     () => showToastNotice(t("Unable to mute @{username}", { username })),
@@ -430,7 +446,7 @@ function BarringItems({
         }
         onClick={() =>
           void run(
-            async () => (blocking ? requests.unblock() : requests.block()),
+            changeBlock,
             blocking ? t("Unblocked @{username}", { username }) : t("Blocked @{username}", { username }),
             "block",
             () =>

@@ -13,6 +13,7 @@ import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import { type Rule, translateRules } from "./translateRules.ts";
 import "../../core/kit/sheets/sheetForm.css";
+import { barPerson } from "../../core/state/barredPeople.ts";
 import "./report.css";
 
 export interface ReportModalProps {
@@ -95,6 +96,7 @@ export function ReportModal({ account, post, onClose }: ReportModalProps) {
     const isMute = extra === "mute";
     try {
       await (isMute ? requests.mute() : requests.block());
+      barPerson(account);
       showToastNotice(isMute ? t("Muted {username}", { username }) : t("Blocked {username}", { username }));
     } catch {
       showToastNotice(

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
+import { barPerson } from "../../core/state/barredPeople.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { createStatus } from "../../core/state/testStatuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
@@ -169,4 +170,23 @@ it("boosts that a filter warns of stand last, together; those that it hides take
   expect(find("h3").textContent).toContain("3");
   draws([createPost("3", { filtered: filtered("hide") })]);
   expect(document.querySelector("h3")).toBeNull();
+});
+
+it("the posts of somebody who was just muted leave the list, also out of a boost, but not a profile", async () => {
+  const ann = { id: "a", acct: "ann", username: "ann", url: "https://one.example/@ann" };
+  const bob = { ...ann, id: "b", acct: "bob", url: "https://one.example/@bob" };
+  const posts = [
+    createPost("1", { account: ann, content: "of Ann" }),
+    createPost("2", { account: bob, content: "of Bob" }),
+    createPost("3", { account: bob, reblog: createPost("4", { account: ann, content: "boosted" }) }),
+  ];
+  const fetchItems = async (isFirst: boolean) => (isFirst ? { value: posts } : { done: true });
+  show({ fetchItems, filterContext: "home" });
+  await expect.poll(getShown).toEqual(["of Ann", "of Bob", "boosted"]);
+  await act(async () => barPerson(ann));
+  await expect.poll(getShown).toEqual(["of Bob"]);
+
+  clearPage();
+  show({ fetchItems });
+  await expect.poll(getShown).toEqual(["of Ann", "of Bob", "boosted"]);
 });
