@@ -14,19 +14,29 @@ const NODE_INFO_SCHEMA = "http://nodeinfo.diaspora.software/ns/schema/";
 /**
  * Learns what a server is and where it streams, and keeps it for the next start. Never fails: the client works
  * without that knowledge.
+ * @param later when the rest may begin that nobody waits for
  */
-export async function initInstance(client: ApiClient, domain: string): Promise<void> {
+export async function initInstance(client: ApiClient, domain: string, later?: Promise<void>): Promise<void> {
   const instance = await fetchInstance(client);
   if (!instance) return;
-  const { uri, domain: ownDomain, urls, configuration } = instance;
+  const { uri, domain: ownDomain } = instance;
   const name = domain.toLowerCase();
   const ownName = toDomain(ownDomain || uri);
   keep("instances", { ...(ownName && { [ownName]: instance }), [name]: instance });
 
+  if (later) void later.then(() => learnMore(client, instance, name));
+  else learnMore(client, instance, name);
+}
+
+/** Opens the way to the server's stream, and learns what software it runs. The first posts wait for neither. */
+function learnMore(
+  client: ApiClient,
+  { uri, domain: ownDomain, urls, configuration }: InstanceInfo,
+  name: string,
+) {
   const streamingURL = configuration?.urls?.streaming ?? urls?.streamingApi;
   if (streamingURL && "WebSocket" in globalThis) void client.startStreaming(streamingURL).catch(() => {});
 
-  // Two more requests that the first posts don't wait for.
   void fetchNodeInfo(uri || ownDomain)
     .catch(() => undefined)
     .then((nodeInfo) => keep("nodeInfos", nodeInfo ? { [name]: nodeInfo } : {}));

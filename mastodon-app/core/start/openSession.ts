@@ -100,7 +100,10 @@ async function restore(): Promise<Session> {
   loadAccountSettings();
   const isKnown = hasPreferences() && hasInstance(instance);
   const homePage = hasHomeTimeline() ? askForHomePage(client) : undefined;
-  const refresh = Promise.allSettled([initPreferences(client), initInstance(client, instance)]);
+  const refresh = Promise.allSettled([
+    initPreferences(client),
+    initInstance(client, instance, afterFirstPosts()),
+  ]);
   if (!isKnown) await settle([refresh]);
   // Posts that are nearly there show in the first frame, in place of their outlines.
   if (homePage && HOME_ADDRESS.test(location.hash)) await Promise.race([homePage, wait(OUTLINE_DELAY_MS)]);
