@@ -6,16 +6,17 @@ import type { YearPost } from "./yearArchive.ts";
 /** In the order in which what is found there counts */
 const FIELDS = ["content", "spoilerText", "poll", "media", "card"] as const;
 
-type Entry = { id: string } & Record<(typeof FIELDS)[number], string>;
+/** The number is the post's place in the year. */
+type Entry = { id: number } & Record<(typeof FIELDS)[number], string>;
 
 /** The page draws between two slices. */
 const SLICE_MS = 12;
 
-function createEntry(entry: YearPost): Entry {
+function createEntry(entry: YearPost, id: number): Entry {
   const { content, spoilerText, poll, mediaAttachments, card } = entry.reblog ?? entry;
   const join = (texts: readonly (string | null | undefined)[] = []) => texts.filter(Boolean).join(" ");
   return {
-    id: entry.id,
+    id,
     content: htmlToText(content),
     spoilerText,
     poll: join(poll?.options.map(({ title }) => title)),
@@ -26,19 +27,19 @@ function createEntry(entry: YearPost): Entry {
 
 /** Finds the posts of a year by the beginnings of their words. */
 export class YearIndex {
-  readonly #posts: ReadonlyMap<string, YearPost>;
+  readonly #posts: readonly YearPost[];
   readonly #index = new Document({ document: { id: "id", index: [...FIELDS] }, tokenize: "forward" });
 
   private constructor(posts: readonly YearPost[]) {
-    this.#posts = new Map(posts.map((post) => [post.id, post]));
+    this.#posts = posts;
   }
 
   /** Takes the posts in little by little; nothing comes when the signal ends it. */
   static async create(posts: readonly YearPost[], signal: AbortSignal): Promise<YearIndex | undefined> {
     const index = new YearIndex(posts);
     let start = performance.now();
-    for (const post of posts) {
-      index.#index.add(createEntry(post));
+    for (const [id, post] of posts.entries()) {
+      index.#index.add(createEntry(post, id));
       if (performance.now() - start < SLICE_MS) continue;
       await wait(0);
       if (signal.aborted) return undefined;
@@ -49,11 +50,10 @@ export class YearIndex {
 
   /** Best matches first: those in the text, then those in what belongs to it */
   search(query: string): readonly YearPost[] {
-    const results = this.#index.search(query, { limit: this.#posts.size });
-    const ids = new Map<string, readonly unknown[]>(
-      results.map(({ field, result }) => [String(field), result]),
+    const results = this.#index.search(query, { limit: this.#posts.length });
+    const found = new Set(
+      FIELDS.flatMap((field) => results.find((one) => one.field === field)?.result ?? []),
     );
-    const ordered = new Set(FIELDS.flatMap((field) => ids.get(field) ?? []).map(String));
-    return [...ordered].flatMap((id) => this.#posts.get(id) ?? []);
+    return [...found].flatMap((id) => this.#posts[Number(id)] ?? []);
   }
 }
