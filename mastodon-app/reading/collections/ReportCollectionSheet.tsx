@@ -8,6 +8,7 @@ import { CollectionCard } from "../../core/kit/collections/CollectionCard.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import "../sheets/report.css";
 
 export interface ReportCollectionSheetProps {
   collection: mastodon.v1.Collection;

@@ -18,6 +18,7 @@ import { findNeighbour, focusItem } from "../timeline/useItemNavigation.ts";
 import { RecentSearchesList } from "./RecentSearchesList.tsx";
 import { SearchResultList } from "./SearchResultList.tsx";
 import { type SearchState, type SearchType, useSearchRun } from "./useSearchRun.ts";
+import "../places/PlainPage.css";
 import "../timeline/Timeline.css";
 import "./SearchScreen.css";
 import { TryAgain } from "../../core/kit/TryAgain.tsx";
@@ -156,7 +157,8 @@ function Search({ query, type, instance, isColumn }: SearchProps) {
                 <TryAgain onRetry={() => void retry()} />
               </div>
             ) : (
-              type && (
+              type &&
+              (isLoading || state.results[type].length > 0) && (
                 <div class="ui-state insignificant">
                   {isLoading ? (
                     <Loader />
