@@ -20,7 +20,7 @@ function createEntry(entry: YearPost, id: number): Entry {
     content: htmlToText(content),
     spoilerText,
     poll: join(poll?.options.map(({ title }) => title)),
-    media: join(mediaAttachments.map(({ description }) => description)),
+    media: join(mediaAttachments?.map(({ description }) => description)),
     card: card ? join([card.title, card.description, card.url]) : "",
   };
 }
