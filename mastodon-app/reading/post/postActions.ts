@@ -69,7 +69,11 @@ export function createPostActions({ post, facts, hasToasts, keepStored }: Option
 
   function mayInteract(): boolean {
     if (canInteract) return true;
-    alert(t("Sorry, your current logged-in server can't interact with this post from another server."));
+    alert(
+      getCurrentAccountID()
+        ? t("Sorry, your current logged-in server can't interact with this post from another server.")
+        : t("You're not logged in. Interactions (reply, boost, etc) are not possible."),
+    );
     return false;
   }
 
