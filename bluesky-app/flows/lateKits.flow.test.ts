@@ -86,3 +86,22 @@ test("code that was missed once does its work when it comes after all", async ()
   await page.goto("/messages");
   await page.locator(".convo-row").first().waitFor();
 });
+
+test("impatient presses open one menu", async () => {
+  const page = await openClient({ account: "marta", path: "/settings" });
+  let send = () => {};
+  const isWanted = new Promise<void>((done) => {
+    send = done;
+  });
+  await page.route(/\/postMenus-/, async (route) => {
+    await isWanted;
+    return route.continue();
+  });
+  await page.goto("/");
+  const share = page.getByRole("button", { name: "Share" }).first();
+  for (let press = 0; press < 3; press++) await share.click();
+  send();
+  const menus = page.locator("context-menu dialog[open]");
+  await menus.first().waitFor();
+  expect(await menus.count()).toBe(1);
+});

@@ -60,6 +60,8 @@ export function openContextMenu(
   contents: unknown,
   { className }: { className?: string } = {},
 ): ContextMenu {
+  // A press that had to wait for plugins was repeated: one menu is enough.
+  for (const older of document.querySelectorAll("body > context-menu:has(dialog[open])")) older.remove();
   const menu = new ContextMenu();
   if (className) menu.classList.add(...className.split(" "));
   const holder = document.createElement("div");

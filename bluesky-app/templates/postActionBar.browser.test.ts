@@ -112,8 +112,10 @@ test("a like of one post does not make the next one in its place ripple", async 
 test("asks visitors to sign in, and still lets them share and read the menu", async () => {
   const askToSignIn = vi.spyOn(SignInModal, "open").mockReturnValue(undefined as never);
   draw({}, { isAuthenticated: false, currentUser: null });
-  for (const button of ["reply", "repost", "like", "bookmark"]) find(`.${button}-button`)?.click();
-  await vi.waitFor(() => expect(askToSignIn).toHaveBeenCalledTimes(4));
+  for (const [position, button] of ["reply", "repost", "like", "bookmark"].entries()) {
+    find(`.${button}-button`)?.click();
+    await vi.waitFor(() => expect(askToSignIn).toHaveBeenCalledTimes(position + 1));
+  }
   for (const action of Object.values(actions)) expect(action).not.toHaveBeenCalled();
   await openMenu("share");
   expect(getLabels()).toEqual([expect.stringMatching(/^Open in /), "Copy link to post"]);

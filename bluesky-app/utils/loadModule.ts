@@ -45,12 +45,19 @@ export async function loadOrTell<Module>(load: () => Promise<Module>): Promise<M
   }
 }
 
+let newestPress = 0;
+
+/** Opens what was pressed last. Whoever pressed again while the code was coming, or went on, doesn't want the rest. */
 export async function withModule<Module>(
   load: () => Promise<Module>,
   use: (module: Module) => unknown,
 ): Promise<void> {
+  newestPress += 1;
+  const press = newestPress;
+  const { href } = window.location;
   try {
-    await use(await loadOrTell(load));
+    const module = await loadOrTell(load);
+    if (press === newestPress && href === window.location.href) await use(module);
   } catch (error) {
     console.error("Could not open what was asked for", error);
   }
