@@ -110,6 +110,18 @@ describe("publishing", () => {
     await expect(client.publishEvent([], note)).rejects.toThrow("No relays to publish to");
   });
 
+  test("a lost answer is asked for again, and the relay has the event once", async () => {
+    const relay = getTestRelay("client-lost-answer");
+    const { client } = createTestClient([relay]);
+    const note = createPerson().sign({});
+    await relay.behave({ lostAnswers: 1 });
+    const publishing = client.publishEvent([relay.url], note);
+    await expect.poll(() => relay.stored()).toEqual([note]);
+    await relay.drop();
+    await publishing;
+    expect(await relay.stored()).toEqual([note]);
+  });
+
   test("logs in at relays that demand it, and reads there", async () => {
     const relay = getTestRelay("client-login");
     await relay.behave({ demandsAuth: true });

@@ -4,6 +4,7 @@ import { HTTPAuth } from "nostr-tools/kinds";
 import { AdditionalKind } from "../constants/kinds.ts";
 import { RELAY_CONNECT_TIMEOUT } from "../relays/connectionLimits.ts";
 import type { RelayHandle, RelaySource } from "../relays/relayTypes.ts";
+import { BrokenConnectionError } from "../relays/sockets/relaySocket.ts";
 import { fireAndForget } from "../util/fireAndForget.ts";
 import type { AuthorEvents } from "./lookups/authorEvents.ts";
 import type { SeenEvents } from "./seenEvents.ts";
@@ -33,6 +34,16 @@ function describeError(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
 
+/** When only the answer was lost, the relay has the event. Asked once more, it says so; nothing is there twice. */
+async function publishSurely(relay: RelayHandle, event: NostrEvent): Promise<void> {
+  try {
+    await relay.publish(event);
+  } catch (error) {
+    if (!(error instanceof BrokenConnectionError)) throw error;
+    await relay.publish(event);
+  }
+}
+
 async function publishTo(
   pool: SeparatePool["pool"],
   url: string,
@@ -46,12 +57,12 @@ async function publishTo(
   const relay = pool.getRelay(url);
   relay.publishTimeout = RELAY_CONNECT_TIMEOUT;
   try {
-    await relay.publish(event);
+    await publishSurely(relay, event);
   } catch (error) {
     const logIn = describeError(error).startsWith("auth-required") ? authenticate() : undefined;
     if (!logIn) throw error;
     await logIn(relay);
-    await relay.publish(event);
+    await publishSurely(relay, event);
   }
   return relay;
 }
