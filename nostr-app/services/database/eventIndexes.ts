@@ -31,7 +31,7 @@ export interface Stretch {
 
 /** A feed of many authors is mostly what was stored last; asking for each of them costs more, up to a point. */
 const MANY_AUTHORS = 50;
-const MANY_RECORDS = 5000;
+const MANY_RECORDS = 1000;
 
 /** An index, and what to look for there; without keys it is one over the time alone. */
 export type IndexChoice = [indexName: string, keys?: IDBValidKey[]];

@@ -13,9 +13,11 @@ import {
 import type { EventRecord } from "./records.ts";
 import { StoreName } from "./stores.ts";
 
-/** Most questions are answered by the newest records, so older ones are read only when these don't suffice. */
-const FIRST_STRETCH_SIZE = 1000;
-const STRETCH_GROWTH = 8;
+/**
+ * Most questions are answered by the newest so many records, or by as many more. Of what is rarer than that there isn't
+ * much, and it is read whole.
+ */
+const STRETCH_SIZES = [1000, 8000];
 
 const toRecord = ({ event, relays }: StoredEvent): EventRecord => ({ event, relays });
 
@@ -41,12 +43,12 @@ export function createEventStore(database: Database) {
       return read(async (store) => {
         const found = new Map<string, EventRecord>();
         let readCount = 0;
-        let stretchSize = FIRST_STRETCH_SIZE;
+        const stretchSizes = limit < Number.POSITIVE_INFINITY ? [...STRETCH_SIZES] : [];
         let to = until;
         while (to >= since && found.size < limit) {
           const rest = { from: since, to };
-          const stretch =
-            limit === Number.POSITIVE_INFINITY ? rest : await shortenStretch(store, rest, stretchSize);
+          const size = stretchSizes.shift();
+          const stretch = size === undefined ? rest : await shortenStretch(store, rest, size);
           const choice = chooseIndex(filter, readCount);
           const index = store.index(choice[0]);
           const lists: StoredEvent[][] = await Promise.all(
@@ -57,7 +59,6 @@ export function createEventStore(database: Database) {
             if (matchFilter(filter, record.event)) found.set(record.event.id, toRecord(record));
           }
           to = stretch.from - 1;
-          stretchSize *= STRETCH_GROWTH;
         }
         return [...found.values()].sort((a, b) => compareEvents(b.event, a.event)).slice(0, limit);
       }, []);
