@@ -22,7 +22,7 @@ function createNote(pubkey: string, ageSeconds: number, content: string, tags: s
 }
 
 /** Notes and reactions of many people over four days. */
-export function writeEvents(authors: string[]): StoredEvent[] {
+function writeEvents(authors: string[]): StoredEvent[] {
   return Array.from({ length: EVENT_COUNT }, (_, index) => {
     const pubkey = authors[index % authors.length] ?? createId(`author ${index % 1000}`);
     const tags =
