@@ -75,6 +75,9 @@ test("by keyboard alone: down the timeline, into a post, like it, along its thre
   await page.keyboard.press("j");
   await page.keyboard.press("Enter");
   await hero(page).waitFor();
+  const marking = page.waitForRequest(/\/(un)?bookmark$/);
+  await page.keyboard.press("d");
+  await marking;
   await page.keyboard.press("Backspace");
   await page.locator(".status-deck").waitFor({ state: "detached" });
 });
@@ -157,6 +160,7 @@ test("by touch: a finger rests on a post, lifts, and two taps later the post is 
   const text = page
     .locator("#home-page .timeline-item .content", { hasText: "Both engines running" })
     .first();
+  await text.scrollIntoViewIfNeeded();
   const { x, y } = (await text.boundingBox()) ?? { x: 0, y: 0 };
   const devtools = await page.context().newCDPSession(page);
   const touchPoints = [{ x: x + 40, y: y + 10 }];

@@ -49,7 +49,14 @@ export function usePostKeys(ref: RefObject<HTMLElement>, keys: PostKeys): void {
       else return;
       event.preventDefault();
     }
+    // An open post is meant as long as no other one beside it has the focus.
+    const deck = scope.closest(".hero")?.closest<HTMLElement>(".status-deck");
+    const handleOnDeck = (event: KeyboardEvent) => event.target === deck && handle(event);
     scope.addEventListener("keydown", handle);
-    return () => scope.removeEventListener("keydown", handle);
+    deck?.addEventListener("keydown", handleOnDeck);
+    return () => {
+      scope.removeEventListener("keydown", handle);
+      deck?.removeEventListener("keydown", handleOnDeck);
+    };
   }, [isActive]);
 }
