@@ -187,7 +187,7 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
           </select>
         </div>
         <footer>
-          <button type="submit" class="btn" disabled={isLoading}>
+          <button type="submit" class="btn primary" disabled={isLoading}>
             {collection ? t("Save") : t("Create")}
           </button>
           {collection && (

@@ -69,7 +69,7 @@ export function ReportCollectionSheet({ collection, domain, onClose }: ReportCol
           </label>
         )}
         <footer>
-          <button type="submit" class="btn" disabled={isLoading}>
+          <button type="submit" class="btn primary" disabled={isLoading}>
             {t("Send Report")} {isLoading && <Loader abrupt />}
           </button>
         </footer>

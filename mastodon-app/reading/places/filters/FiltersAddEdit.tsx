@@ -264,7 +264,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
           ))}
         </fieldset>
         <footer>
-          <button type="submit" class="btn" disabled={isLoading}>
+          <button type="submit" class="btn primary" disabled={isLoading}>
             {filter ? t("Save") : t("Create")} {isLoading && <Loader abrupt />}
           </button>
           {filter && (
