@@ -7,7 +7,7 @@ import type { PluginService } from "./plugins/pluginService.ts";
 import { untrack } from "./signals.ts";
 import type { PostPlugins } from "./templates/collaborators.ts";
 import { showToast } from "./toasts.ts";
-import { hapticsImpactLight, loadStyledModule, reloadForModule } from "./utils.ts";
+import { hapticsImpactLight, loadForPress, loadModule } from "./utils.ts";
 import type { PostView, Profile } from "./wire.ts";
 
 type ComposerPlugins = PostPlugins & Pick<PluginService, "getPostComposerInit">;
@@ -25,7 +25,7 @@ export interface ComposeOptions extends Subject {
 /** After the page's first rush, so that the composer doesn't hold up what the page shows first. */
 const PRELOAD_AFTER_MS = 1500;
 const OPENING_FAILED = "Could not open the composer. Check your connection and try again.";
-const loadComposer = () => loadStyledModule(() => import("./components/post-composer.ts"));
+const importComposer = () => import("./components/post-composer.ts");
 
 /** Opens the composer, one at a time, and sends what is written in it. */
 export class PostComposerService {
@@ -47,7 +47,7 @@ export class PostComposerService {
     this.#pluginService = pluginService;
     this.#draftsEnabled = draftsEnabled;
     // A failure shows when the composer is wanted.
-    setTimeout(() => void loadComposer().catch(() => {}), PRELOAD_AFTER_MS);
+    setTimeout(() => void loadModule(importComposer).catch(() => {}), PRELOAD_AFTER_MS);
   }
 
   /** For the buttons that stand there before it is known who is signed in: the composer opens as soon as it is. */
@@ -88,7 +88,7 @@ export class PostComposerService {
   async #loadAndOpen(currentUser: Profile, subject: Subject): Promise<SentThread> {
     this.#isLoading = true;
     try {
-      await loadComposer().catch(reloadForModule);
+      await loadForPress(importComposer);
     } catch (error) {
       showToast(OPENING_FAILED, { style: "error" });
       throw error;
