@@ -50,13 +50,15 @@ export function NoteCard({
   const { push } = useSecondaryPage();
   const direction = Direction.useDirection();
   const Frame = embedded ? EmbeddedText : Collapsible;
+  const getAddress = () => toNote(originalNoteId ?? event);
   return (
     <EventErrorBoundary event={event}>
       <ClickableCard
         className={joinClasses(embedded ? "embedded-note" : "note-card", className)}
         // It neither follows the direction of the text around it nor decides on it.
         dir={direction}
-        onClick={() => push(toNote(originalNoteId ?? event))}
+        onClick={() => push(getAddress())}
+        getAddress={getAddress}
       >
         <Frame>
           {pinned && <PinnedLabel event={event} />}

@@ -5,6 +5,8 @@ import { beganOnMedia } from "../media/mediaInteraction.ts";
 
 interface ClickableCardProps extends Omit<ComponentProps<"div">, "onClick"> {
   onClick: (event: MouseEvent | KeyboardEvent) => void;
+  /** Of the page that it opens, for who wants that in another tab. */
+  getAddress?: () => string;
 }
 
 /** Whoever selects text in a card with the mouse ends with a click on it. */
@@ -14,11 +16,16 @@ function hasSelectionInside(card: Element): boolean {
 }
 
 /** A box that opens something, except for presses on what stands inside it. */
-export function ClickableCard({ onClick, ...props }: ClickableCardProps) {
+export function ClickableCard({ onClick, getAddress, ...props }: ClickableCardProps) {
+  /** The browser reports the middle button, and others, apart. */
   function handleClick(event: MouseEvent<HTMLDivElement>) {
+    const isForOtherTab = event.button === 1 || event.ctrlKey || event.metaKey;
+    if (event.button > 1 || (event.button === 1 && !getAddress)) return;
     // The second press of two was meant for what the first one has changed, such as a button that is gone now.
     if (isRepeatedPress() || isClickOnInteractiveElement(event)) return;
-    if (!beganOnMedia() && !hasSelectionInside(event.currentTarget)) onClick(event);
+    if (beganOnMedia() || hasSelectionInside(event.currentTarget)) return;
+    if (isForOtherTab && getAddress) window.open(getAddress(), "_blank", "noopener");
+    else onClick(event);
   }
 
   function handleKeyDown(event: KeyboardEvent<HTMLDivElement>) {
@@ -32,6 +39,7 @@ export function ClickableCard({ onClick, ...props }: ClickableCardProps) {
       tabIndex={0}
       data-clickable-card
       onClick={handleClick}
+      onAuxClick={handleClick}
       onKeyDown={handleKeyDown}
       {...props}
     />

@@ -73,6 +73,7 @@ function Reply({ event, isHighlighted = false, hideThreadGuide = false, ...props
       data-guide={(!hideThreadGuide && replies.length > 0) || undefined}
       data-highlighted={isHighlighted || undefined}
       onClick={() => push(toNote(event))}
+      getAddress={() => toNote(event)}
     >
       <UserAvatar userId={event.pubkey} size="medium" />
       <div className="reply-column">
