@@ -125,6 +125,13 @@ export function mountToast(
   return { dismiss, element };
 }
 
+/** Wide windows show toasts at their foot: this keeps them off a line that is being written there. */
+export function liftToasts(heightPx: number): () => void {
+  const { style } = document.documentElement;
+  style.setProperty("--toast-lift", `${heightPx}px`);
+  return () => style.removeProperty("--toast-lift");
+}
+
 /** Tells the user how an action ended. A text is shown as text, never as markup. */
 export function showToast(message: string | TemplateResult, options: ToastOptions = {}): ToastHandle {
   const { style = "default", timeout = DEFAULT_TIMEOUT_MS, iconTemplate } = options;

@@ -4,6 +4,7 @@ import "../components/reactions-dialog.ts";
 import { trackKeyboardInset } from "../keyboardInset.ts";
 import { bindPageTitle, onPageHide, onPageShow, pageEffect, whileActive } from "../router.ts";
 import { untrack } from "../signals.ts";
+import { liftToasts } from "../toasts.ts";
 import { raf } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import { type ConvoTexts, createConvoActions } from "./chat/convoActions.ts";
@@ -18,6 +19,8 @@ import { bindReadMark } from "./chatDetail/readMark.ts";
 import { MessageScrolling } from "./chatDetail/scrolling.ts";
 import { ChatDetailState } from "./chatDetail/state.ts";
 import { onRecovery } from "./shared/recovery.ts";
+
+const MESSAGE_FIELD_HEIGHT_PX = 56;
 
 const TEXTS: ConvoTexts = {
   muted: "Conversation muted",
@@ -129,6 +132,7 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
   );
   bindReadMark(root, { convoId, dataLayer, chatNotificationService });
   whileActive(root, () => trackKeyboardInset(root));
+  whileActive(root, () => liftToasts(MESSAGE_FIELD_HEIGHT_PX));
   root.addEventListener("click", (event) => interactions.handleRootClick(event));
   onPageShow(root, ({ action, scrollY }) => {
     if (action === "restore") {
