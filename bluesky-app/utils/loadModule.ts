@@ -1,4 +1,5 @@
 import { waitForLaterStyles } from "../startup/laterStyles.ts";
+import { wait } from "./waiting.ts";
 
 /**
  * Loads code that the first page did without. Some browsers remember until the next reload that a module could not be
@@ -90,5 +91,7 @@ export async function reloadForModule(error: unknown): Promise<never> {
   if (!answer?.ok) throw error;
   sessionStorage.setItem(RELOADED_AT, String(Date.now()));
   window.location.reload();
-  return new Promise(() => {});
+  // Somebody may stay for the sake of what is typed here.
+  await wait(ANSWER_LIMIT_MS);
+  throw error;
 }
