@@ -46,3 +46,20 @@ test("all tabs count what is new, without muted people, until one of them shows 
   await row.getByText(news).click();
   await first.locator(".note-page-note", { hasText: news }).waitFor();
 });
+
+test("Back from what a notification is about leaves the list where it was", async () => {
+  const page = await openClient({ account: "juno", path: "/?page=notifications" });
+  const rows = page.locator(".notification-row[data-clickable-card]");
+  const row = rows.nth(12);
+  await row.waitFor();
+  await row.evaluate((element) => element.scrollIntoView({ block: "center" }));
+  const getPlace = () => row.evaluate((element) => Math.round(element.getBoundingClientRect().top));
+  const place = await getPlace();
+  await row.press("Enter");
+  await page.locator(".note-page-note").waitFor();
+  await page.goBack();
+  await row.waitFor();
+  // The heading above comes back a moment later, if at all.
+  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
+  expect(Math.abs((await getPlace()) - place)).toBeLessThan(5);
+});

@@ -31,6 +31,8 @@ export function NotificationGroup({ group, lastReadAt }: NotificationGroupProps)
     const element = entries.current;
     if (!element) return;
     const observer = new ResizeObserver(() => {
+      // While another page is on view nothing has a height. Without its heading the list would come back too short.
+      if (!element.checkVisibility()) return;
       element.parentElement?.toggleAttribute("data-empty", element.offsetHeight === 0);
     });
     observer.observe(element);
