@@ -34,7 +34,10 @@ test("the home timeline is read to its end, and a thread leaves the reader where
 test("a like given in a thread is there after a reload", async () => {
   const page = await openClient({ account: "ilse" });
   // In its middle there may be a picture, which opens by itself.
-  await page.locator("#home-page .timeline-item").first().click({ position: { x: 5, y: 5 } });
+  await page
+    .locator("#home-page .timeline-item")
+    .first()
+    .click({ position: { x: 5, y: 5 } });
   const heart = page.locator(".hero .favourite-button");
   await heart.waitFor();
   const wasLiked = (await heart.getAttribute("aria-pressed")) === "true";

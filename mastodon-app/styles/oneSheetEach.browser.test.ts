@@ -1,6 +1,10 @@
 import { expect, it } from "vitest";
 
-const sheets = import.meta.glob<string>("../**/*.css", { query: "?raw", import: "default", eager: true });
+const sheets = import.meta.glob<string>(["../**/*.css", "!../dist/**", "!../node_modules/**"], {
+  query: "?raw",
+  import: "default",
+  eager: true,
+});
 /** It changes much of the page at once, and only while it is asked for. */
 const CLOAK = "./cloak.css";
 const NAME = /^(\.[\w-]+|[a-z]+(-[a-z]+)+)$/;
