@@ -24,6 +24,16 @@ it.each([
   expect(await detectLang(`${GERMAN} ${what}`)).toBe(expected);
 });
 
+it.each([
+  ["Ilse Maar", null],
+  ["Crêpes this morning", null],
+  ["Il fait beau aujourd'hui", "fr"],
+  ["Привет", "ru"],
+  ["お茶", "ja"],
+])("takes %j for %s: one word with a foreign look makes no language", async (text, expected) => {
+  expect(await detectLang(text)).toBe(expected);
+});
+
 it("guesses nothing from long texts, and reads no names, tags, code or addresses", async () => {
   expect(await detectLang("a ".repeat(251) + "b")).toBeNull();
   const html =

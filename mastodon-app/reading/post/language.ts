@@ -38,6 +38,23 @@ function chooseCertain(guesses: readonly { language?: string; certainty?: number
   return best && (best.certainty ?? 0) > CERTAIN && best.language !== "und" ? best.language : undefined;
 }
 
+const isInLatinLetters = (language: string) => new Intl.Locale(language).maximize().script === "Latn";
+
+/**
+ * The letter statistics are sure as soon as they meet one rare group of letters, and so take "Ilse" for French. Among
+ * languages with the same letters an answer counts when every second word gives it, and the others do too.
+ */
+async function guessByLetters(text: string): Promise<string | undefined> {
+  const { detectAll } = await import("tinyld/light");
+  const language = chooseCertain(
+    detectAll(text).map(({ lang, accuracy }) => ({ language: lang, certainty: accuracy })),
+  );
+  if (!language || !isInLatinLetters(language)) return language;
+  const words = text.split(/\s+/);
+  const halves = [0, 1].map((half) => words.filter((_, index) => index % 2 === half).join(" "));
+  return halves.every((half) => detectAll(half)[0]?.lang === language) ? language : undefined;
+}
+
 /** Guesses a post's language; null when it is anybody's guess. */
 export const detectLang = memoizeAsync(async (text: string): Promise<string | null> => {
   const trimmed = text.trim();
@@ -46,12 +63,7 @@ export const detectLang = memoizeAsync(async (text: string): Promise<string | nu
   const known = chooseCertain(
     found.map(({ detectedLanguage, confidence }) => ({ language: detectedLanguage, certainty: confidence })),
   );
-  if (known) return known;
-  const { detectAll } = await import("tinyld/light");
-  const guesses = detectAll(trimmed);
-  return (
-    chooseCertain(guesses.map(({ lang, accuracy }) => ({ language: lang, certainty: accuracy }))) ?? null
-  );
+  return known ?? (await guessByLetters(trimmed)) ?? null;
 });
 
 /** Whether the user would want a translation from a language. */
