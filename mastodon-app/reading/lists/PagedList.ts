@@ -71,11 +71,8 @@ export class PagedList<Entry> {
 
   /** Changes what is there, without a load. */
   revise(change: (entries: readonly Entry[]) => readonly Entry[]): void {
-    const before = this.state.entries;
-    const entries = change(before);
-    const isSame =
-      entries.length === before.length && entries.every((entry, index) => entry === before[index]);
-    if (!isSame) this.#set({ entries });
+    const entries = change(this.state.entries);
+    if (entries !== this.state.entries) this.#set({ entries });
   }
 
   clear(): void {

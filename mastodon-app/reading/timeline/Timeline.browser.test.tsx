@@ -5,12 +5,13 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
-import { barPerson } from "../../core/state/barredPeople.ts";
+import { barPerson, unbarPerson } from "../../core/state/barredPeople.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { createStatus } from "../../core/state/testStatuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
 import type { FetchedPage } from "../lists/PagedList.ts";
 import { Timeline, type TimelineProps } from "./Timeline.tsx";
+import { Timeline2 } from "./Timeline2.tsx";
 import { TimelineItem } from "./TimelineItem.tsx";
 
 const OWN = "one.example";
@@ -172,7 +173,7 @@ it("boosts that a filter warns of stand last, together; those that it hides take
   expect(document.querySelector("h3")).toBeNull();
 });
 
-it("the posts of somebody who was just muted leave the list, also out of a boost, but not a profile", async () => {
+it("the posts of somebody who was just muted leave the lists, also out of a boost, but not a profile", async () => {
   const ann = { id: "a", acct: "ann", username: "ann", url: "https://one.example/@ann" };
   const bob = { ...ann, id: "b", acct: "bob", url: "https://one.example/@bob" };
   const posts = [
@@ -189,4 +190,11 @@ it("the posts of somebody who was just muted leave the list, also out of a boost
   clearPage();
   show({ fetchItems });
   await expect.poll(getShown).toEqual(["of Ann", "of Bob", "boosted"]);
+
+  unbarPerson(ann);
+  clearPage();
+  draw(<Timeline2 id="paged" fetchItems={async () => ({ value: posts })} filterContext="home" />);
+  await expect.poll(getShown).toEqual(["of Ann", "of Bob", "boosted"]);
+  await act(async () => barPerson(ann));
+  await expect.poll(getShown).toEqual(["of Bob"]);
 });

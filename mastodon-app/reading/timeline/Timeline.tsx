@@ -9,7 +9,6 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { SharesFrames, useDrawnCount } from "../../core/kit/view/useDrawnCount.ts";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
-import { isFromBarred, watchBarredPeople } from "../../core/state/barredPeople.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { noteFirstPosts } from "../../core/util/firstPosts.ts";
@@ -20,17 +19,11 @@ import { type FetchedPage, PagedList, type PagedListState } from "../lists/Paged
 import { useHistoryKey } from "../lists/useHistoryKey.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
-import {
-  getEntryKey,
-  groupBoosts,
-  groupContext,
-  isGroup,
-  leaveOutPosts,
-  type TimelineEntry,
-} from "./grouping.ts";
+import { getEntryKey, groupBoosts, groupContext, isGroup, type TimelineEntry } from "./grouping.ts";
 import { isDeckOrSheetOpen } from "./isDeckOrSheetOpen.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
 import { noteHeights, RowsContext, type RowsValue } from "./TimelineRow.tsx";
+import { useBarredPeople } from "./useBarredPeople.ts";
 import { useItemNavigation } from "./useItemNavigation.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
 import { useSentPosts } from "./useSentPosts.ts";
@@ -156,13 +149,8 @@ export function Timeline(props: TimelineProps) {
   const [{ phase, error, entries, hasMore }, setState] = useState(list.getState);
   // Before the first load begins: what is there already is drawn in the first frame.
   useLayoutEffect(() => list.subscribe(() => setState(list.getState())), []);
-  useLayoutEffect(() => {
-    // A profile shows its posts also to whoever has muted it.
-    if (!filterContext) return;
-    const leaveOut = () => list.revise((before) => leaveOutPosts(before, isFromBarred));
-    leaveOut();
-    return watchBarredPeople(leaveOut);
-  }, []);
+  // A profile shows its posts also to whoever has muted it.
+  useBarredPeople(list, Boolean(filterContext));
   const [rows] = useState<RowsValue>(() => ({
     root: container,
     heights: kept?.heights ?? new Map(),

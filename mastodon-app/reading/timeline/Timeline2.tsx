@@ -15,6 +15,7 @@ import { getEntryKey } from "./grouping.ts";
 import { isStale, keepWindow, readWindow, type ScrollAnchor, verifyPosts } from "./storedWindow.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
 import { TimelineWindow, type WindowMode, type WindowSource, type WindowState } from "./timelineWindow.ts";
+import { useBarredPeople } from "./useBarredPeople.ts";
 import { useItemNavigation } from "./useItemNavigation.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
 import { useSentPosts } from "./useSentPosts.ts";
@@ -84,6 +85,7 @@ export function Timeline2(props: Timeline2Props) {
   );
   const state = useSyncExternalStore(timeline.subscribe, timeline.getState);
   const { entries, phase, showNewer, showOlder, minID } = state;
+  useBarredPeople(timeline);
   const [isHeaderHidden, setHeaderHidden] = useState(false);
   const anchor = useRef(kept?.scrollAnchor);
   const updatedAt = useRef(kept?.updatedAt ?? Date.now());

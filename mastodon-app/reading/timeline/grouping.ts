@@ -18,17 +18,19 @@ export const isGroup = (entry: TimelineEntry): entry is PostGroup => "items" in 
 /** One text for an entry, however many posts it holds. */
 export const getEntryKey = ({ id }: TimelineEntry) => (Array.isArray(id) ? id.join(" ") : String(id));
 
-/** Leaves out posts, also out of groups. */
-export const leaveOutPosts = (
+/** Leaves out posts, also out of groups. Gives the same list when there are none. */
+export function leaveOutPosts(
   entries: readonly TimelineEntry[],
   isUnwanted: (post: StoredStatus) => boolean,
-): readonly TimelineEntry[] =>
-  entries.flatMap((entry): TimelineEntry[] => {
+): readonly TimelineEntry[] {
+  if (!entries.some((entry) => (isGroup(entry) ? entry.items : [entry]).some(isUnwanted))) return entries;
+  return entries.flatMap((entry): TimelineEntry[] => {
     if (!isGroup(entry)) return isUnwanted(entry) ? [] : [entry];
     const items = entry.items.filter((post) => !isUnwanted(post));
     if (items.length === entry.items.length) return [entry];
     return items.length > 0 ? [{ ...entry, id: items.map(({ id }) => id), items }] : [];
   });
+}
 
 const MIN_PAGE = 10;
 const LONG_RUN = 3;
