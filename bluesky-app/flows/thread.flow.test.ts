@@ -114,6 +114,7 @@ test("the reader's own reply comes first as soon as it is sent", async () => {
   await page.locator("post-composer [contenteditable]").first().fill("The second from the left.");
   await page.locator("post-composer").getByRole("button", { name: "Reply", exact: true }).click();
   await chains(page).first().getByText("The second from the left.").waitFor();
+  await mainPost(page).getByRole("button", { name: "Reply, 1", exact: true }).waitFor();
   await page.reload();
   await chains(page).first().getByText("The second from the left.").waitFor();
 });

@@ -4,6 +4,7 @@ import { getCurrentTimestamp } from "../../utils.ts";
 import type { FeedInteraction, FeedViewPost, PostView, PostViewerState, Profile } from "../../wire.ts";
 import { applyPostPatch, changeCount, isFakeUri, type PostPatch } from "../patches.ts";
 import { changeCell, changeEntry, getRecordUri, type MutationDeps, writeOptimistically } from "./deps.ts";
+import { prepareReplyCount } from "./replyCounts.ts";
 
 type Relation = "like" | "repost" | "bookmarked";
 type RelationCount = "likeCount" | "repostCount" | "bookmarkCount";
@@ -215,7 +216,11 @@ export function createPostMutations(deps: MutationDeps) {
     },
 
     async deletePost(post: Pick<PostView, "uri">): Promise<void> {
+      const stored = untrack(() => $posts.get(post.uri));
+      const answered = stored && !isEmptyPost(stored) ? stored.record?.reply?.parent : undefined;
+      const uncountReply = prepareReplyCount(deps, answered?.uri, -1);
       await api.deletePost(post);
+      uncountReply();
       dataStore.setPosts([createNotFoundPost(post.uri)]);
     },
 

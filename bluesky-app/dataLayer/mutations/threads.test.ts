@@ -4,6 +4,7 @@ import type { DraftView, PostView } from "../../wire.ts";
 import type { DraftMedia } from "../derived/drafts.ts";
 import { setUpDerived } from "../derived/fixture.ts";
 import { makePost, postUri } from "../requests/fixture.ts";
+import { createPostMutations } from "./posts.ts";
 import { createThreadMutations } from "./threads.ts";
 
 beforeEach(() => {
@@ -14,7 +15,10 @@ afterEach(() => vi.restoreAllMocks());
 describe("a new thread", () => {
   function setUp(posts: PostView[] | null) {
     const uris = ["at://1"];
-    const setup = setUpDerived({ createThread: async () => ({ uris, posts }) });
+    const setup = setUpDerived({
+      api: { deletePost: async () => {} },
+      createThread: async () => ({ uris, posts }),
+    });
     const { dataStore, derived } = setup;
     dataStore.setPosts([makePost("a/1"), makePost("root/1"), makePost("me/earlier")]);
     for (const tab of ["posts", "replies"]) {
@@ -52,6 +56,23 @@ describe("a new thread", () => {
     expect(derived.$hydratedPostThreads.get(answered.uri)).toMatchObject({
       replies: [{ post: { uri: postUri("me/1"), viewer: { priorityReply: true } } }, earlier],
     });
+  });
+
+  it("is counted by the post that it answers, once, until it is deleted", async () => {
+    const answered = makePost("a/1", { replyCount: 5 });
+    const reply = makePost("me/1", { parent: "a/1" });
+    const { operations, dataStore, derived, ...deps } = setUp([reply]);
+    const readCount = () => (derived.$hydratedPosts.get(answered.uri) as PostView).replyCount;
+    dataStore.setPosts([answered]);
+    await operations.createThread(publish(answered));
+    expect(readCount()).toBe(6);
+    // Answers of before and after the reply.
+    for (const replyCount of [5, 6]) {
+      dataStore.setPosts([{ ...answered, replyCount }]);
+      expect(readCount()).toBe(6);
+    }
+    await createPostMutations({ ...deps, dataStore }).deletePost(reply);
+    expect(readCount()).toBe(5);
   });
 
   it("is reported though it can't be read back", async () => {

@@ -2,6 +2,7 @@ import { addFeedItemToFeed, createNotFoundPost, isEmptyPost, parseUri } from "..
 import { untrack } from "../../signals.ts";
 import type { Draft, FeedViewPost, Post, PostView } from "../../wire.ts";
 import { changeCell, changeEntry, type MutationDeps } from "./deps.ts";
+import { prepareReplyCount } from "./replyCounts.ts";
 
 type NewThread = Parameters<MutationDeps["postCreator"]["createThread"]>[0];
 
@@ -70,12 +71,14 @@ export function createThreadMutations(deps: MutationDeps) {
 
   return {
     async createThread(thread: NewThread): Promise<{ uris: string[]; posts: PostView[] | null }> {
+      const { replyTo } = thread;
+      const countReply = prepareReplyCount(deps, replyTo?.uri, 1);
       const { uris, posts: created } = await postCreator.createThread(thread);
       if (!created) return { uris, posts: null };
+      countReply();
       const posts = created.map((post) => ({ ...post, viewer: { ...post.viewer, priorityReply: true } }));
       dataStore.setPosts(posts);
 
-      const { replyTo } = thread;
       const [first, ...later] = posts;
       if (first && replyTo) {
         changeEntry($postThreads, replyTo.uri, (node) => {
