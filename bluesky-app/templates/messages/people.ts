@@ -31,6 +31,10 @@ export function getReplyQuotePreviewText(message: MessageView | RepliedMessage):
   text: string;
   muted: boolean;
 } {
+  if (message.$type === "chat.bsky.convo.defs#deletedMessageView")
+    return { text: "Deleted message", muted: true };
+  if (message.$type === "chat.bsky.convo.defs#messageBeforeUserJoinedGroupView")
+    return { text: "Sent before you joined", muted: true };
   const { text, embed }: Partial<Pick<MessageView, "text" | "embed">> = message as Partial<MessageView>;
   if (text?.trim()) return { text, muted: false };
   switch (embed?.$type) {

@@ -61,6 +61,10 @@ test("a reply says who answers whom, and quotes it", async () => {
   const embed = { $type: "chat.bsky.embed.joinLink#view" };
   await show(
     [
+      makeMessage(8, {
+        replyTo: { $type: "chat.bsky.convo.defs#messageBeforeUserJoinedGroupView" },
+      }),
+      makeMessage(7, quote("m2", bo.did, { $type: "chat.bsky.convo.defs#deletedMessageView" })),
       makeMessage(6, quote("m0", "did:plc:stranger")),
       makeMessage(5, quote("m2", me.did, { text: "Tea?" })),
       makeMessage(4, quote("m2", me.did, { embed })),
@@ -73,8 +77,16 @@ test("a reply says who answers whom, and quotes it", async () => {
     "You replied to yourself",
     "Ana replied to you",
     "You replied to someone",
+    "Ana replied to Bo",
+    "You replied to someone",
   ]);
-  expect(textsOf(".message-reply-quote")).toEqual(["me (chat invite link)", "me Tea?", "Unknown No text"]);
+  expect(textsOf(".message-reply-quote")).toEqual([
+    "me (chat invite link)",
+    "me Tea?",
+    "Unknown No text",
+    "Bo Deleted message",
+    "Unknown Sent before you joined",
+  ]);
   // An emoji stands for itself, and a reply's caption names its author already.
   expect(textsOf(".message-author")).toEqual(["Ana"]);
 });

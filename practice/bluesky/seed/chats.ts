@@ -133,7 +133,7 @@ const CHATS: Chat[] = [
       { event: { type: "MemberJoin", member: "aiko", role: "standard" }, wait: 200 },
       say("aiko", "Cups for everybody. 割れても大丈夫。", { wait: 2 }),
       say("kettle", "We have never been this well equipped."),
-      say("ines", "Has anybody actually read the chapter?", { answers: 3, wait: 25 }),
+      say("ines", "Has anybody actually read the chapter?", { answers: 4, wait: 25 }),
       say("jonas", "🍞"),
     ],
   },
