@@ -118,6 +118,15 @@ describe("muted people", () => {
     expect(get().muteList.getMutePubkeys()).toEqual([BEN, ADA]);
   });
 
+  test("are not called nobody before a relay has answered", async () => {
+    const relay = getTestRelay("mutes-unknown");
+    await relay.behave({ refusesConnections: true });
+    const { get, logIn } = await startProviders([relay]);
+    await logIn();
+    await eventually(() => expect(get().nostr.notificationsSeenAt).toBe(0));
+    expect(get().muteList.listPubkey).toBeNull();
+  });
+
   test("get a first list only when the user agrees", async () => {
     const relay = getTestRelay("mutes-first");
     const { get, logIn } = await startProviders([relay]);

@@ -11,12 +11,13 @@ import { StepwiseList } from "../../ui/lists/StepwiseList.tsx";
 /** The emoji sets of the user's list; the one added last comes first. */
 export function EmojiPackList() {
   const t = useMessages();
-  const { userEmojiListEvent } = useNostr();
+  const { pubkey, userEmojiListEvent, areListsKnown } = useNostr();
   const codes = useMemo(() => {
     const tags = userEmojiListEvent?.tags.filter(tagNameEquals("a")) ?? [];
     return tags.flatMap((tag) => generateBech32IdFromATag(tag) ?? []).reverse();
   }, [userEmojiListEvent]);
 
+  if (pubkey && !userEmojiListEvent && !areListsKnown) return <NoteCardSkeleton />;
   if (codes.length === 0) return <p className="emoji-packs-empty">{t("no emoji packs found")}</p>;
   return (
     <StepwiseList items={codes} getKey={(code) => code} row={(code) => <EmojiPackListItem naddr={code} />} />

@@ -9,15 +9,17 @@ import { Button } from "../../ui/controls/Button.tsx";
 import { Image } from "../../ui/images/Image.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
+import { Skeleton } from "../../ui/Skeleton.tsx";
 import "./MyEmojisSection.css";
 
 /** The user's own emoji that belong to no set. */
 export function MyEmojisSection({ className }: { className?: string }) {
   const t = useMessages();
-  const { pubkey, checkLogin } = useNostr();
+  const { pubkey, userEmojiListEvent, areListsKnown, checkLogin } = useNostr();
   const { push } = useSecondaryPage();
   const { standalone } = useAtomValue(emojiCollectionsAtom);
   const hasEmojis = standalone.length > 0;
+  const isUnknown = pubkey !== null && !userEmojiListEvent && !areListsKnown;
   return (
     <section className={joinClasses("my-emojis", className)}>
       <header>
@@ -45,6 +47,10 @@ export function MyEmojisSection({ className }: { className?: string }) {
               className="my-emojis-picture"
             />
           ))}
+        </div>
+      ) : isUnknown ? (
+        <div className="my-emojis-tiles">
+          <Skeleton />
         </div>
       ) : (
         <p>{t("No custom emojis yet")}</p>

@@ -44,7 +44,7 @@ export function useListedPeople(
   createList: (nostr: NostrValue) => PeopleList,
 ): ListedPeople {
   const nostr = useNostr();
-  const { pubkey, notificationsSeenAt } = nostr;
+  const { pubkey, areListsKnown } = nostr;
   const [found, setFound] = useState<ListedPeople & { owner: string | null }>({ ...NOBODY, owner: null });
   const read = useEffectEvent(
     (owner: string, list: NostrEvent, show: (change: Partial<ListedPeople>) => void) =>
@@ -61,8 +61,8 @@ export function useListedPeople(
     return () => wanted.abort();
   }, [pubkey, event]);
 
-  // By then all lists of the account have been looked for.
-  const withoutList = notificationsSeenAt >= 0 ? pubkey : null;
+  // Without an answer from a relay the account may well have one.
+  const withoutList = areListsKnown ? pubkey : null;
   const nobody = useMemo(() => ({ ...NOBODY, listPubkey: withoutList }), [withoutList]);
   if (!event) return nobody;
   return found.owner === pubkey ? found : NOBODY;
