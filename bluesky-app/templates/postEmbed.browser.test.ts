@@ -132,7 +132,7 @@ describe("pictures", () => {
     expect(place.querySelector("img")?.checkVisibility()).toBe(false);
     await userEvent.click(page.getByRole("button", { name: "Graphic" }));
     await userEvent.click(page.getByAltText("Fog"));
-    expect(document.querySelector(".lightbox-alt-text")?.textContent).toBe("Fog");
+    await vi.waitFor(() => expect(document.querySelector(".lightbox-alt-text")?.textContent).toBe("Fog"));
     expect(onPostClick).not.toHaveBeenCalled();
   });
 
