@@ -306,6 +306,25 @@ test.each([
   },
 );
 
+test.each([
+  ["phone", { width: 390, height: 844 }],
+  ["desk", { width: 1280, height: 700 }],
+])("on a %s two messages at once leave a long text free", async (_name, viewport) => {
+  const page = await openClient({ account: "oda", hostName: HOST, viewport });
+  await openComposer(page, "Low tide\n".repeat(30));
+  await page.evaluate(() => {
+    for (const place of [1, 2]) alert(`Attachment #${place} failed`);
+  });
+  const measure = () =>
+    page.evaluate(() => {
+      const alerts = [...document.querySelectorAll(".toastify.alert")];
+      const end = Math.max(...alerts.map((alert) => alert.getBoundingClientRect().bottom));
+      const text = document.querySelector(".compose-field")?.getBoundingClientRect();
+      return [alerts.length, (text?.top ?? 0) >= end, (text?.height ?? 0) > 100];
+    });
+  await expect.poll(measure).toEqual([2, true, true]);
+});
+
 test("a film is posted once the server has worked on it", async () => {
   const page = await openClient({ account: "oda", hostName: HOST });
   await openComposer(page, `The climb ${mark}`);

@@ -13,6 +13,16 @@ function hideShown(): void {
   shown.clear();
 }
 
+/** The distance that the kit keeps between toasts */
+const GAP_PX = 15;
+
+/** Whatever a message would cover can make room for all that are shown. */
+function noteHeight(): void {
+  const alerts = [...document.querySelectorAll<HTMLElement>(".toastify.alert.on")];
+  const height = alerts.reduce((sum, { offsetHeight }) => sum + offsetHeight + GAP_PX, 0);
+  document.documentElement.style.setProperty("--alerts-height", `${height}px`);
+}
+
 /** Messages of the client appear as toasts, which hold up nothing. They go when a form is sent again. */
 export function replaceAlert(): void {
   document.addEventListener("submit", hideShown, { capture: true });
@@ -26,7 +36,9 @@ export function replaceAlert(): void {
       duration: 10_000,
       offset: { y: 48, x: 0 },
       onClick: (pressed) => pressed.hideToast(),
+      callback: noteHeight,
     });
     shown.add(toast);
+    noteHeight();
   };
 }
