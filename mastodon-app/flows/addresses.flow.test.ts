@@ -85,7 +85,7 @@ test.each([
       const isForAll = /^\/(t|a|s|trending|search|p)\b/.test(address);
       await page.goto(`/#${account || !isForAll ? "" : `/${server}`}${address}`);
       await settle(page);
-      const failures = page.locator(".state[role=alert]:visible");
+      const failures = page.locator(":is(.state[role=alert], .state > h1):visible");
       if ((await failures.count()) > 0) errors.push(`${page.url()}: ${await failures.first().textContent()}`);
       await page.setViewportSize(DESK);
       await page.setViewportSize(PHONE);
@@ -94,3 +94,13 @@ test.each([
   },
   120_000,
 );
+
+test.each(["oda", undefined])("an address that no page has says so, and leads home (%s)", async (account) => {
+  const page = await openClient({ account });
+  for (const address of ["/nowhere", "/a/1/b/2", "/login/now"]) {
+    await page.goto(`/#${address}`);
+    await page.getByRole("heading", { name: "Nothing to see here." }).waitFor();
+    await page.getByRole("link", { name: "Go home" }).click();
+    await page.locator(account ? "#home-page" : "#welcome").waitFor();
+  }
+});

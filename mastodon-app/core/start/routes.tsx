@@ -3,6 +3,7 @@ import { memo } from "preact/compat";
 import { type Location, Route, Routes, useLocation, useParams } from "react-router-dom";
 import { GuardedScreen } from "../kit/GuardedScreen.tsx";
 import { lazyScreen } from "../kit/lazyScreen.tsx";
+import { NothingHere } from "../kit/NothingHere.tsx";
 import { useLoggedIn } from "./loggedIn.ts";
 import { RequireLogin } from "./RequireLogin.tsx";
 import { getScreen, type Screens } from "./screens.ts";
@@ -81,6 +82,9 @@ const FOR_ALL: Record<string, PlainScreen> = {
   "/search": "SearchScreen",
 };
 
+/** Where another group of routes has the page */
+const ELSEWHERE = ["/", "/login", "/welcome", "/_mock/home", "/_kit", "/:instance?/s/:id"];
+
 /** The pages over the home page. Behind an open post the page before it stays. */
 export const SecondaryRoutes = memo(function SecondaryRoutes({ location }: { location: Partial<Location> }) {
   return (
@@ -107,7 +111,10 @@ export const SecondaryRoutes = memo(function SecondaryRoutes({ location }: { loc
         path="/:instance?/p/l"
         element={show("PublicTimeline", (PublicTimeline) => <PublicTimeline key="local" local />)}
       />
-      <Route path="*" element={null} />
+      {ELSEWHERE.map((path) => (
+        <Route key={path} path={path} element={null} />
+      ))}
+      <Route path="*" element={<NothingHere />} />
     </Routes>
   );
 });
