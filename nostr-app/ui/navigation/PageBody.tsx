@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef } from "react";
+import { type ReactNode, type Ref, useImperativeHandle, useRef } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { DeepBrowsingProvider } from "./DeepBrowsing.tsx";
@@ -42,15 +42,10 @@ export function PageBody({
   const area = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const scrollAreaRef = enableSingleColumnLayout ? undefined : area;
-  const { scrollToTop, forgetPlace } = usePageScroll(isActive, scrollAreaRef, content);
+  const reader = startsAnewWithAccount ? pubkey : null;
+  const { scrollToTop } = usePageScroll(isActive, scrollAreaRef, content, reader);
   useImperativeHandle(ref, () => ({ scrollToTop }), [scrollToTop]);
   usePageFocus(area);
-
-  const lastPubkey = useRef(pubkey);
-  useEffect(() => {
-    if (startsAnewWithAccount && lastPubkey.current !== pubkey) forgetPlace();
-    lastPubkey.current = pubkey;
-  }, [pubkey, startsAnewWithAccount, forgetPlace]);
 
   return (
     <PageActiveContext value={isActive}>

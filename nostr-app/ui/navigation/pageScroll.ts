@@ -47,12 +47,24 @@ function restore(scroller: Element, content: Element, top: number, signal: Abort
 }
 
 /**
- * Keeps the place of a page while it is not on view. `content` is what grows while the page loads. Gives what brings
- * the page to its top, also before it has come back.
+ * Keeps the place of a page while it is not on view. `content` is what grows while the page loads, and another `reader`
+ * finds the page at its top. Gives what brings it there, also before it has come back.
  */
-export function usePageScroll(isActive: boolean, area: ScrollAreaRef, content: RefObject<Element | null>) {
+export function usePageScroll(
+  isActive: boolean,
+  area: ScrollAreaRef,
+  content: RefObject<Element | null>,
+  reader: string | null,
+) {
   const memory = useContext(ScrollMemoryContext);
   const restoring = useRef<AbortController>(undefined);
+  const lastReader = useRef(reader);
+
+  // Stands before the effect that goes to the place: reader and page can change in one step.
+  useLayoutEffect(() => {
+    if (lastReader.current !== reader) memory.top = 0;
+    lastReader.current = reader;
+  }, [reader, memory]);
 
   // In the same step that hides the page: the shorter document scrolls by itself, which is not the user's place.
   useLayoutEffect(() => {
@@ -78,9 +90,6 @@ export function usePageScroll(isActive: boolean, area: ScrollAreaRef, content: R
         restoring.current?.abort();
         memory.top = 0;
         if (content.current?.checkVisibility()) getScroller(area).scrollTo({ top: 0, behavior });
-      },
-      forgetPlace() {
-        memory.top = 0;
       },
     }),
     [area, content, memory],

@@ -115,14 +115,12 @@ layouts(
     await show("search");
     handles.home?.scrollToTop("smooth");
     await show("home");
-    await scroll();
     await expect.poll(getTop).toBe(0);
 
     await scroll(1000);
     await show("search");
+    // Both may be drawn in one step.
     account.logIn({ pubkey: "a".repeat(64) });
-    await scroll();
-    await new Promise(requestAnimationFrame);
     await show("home");
     await expect.poll(getTop).toBe(0);
   },
