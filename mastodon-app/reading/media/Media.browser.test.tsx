@@ -1,5 +1,5 @@
 import { act } from "preact/test-utils";
-import { afterEach, expect, it } from "vitest";
+import { afterEach, expect, it, onTestFinished } from "vitest";
 import { clearPage, createPicture, draw, find } from "../../core/kit/testPage.tsx";
 import { Media } from "./Media.tsx";
 import type { Attachment } from "./mediaKind.ts";
@@ -9,24 +9,23 @@ const createFile = (more: object) =>
 
 afterEach(clearPage);
 
-it("a dead picture is asked for at its two addresses, then offers the file, and comes when the network is back", async () => {
-  const asked: string[] = [];
+it("a dead picture is asked for at its two addresses, then offers the file, and is asked for again when the network is back", async () => {
+  const failed: string[] = [];
   const note = ({ target }: Event) => {
-    if (target instanceof HTMLImageElement) asked.push(target.getAttribute("src") ?? "");
+    if (target instanceof HTMLImageElement) failed.push(target.getAttribute("src") ?? "");
   };
   document.addEventListener("error", note, true);
+  onTestFinished(() => document.removeEventListener("error", note, true));
   const dead = "data:image/png;base64,AAAA";
   const url = "https://one.example/file.png";
   draw(
     <Media media={createFile({ previewUrl: dead, url, previewRemoteUrl: `${dead}AA`, remoteUrl: null })} />,
   );
   await expect.poll(() => document.querySelector<HTMLAnchorElement>(".btn")?.href).toBe(url);
-  expect(asked.length).toBeLessThanOrEqual(2);
-  await act(async () => {
-    dispatchEvent(new Event("online"));
-  });
-  expect(document.querySelector(".media img")).not.toBeNull();
-  document.removeEventListener("error", note, true);
+  expect(failed).toEqual([dead, `${dead}AA`]);
+  act(() => void dispatchEvent(new Event("online")));
+  // It is dead still, and may have gone again by now.
+  await expect.poll(() => failed.slice(2)).toEqual([dead, `${dead}AA`]);
 });
 
 it("a corrected description shows", () => {
