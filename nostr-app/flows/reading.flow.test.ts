@@ -1,14 +1,21 @@
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
 
+const getPicturedNote = (page: Page) =>
+  page.locator(".note-card").filter({ hasText: "weathervane turns again" }).first();
+
+/** Reads on until it is there: what other flows have written may stand above it. */
+async function readOnTo(target: Locator): Promise<void> {
+  const goOn = () => target.page().evaluate(() => window.scrollBy(0, 600));
+  await expect.poll(async () => (await target.isVisible()) || (await goOn()), { timeout: 30_000 }).toBe(true);
+}
+
 test("the home feed comes by itself; Back from a note leads to where the reader stood", async () => {
   const page = await openClient({ account: "juno" });
-  const cards = page.locator(".note-card");
-  await cards.nth(3).waitFor();
-  const note = cards.filter({ hasText: "weathervane turns again" }).first();
-  // What other flows have written may stand above it.
-  const goOn = () => page.evaluate(() => window.scrollBy(0, 600));
-  await expect.poll(async () => (await note.isVisible()) || (await goOn()), { timeout: 30_000 }).toBe(true);
+  await page.locator(".note-card").nth(3).waitFor();
+  const note = getPicturedNote(page);
+  await readOnTo(note);
   await note.getByText("weathervane turns again").click({ position: { x: 5, y: 5 } });
   await page.locator(".content-plain", { hasText: "Is the bakery north" }).waitFor();
   await page.goBack();
@@ -17,10 +24,13 @@ test("the home feed comes by itself; Back from a note leads to where the reader 
 
 test("Back closes a picture, and the feed that one came to first stays where it is", async () => {
   const page = await openClient({ account: "juno", viewport: { width: 390, height: 800 } });
-  const picture = page.locator(".note-card").getByRole("button", { name: "Image" }).first();
+  const picture = getPicturedNote(page).getByRole("button", { name: "Image" });
   const getTop = () => page.evaluate(() => window.scrollY);
-  await picture.waitFor();
-  await page.evaluate(() => window.scrollTo(0, 150));
+  await readOnTo(picture);
+  // In the middle of the window, so that the click doesn't scroll; the first notes alone may not fill it.
+  const showPicture = () =>
+    picture.evaluate((element) => window.scrollBy(0, element.getBoundingClientRect().top - 200));
+  await expect.poll(() => showPicture().then(getTop)).toBeGreaterThan(0);
   await picture.click();
   const closing = page.getByRole("button", { name: "Close" });
   await closing.waitFor();
