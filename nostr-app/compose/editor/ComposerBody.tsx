@@ -1,5 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { type Ref, useImperativeHandle, useRef, useState } from "react";
+import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -44,6 +44,7 @@ export interface ComposerBodyProps {
   defaultContent: string;
   /** Written before the editor was there; they stand before everything else. */
   firstWords: string;
+  onFirstWordsTaken: () => void;
   parentStuff?: Stuff | undefined;
   /** After the post has been handed over. */
   close: () => void;
@@ -110,6 +111,8 @@ export function ComposerBody(props: ComposerBodyProps) {
   const isUploading = uploads.length > 0;
   const { canSubmit, isPosting, submit } = useSubmit({ input, isUploading, isOpen, saving, close });
   useImperativeHandle(ref, () => saving, [saving]);
+  const handleStart = useEffectEvent(props.onFirstWordsTaken);
+  useEffect(() => handleStart(), []);
 
   function handleCancel() {
     saving.discard();

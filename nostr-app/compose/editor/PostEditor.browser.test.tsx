@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from "react";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { CurrentRelaysProvider } from "../../providers/CurrentRelaysProvider.tsx";
@@ -11,12 +11,15 @@ import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider
 import { createPerson } from "../../services/client/testClient.ts";
 import type { Account } from "../../services/settings/account.ts";
 import { indexedDbService } from "../../services/singletons.ts";
+import { fetchCode } from "../../services/util/fetchCode.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { DraftBoxProvider } from "../drafts/DraftBoxProvider.tsx";
 import { postDraftService } from "../drafts/postDraftService.ts";
 import { PostEditor, type PostEditorProps } from "./PostEditor.tsx";
 import "../../ui/tokens.css";
 import "../../ui/base.css";
+
+vi.mock(import("../../services/util/fetchCode.ts"), { spy: true });
 
 const doNothing = async () => {};
 const FAVORITES = {
@@ -68,8 +71,8 @@ function Owner(props: Partial<PostEditorProps>) {
 const getText = () => page.getByRole("textbox", { name: "Write something..." });
 const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
 
-/** An editor of Juno's that is open. */
-async function openEditor(props: Partial<PostEditorProps> = {}, changes: Partial<NostrValue> = {}) {
+/** A page of Juno's with an editor that a press on "Write" opens. */
+async function drawPage(props: Partial<PostEditorProps> = {}, changes: Partial<NostrValue> = {}) {
   const { wrapper: Providers, page: session } = createTestProviders();
   const logIn = (more: Partial<NostrValue> = {}) =>
     session.logIn({
@@ -99,9 +102,14 @@ async function openEditor(props: Partial<PostEditorProps> = {}, changes: Partial
   );
   await render(<Owner {...props} />, { wrapper });
   logIn();
+  return { logIn };
+}
+
+async function openEditor(...options: Parameters<typeof drawPage>) {
+  const drawn = await drawPage(...options);
   await press("Write");
   await expect.element(getText()).toBeVisible();
-  return { logIn };
+  return drawn;
 }
 
 const listDrafts = () =>
@@ -112,6 +120,33 @@ async function hidePage() {
   document.dispatchEvent(new Event("visibilitychange"));
   visibility.mockRestore();
 }
+
+// Stands first, since the code comes only once.
+test("what is written before the editor's code has come waits for the next window, and is there once", async () => {
+  const arrival = Promise.withResolvers<void>();
+  onTestFinished(() => arrival.resolve());
+  vi.mocked(fetchCode).mockImplementation(async (load) => {
+    await arrival.promise;
+    return load();
+  });
+  await drawPage();
+  await press("Write");
+  const firstWords = page.getByRole("textbox", { name: "New Note" });
+  await firstWords.fill("Soup at");
+  // What comes right after the opening doesn't close it.
+  await vi.waitFor(async () => {
+    await userEvent.keyboard("{Escape}");
+    expect(firstWords.query()).toBeNull();
+  });
+  await press("Write");
+  await expect.element(firstWords).toHaveValue("Soup at");
+  arrival.resolve();
+  await expect.element(getText()).toHaveTextContent("Soup at");
+  await press("Cancel");
+  await expect.element(getText()).not.toBeInTheDocument();
+  await press("Write");
+  await expect.element(getText()).toHaveTextContent(/^$/);
+});
 
 test("a text that is there from the start can be posted as it is", async () => {
   await openEditor({ defaultContent: "\nLook at this" });

@@ -5,7 +5,7 @@ import { ScreenSizeContext, useScreenSize } from "../../providers/contexts/Scree
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { WrittenDraft } from "../../services/database/records.ts";
 import { toNote } from "../../services/links.ts";
-import type { Stuff } from "../../services/threads/stuff.ts";
+import { resolveStuff, type Stuff } from "../../services/threads/stuff.ts";
 import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
 import { ScrollArea } from "../../ui/controls/ScrollArea.tsx";
 import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
@@ -19,6 +19,7 @@ import type { ComposerBodyProps, ComposerHandle } from "./ComposerBody.tsx";
 import { FirstWords } from "./FirstWords.tsx";
 import { SaveDraftPrompt } from "./SaveDraftPrompt.tsx";
 import { suggestionPopupController } from "./suggestionPopupController.ts";
+import { useFirstWords } from "./useFirstWords.ts";
 import { useVisibleHeight } from "./useVisibleHeight.ts";
 import "./PostEditor.css";
 
@@ -129,7 +130,8 @@ function EditorWindow(props: PostEditorProps & { createdAt: number }) {
   // A draft knows best what it was begun for.
   const parentStuff = initialDraft?.parentEvent ?? initialDraft?.parentEventCoordinate ?? props.parentStuff;
   const highlightedText = initialDraft?.highlightedText ?? props.highlightedText;
-  const [firstWords, setFirstWords] = useState("");
+  const { stuffKey } = resolveStuff(parentStuff);
+  const firstWords = useFirstWords(JSON.stringify([pubkey, initialDraft?.id, stuffKey, highlightedText]));
   const close = () => setOpen(false);
   useVisibleHeight(isSmallScreen && open);
 
@@ -154,11 +156,12 @@ function EditorWindow(props: PostEditorProps & { createdAt: number }) {
   }
 
   const body = (
-    <Suspense fallback={<FirstWords text={firstWords} setText={setFirstWords} />}>
+    <Suspense fallback={<FirstWords text={firstWords.text} setText={firstWords.write} />}>
       <ComposerBody
         ref={composer}
         isOpen={open}
-        firstWords={firstWords}
+        firstWords={firstWords.text}
+        onFirstWordsTaken={firstWords.handOver}
         defaultContent={initialDraft?.defaultContent ?? props.defaultContent ?? ""}
         parentStuff={parentStuff}
         openFrom={initialDraft?.openFrom ?? props.openFrom ?? NO_RELAYS}
