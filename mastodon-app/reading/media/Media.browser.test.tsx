@@ -21,7 +21,7 @@ it("a dead picture is asked for at its two addresses, then offers the file, and 
   draw(
     <Media media={createFile({ previewUrl: dead, url, previewRemoteUrl: `${dead}AA`, remoteUrl: null })} />,
   );
-  await expect.poll(() => document.querySelector<HTMLAnchorElement>(".btn")?.href).toBe(url);
+  await expect.poll(() => document.querySelector<HTMLAnchorElement>(".btn")?.href, { interval: 1 }).toBe(url);
   expect(failed).toEqual([dead, `${dead}AA`]);
   act(() => void dispatchEvent(new Event("online")));
   // It is dead still, and may have gone again by now.

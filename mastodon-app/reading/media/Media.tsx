@@ -1,5 +1,5 @@
 import { memo } from "preact/compat";
-import { useEffect, useRef, useState } from "preact/hooks";
+import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -54,7 +54,7 @@ export const Media = memo(
     const item = useRef<HTMLDivElement>(null);
     const [hasFailed, setHasFailed] = useState(false);
     useEffect(() => () => stopPlayers(item.current), []);
-    useEffect(() => {
+    useLayoutEffect(() => {
       if (!hasFailed) return;
       const tryAgain = () => setHasFailed(false);
       window.addEventListener("online", tryAgain);
