@@ -233,6 +233,13 @@ function setUpRouter(router: Router, context: ViewContext): void {
   router.setLayout(new MainLayout(context, router));
 }
 
+/** Its code has come with the client's; asked for only after the frame stands, it would let the browser draw that empty. */
+async function getFirstScreen(router: Router): Promise<void> {
+  if (window.location.pathname !== "/") return;
+  // The router asks again, and says what is wrong.
+  await Promise.resolve(router.match("/").viewGetter()).catch(() => {});
+}
+
 /** Signs the user in again, and shows the first screen. */
 export async function main(): Promise<void> {
   setPressFailureNotice(() =>
@@ -247,6 +254,7 @@ export async function main(): Promise<void> {
   // The page has already said that it could not load, and offers to try again.
   if (globalThis.hasErrored) return;
   await waitForFirstFeed(context.dataLayer);
+  await getFirstScreen(router);
   router.mount(root);
   window.router = router;
   interceptLinks(router);

@@ -327,8 +327,10 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     if (this.currentPage !== page || this.currentPath !== path) return;
     // A page that was opened again meanwhile is being read already.
     const isNewOnScreen = page.classList.contains("page-hidden");
+    // The first page of all stands at its top; scrolling would only make the browser lay out its frame before its content.
+    const mayBeScrolled = this.#visiblePath !== null;
     this.#makeVisible(path, page);
-    if (isNewOnScreen) this.#scrollTo(0);
+    if (isNewOnScreen && mayBeScrolled) this.#scrollTo(0);
     this.#showPage(page, { scrollY: 0, action: "advance" });
   }
 

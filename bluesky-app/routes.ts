@@ -23,10 +23,14 @@ export interface RouteConditions {
 export function registerRoutes(router: Router, { isAuthenticated, isOwnProfile }: RouteConditions): void {
   const add = (paths: string | string[], getScreen: ScreenGetter, options: RouteOptions = {}) =>
     router.addRoute(paths, () => getScreen().catch(reloadForModule), options);
+  let homeView: Screen | undefined;
 
   add(
     ["/", "/intent/compose"],
-    async () => (await loadModule(() => import("./views/home.view.ts"))).homeView,
+    async () => {
+      homeView ??= (await loadModule(() => import("./views/home.view.ts"))).homeView;
+      return homeView;
+    },
     itemPage("home", { scrollRestore: "always" }),
   );
   add("/login", async () => (await loadStyledModule(() => import("./views/login.view.ts"))).loginView, {

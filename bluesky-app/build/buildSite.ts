@@ -14,7 +14,14 @@ import { settings as publicSettings, type ServiceSettings } from "../settings.ts
 import type { EarlyFacts } from "../startup/earlyRequests.ts";
 import { type Bundles, planBundles } from "./bundles.ts";
 import { writeLibraries } from "./libraries.ts";
-import { listLazy, listNeeded, type ModuleGraph, readModuleGraph, toSpecifier } from "./modules.ts";
+import {
+  listLazy,
+  listNeeded,
+  MODULES_PATH,
+  type ModuleGraph,
+  readModuleGraph,
+  toSpecifier,
+} from "./modules.ts";
 import { toScriptJson, writePage } from "./page.ts";
 import { writeModules } from "./writeModules.ts";
 
@@ -178,6 +185,18 @@ function findScripts(shell: string): string[] {
   return shell.match(/(?<="\/js\/)[^"]+(?=")/g) ?? [];
 }
 
+/** The page's import map: of the client's modules only those that a written file or a page still asks for by name. */
+function writeImportMap(files: SiteFiles, shells: Iterable<string>, addresses: Map<string, string>): string {
+  const scripts = [...files]
+    .filter(([path]) => path.startsWith(MODULES_PATH))
+    .map(([, code]) => code.toString());
+  const wanted = new Set(
+    [...scripts, ...shells].flatMap((text) => text.match(/\/js\/[^"'`]+\.ts(?=["'`])/g) ?? []),
+  );
+  const entries = [...addresses].filter(([name]) => !name.startsWith(MODULES_PATH) || wanted.has(name));
+  return `<script type="importmap">${toScriptJson({ imports: Object.fromEntries(entries.sort()) })}</script>`;
+}
+
 async function copyFile(files: SiteFiles, address: string, path: string): Promise<void> {
   if (existsSync(path)) files.set(address, await readFile(path));
 }
@@ -226,6 +245,7 @@ export async function buildSite({
     [...modules, ...libraries].map(([target, address]) => [toSpecifier(target, graph), address]),
   );
 
+  const importMap = writeImportMap(files, shells.values(), addresses);
   const env: BuildEnvironment = {
     hostName,
     gitCommit: readCommit(folder),
@@ -249,7 +269,7 @@ export async function buildSite({
     // The sign-in page hands a sign-in begun on a developer's machine back to it, in a released build too.
     const environment = name === "callback" ? "development" : "production";
     const page = writePage(shell, {
-      "import-map": `<script type="importmap">${toScriptJson({ imports: Object.fromEntries([...addresses].sort()) })}</script>`,
+      "import-map": importMap,
       styles: isClient
         ? `${firstStyles}\n<template id="later-styles">${laterStyles}</template>\n${addStyles}`
         : `${firstStyles}\n${laterStyles}`,

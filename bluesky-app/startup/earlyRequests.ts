@@ -67,7 +67,8 @@ export async function sendEarlyRequests(facts: EarlyFacts): Promise<void> {
   try {
     const proxy = { "atproto-proxy": String(appViewServiceDid) };
     const preferences = await ask("app.bsky.actor.getPreferences", null, {});
-    if (!preferences.ok) return;
+    // Once the client's own code is there it has taken this answer, and asks for the rest itself.
+    if (!preferences.ok || answers.size === 0) return;
     const dids = [...readLabelerDids(await preferences.clone().json()), facts.labelerDid];
     void ask("app.bsky.labeler.getServices", { dids, detailed: true }, proxy).catch(() => {});
     const { selectedFeedUri } = readJson(`session-state:${sub}`);
