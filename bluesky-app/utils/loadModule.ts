@@ -76,6 +76,17 @@ export async function addFromModule<Module>(
   }
 }
 
+/** The same for a sheet: it stays away when the user has opened something, or asked for it, meanwhile. */
+export function offerFromModule<Module>(
+  load: () => Promise<Module>,
+  use: (module: Module) => unknown,
+): Promise<void> {
+  const press = newestPress;
+  return addFromModule(load, async (module) => {
+    if (press === newestPress && !document.querySelector("dialog[open]")) await use(module);
+  });
+}
+
 const RELOADED_AT = "module-reloaded-at";
 const RELOAD_PAUSE_MS = 60_000;
 const ANSWER_LIMIT_MS = 5000;

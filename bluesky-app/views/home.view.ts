@@ -8,7 +8,7 @@ import { headerTemplate } from "../templates/header.ts";
 import { hashtagIconTemplate } from "../templates/icons.ts";
 import { loadErrorTemplate, requestErrorTemplate } from "../templates/loadError.ts";
 import { postFeedTemplate } from "../templates/postFeed.ts";
-import { addFromModule, classnames } from "../utils.ts";
+import { classnames, offerFromModule } from "../utils.ts";
 import type { ScreenCall, ViewContext } from "../viewContext.ts";
 import { DrawnFeeds } from "./home/drawnFeeds.ts";
 import { type FeedSurroundings, feedContentsTemplate } from "./home/feedContents.ts";
@@ -75,10 +75,12 @@ function selectFirstFeed({ dataLayer, isAuthenticated }: ViewContext): void {
 
 function greetVisitor({ isAuthenticated, pluginService }: ViewContext): void {
   if (isAuthenticated || pluginService.isPreviewMode || sessionStorage.getItem(WELCOME_SEEN_KEY)) return;
-  sessionStorage.setItem(WELCOME_SEEN_KEY, "true");
-  void addFromModule(
+  void offerFromModule(
     () => import("../modals/welcomeModal.ts"),
-    ({ WelcomeModal }) => WelcomeModal.open(),
+    ({ WelcomeModal }) => {
+      sessionStorage.setItem(WELCOME_SEEN_KEY, "true");
+      return WelcomeModal.open();
+    },
   );
 }
 

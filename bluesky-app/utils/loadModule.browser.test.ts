@@ -1,0 +1,18 @@
+import { expect, test, vi } from "vitest";
+import { offerFromModule, withModule } from "./loadModule.ts";
+
+test("a sheet that nobody has asked for gives way to a press whose code comes later", async () => {
+  const offered = Promise.withResolvers<string>();
+  const asked = Promise.withResolvers<string>();
+  const open = vi.fn();
+  const offering = offerFromModule(() => offered.promise, open);
+  const opening = withModule(() => asked.promise, open);
+  offered.resolve("greeting");
+  await offering;
+  asked.resolve("invitation");
+  await opening;
+  expect(open.mock.calls).toEqual([["invitation"]]);
+
+  await offerFromModule(async () => "greeting", open);
+  expect(open).toHaveBeenLastCalledWith("greeting");
+});
