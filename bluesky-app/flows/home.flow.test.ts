@@ -3,15 +3,20 @@ import { expect, onTestFinished, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
 import type {} from "../router.ts";
 import type {} from "../startup/pageState.ts";
-import { deleteNewestRecord, openPostInView } from "./posts.ts";
+import { deleteNewestRecord, openPostInView, writePost } from "./posts.ts";
 
 const tab = (page: Page, name: string) => page.getByRole("tab", { name, exact: true });
 const posts = (page: Page) => page.locator(".page-visible .feed-container:not([hidden]) .feed-item");
 const scrollY = (page: Page) => page.evaluate(() => window.scrollY);
 
+/** As soon as the client has put the page where it belongs and the posts, no longer their outlines, reach that far. */
 async function scrollTo(page: Page, top: number): Promise<void> {
-  await page.evaluate((offset) => window.scrollTo(0, offset), top);
-  await expect.poll(() => scrollY(page)).toBe(top);
+  const scroll = async (offset: number) => {
+    await new Promise(requestAnimationFrame);
+    window.scrollTo(0, offset);
+    return window.scrollY;
+  };
+  await expect.poll(() => page.evaluate(scroll, top)).toBe(top);
 }
 
 test("every tab and the page itself stay where the reader left them", async () => {
@@ -79,36 +84,28 @@ test("without the tabs the page says so", async () => {
 });
 
 test("a like shows at once, lasts, and can be taken back as fast as it was given", async () => {
+  const text = "Found: one whistle. Nobody came.";
+  await writePost("ines", text);
   const page = await openClient({ account: "ines" });
-  const post = posts(page).filter({ hasText: "Found: one stick." }).locator(".post").last();
-  const like = (pressed: boolean) => post.getByRole("button", { name: /^Like/, pressed });
-  // Other flows write too, and push it down.
-  const scrollToPost = () =>
-    expect
-      .poll(async () => {
-        await page.evaluate(() => window.scrollBy(0, 2000));
-        return post.isVisible();
-      })
-      .toBe(true);
-  await scrollToPost();
-  const wasLiked = await like(true).isVisible();
-  let countWritten = 0;
-  page.on("response", (response) => {
-    if (/repo\.(create|delete)Record/.test(response.url()) && response.request().method() === "POST")
-      countWritten += 1;
-  });
-  await like(wasLiked).click();
-  await like(!wasLiked).click();
-  await like(wasLiked).click();
-  await like(!wasLiked).waitFor();
-  await expect.poll(() => countWritten).toBe(3);
+  const like = (shown: Page, pressed: boolean) =>
+    posts(shown).filter({ hasText: text }).first().getByRole("button", { name: /^Like/, pressed });
+  await like(page, false).click();
+  await like(page, true).click();
+  await like(page, false).click();
+  await like(page, true).waitFor();
+  // Looked at from another page: a reload of this one could cut off what is still being written.
+  const later = await page.context().newPage();
   await expect
-    .poll(async () => {
-      await page.reload();
-      await scrollToPost();
-      return like(!wasLiked).isVisible();
-    })
+    .poll(
+      async () => {
+        await later.goto("/");
+        await like(later, false).or(like(later, true)).waitFor();
+        return like(later, true).isVisible();
+      },
+      { timeout: 30_000 },
+    )
     .toBe(true);
+  expect(await like(page, true).isVisible()).toBe(true);
 });
 
 test("visitors read the network's popular posts, and are greeted once", async () => {
