@@ -15,6 +15,16 @@ function readImportMap(files: SiteFiles): Record<string, string> {
 test("every module and library that a written module imports is found through the page's import map", () => {
   const imports = readImportMap(site.files);
   for (const address of Object.values(imports)) expect(site.files.has(address), address).toBe(true);
+  const wanted = [...site.files].flatMap(([path, code]) => {
+    const names = path.startsWith("/js/")
+      ? code.toString().match(/(?<=\b(?:from|import\(?) ?")[^"]+(?=")/g)
+      : null;
+    return (names ?? []).map((name) =>
+      name.startsWith(".") ? new URL(name, `http://site${path}`).pathname : name,
+    );
+  });
+  expect(wanted.length).toBeGreaterThan(100);
+  expect(wanted.filter((name) => !(name in imports) && !site.files.has(name))).toEqual([]);
   expect(Object.keys(imports)).toEqual(expect.arrayContaining(["/js/signals.ts", "lit-html"]));
   expect([...site.files.keys()].filter((path) => /\.test-|\/flows\//.test(path))).toEqual([]);
 });

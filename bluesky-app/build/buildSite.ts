@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
-import { join, resolve } from "node:path";
+import { join, posix, resolve } from "node:path";
 import { type BuildOptions as BundleOptions, build, transform } from "esbuild";
 import { escapeAttribute } from "../../tools/build/policy.ts";
 import { readCommit, readVersion } from "../../tools/build/release.ts";
@@ -187,12 +187,15 @@ function findScripts(shell: string): string[] {
 
 /** The page's import map: of the client's modules only those that a written file or a page still asks for by name. */
 function writeImportMap(files: SiteFiles, shells: Iterable<string>, addresses: Map<string, string>): string {
-  const scripts = [...files]
-    .filter(([path]) => path.startsWith(MODULES_PATH))
-    .map(([, code]) => code.toString());
-  const wanted = new Set(
-    [...scripts, ...shells].flatMap((text) => text.match(/\/js\/[^"'`]+\.ts(?=["'`])/g) ?? []),
-  );
+  const findNames = (path: string, text: string) =>
+    (text.match(/(?<=["'`])\.{0,2}\/[^"'`]+\.ts(?=["'`])/g) ?? []).map((name) =>
+      posix.resolve(posix.dirname(path), name),
+    );
+  const scripts = [...files].filter(([path]) => path.startsWith(MODULES_PATH));
+  const wanted = new Set([
+    ...scripts.flatMap(([path, code]) => findNames(path, code.toString())),
+    ...[...shells].flatMap((shell) => findNames("/", shell)),
+  ]);
   const entries = [...addresses].filter(([name]) => !name.startsWith(MODULES_PATH) || wanted.has(name));
   return `<script type="importmap">${toScriptJson({ imports: Object.fromEntries(entries.sort()) })}</script>`;
 }
