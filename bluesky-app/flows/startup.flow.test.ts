@@ -46,6 +46,22 @@ test("what the page's head has asked for is not asked again, and an account with
   expect([count("getPreferences"), count("getFeed") > 0]).toEqual([1, true]);
 });
 
+test("where the client's code is there first, nothing is asked twice either", async () => {
+  const page = await openClient({ account: "otto", path: "/version.json" });
+  const asked: string[] = [];
+  await page.route("**/app.bsky.actor.getPreferences", async (route) => {
+    await page.waitForFunction(() => document.querySelector("#main-layout"));
+    await route.continue();
+  });
+  page.on("request", (request) => {
+    const [, name] = /xrpc\/app\.bsky\.(?:feed|labeler)\.(getTimeline|getServices)/.exec(request.url()) ?? [];
+    if (name && request.method() === "GET") asked.push(name);
+  });
+  await page.goto("/");
+  await page.locator(".small-post:not(.post-skeleton)").first().waitFor();
+  expect(asked.sort()).toEqual(["getServices", "getTimeline"]);
+});
+
 test("the page keeps to its own security policy", async () => {
   const page = await openClient({ path: "/version.json" });
   const violations: string[] = [];
