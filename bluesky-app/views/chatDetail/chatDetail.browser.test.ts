@@ -23,7 +23,7 @@ import {
 import { chatDetailView } from "../chatDetail.view.ts";
 
 const showToast = vi.hoisted(() => vi.fn());
-vi.mock("../../toasts.ts", () => ({ showToast }));
+vi.mock("../../toasts.ts", () => ({ showToast, liftToasts: () => () => {} }));
 
 let screen: ShownScreen | null = null;
 async function open(operations: object, context: object = {}): Promise<ShownScreen> {
