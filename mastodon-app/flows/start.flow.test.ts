@@ -16,8 +16,8 @@ test("what the page's head has asked for is not asked again, neither at the firs
     await page.locator("#home-page .timeline-item .status").first().waitFor();
     // The button comes with everything that the first posts don't need.
     await page.locator("#compose-button").waitFor();
-    // The script that completes threads sees every request.
-    expect(asked[0]).toMatch(/augment/);
+    // The script that completes threads sees every request. The page before may still ask for something else.
+    expect(asked.find((each) => /augment/.test(each) || early.includes(each))).toMatch(/augment/);
     expect(early.map((address) => asked.filter((each) => each === address).length)).toEqual([1, 1, 1]);
   }
 });

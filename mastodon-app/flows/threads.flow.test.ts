@@ -38,7 +38,11 @@ test("two hundred replies: into one of them and back to the same place, and home
   const page = await openClient({ account: "amara", hostName: HOST });
   await page.locator("#home-page .timeline-item").nth(9).waitFor();
   await page.locator("#home-page").evaluate((element) => element.scrollTo(0, 700));
-  const homeTop = await getTop(page, "#home-page");
+  // What stands above may change its height meanwhile; what one reads doesn't move.
+  const href = await page.locator("#home-page .timeline-item").nth(7).getAttribute("href");
+  const getPlace = async () =>
+    (await page.locator(`#home-page .timeline-item[href="${href}"]`).first().boundingBox())?.y ?? 0;
+  const placeBefore = await getPlace();
   await page.goto(getRoute("night"));
   await expect.poll(() => countReplies(page)).toBeGreaterThan(100);
 
@@ -54,7 +58,7 @@ test("two hundred replies: into one of them and back to the same place, and home
 
   await page.locator(".thread-head").getByRole("link", { name: "Close" }).click();
   await deck.waitFor({ state: "detached" });
-  expect(await getTop(page, "#home-page")).toBe(homeTop);
+  await expect.poll(async () => Math.abs((await getPlace()) - placeBefore)).toBeLessThan(20);
 });
 
 test("by keyboard alone: down the timeline, into a post, like it, along its thread and back", async () => {
