@@ -30,6 +30,7 @@ test("the paged home timeline moves on when asked, and a reload finds its place 
   const before = await getTop();
   await page.reload();
   await last.waitFor();
-  await expect.poll(async () => Math.abs((await getTop()) - before)).toBeLessThan(20);
+  // The line above a post that says what it answers may be there before or not.
+  await expect.poll(async () => Math.abs((await getTop()) - before)).toBeLessThan(60);
   await expect.poll(() => last.locator(".status-badge .favourite").count()).toBe(wasLiked ? 0 : 1);
 });
