@@ -10,6 +10,7 @@ import { linkToLogin } from "../navigation.ts";
 import { TokenRefreshError } from "../oauth.ts";
 import { buildQueryString, withTimeout } from "../utils.ts";
 import { ApiError, markUnanswered, SignedOutError } from "./failures.ts";
+import { formatLabelers } from "./labelersHeader.ts";
 import { dropMalformedItems } from "./wellFormed.ts";
 
 /**
@@ -75,9 +76,8 @@ export function attachData<Data>(response: Response, data: Data): ApiResponse<Da
   return Object.assign(response, { data });
 }
 
-/** The network's own labeler may also take content out of the answer. */
 export function buildAcceptLabelersHeader(labelers: readonly string[]): string {
-  return labelers.map((did) => (did === BSKY_LABELER_DID ? `${did};redact` : did)).join(", ");
+  return formatLabelers(labelers, BSKY_LABELER_DID);
 }
 
 /** The one road of every request to the network: the account's data server, which forwards to other services. */

@@ -33,8 +33,12 @@ export function getRequestKey(url: string, headers: Headers): string {
   return [url, ...ANSWER_HEADERS.map((name) => headers.get(name))].join(" ");
 }
 
+/** Whoever comes back to a page later wants to know what is true then. */
+const EARLY_ANSWERS_LAST_MS = 30_000;
+
 /** The answer to a request that was sent before the client's code was there; each counts once. */
 export async function takeEarlyAnswer(url: string, headers: Headers): Promise<Response | undefined> {
+  if (performance.now() > EARLY_ANSWERS_LAST_MS) globalThis.earlyAnswers?.clear();
   const key = getRequestKey(url, headers);
   const answer = globalThis.earlyAnswers?.get(key);
   globalThis.earlyAnswers?.delete(key);

@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { dirname, join, posix, relative } from "node:path";
+import { listNames } from "../../tools/build/directImports.ts";
 
 /** A list of names taken from another of the client's modules, as this code is written. */
 const NAMED_IMPORT = /^import \{([^}]*)\} from "(\.[^"]+)";$/gm;
@@ -17,18 +18,11 @@ interface Exports {
   whole: string[];
 }
 
-const listNames = (text: string) =>
-  text
-    .split(",")
-    .map((part) => part.trim())
-    .filter((part) => part && !part.startsWith("type "))
-    .map((part) => part.split(" as ") as [string, string?]);
-
 function readExports(module: string, source: string): Exports {
   const resolve = (path: string) => posix.join(dirname(module), path);
   const passedOn: Exports["passedOn"] = new Map();
   for (const [, names = "", path = ""] of source.matchAll(NAMED_EXPORT)) {
-    for (const [name, given = name] of listNames(names)) {
+    for (const [name, given] of listNames(names)) {
       passedOn.set(given, { module: resolve(path), name });
     }
   }
@@ -99,7 +93,7 @@ export class DirectImports {
       [...source.matchAll(NAMED_IMPORT)].map(async ([line, names = "", path = ""]) => {
         const from = posix.join(dirname(importer), path);
         const found = await Promise.all(
-          listNames(names).map(async ([name, given = name]) => {
+          listNames(names).map(async ([name, given]) => {
             const target = (await this.#find(from, name)) ?? { module: from, name };
             this.uses.push({ importer, ...target });
             const step = relative(dirname(importer), target.module);

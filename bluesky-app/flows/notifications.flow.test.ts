@@ -27,5 +27,6 @@ test("what others did is counted, shown, and leads to the post it is about", asy
 
   await page.getByRole("tab", { name: "Mentions" }).click();
   await page.locator(".page-visible main > :not([hidden]) .notification-post").first().waitFor();
-  expect(await page.locator(".page-visible main > :not([hidden]) .notification").count()).toBe(0);
+  // The other tab's rows are there until the next frame.
+  await expect.poll(() => page.locator(".page-visible main > :not([hidden]) .notification").count()).toBe(0);
 });

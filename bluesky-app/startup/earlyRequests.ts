@@ -1,3 +1,4 @@
+import { formatLabelers } from "../api/labelersHeader.ts";
 import { parseJwt } from "../auth/jwt.ts";
 import {
   getAuthorizationHeader,
@@ -73,7 +74,7 @@ export async function sendEarlyRequests(facts: EarlyFacts): Promise<void> {
     void ask("app.bsky.labeler.getServices", { dids, detailed: true }, proxy).catch(() => {});
     const { selectedFeedUri } = readJson(`session-state:${sub}`);
     if (pathname !== "/" || (selectedFeedUri ?? facts.timelineUri) !== facts.timelineUri) return;
-    const labelers = dids.map((did) => (did === facts.labelerDid ? `${did};redact` : did)).join(", ");
+    const labelers = formatLabelers(dids, facts.labelerDid);
     const query = { limit: facts.pageSize, cursor: "" };
     await ask("app.bsky.feed.getTimeline", query, { ...proxy, "atproto-accept-labelers": labelers });
   } catch {

@@ -12,7 +12,8 @@ interface Origin {
   name: string;
 }
 
-const listNames = (text: string): [name: string, given: string][] =>
+/** The names between the braces of an import, each with the one that it gets. */
+export const listNames = (text: string): [name: string, given: string][] =>
   text
     .split(",")
     .map((part) => part.trim())

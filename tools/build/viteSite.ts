@@ -83,9 +83,10 @@ const createGroup = (name: string, priority: number, isMember: ModuleTest, test?
 
 /**
  * What the first page runs is in its own script, except what other pages use as well: that is "core", since no page may
- * run another's script, and beside it "packages", which stay as they are from one release to the next. The part that the page begins with comes as one script, and another one with what is also
- * needed without it, "shared". All styles of the two are one sheet, in which each module's follow those of what it
- * imports: loaded one by one, those of a dialog could come after those that change them.
+ * run another's script, and beside it "packages", which stay as they are from one release to the next. The part that the
+ * page begins with comes as one script, and another one with what is also needed without it, "shared". All styles of the
+ * two are one sheet, in which each module's follow those of what it imports: loaded one by one, those of a dialog could
+ * come after those that change them.
  */
 function splitCode(
   [first = "", ...others]: string[],

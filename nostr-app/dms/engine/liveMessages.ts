@@ -58,7 +58,7 @@ export function createLiveMessages({ engine, historySync, handleEvent }: LiveMes
           },
           oneose: () => resolve(),
           onresume: requestSync,
-          // Whether the connection is lost, or the relay has had enough for now.
+          // Whether the connection is lost, or the relay itself has ended the subscription.
           onclose: async () => {
             resolve();
             if (signal.aborted) return;
