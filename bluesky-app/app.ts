@@ -251,8 +251,6 @@ export async function main(): Promise<void> {
   setUpRouter(router, context);
   const root = document.getElementById("app-root");
   if (!root) throw new Error("The page has no element for the client");
-  // The page has already said that it could not load, and offers to try again.
-  if (globalThis.hasErrored) return;
   await waitForFirstFeed(context.dataLayer);
   await getFirstScreen(router);
   router.mount(root);

@@ -29,14 +29,15 @@ test("a slow start shows that it loads after a second, and an error after ten", 
   expect(hasErrored).toBe(false);
 });
 
-test("a client that is mounted but not done yet stays on the page", () => {
-  vi.advanceTimersByTime(500);
-  root.append("the client");
-  vi.advanceTimersByTime(2500);
-  hasLoaded = true;
-  vi.advanceTimersByTime(10_000);
-  expect(root.textContent).toBe("the client");
-});
+test.for([500, 3000])(
+  "a client that is mounted after %i ms stays, however long its first page takes",
+  (delayMs) => {
+    vi.advanceTimersByTime(delayMs);
+    root.replaceChildren("the client");
+    vi.advanceTimersByTime(20_000);
+    expect(root.textContent).toBe("the client");
+  },
+);
 
 test("a quick start never shows a spinner, and a failed one keeps its error", () => {
   hasErrored = true;

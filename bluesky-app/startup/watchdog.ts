@@ -29,6 +29,12 @@ function showErrorState(): void {
   getAppRoot().replaceChildren(frame);
 }
 
+/** Once the client is mounted, its own frame shows that it waits, however long its first page takes. */
+function isClientMounted(): boolean {
+  const root = getAppRoot();
+  return root.hasChildNodes() && !root.querySelector(":scope > .startup-state");
+}
+
 /** Says so on the page when the client takes long to start, or does not start at all. */
 export function armWatchdog(): void {
   globalThis.hasLoaded = false;
@@ -36,15 +42,11 @@ export function armWatchdog(): void {
   globalThis.showLoadingState = showLoadingState;
   globalThis.showErrorState = showErrorState;
 
-  setTimeout(() => {
-    // Once the client is mounted, its own first screen shows that it waits.
-    const isMounted = getAppRoot().hasChildNodes();
-    if (!globalThis.hasLoaded && !globalThis.hasErrored && !isMounted) showLoadingState();
-  }, LOADING_STATE_AFTER_MS);
-
-  setTimeout(() => {
-    if (globalThis.hasLoaded || globalThis.hasErrored) return;
-    // It may still come; then it takes the place of this message.
-    showErrorState();
-  }, ERROR_STATE_AFTER_MS);
+  const showAfter = (delayMs: number, show: () => void) =>
+    setTimeout(() => {
+      if (!globalThis.hasLoaded && !globalThis.hasErrored && !isClientMounted()) show();
+    }, delayMs);
+  showAfter(LOADING_STATE_AFTER_MS, showLoadingState);
+  // The client may still come; then it takes the place of this message.
+  showAfter(ERROR_STATE_AFTER_MS, showErrorState);
 }
