@@ -15,7 +15,7 @@ export class RecentChanges<Apply> {
   #changes: RecentChange<Apply>[] = [];
 
   add(key: string, apply: Apply): void {
-    const nowMs = Date.now();
+    const nowMs = performance.now();
     const stillHeld = this.#changes.filter(({ untilMs }) => untilMs > nowMs);
     this.#changes = [...stillHeld, { key, untilMs: nowMs + HOLD_MS, apply }];
   }
@@ -23,7 +23,7 @@ export class RecentChanges<Apply> {
   /** Oldest first. */
   of(key: string): Apply[] {
     if (this.#changes.length === 0) return [];
-    const nowMs = Date.now();
+    const nowMs = performance.now();
     return this.#changes
       .filter((change) => change.key === key && change.untilMs > nowMs)
       .map(({ apply }) => apply);

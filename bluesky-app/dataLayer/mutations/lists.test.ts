@@ -176,3 +176,12 @@ it("keeps the mute of a moderation list that is blocked meanwhile", async () => 
   // Nothing asks the server: `unblockModList` isn't there.
   await operations.unblockModList(list);
 });
+
+it("blocks a moderation list once, however often it is asked for", async () => {
+  const blocks = new HeldAnswers<object>();
+  const operations = createListMutations(setUpMutations({ api: { blockModList: blocks.ask } }));
+  const both = [operations.blockModList(list), operations.blockModList(list)];
+  blocks.release(0, { uri: "at://block" });
+  await Promise.all(both);
+  expect(blocks.count).toBe(1);
+});

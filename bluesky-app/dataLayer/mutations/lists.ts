@@ -239,8 +239,12 @@ export function createListMutations(deps: MutationDeps) {
         await api.unmuteModList(list.uri);
         return { muted: false };
       }),
+    /** Asked for again before the first answer, it stays one record: lifting the block deletes only one. */
     blockModList: (list: ListView): Promise<void> =>
-      changeModList(list, async () => ({ blocked: (await api.blockModList(list.uri)).uri })),
+      changeModList(list, async () => {
+        const blocked = untrack(() => $lists.get(list.uri))?.viewer?.blocked;
+        return { blocked: blocked ?? (await api.blockModList(list.uri)).uri };
+      }),
     async unblockModList(list: ListView): Promise<void> {
       const blocked = list.viewer?.blocked;
       if (!blocked) return;

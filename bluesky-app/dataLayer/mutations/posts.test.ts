@@ -160,7 +160,7 @@ describe.each([
   });
 
   it("holds for a while against answers that don't know of it yet, and so does its removal", async () => {
-    vi.useFakeTimers({ toFake: ["Date"] });
+    vi.useFakeTimers({ toFake: ["performance"] });
     const { operations, answers, calls, read, dataStore } = setUp();
     const adding = operations[add](post);
     answers.release(0, { uri: recordUri });
@@ -180,7 +180,7 @@ describe.each([
       expect(look(read())).toEqual([false, 2]);
     }
     // Later on an answer knows better: the user has other devices.
-    vi.setSystemTime(Date.now() + 20_000);
+    vi.advanceTimersByTime(20_000);
     dataStore.setPosts([added]);
     expect(look(read())).toEqual([true, 3]);
   });
