@@ -34,6 +34,7 @@ export class SignedOutError extends Error {
   }
 }
 
+/** The server says so in words; the status alone doesn't tell a missing record from a bad request. */
 export function isRecordNotFound(error: unknown): boolean {
   return error instanceof ApiError && error.data?.error === "RecordNotFound";
 }

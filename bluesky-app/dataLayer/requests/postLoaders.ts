@@ -13,8 +13,6 @@ import type { LoaderDeps } from "./deps.ts";
 /** A whole page waits for what some of its posts embed. What comes later than this is filled in then. */
 const EMBEDS_PATIENCE_MS = 10_000;
 
-/** The data server says so in words; the status alone doesn't tell a missing record from a bad request. */
-
 /** Blocked posts and blocked quotes, those one quote deeper included, that can be fetched by themselves. */
 export function getBlockedPostUris(posts: readonly Post[]): string[] {
   const uris = new Set<string>();
