@@ -45,8 +45,7 @@ export type AccountView = Pick<Profile, "viewer" | "followersCount">;
 export type PostChange = (post: PostView) => PostView;
 export type AccountChange = <View extends AccountView>(view: View) => View;
 
-type Cell<T> = Signal.State<T | null>;
-function emptyCell<T>(): Cell<T> {
+function emptyCell<T>(): Signal.State<T | null> {
   return new Signal.State<T | null>(null);
 }
 
@@ -57,92 +56,92 @@ function emptyCell<T>(): Cell<T> {
  */
 export class DataStore extends ReactiveStore {
   /** The signed-in account; `isPartial` when the app view couldn't give its profile. */
-  readonly $currentUser: Cell<Profile>;
-  readonly $profileSearchResults: Cell<ActorSearchResults>;
-  readonly $chatRecipientSearchResults: Cell<ActorSearchResults>;
-  readonly $searchTypeaheadResults: Cell<ActorSearchResults>;
-  readonly $sidebarSearchTypeaheadResults: Cell<ActorSearchResults>;
-  readonly $feedSearchResults: Cell<SearchResults<"feeds", FeedGeneratorView>>;
-  readonly $postSearchResultsTop: Cell<SearchResults<"posts", PostView>>;
-  readonly $postSearchResultsLatest: Cell<SearchResults<"posts", PostView>>;
-  readonly $gifResults: Cell<PagedCollection<"gifs", GifObject>>;
-  readonly $notifications: Cell<PagedCollection<"notifications", NotificationView>>;
-  readonly $mentionNotifications: Cell<PagedCollection<"notifications", NotificationView>>;
-  readonly $notificationsLastSeenAt: Cell<string>;
+  readonly $currentUser = emptyCell<Profile>();
+  readonly $profileSearchResults = emptyCell<ActorSearchResults>();
+  readonly $chatRecipientSearchResults = emptyCell<ActorSearchResults>();
+  readonly $searchTypeaheadResults = emptyCell<ActorSearchResults>();
+  readonly $sidebarSearchTypeaheadResults = emptyCell<ActorSearchResults>();
+  readonly $feedSearchResults = emptyCell<SearchResults<"feeds", FeedGeneratorView>>();
+  readonly $postSearchResultsTop = emptyCell<SearchResults<"posts", PostView>>();
+  readonly $postSearchResultsLatest = emptyCell<SearchResults<"posts", PostView>>();
+  readonly $gifResults = emptyCell<PagedCollection<"gifs", GifObject>>();
+  readonly $notifications = emptyCell<PagedCollection<"notifications", NotificationView>>();
+  readonly $mentionNotifications = emptyCell<PagedCollection<"notifications", NotificationView>>();
+  readonly $notificationsLastSeenAt = emptyCell<string>();
   /** The tabs of the home screen. Write it through `setPinnedItems`. */
-  readonly $pinnedItems: Cell<PinnedItem[]>;
-  readonly $bookmarks: Cell<PagedCollection<"bookmarks", BookmarkView>>;
-  readonly $drafts: Cell<PagedCollection<"drafts", DraftView>>;
-  readonly $convoList: Cell<PagedCollection<"convos", ConvoView>>;
-  readonly $convoRequestList: Cell<PagedCollection<"convos", ConvoView>>;
-  readonly $chatActorStatus: Cell<ChatActorStatus>;
-  readonly $blockedProfiles: Cell<PagedCollection<"blocks", ProfileView>>;
-  readonly $mutedProfiles: Cell<PagedCollection<"mutes", ProfileView>>;
-  readonly $trends: Cell<TrendView[]>;
+  readonly $pinnedItems = emptyCell<PinnedItem[]>();
+  readonly $bookmarks = emptyCell<PagedCollection<"bookmarks", BookmarkView>>();
+  readonly $drafts = emptyCell<PagedCollection<"drafts", DraftView>>();
+  readonly $convoList = emptyCell<PagedCollection<"convos", ConvoView>>();
+  readonly $convoRequestList = emptyCell<PagedCollection<"convos", ConvoView>>();
+  readonly $chatActorStatus = emptyCell<ChatActorStatus>();
+  readonly $blockedProfiles = emptyCell<PagedCollection<"blocks", ProfileView>>();
+  readonly $mutedProfiles = emptyCell<PagedCollection<"mutes", ProfileView>>();
+  readonly $trends = emptyCell<TrendView[]>();
   /** When the newest search of each kind began; an answer to an older one is dropped. */
-  readonly $latestProfileSearchRequestTime: Cell<number>;
-  readonly $latestChatRecipientSearchRequestTime: Cell<number>;
-  readonly $latestSearchTypeaheadRequestTime: Cell<number>;
-  readonly $latestSidebarSearchTypeaheadRequestTime: Cell<number>;
-  readonly $latestFeedSearchRequestTime: Cell<number>;
-  readonly $latestPostSearchRequestTimeTop: Cell<number>;
-  readonly $latestPostSearchRequestTimeLatest: Cell<number>;
-  readonly $latestGifRequestTime: Cell<number>;
+  readonly $latestProfileSearchRequestTime = emptyCell<number>();
+  readonly $latestChatRecipientSearchRequestTime = emptyCell<number>();
+  readonly $latestSearchTypeaheadRequestTime = emptyCell<number>();
+  readonly $latestSidebarSearchTypeaheadRequestTime = emptyCell<number>();
+  readonly $latestFeedSearchRequestTime = emptyCell<number>();
+  readonly $latestPostSearchRequestTimeTop = emptyCell<number>();
+  readonly $latestPostSearchRequestTimeLatest = emptyCell<number>();
+  readonly $latestGifRequestTime = emptyCell<number>();
   /** The home tab that is shown; this device keeps it for the account. */
   readonly $selectedFeedUri: SessionState["$selectedFeedUri"];
 
   // By post URI.
-  readonly $posts: SignalMap<string, Post>;
-  readonly $embeddedPosts: SignalMap<string, PostView>;
-  readonly $unavailablePosts: SignalMap<string, UnavailablePost>;
-  readonly $postThreads: SignalMap<string, ThreadNode>;
-  readonly $postThreadOthers: SignalMap<string, HiddenReplyItem[]>;
-  readonly $postLikes: SignalMap<string, PagedCollection<"likes", LikeView>>;
-  readonly $postQuotes: SignalMap<string, PagedCollection<"posts", PostView>>;
-  readonly $postReposts: SignalMap<string, PagedCollection<"repostedBy", ProfileView>>;
+  readonly $posts = new SignalMap<string, Post>();
+  readonly $embeddedPosts = new SignalMap<string, PostView>();
+  readonly $unavailablePosts = new SignalMap<string, UnavailablePost>();
+  readonly $postThreads = new SignalMap<string, ThreadNode>();
+  readonly $postThreadOthers = new SignalMap<string, HiddenReplyItem[]>();
+  readonly $postLikes = new SignalMap<string, PagedCollection<"likes", LikeView>>();
+  readonly $postQuotes = new SignalMap<string, PagedCollection<"posts", PostView>>();
+  readonly $postReposts = new SignalMap<string, PagedCollection<"repostedBy", ProfileView>>();
 
   // By the feed's key: "following", or the URI of a feed generator or list.
-  readonly $feeds: SignalMap<string, PagedCollection<"feed", FeedViewPost>>;
-  readonly $showLessInteractions: SignalMap<string, FeedInteraction[]>;
-  readonly $showMoreInteractions: SignalMap<string, FeedInteraction[]>;
+  readonly $feeds = new SignalMap<string, PagedCollection<"feed", FeedViewPost>>();
+  readonly $showLessInteractions = new SignalMap<string, FeedInteraction[]>();
+  readonly $showMoreInteractions = new SignalMap<string, FeedInteraction[]>();
 
   // By DID and feed type, as in "did:plc:abc-posts".
-  readonly $authorFeeds: SignalMap<string, PagedCollection<"feed", FeedViewPost>>;
+  readonly $authorFeeds = new SignalMap<string, PagedCollection<"feed", FeedViewPost>>();
 
   // By hashtag and order, as in "cats-latest".
-  readonly $hashtagFeeds: SignalMap<string, PagedCollection<"posts", PostView>>;
+  readonly $hashtagFeeds = new SignalMap<string, PagedCollection<"posts", PostView>>();
 
   // By DID.
-  readonly $profiles: SignalMap<string, Profile>;
-  readonly $detailedProfiles: SignalMap<string, Profile>;
-  readonly $actorFeeds: SignalMap<string, PagedCollection<"feeds", FeedGeneratorView>>;
-  readonly $actorLists: SignalMap<string, PagedCollection<"lists", ListView>>;
-  readonly $listsWithMembershipByActor: SignalMap<
+  readonly $profiles = new SignalMap<string, Profile>();
+  readonly $detailedProfiles = new SignalMap<string, Profile>();
+  readonly $actorFeeds = new SignalMap<string, PagedCollection<"feeds", FeedGeneratorView>>();
+  readonly $actorLists = new SignalMap<string, PagedCollection<"lists", ListView>>();
+  readonly $listsWithMembershipByActor = new SignalMap<
     string,
     PagedCollection<"listsWithMembership", ListWithMembership>
-  >;
-  readonly $profileFollowers: SignalMap<string, PagedCollection<"followers", ProfileView>>;
-  readonly $profileFollows: SignalMap<string, PagedCollection<"follows", ProfileView>>;
-  readonly $knownFollowers: SignalMap<string, PagedCollection<"followers", ProfileView>>;
-  readonly $profileChatStatus: SignalMap<string, ConvoAvailability>;
-  readonly $labelerInfo: SignalMap<string, LabelerView | null>;
+  >();
+  readonly $profileFollowers = new SignalMap<string, PagedCollection<"followers", ProfileView>>();
+  readonly $profileFollows = new SignalMap<string, PagedCollection<"follows", ProfileView>>();
+  readonly $knownFollowers = new SignalMap<string, PagedCollection<"followers", ProfileView>>();
+  readonly $profileChatStatus = new SignalMap<string, ConvoAvailability>();
+  readonly $labelerInfo = new SignalMap<string, LabelerView | null>();
 
   // By URI; null once deleted.
-  readonly $feedGenerators: SignalMap<string, FeedGeneratorView>;
-  readonly $lists: SignalMap<string, ListView | null>;
-  readonly $starterPacks: SignalMap<string, StarterPackView>;
-  readonly $listMembers: SignalMap<string, PagedCollection<"items", ListItemView> | null>;
+  readonly $feedGenerators = new SignalMap<string, FeedGeneratorView>();
+  readonly $lists = new SignalMap<string, ListView | null>();
+  readonly $starterPacks = new SignalMap<string, StarterPackView>();
+  readonly $listMembers = new SignalMap<string, PagedCollection<"items", ListItemView> | null>();
 
   // By conversation id; null once left.
-  readonly $convos: SignalMap<string, ConvoView | null>;
-  readonly $convoMemberLists: SignalMap<string, PagedCollection<"members", ChatProfile>>;
-  readonly $convoMessages: SignalMap<string, PagedCollection<"messages", ChatMessage>>;
+  readonly $convos = new SignalMap<string, ConvoView | null>();
+  readonly $convoMemberLists = new SignalMap<string, PagedCollection<"members", ChatProfile>>();
+  readonly $convoMessages = new SignalMap<string, PagedCollection<"messages", ChatMessage>>();
 
   // By message id.
-  readonly $messages: SignalMap<string, ChatMessage>;
+  readonly $messages = new SignalMap<string, ChatMessage>();
 
   // By invite code.
-  readonly $joinLinkPreviewsByCode: SignalMap<string, JoinLinkPreview>;
+  readonly $joinLinkPreviewsByCode = new SignalMap<string, JoinLinkPreview>();
 
   /** By post URI. What the user has just done with a post holds against answers that don't know of it yet. */
   readonly recentPostChanges = new RecentChanges<PostChange>();
@@ -151,69 +150,7 @@ export class DataStore extends ReactiveStore {
 
   constructor(sessionState: SessionState) {
     super("dataStore");
-    this.$currentUser = emptyCell();
-    this.$profileSearchResults = emptyCell();
-    this.$chatRecipientSearchResults = emptyCell();
-    this.$searchTypeaheadResults = emptyCell();
-    this.$sidebarSearchTypeaheadResults = emptyCell();
-    this.$feedSearchResults = emptyCell();
-    this.$postSearchResultsTop = emptyCell();
-    this.$postSearchResultsLatest = emptyCell();
-    this.$gifResults = emptyCell();
-    this.$notifications = emptyCell();
-    this.$mentionNotifications = emptyCell();
-    this.$notificationsLastSeenAt = emptyCell();
-    this.$pinnedItems = emptyCell();
-    this.$bookmarks = emptyCell();
-    this.$drafts = emptyCell();
-    this.$convoList = emptyCell();
-    this.$convoRequestList = emptyCell();
-    this.$chatActorStatus = emptyCell();
-    this.$blockedProfiles = emptyCell();
-    this.$mutedProfiles = emptyCell();
-    this.$trends = emptyCell();
-    this.$latestProfileSearchRequestTime = emptyCell();
-    this.$latestChatRecipientSearchRequestTime = emptyCell();
-    this.$latestSearchTypeaheadRequestTime = emptyCell();
-    this.$latestSidebarSearchTypeaheadRequestTime = emptyCell();
-    this.$latestFeedSearchRequestTime = emptyCell();
-    this.$latestPostSearchRequestTimeTop = emptyCell();
-    this.$latestPostSearchRequestTimeLatest = emptyCell();
-    this.$latestGifRequestTime = emptyCell();
     this.$selectedFeedUri = sessionState.$selectedFeedUri;
-
-    this.$posts = new SignalMap();
-    this.$embeddedPosts = new SignalMap();
-    this.$unavailablePosts = new SignalMap();
-    this.$postThreads = new SignalMap();
-    this.$postThreadOthers = new SignalMap();
-    this.$postLikes = new SignalMap();
-    this.$postQuotes = new SignalMap();
-    this.$postReposts = new SignalMap();
-    this.$feeds = new SignalMap();
-    this.$showLessInteractions = new SignalMap();
-    this.$showMoreInteractions = new SignalMap();
-    this.$authorFeeds = new SignalMap();
-    this.$hashtagFeeds = new SignalMap();
-    this.$profiles = new SignalMap();
-    this.$detailedProfiles = new SignalMap();
-    this.$actorFeeds = new SignalMap();
-    this.$actorLists = new SignalMap();
-    this.$listsWithMembershipByActor = new SignalMap();
-    this.$profileFollowers = new SignalMap();
-    this.$profileFollows = new SignalMap();
-    this.$knownFollowers = new SignalMap();
-    this.$profileChatStatus = new SignalMap();
-    this.$labelerInfo = new SignalMap();
-    this.$feedGenerators = new SignalMap();
-    this.$lists = new SignalMap();
-    this.$starterPacks = new SignalMap();
-    this.$listMembers = new SignalMap();
-    this.$convos = new SignalMap();
-    this.$convoMemberLists = new SignalMap();
-    this.$convoMessages = new SignalMap();
-    this.$messages = new SignalMap();
-    this.$joinLinkPreviewsByCode = new SignalMap();
   }
 
   /** Stores posts and, where no full view of them is known, the posts that they quote. */

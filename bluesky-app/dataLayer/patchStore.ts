@@ -21,13 +21,13 @@ type ProfileLike = Pick<Profile, "viewer" | "followersCount"> & { did: string };
  * server call has ended and the confirmed object is stored, so that the view never falls back.
  */
 export class PatchStore extends ReactiveStore {
-  readonly $postPatches: PatchMap<patching.PostPatch>;
-  readonly $profilePatches: PatchMap<patching.ProfilePatch>;
-  readonly $messagePatches: PatchMap<patching.MessagePatch>;
-  readonly $convoPatches: PatchMap<patching.ConvoPatch>;
-  readonly $authorFeedPatches: PatchMap<patching.AuthorFeedPatch>;
-  readonly $preferencePatches: PatchList<patching.PreferencePatch>;
-  readonly $currentUserPatches: PatchList<patching.CurrentUserPatch>;
+  readonly $postPatches: PatchMap<patching.PostPatch> = new SignalMap();
+  readonly $profilePatches: PatchMap<patching.ProfilePatch> = new SignalMap();
+  readonly $messagePatches: PatchMap<patching.MessagePatch> = new SignalMap();
+  readonly $convoPatches: PatchMap<patching.ConvoPatch> = new SignalMap();
+  readonly $authorFeedPatches: PatchMap<patching.AuthorFeedPatch> = new SignalMap();
+  readonly $preferencePatches = new Signal.State<readonly Patch<patching.PreferencePatch>[]>([]);
+  readonly $currentUserPatches = new Signal.State<readonly Patch<patching.CurrentUserPatch>[]>([]);
 
   readonly $patchedPosts: ComputedMap<string, Post | null>;
   readonly $patchedProfiles: ComputedMap<string, Profile | null>;
@@ -39,14 +39,6 @@ export class PatchStore extends ReactiveStore {
 
   constructor(dataStore: DataStore) {
     super("patchStore");
-    this.$postPatches = new SignalMap();
-    this.$profilePatches = new SignalMap();
-    this.$messagePatches = new SignalMap();
-    this.$convoPatches = new SignalMap();
-    this.$authorFeedPatches = new SignalMap();
-    this.$preferencePatches = new Signal.State<readonly Patch<patching.PreferencePatch>[]>([]);
-    this.$currentUserPatches = new Signal.State<readonly Patch<patching.CurrentUserPatch>[]>([]);
-
     this.$patchedPosts = new ComputedMap((uri) => {
       const post = dataStore.$posts.get(uri);
       return post && this.applyPostPatches(post, this.$postPatches.get(uri) ?? []);
