@@ -41,6 +41,12 @@ test("looks are chosen at once and for good", async () => {
   expect([await scheme(), await trending.count()]).toEqual(["dark", 0]);
   await page.getByLabel("Color scheme").selectOption("System");
   expect(await page.evaluate(() => localStorage.getItem("theme-colorScheme"))).toBeNull();
+  // The browser's own bars go along when the device turns dark.
+  await page.emulateMedia({ colorScheme: "dark" });
+  await page.waitForFunction(() => {
+    const background = getComputedStyle(document.body).backgroundColor;
+    return background === document.querySelector<HTMLMetaElement>("meta[name=theme-color]")?.content;
+  });
 });
 
 test("whoever signs out stands at the sign-in page", async () => {
