@@ -53,11 +53,13 @@ async function getReadableSession(auth: Auth): Promise<AuthSession | null> {
 interface DialogOwner extends HTMLElement {
   close?: () => unknown;
   confirmClose?: () => Promise<boolean>;
+  holdPage?: () => unknown;
 }
 
 /** What holds something typed asks before it closes, and stays open over the next page when told to. */
 async function closeIfConfirmed(owner: DialogOwner): Promise<void> {
   if ((await owner.confirmClose?.()) ?? true) await owner.close?.();
+  else owner.holdPage?.();
 }
 
 /** The composer asks for all that stands in it. */
@@ -202,7 +204,10 @@ async function createServices(): Promise<{ router: Router; context: ViewContext 
   setUpIdentityPrecaching(dataLayer, identityResolver);
   startLoading(context, preferencesProvider);
   notifications.startAll();
-  scrollLocks.setContainerProvider(() => router.currentPage);
+  // Until the next page stands, the one before it is still being read.
+  scrollLocks.setContainerProvider(
+    () => document.querySelector<HTMLElement>(".page-visible") ?? router.currentPage,
+  );
   preloadNotifications(context, router);
   return { router, context };
 }

@@ -87,6 +87,13 @@ export abstract class SheetElement extends Component {
     });
   }
 
+  /** For a sheet that stays while another page comes behind it. */
+  holdPage(): void {
+    if (!this.dialog.open) return;
+    this.#scrollLock?.release();
+    this.#scrollLock = scrollLocks.acquire({ target: this });
+  }
+
   close(): Promise<void> {
     return closeWithAnimation(this.dialog);
   }

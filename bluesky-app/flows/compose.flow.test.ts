@@ -155,6 +155,8 @@ test("going back, or loading the page anew, asks before it takes what is written
   await page.keyboard.type("Not yet");
   await page.goBack();
   await page.getByRole("button", { name: "Keep editing" }).click();
+  // The page that has come behind it is held still like the one before.
+  await expect.poll(() => page.evaluate(() => document.body.style.position)).toBe("fixed");
   const asked = page.waitForEvent("dialog");
   void page.reload().catch(() => {});
   const dialog = await asked;
