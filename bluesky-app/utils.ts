@@ -1,5 +1,6 @@
 /** Small functions and classes that every part of the client uses. */
 export * from "./utils/asyncValueCache.ts";
+export * from "./utils/base64url.ts";
 export * from "./utils/boundedMap.ts";
 export * from "./utils/classWith.ts";
 export * from "./utils/composing.ts";
@@ -17,6 +18,7 @@ export * from "./utils/poller.ts";
 export * from "./utils/rates.ts";
 export * from "./utils/reorder.ts";
 export * from "./utils/serverClock.ts";
+export * from "./utils/tabLock.ts";
 export * from "./utils/text.ts";
 export * from "./utils/time.ts";
 export * from "./utils/waiting.ts";

@@ -1,5 +1,5 @@
 import { vi } from "vitest";
-import { encodeBase64Url } from "../oauth/base64url.ts";
+import { encodeBase64Url } from "../utils.ts";
 
 /** Stands in for the browser's store, which plain tests don't have. */
 export class FakeStorage {

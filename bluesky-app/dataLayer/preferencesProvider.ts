@@ -1,8 +1,7 @@
 import { type Api, RETRY_AFTER_MS } from "../api.ts";
-import { withTabLock } from "../oauth/tabLock.ts";
 import { Signal } from "../signals.ts";
 import { showToast } from "../toasts.ts";
-import { wait, withTimeout } from "../utils.ts";
+import { wait, withTabLock, withTimeout } from "../utils.ts";
 import type { LabelerView } from "../wire.ts";
 import { KeyedQueue } from "./keyedQueue.ts";
 import { Preferences } from "./preferences.ts";

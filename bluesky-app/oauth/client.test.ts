@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { FakeStorage, json, type SentRequest, stubNetwork } from "../auth/testKit.ts";
-import { decodeBase64Url } from "./base64url.ts";
+import { decodeBase64Url } from "../utils.ts";
 import { OauthClient } from "./client.ts";
 import type { DPoPKeypair } from "./dpopKeys.ts";
 import { InvalidAuthUrlError } from "./errors.ts";

@@ -1,5 +1,4 @@
-import { KVIndexedDB } from "../utils.ts";
-import { withTabLock } from "./tabLock.ts";
+import { KVIndexedDB, withTabLock } from "../utils.ts";
 
 const LEGACY_KEYPAIR_KEY = "dpop_keypair";
 const RECORD_KEY = "keypair";

@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { defer, FakeStorage, json, type SentRequest, stubNetwork } from "../auth/testKit.ts";
-import { setClockBy } from "../utils.ts";
+import { decodeBase64Url, setClockBy } from "../utils.ts";
 import { migrateLegacySession, readAccounts } from "./accounts.ts";
-import { decodeBase64Url } from "./base64url.ts";
 import type { DPoPKeypair } from "./dpopKeys.ts";
 import { DPoPRequests } from "./dpopRequests.ts";
 import { TokenRefreshError } from "./errors.ts";

@@ -1,4 +1,4 @@
-import { now, wait, withTimeout } from "../utils.ts";
+import { now, wait, withTabLock, withTimeout } from "../utils.ts";
 import { getSessionKey, readAccounts } from "./accounts.ts";
 import {
   formatErrorBody,
@@ -11,7 +11,6 @@ import { AuthServer, type TokenResponse } from "./authServer.ts";
 import type { DPoPRequests } from "./dpopRequests.ts";
 import { TokenRefreshError } from "./errors.ts";
 import { parseRecord, type SessionRecord } from "./sessionRecord.ts";
-import { withTabLock } from "./tabLock.ts";
 
 const MAX_REFRESH_RETRIES = 2;
 const MIN_TOKEN_LIFE_MS = 60_000;

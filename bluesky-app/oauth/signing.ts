@@ -1,4 +1,4 @@
-import { encodeBase64Url } from "./base64url.ts";
+import { encodeBase64Url } from "../utils.ts";
 
 const ECDSA_P256_SHA256 = { name: "ECDSA", hash: "SHA-256" };
 

@@ -1,5 +1,4 @@
-import { decodeBase64Url } from "../oauth/base64url.ts";
-import { withTimeout } from "../utils.ts";
+import { decodeBase64Url, withTimeout } from "../utils.ts";
 
 const WORKER_PATH = "/sw.js";
 const WORKER_START_LIMIT_MS = 10_000;
