@@ -21,6 +21,10 @@ interface MastodonNetwork {
 const FIRST_SCRIPT = "orv-thread-augment";
 const EARLY_SCRIPT = "early-requests";
 
+/** The tag of a script that the bundler leaves alone but for the blanks in it. */
+const findTag = (page: string, script: string): string | undefined =>
+  new RegExp(`<script\\s+src="\\./${script}\\.js"\\s*>`).exec(page)?.[0];
+
 /**
  * The bundler writes the page's script tag anew and forgets that it says which script must have run before. Everything
  * that the page begins with is on its way while it waits for that one, and no script waits for the style sheet.
@@ -30,8 +34,8 @@ const scriptOrder: Plugin = {
   transformIndexHtml: {
     order: "post",
     handler(page) {
-      const first = `<script src="./${FIRST_SCRIPT}.js">`;
-      if (!page.includes(first)) return page;
+      const first = findTag(page, FIRST_SCRIPT);
+      if (!first) return page;
       const modules = page.match(/<link rel="modulepreload"[^>]*>\s*/g) ?? [];
       const [, entry] = /<script type="module"[^>]*src="([^"]+)"/.exec(page) ?? [];
       const [, styles] = /<link rel="stylesheet"[^>]*href="([^"]+)"/.exec(page) ?? [];
@@ -53,10 +57,13 @@ const scriptOrder: Plugin = {
 function putEarlyScriptInPage(files: SiteFiles): void {
   const code = files.get(`/${EARLY_SCRIPT}.js`)?.toString().trim() ?? "";
   const page = files.get("/index.html")?.toString() ?? "";
+  const tag = findTag(page, EARLY_SCRIPT);
+  // The client would work without it, only later, and nobody would know why.
+  if (!tag) throw new Error(`The page has no "${EARLY_SCRIPT}".`);
   const hash = createHash("sha256").update(code).digest("base64");
   const whole = page
     .replace("script-src 'self'", `$& 'sha256-${hash}'`)
-    .replace(`<script src="./${EARLY_SCRIPT}.js">`, () => `<script>${code}`);
+    .replace(tag, () => `<script>${code}`);
   files.set("/index.html", Buffer.from(whole));
   files.delete(`/${EARLY_SCRIPT}.js`);
 }
