@@ -63,6 +63,7 @@ export class GroupChatLinkService {
     code,
     requireApproval,
   }: Pick<Joinable, "code" | "requireApproval">): Promise<JoinAnswer> {
+    const { href } = window.location;
     let answer: JoinAnswer;
     try {
       answer = await this.dataLayer.mutations.requestJoinGroupChat(code);
@@ -74,7 +75,9 @@ export class GroupChatLinkService {
     // The owner may have changed who is let in since the invitation was drawn.
     const { status = requireApproval ? "pending" : "joined", convo } = answer;
     showToast(status === "joined" ? JOINED : REQUEST_SENT, { style: "success" });
-    if (answer.status === "joined" && convo?.id) void this.router.go(linkToConvo(convo.id));
+    // Whoever has gone on to another page meanwhile stays there.
+    const isWaiting = window.location.href === href;
+    if (isWaiting && answer.status === "joined" && convo?.id) void this.router.go(linkToConvo(convo.id));
     return answer;
   }
 }

@@ -35,8 +35,8 @@ export class HeldAction {
     return this.#outcome;
   }
 
-  /** For a modal that went away without an answer: the end of the action that still ran then. */
+  /** For a modal that went away without an answer: whether its action has succeeded all the same. */
   async awaitEnd(): Promise<boolean> {
-    return this.isRunning && this.#outcome !== null && (await this.#outcome);
+    return (await this.#outcome) ?? false;
   }
 }

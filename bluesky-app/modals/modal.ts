@@ -87,6 +87,7 @@ export class Modal<Options extends object = object, Result = void> {
   }
 
   async open(): Promise<Result | undefined> {
+    if (this.settledElsewhere?.aborted) return undefined;
     const dialog = document.createElement("dialog");
     dialog.className = this.className;
     for (const [name, value] of Object.entries(this.attributes)) dialog.setAttribute(name, value);

@@ -18,6 +18,7 @@ import { MessageInteractions } from "./chatDetail/messageInteractions.ts";
 import { bindReadMark } from "./chatDetail/readMark.ts";
 import { MessageScrolling } from "./chatDetail/scrolling.ts";
 import { ChatDetailState } from "./chatDetail/state.ts";
+import { watchPresence } from "./shared/pagePresence.ts";
 import { onRecovery } from "./shared/recovery.ts";
 
 const MESSAGE_FIELD_HEIGHT_PX = 56;
@@ -71,6 +72,7 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
   const { handleToggleMute, handleLeave } = createConvoActions({
     mutations: dataLayer.mutations,
     router,
+    presence: watchPresence(root),
     $isMuteSaving: state.$isMuteSaving,
     texts: TEXTS,
   });

@@ -12,6 +12,7 @@ import type { ScreenCall } from "../viewContext.ts";
 import type { ChatProfile, ConvoView } from "../wire.ts";
 import { type ConvoTexts, createConvoActions } from "./chat/convoActions.ts";
 import { convoErrorTemplate } from "./chat/requestError.ts";
+import { watchPresence } from "./shared/pagePresence.ts";
 
 const SKELETON_COUNT = 10;
 const GROUP_MEMBER = "chat.bsky.actor.defs#groupConvoMember";
@@ -128,6 +129,7 @@ export async function groupChatDetailsView({ root, router, params, context }: Sc
   const { handleToggleMute, handleLeave } = createConvoActions({
     mutations: dataLayer.mutations,
     router,
+    presence: watchPresence(root),
     $isMuteSaving,
     texts: TEXTS,
   });

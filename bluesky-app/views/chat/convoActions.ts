@@ -5,6 +5,7 @@ import type { Router } from "../../router.ts";
 import type { Signal } from "../../signals.ts";
 import { showToast } from "../../toasts.ts";
 import type { ConvoView } from "../../wire.ts";
+import type { PagePresence } from "../shared/pagePresence.ts";
 
 /** How a screen speaks of the conversation that it shows. */
 export interface ConvoTexts {
@@ -22,6 +23,7 @@ export interface ConvoTexts {
 interface Dependencies {
   mutations: DataLayer["mutations"];
   router: Pick<Router, "go">;
+  presence: PagePresence;
   $isMuteSaving: Signal.State<boolean>;
   texts: ConvoTexts;
 }
@@ -32,7 +34,7 @@ const KNOWN_LEAVE_FAILURES: Readonly<Record<string, string>> = {
 };
 
 /** Muting a conversation, and leaving it. */
-export function createConvoActions({ mutations, router, $isMuteSaving, texts }: Dependencies) {
+export function createConvoActions({ mutations, router, presence, $isMuteSaving, texts }: Dependencies) {
   async function handleToggleMute(convo: ConvoView, muted: boolean): Promise<void> {
     $isMuteSaving.set(true);
     try {
@@ -67,7 +69,7 @@ export function createConvoActions({ mutations, router, $isMuteSaving, texts }: 
       onConfirm: () => leave(convo),
     });
     if (!hasLeft) return;
-    void router.go("/messages");
+    if (presence.isPresent) void router.go("/messages");
     showToast(texts.left);
   }
 

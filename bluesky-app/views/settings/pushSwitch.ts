@@ -2,6 +2,7 @@ import { choiceModal } from "../../modals/choiceModal.ts";
 import { type Signal, untrack } from "../../signals.ts";
 import { showToast } from "../../toasts.ts";
 import type { ViewContext } from "../../viewContext.ts";
+import type { PagePresence } from "../shared/pagePresence.ts";
 
 export const BLOCKED_TEXT =
   "Notifications are blocked for this site. Re-enable them in your browser's site settings.";
@@ -19,10 +20,16 @@ function consumePushNotificationServiceCallbackParams(): { error: string | null 
 export class PushSwitch {
   readonly #service: ViewContext["pushNotificationService"];
   readonly #$busy: Signal.State<boolean>;
+  readonly #presence: PagePresence;
 
-  constructor(service: ViewContext["pushNotificationService"], $busy: Signal.State<boolean>) {
+  constructor(
+    service: ViewContext["pushNotificationService"],
+    $busy: Signal.State<boolean>,
+    presence: PagePresence,
+  ) {
     this.#service = service;
     this.#$busy = $busy;
+    this.#presence = presence;
   }
 
   async completeReturn(): Promise<void> {
@@ -88,6 +95,8 @@ export class PushSwitch {
       showToast(BLOCKED_TEXT, { style: "error" });
       return;
     }
+    // What follows leaves the client, which would surprise whoever has gone on reading.
+    if (!this.#presence.isPresent) return;
     await this.#run(async () => {
       try {
         await service.startEnableFlow({ chatPreviews: choice === "with-previews" });

@@ -5,6 +5,7 @@ import { ReactiveStore, Signal, untrack } from "../../signals.ts";
 import { headerTemplate } from "../../templates/header.ts";
 import { showToast } from "../../toasts.ts";
 import type { ScreenCall } from "../../viewContext.ts";
+import { watchPresence } from "../shared/pagePresence.ts";
 import { warningNoteTemplate } from "../shared/warningNote.ts";
 import { BLOCKED_TEXT, PushSwitch } from "./pushSwitch.ts";
 import { settingsRowTemplate } from "./settingsRow.ts";
@@ -27,7 +28,7 @@ export async function settingsNotificationsView({ root, context }: ScreenCall): 
   await auth.requireAuth();
   const { $enabled, $pushBusy } = new NotificationSettingsStore();
   $enabled.set(untrack(() => desktop?.isEnabled ?? false));
-  const pushSwitch = new PushSwitch(push, $pushBusy);
+  const pushSwitch = new PushSwitch(push, $pushBusy, watchPresence(root));
 
   async function handleToggle(doEnable: boolean): Promise<void> {
     if (!desktop) return;
