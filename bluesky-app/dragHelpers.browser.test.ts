@@ -105,10 +105,14 @@ describe("enableDragToDismiss", () => {
     expect(onDismiss).not.toHaveBeenCalled();
   });
 
-  test("wide viewports have no swipe", async () => {
+  test("wide viewports have no swipe, and no trace of one on a phone since turned", async () => {
+    enableDragToDismiss(sheet, { onDismiss: vi.fn() });
+    await drag(sheet, [0, 200]);
+    expect(sheet.style.transform).toBe("translateY(100%)");
     vi.useRealTimers();
     await page.viewport(800, 800);
     expect(enableDragToDismiss(sheet, { onDismiss: vi.fn() })).toBeNull();
+    expect(sheet.style.transform).toBe("");
   });
 });
 

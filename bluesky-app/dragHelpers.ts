@@ -191,8 +191,9 @@ export function enableDragToDismiss(
   target: HTMLElement,
   options: DragToDismissOptions,
 ): DragInstallation | null {
-  if (!isMobileViewport()) return null;
+  // Also on a window that has turned wide since: an element once swiped away would open outside the screen.
   installations.get(target)?.cleanup();
+  if (!isMobileViewport()) return null;
 
   const {
     direction = "down",
