@@ -2,7 +2,7 @@ import { DEFAULT_HANDLE_DOMAIN, IN_APP_LINK_DOMAINS } from "./config.ts";
 import type { Router } from "./router.ts";
 
 /** The path inside the client that a link leads to; null when the browser should follow it. */
-export function getInAppPath(href: string, router: Pick<Router, "hasRoute">): string | null {
+function getInAppPath(href: string, router: Pick<Router, "hasRoute">): string | null {
   if (!URL.canParse(href)) return null;
   const { protocol, hostname, origin, pathname, search, hash } = new URL(href);
   if (protocol !== "http:" && protocol !== "https:" && origin !== window.location.origin) return null;
