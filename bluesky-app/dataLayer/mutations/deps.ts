@@ -19,9 +19,6 @@ export interface DraftMediaStorage {
   readBlob(path: string): Promise<Blob | null>;
 }
 
-/** Writes of the account's profile record: each reads it first and is refused when another one came between. */
-export const PROFILE_RECORD_KEY = "profile-record";
-
 /** What the write operations work with. */
 export interface MutationDeps {
   api: Api;

@@ -3,8 +3,11 @@ import { pinPostInFeed, unpinPostInFeed } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import type { PostView, Profile, ProfileRecord } from "../../wire.ts";
 import { applyCurrentUserPatch } from "../patches.ts";
-import { changeCell, changeEntry, type MutationDeps, PROFILE_RECORD_KEY } from "./deps.ts";
+import { changeCell, changeEntry, type MutationDeps } from "./deps.ts";
 import { changedImageUrl, changeImage, definedMembers, type Image } from "./records.ts";
+
+/** Writes of the account's profile record: each reads it first and is refused when another one came between. */
+const PROFILE_RECORD_KEY = "profile-record";
 
 export interface ProfileChanges {
   displayName?: string;

@@ -1,4 +1,4 @@
-import { getPostLabels } from "../../dataHelpers.ts";
+import { getPostLabels, isBadgeLabel } from "../../dataHelpers.ts";
 import type { Label, LabelDecision, PostView, ProfileViewBasic, QuotedRecordView } from "../../wire.ts";
 
 /** A post, or a quoted one as its embed carries it. */
@@ -9,7 +9,7 @@ export type LabeledProfile = Pick<ProfileViewBasic, "labels">;
 export type DecideLabel = (label: Label) => LabelDecision | null;
 
 function blursContent({ labelDefinition }: LabelDecision): boolean {
-  return labelDefinition.blurs === "content" || labelDefinition.blurs === "media";
+  return !isBadgeLabel(labelDefinition);
 }
 
 /** Built-in labels are no badges: those come from a labeler's own definitions alone. */
