@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
 
+const EARLY = ["/api/v1/timelines/home?limit=20", "/api/v1/preferences", "/api/v2/instance"];
+
 test("what the page's head has asked for is not asked again, neither at the first visit nor at the next", async () => {
   const page = await openClient({ account: "oda", path: "/version.json" });
   const asked: string[] = [];
@@ -8,18 +10,26 @@ test("what the page's head has asked for is not asked again, neither at the firs
     const { pathname, search } = new URL(request.url());
     // What the page before has still asked for doesn't count.
     if (request.isNavigationRequest()) asked.length = 0;
-    if (request.method() === "GET" && /^\/api\/|augment/.test(pathname)) asked.push(pathname + search);
+    if (request.method() === "GET" && pathname.startsWith("/api/")) asked.push(pathname + search);
   });
-  const early = ["/api/v1/timelines/home?limit=20", "/api/v1/preferences", "/api/v2/instance"];
   for (const path of ["/", "/?lang=en", "/"]) {
     await page.goto(path);
     await page.locator("#home-page .timeline-item .status").first().waitFor();
     // The button comes with everything that the first posts don't need.
     await page.locator("#compose-button").waitFor();
-    // The script that completes threads sees every request. The page before may still ask for something else.
-    expect(asked.find((each) => /augment/.test(each) || early.includes(each))).toMatch(/augment/);
-    expect(early.map((address) => asked.filter((each) => each === address).length)).toEqual([1, 1, 1]);
+    expect(EARLY.map((address) => asked.filter((each) => each === address).length)).toEqual([1, 1, 1]);
   }
+});
+
+test("the first posts are asked for before the client's code has come", async () => {
+  const page = await openClient({ account: "oda", path: "/version.json" });
+  const asked = Promise.all(EARLY.map((address) => page.waitForRequest(`**${address}`)));
+  await page.route("**/*.js", async (route) => {
+    await asked;
+    await route.continue();
+  });
+  await page.goto("/");
+  await page.locator("#home-page .timeline-item .status").first().waitFor();
 });
 
 test("the page keeps to its own security policy", async () => {

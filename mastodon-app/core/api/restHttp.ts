@@ -6,7 +6,7 @@ import { attempt } from "../util/attempt.ts";
 import { isPlainObject } from "../util/isPlainObject.ts";
 import { isRecord } from "../util/isRecord.ts";
 import "../util/gapFillers.ts";
-import { takeEarlyAnswer } from "./earlyAnswers.ts";
+import { type Answer, takeEarlyAnswer } from "./earlyAnswers.ts";
 import { leaveOutDamaged } from "./leaveOutDamaged.ts";
 import { noteRateLimit } from "./rateLimits.ts";
 
@@ -85,7 +85,7 @@ export class RestHttp extends BaseHttp {
   async #send(
     { method, path, search, body, encoding = "json", requestInit }: HttpRequestParams,
     token?: string,
-  ) {
+  ): Promise<Answer> {
     const url = new URL(path, this.#url);
     if (search)
       url.search = typeof search === "string" ? search : serializer.serialize("querystring", search);
@@ -97,9 +97,9 @@ export class RestHttp extends BaseHttp {
     const timeout = AbortSignal.timeout(encoding === "multipart-form" ? UPLOAD_TIMEOUT_MS : TIMEOUT_MS);
     const signal = requestInit?.signal ? AbortSignal.any([timeout, requestInit.signal]) : timeout;
     const early = token && method === "GET" && !requestInit ? takeEarlyAnswer(url.href, token) : undefined;
-    const response =
-      (early && (await early)) ??
-      (await fetch(url, { ...requestInit, method, headers, body: payload, signal }));
+    const answer = early && (await early);
+    if (answer) return answer;
+    const response = await fetch(url, { ...requestInit, method, headers, body: payload, signal });
     return { response, text: await response.text() };
   }
 }

@@ -33,7 +33,8 @@ export function AppShell() {
   const { pathname, search } = location;
   states.currentLocation = pathname;
 
-  useEffect(() => {
+  // Before the first frame: with posts that are there already it shows them at once.
+  useLayoutEffect(() => {
     void openSession()
       .catch((error: unknown) => {
         console.error("[main]", error);
