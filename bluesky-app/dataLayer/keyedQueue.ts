@@ -7,6 +7,11 @@ export class KeyedQueue {
   /** The newest task about each subject. */
   readonly #newest = new Map<string, object>();
 
+  /** Whether a task of this key runs or waits. */
+  isBusy(key: string): boolean {
+    return this.#last.has(key);
+  }
+
   /**
    * The first task of a key starts at once. Each is told whether a newer one about the same subject waits behind it
    * by now.

@@ -75,6 +75,7 @@ export class Mutations extends classWith(createOperations) {
       draftMediaStore,
       postCreator,
       queue: new KeyedQueue(),
+      unanswered: new Map(),
     });
     this.api = api;
     this.dataStore = dataStore;

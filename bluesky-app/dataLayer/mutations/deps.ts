@@ -5,7 +5,6 @@ import { type Signal, type SignalMap, untrack } from "../../signals.ts";
 import type { PostView } from "../../wire.ts";
 import type { DataStore } from "../dataStore.ts";
 import type { KeyedQueue } from "../keyedQueue.ts";
-import { isFakeUri } from "../patches.ts";
 import type { PatchStore } from "../patchStore.ts";
 import type { PreferencesProvider } from "../preferencesProvider.ts";
 
@@ -29,6 +28,8 @@ export interface MutationDeps {
   postCreator: Pick<PostCreator, "createThread">;
   /** Server calls that undo each other share a key, so that the last tap wins. */
   queue: KeyedQueue;
+  /** Relations whose last change got no answer, each with the record that it was about, where that is known. */
+  unanswered: Map<string, string | null>;
 }
 
 export interface OptimisticWrite {
@@ -69,18 +70,6 @@ export function writeOptimistically(
       relation,
     ),
   );
-}
-
-/**
- * The URI of the record behind a like, repost, follow or block, for its removal. The view that the screen
- * holds can be older than the answer that brought the URI; null: there is nothing to remove.
- */
-export function getRecordUri(
-  given: string | null | undefined,
-  readLatest: () => string | null | undefined,
-): string | null {
-  const uri = given && !isFakeUri(given) ? given : untrack(readLatest);
-  return uri && !isFakeUri(uri) ? uri : null;
 }
 
 /**

@@ -68,6 +68,7 @@ export function setUpMutations({
     draftMediaStore: { ...noMedia, ...draftMediaStore },
     postCreator: { createThread },
     queue: new KeyedQueue(),
+    unanswered: new Map(),
     server,
     countPatches: () =>
       maps.flatMap((map) => [...map.values()].flat()).length +

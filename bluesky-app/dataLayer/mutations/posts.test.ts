@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { markUnanswered } from "../../api.ts";
 import type { FeedViewPost, PostView } from "../../wire.ts";
 import { setUpDerived } from "../derived/fixture.ts";
 import { HeldAnswers, makePost, makeProfile, settle } from "../requests/fixture.ts";
@@ -183,6 +184,42 @@ describe.each([
     vi.advanceTimersByTime(20_000);
     dataStore.setPosts([added]);
     expect(look(read())).toEqual([true, 3]);
+  });
+});
+
+describe("a like whose change gets no answer", () => {
+  function loseAnswer(answers: HeldAnswers<object | Error>, index: number): void {
+    const lost = new TypeError("Failed to fetch");
+    markUnanswered(lost);
+    answers.release(index, lost);
+  }
+
+  it("is found and removed when it was taken back meanwhile", async () => {
+    const { operations, answers, calls, read } = setUp();
+    const liking = operations.addLike(read());
+    const unliking = operations.removeLike(read());
+    loseAnswer(answers, 0);
+    await expect(liking).rejects.toThrow("Failed to fetch");
+    answers.release(1, { uri: recordUri, cid: "cid" });
+    await settle();
+    answers.release(2, {});
+    await unliking;
+    expect(calls).toEqual(["like", "like", `unlike ${recordUri}`]);
+  });
+
+  it("is made anew when it was wanted back and its removal had arrived", async () => {
+    const { operations, answers, calls, read, dataStore, api } = setUp();
+    Object.assign(api, { findRecord: async () => null });
+    dataStore.setPosts([{ ...post, viewer: { like: recordUri } }]);
+    const unliking = operations.removeLike(read());
+    const liking = operations.addLike(read());
+    loseAnswer(answers, 0);
+    await expect(unliking).rejects.toThrow("Failed to fetch");
+    await settle();
+    answers.release(1, { uri: `${recordUri}0`, cid: "cid" });
+    await liking;
+    expect(calls).toEqual([`unlike ${recordUri}`, "like"]);
+    expect(read()).toMatchObject({ viewer: { like: `${recordUri}0` }, likeCount: 2 });
   });
 });
 

@@ -3,7 +3,8 @@ import { untrack } from "../../signals.ts";
 import { getCurrentTimestamp } from "../../utils.ts";
 import type { FeedInteraction, FeedViewPost, PostView, PostViewerState, Profile } from "../../wire.ts";
 import { applyPostPatch, changeCount, isFakeUri, type PostPatch } from "../patches.ts";
-import { changeCell, changeEntry, getRecordUri, type MutationDeps, writeOptimistically } from "./deps.ts";
+import { changeCell, changeEntry, type MutationDeps, writeOptimistically } from "./deps.ts";
+import { createRelation, deleteRelation } from "./relations.ts";
 import { prepareReplyCount } from "./replyCounts.ts";
 
 type Relation = "like" | "repost" | "bookmarked";
@@ -46,6 +47,17 @@ export function createPostMutations(deps: MutationDeps) {
     return post && !isEmptyPost(post) ? post.viewer : undefined;
   };
 
+  const likeOf = (post: PostView) => ({
+    key: `like-${post.uri}`,
+    readStored: () => latestViewer(post.uri)?.like,
+    create: () => api.createLikeRecord(post),
+  });
+  const repostOf = (post: PostView) => ({
+    key: `repost-${post.uri}`,
+    readStored: () => latestViewer(post.uri)?.repost,
+    create: () => api.createRepostRecord(post),
+  });
+
   /** Writes what the server confirmed, unless a reload has already brought it. */
   function storeRelation(
     post: PostView,
@@ -54,9 +66,10 @@ export function createPostMutations(deps: MutationDeps) {
     count: RelationCount,
   ): void {
     const update = (view: PostView): PostView => {
-      if (Boolean(view.viewer?.[relation]) === Boolean(value)) return view;
-      const viewer = { ...view.viewer, [relation]: value };
-      return { ...view, ...changeCount(view, count, value ? 1 : -1), viewer };
+      const shown = view.viewer?.[relation];
+      if (value ? shown === value : !shown) return view;
+      const counts = Boolean(shown) === Boolean(value) ? {} : changeCount(view, count, value ? 1 : -1);
+      return { ...view, ...counts, viewer: { ...view.viewer, [relation]: value } };
     };
     dataStore.recentPostChanges.add(post.uri, update);
     const latest = untrack(() => $posts.get(post.uri)) ?? withoutClientMarks(post);
@@ -103,17 +116,10 @@ export function createPostMutations(deps: MutationDeps) {
   }
 
   return {
-    /**
-     * A second tap can be quicker than the drawing of the first, and a removal before it may have failed. Here
-     * and for reposts nothing is then created: two records of one like would need two removals.
-     */
     addLike: (post: PostView): Promise<void> =>
-      writeOptimistically(deps, {
-        key: `like-${post.uri}`,
+      createRelation(deps, likeOf(post), {
         patch: patchPost(post.uri, "addLike"),
-        write: async () => {
-          if (latestViewer(post.uri)?.like) return;
-          const { uri } = await api.createLikeRecord(post);
+        store: ({ uri }) => {
           storeRelation(post, "like", uri, "likeCount");
           changeOwnFeed("likes", (feed) =>
             feed.some((item) => item.post.uri === post.uri) ? feed : [{ post }, ...feed],
@@ -123,24 +129,19 @@ export function createPostMutations(deps: MutationDeps) {
 
     /** The post stays in the feed of likes until the next load: the user may want it back. */
     removeLike: (post: PostView): Promise<void> =>
-      writeOptimistically(deps, {
-        key: `like-${post.uri}`,
+      deleteRelation(deps, likeOf(post), {
         patch: patchPost(post.uri, "removeLike"),
-        write: async () => {
-          const like = getRecordUri(post.viewer?.like, () => latestViewer(post.uri)?.like);
-          if (!like) return;
+        shownUri: post.viewer?.like,
+        remove: async (like) => {
           await api.deleteLikeRecord({ ...post, viewer: { ...post.viewer, like } });
           storeRelation(post, "like", undefined, "likeCount");
         },
       }),
 
     createRepost: (post: PostView): Promise<void> =>
-      writeOptimistically(deps, {
-        key: `repost-${post.uri}`,
+      createRelation(deps, repostOf(post), {
         patch: patchPost(post.uri, "createRepost"),
-        write: async () => {
-          if (latestViewer(post.uri)?.repost) return;
-          const { uri, cid } = await api.createRepostRecord(post);
+        store: ({ uri, cid }) => {
           storeRelation(post, "repost", uri, "repostCount");
           changeOwnFeed("posts", (feed, user) => {
             const isOwnRepost = ({ post: { uri: itemUri }, reason }: FeedViewPost) =>
@@ -158,12 +159,10 @@ export function createPostMutations(deps: MutationDeps) {
       }),
 
     deleteRepost: (post: PostView): Promise<void> =>
-      writeOptimistically(deps, {
-        key: `repost-${post.uri}`,
+      deleteRelation(deps, repostOf(post), {
         patch: patchPost(post.uri, "deleteRepost"),
-        write: async () => {
-          const repost = getRecordUri(post.viewer?.repost, () => latestViewer(post.uri)?.repost);
-          if (!repost) return;
+        shownUri: post.viewer?.repost,
+        remove: async (repost) => {
           await api.deleteRepostRecord({ ...post, viewer: { ...post.viewer, repost } });
           storeRelation(post, "repost", undefined, "repostCount");
           changeOwnFeed("posts", (feed) =>

@@ -5,11 +5,11 @@ import { type ActivitySubscription, changeCount, isFakeUri, type ProfilePatch } 
 import {
   changeCell,
   changeEntry,
-  getRecordUri,
   type MutationDeps,
   updatePostsByAuthor,
   writeOptimistically,
 } from "./deps.ts";
+import { createRelation, deleteRelation } from "./relations.ts";
 
 type Viewer = NonNullable<Profile["viewer"]>;
 
@@ -21,12 +21,14 @@ export function withoutClientMarks(profile: Profile): Profile {
   return { ...rest, viewer: Object.fromEntries(confirmed) };
 }
 
-interface RelationChange {
-  /** The viewer's members as the server now has them. */
-  viewer: Viewer;
-  /** Views for which this is false show the change already; without it all are written. */
-  isMissingIn?: (viewer: Viewer | undefined) => boolean;
-  followersCountBy?: 1 | -1;
+/** The view with these members of its viewer; the same object when it shows them already. */
+function withViewer<View extends AccountView>(view: View, viewer: Viewer): View {
+  const before: Viewer = view.viewer ?? {};
+  if (Object.entries(viewer).every(([name, value]) => Reflect.get(before, name) === value)) return view;
+  const after = { ...before, ...viewer };
+  const isCounted = Boolean(before.following) === Boolean(after.following);
+  const counts = isCounted ? {} : changeCount(view, "followersCount", after.following ? 1 : -1);
+  return { ...view, ...counts, viewer: after };
 }
 
 /** How the user relates to other accounts. */
@@ -40,13 +42,8 @@ export function createProfileMutations(deps: MutationDeps) {
   };
 
   /** Writes a confirmed relation to every view of the account, its posts' authors included. */
-  function storeRelation(profile: Profile, change: RelationChange): void {
-    const { viewer, isMissingIn = () => true, followersCountBy } = change;
-    const update = <View extends AccountView>(view: View): View => {
-      if (!isMissingIn(view.viewer)) return view;
-      const counts = followersCountBy ? changeCount(view, "followersCount", followersCountBy) : {};
-      return { ...view, ...counts, viewer: { ...view.viewer, ...viewer } };
-    };
+  function storeRelation(profile: Profile, viewer: Viewer): void {
+    const update = <View extends AccountView>(view: View): View => withViewer(view, viewer);
     const { did } = profile;
     // The lists that mute or block the account may have changed since: only the answer knows.
     dataStore.recentAccountChanges.add(did, (view) =>
@@ -63,52 +60,33 @@ export function createProfileMutations(deps: MutationDeps) {
 
   const latestViewer = (did: string) => ($profiles.get(did) ?? $detailedProfiles.get(did))?.viewer;
 
-  /**
-   * Tells later whether a quick tap before this one has made the record. What was stored before both can be older
-   * than the view that was tapped.
-   */
-  function watchRelation({ did }: Profile, relation: "following" | "blocking"): () => boolean {
-    const before = untrack(() => latestViewer(did)?.[relation]);
-    return () => {
-      const uri = latestViewer(did)?.[relation];
-      return Boolean(uri) && uri !== before;
-    };
-  }
+  const followOf = (profile: Profile) => ({
+    key: `follow-${profile.did}`,
+    readStored: () => latestViewer(profile.did)?.following,
+    canViewBeNewer: true,
+    create: () => api.createFollowRecord(profile),
+  });
+  const blockOf = (profile: Profile) => ({
+    key: `block-${profile.did}`,
+    readStored: () => latestViewer(profile.did)?.blocking,
+    canViewBeNewer: true,
+    create: () => api.blockActor(profile),
+  });
 
   return {
-    followProfile(profile: Profile): Promise<void> {
-      const isNew = watchRelation(profile, "following");
-      return writeOptimistically(deps, {
-        key: `follow-${profile.did}`,
+    followProfile: (profile: Profile): Promise<void> =>
+      createRelation(deps, followOf(profile), {
         patch: patchProfile(profile.did, { type: "followProfile" }),
-        write: async () => {
-          if (isNew()) return;
-          const { uri } = await api.createFollowRecord(profile);
-          storeRelation(profile, {
-            viewer: { following: uri },
-            isMissingIn: (viewer) => !viewer?.following,
-            followersCountBy: 1,
-          });
-        },
-      });
-    },
+        store: ({ uri }) => storeRelation(profile, { following: uri }),
+      }),
 
     unfollowProfile: (profile: Profile): Promise<void> =>
-      writeOptimistically(deps, {
-        key: `follow-${profile.did}`,
+      deleteRelation(deps, followOf(profile), {
         patch: patchProfile(profile.did, { type: "unfollowProfile" }),
-        write: async () => {
-          const following = getRecordUri(
-            profile.viewer?.following,
-            () => latestViewer(profile.did)?.following,
-          );
-          if (!following) return;
+        shownUri: profile.viewer?.following,
+        remove: async (following) => {
           await api.deleteFollowRecord({ ...profile, viewer: { ...profile.viewer, following } });
-          storeRelation(profile, {
-            viewer: { following: undefined },
-            isMissingIn: (viewer) => Boolean(viewer?.following),
-            followersCountBy: -1,
-          });
+          storeRelation(profile, { following: undefined });
         },
       }),
 
@@ -118,7 +96,7 @@ export function createProfileMutations(deps: MutationDeps) {
         patch: patchProfile(profile.did, { type: "muteProfile" }),
         write: async () => {
           await api.muteActor(profile.did);
-          storeRelation(profile, { viewer: { muted: true } });
+          storeRelation(profile, { muted: true });
           changeCell($mutedProfiles, (list) =>
             list.mutes.some(({ did }) => did === profile.did)
               ? list
@@ -141,41 +119,34 @@ export function createProfileMutations(deps: MutationDeps) {
             // The server has lifted the account's own mute alone, and its posts stay away.
             throw new Error("The account is muted through a moderation list");
           }
-          storeRelation(profile, { viewer: { muted: false } });
+          storeRelation(profile, { muted: false });
         },
       }),
 
-    blockProfile(profile: Profile): Promise<void> {
-      const isNew = watchRelation(profile, "blocking");
-      return writeOptimistically(deps, {
-        key: `block-${profile.did}`,
+    blockProfile: (profile: Profile): Promise<void> =>
+      createRelation(deps, blockOf(profile), {
         patch: patchProfile(profile.did, { type: "blockProfile" }),
-        write: async () => {
-          if (isNew()) return;
-          const { uri } = await api.blockActor(profile);
-          storeRelation(profile, { viewer: { blocking: uri } });
+        store: ({ uri }) => {
+          storeRelation(profile, { blocking: uri });
           changeCell($blockedProfiles, (list) =>
             list.blocks.some(({ did }) => did === profile.did)
               ? list
               : { ...list, blocks: [withoutClientMarks(profile), ...list.blocks] },
           );
         },
-      });
-    },
+      }),
 
     unblockProfile: (profile: Profile): Promise<void> =>
-      writeOptimistically(deps, {
-        key: `block-${profile.did}`,
+      deleteRelation(deps, blockOf(profile), {
         patch: patchProfile(profile.did, { type: "unblockProfile" }),
-        write: async () => {
-          const blocking = getRecordUri(profile.viewer?.blocking, () => latestViewer(profile.did)?.blocking);
-          if (!blocking) return;
+        shownUri: profile.viewer?.blocking,
+        remove: async (blocking) => {
           if (/\/app\.bsky\.graph\.list(block)?\//.test(blocking)) {
             // The server would answer "done" to the deletion of a block that doesn't exist.
             throw new Error("The account is blocked through a moderation list");
           }
           await api.unblockActor({ ...profile, viewer: { ...profile.viewer, blocking } });
-          storeRelation(profile, { viewer: { blocking: undefined } });
+          storeRelation(profile, { blocking: undefined });
           changeCell($blockedProfiles, (list) => ({
             ...list,
             blocks: list.blocks.filter(({ did }) => did !== profile.did),
@@ -195,7 +166,7 @@ export function createProfileMutations(deps: MutationDeps) {
         }),
         write: async () => {
           await api.putActivitySubscription(profile.did, activitySubscription);
-          storeRelation(profile, { viewer: { activitySubscription } });
+          storeRelation(profile, { activitySubscription });
         },
       }),
 
