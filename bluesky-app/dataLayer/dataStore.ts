@@ -44,6 +44,7 @@ export type ActorSearchResults = SearchResults<"actors", Profile>;
 export type AccountView = Pick<Profile, "viewer" | "followersCount">;
 export type PostChange = (post: PostView) => PostView;
 export type AccountChange = <View extends AccountView>(view: View) => View;
+export type ListChange = (list: ListView) => ListView;
 
 function emptyCell<T>(): Signal.State<T | null> {
   return new Signal.State<T | null>(null);
@@ -147,6 +148,8 @@ export class DataStore extends ReactiveStore {
   readonly recentPostChanges = new RecentChanges<PostChange>();
   /** The same for accounts, by DID. */
   readonly recentAccountChanges = new RecentChanges<AccountChange>();
+  /** And for lists, by URI. */
+  readonly recentListChanges = new RecentChanges<ListChange>();
 
   constructor(sessionState: SessionState) {
     super("dataStore");
@@ -201,6 +204,13 @@ export class DataStore extends ReactiveStore {
     const latest = this.#withRecentAccountChanges(profile.did, profile);
     this.$profiles.set(did, latest);
     this.$detailedProfiles.set(did, latest);
+  }
+
+  /** Gives what is stored then. `uri` is the name by which it was asked for. */
+  setList(list: ListView, uri = list.uri): ListView {
+    const latest = this.recentListChanges.of(list.uri).reduce((view, apply) => apply(view), list);
+    this.$lists.set(uri, latest);
+    return latest;
   }
 
   /** Stores a conversation and keeps the loaded conversation lists in step. */

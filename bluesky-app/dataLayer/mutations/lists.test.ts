@@ -134,6 +134,8 @@ describe("creating and editing a list", () => {
     // Wherever a copy of it is shown.
     expect($actorLists.get(list.creator.did)?.lists).toEqual([renamed]);
     expect($pinnedItems.get()).toEqual([{ type: "list", data: renamed }]);
+    // Also when the next answer doesn't know of it yet.
+    expect(setup.dataStore.setList(shown)).toEqual(renamed);
   });
 });
 

@@ -2,6 +2,7 @@ import { getRKey } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import { batch, getCurrentTimestamp } from "../../utils.ts";
 import type { ListItemView, ListView, Profile } from "../../wire.ts";
+import type { ListChange } from "../dataStore.ts";
 import { changeEntry, type MutationDeps } from "./deps.ts";
 import { withoutClientMarks } from "./profiles.ts";
 import { changedImageUrl, changeImage, definedMembers } from "./records.ts";
@@ -57,21 +58,27 @@ export function createListMutations(deps: MutationDeps) {
     return uris;
   }
 
-  /** The creator's lists and the home tabs hold copies, which would go on showing the old name. */
-  function storeEverywhere(list: ListView): void {
-    $lists.set(list.uri, list);
-    const creatorDid = list.creator?.did;
+  /**
+   * Stores what the server has confirmed. The creator's lists and the home tabs hold copies, which would go on showing
+   * the old name.
+   */
+  function changeList(list: ListView, change: ListChange): void {
+    const { uri } = list;
+    dataStore.recentListChanges.add(uri, change);
+    const changed = change(untrack(() => $lists.get(uri)) ?? list);
+    $lists.set(uri, changed);
+    const creatorDid = changed.creator?.did;
     if (creatorDid) {
       changeEntry($actorLists, creatorDid, (collection) => ({
         ...collection,
-        lists: collection.lists.map((other) => (other.uri === list.uri ? list : other)),
+        lists: collection.lists.map((other) => (other.uri === uri ? changed : other)),
       }));
     }
     const pinnedItems = untrack(() => dataStore.$pinnedItems.get());
-    if (!pinnedItems?.some((item) => item.data.uri === list.uri)) return;
+    if (!pinnedItems?.some((item) => item.data.uri === uri)) return;
     dataStore.setPinnedItems(
       pinnedItems.map((item) =>
-        item.type === "list" && item.data.uri === list.uri ? { ...item, data: list } : item,
+        item.type === "list" && item.data.uri === uri ? { ...item, data: changed } : item,
       ),
     );
   }
@@ -106,8 +113,7 @@ export function createListMutations(deps: MutationDeps) {
     try {
       await queue.run(`modlist-${list.uri}`, async () => {
         const viewer = await write();
-        const latest = untrack(() => $lists.get(list.uri)) ?? list;
-        $lists.set(list.uri, { ...latest, viewer: { ...latest.viewer, ...viewer } });
+        changeList(list, (latest) => ({ ...latest, viewer: { ...latest.viewer, ...viewer } }));
       });
     } catch (error) {
       console.error(error);
@@ -169,16 +175,13 @@ export function createListMutations(deps: MutationDeps) {
       changeImage(record, "avatar", avatar);
       await api.putListRecord(rkey, record, cid ?? null);
 
-      const latest = untrack(() => $lists.get(list.uri)) ?? list;
-      storeEverywhere({
-        ...latest,
-        ...definedMembers({
-          name,
-          description,
-          descriptionFacets: isRewritten ? [] : undefined,
-          avatar: changedImageUrl("avatar", latest.creator?.did, avatar),
-        }),
+      const changed = definedMembers({
+        name,
+        description,
+        descriptionFacets: isRewritten ? [] : undefined,
+        avatar: changedImageUrl("avatar", list.creator?.did, avatar),
       });
+      changeList(list, (latest) => ({ ...latest, ...changed }));
     },
 
     async deleteList(list: Pick<ListView, "uri"> & { creator?: { did?: string } }): Promise<void> {

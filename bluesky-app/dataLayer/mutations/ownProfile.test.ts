@@ -71,6 +71,9 @@ describe("editing the profile", () => {
     expect(dataStore.$profiles.get(me.did)).toMatchObject(shown);
     expect(dataStore.$currentUser.get()?.avatar).toContain("/img/avatar/plain/did:plc:me/new@jpeg");
     expect(dataStore.$detailedProfiles.get(me.did)).toBeNull();
+    // An answer that doesn't know of it yet changes nothing.
+    dataStore.setDetailedProfile(me.did, me);
+    expect(dataStore.$detailedProfiles.get(me.did)).toMatchObject(shown);
   });
 
   it("makes a first record, but never when the old one can't be read", async () => {

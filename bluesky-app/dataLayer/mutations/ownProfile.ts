@@ -2,6 +2,7 @@ import { ApiError } from "../../api.ts";
 import { pinPostInFeed, unpinPostInFeed } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import type { PostView, Profile, ProfileRecord } from "../../wire.ts";
+import type { AccountChange } from "../dataStore.ts";
 import { applyCurrentUserPatch } from "../patches.ts";
 import { changeCell, changeEntry, type MutationDeps } from "./deps.ts";
 import { changedImageUrl, changeImage, definedMembers, type Image } from "./records.ts";
@@ -107,7 +108,8 @@ export function createOwnProfileMutations(deps: MutationDeps) {
         avatar: changedImageUrl("avatar", did, avatar),
         banner: changedImageUrl("banner", did, banner),
       });
-      const merge = (view: Profile): Profile => ({ ...view, ...changed });
+      const merge: AccountChange = (view) => ({ ...view, ...changed });
+      dataStore.recentAccountChanges.add(did, merge);
       changeEntry($profiles, did, merge);
       changeEntry($detailedProfiles, did, merge);
       changeCell($currentUser, (user) => (user.did === did ? merge(user) : user));

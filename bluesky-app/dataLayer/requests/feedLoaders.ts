@@ -159,8 +159,7 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
     }
     for (const answer of lists) {
       if (answer.status === "rejected") continue;
-      const { list } = answer.value;
-      dataStore.$lists.set(list.uri, list);
+      const list = dataStore.setList(answer.value.list);
       items.set(list.uri, { type: "list", data: list });
     }
     const timeline: PinnedItem = {
@@ -182,7 +181,7 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
 
   async function loadList(uri: string): Promise<void> {
     const { list } = await api.getList(uri, { limit: 1 });
-    dataStore.$lists.set(uri, list);
+    dataStore.setList(list, uri);
   }
 
   async function loadStarterPack(uri: string): Promise<void> {

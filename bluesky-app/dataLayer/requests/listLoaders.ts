@@ -49,10 +49,11 @@ export function createListLoaders(deps: LoaderDeps) {
       options,
       "lists",
       { $store: dataStore.$actorLists, key: did },
-      (request) => api.getActorLists(did, request),
-      (lists) => {
-        for (const list of lists) dataStore.$lists.set(list.uri, list);
+      async (request) => {
+        const page = await api.getActorLists(did, request);
+        return { ...page, lists: page.lists.map((list) => dataStore.setList(list)) };
       },
+      () => {},
     );
   }
 
