@@ -45,6 +45,7 @@ export type AccountView = Pick<Profile, "viewer" | "followersCount">;
 export type PostChange = (post: PostView) => PostView;
 export type AccountChange = <View extends AccountView>(view: View) => View;
 export type ListChange = (list: ListView) => ListView;
+export type MembershipChange = (entry: ListWithMembership) => ListWithMembership;
 
 function emptyCell<T>(): Signal.State<T | null> {
   return new Signal.State<T | null>(null);
@@ -150,6 +151,8 @@ export class DataStore extends ReactiveStore {
   readonly recentAccountChanges = new RecentChanges<AccountChange>();
   /** And for lists, by URI. */
   readonly recentListChanges = new RecentChanges<ListChange>();
+  /** And for who is on which list, by DID. */
+  readonly recentMembershipChanges = new RecentChanges<MembershipChange>();
 
   constructor(sessionState: SessionState) {
     super("dataStore");

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { ListView, PinnedItem, PreferenceRecord, Profile } from "../../wire.ts";
+import type { LoaderDeps } from "../requests/deps.ts";
 import { HeldAnswers, makeProfile } from "../requests/fixture.ts";
+import { createListLoaders } from "../requests/listLoaders.ts";
 import { setUpMutations } from "./fixture.ts";
 import { createListMutations } from "./lists.ts";
 
@@ -162,6 +164,20 @@ describe("members", () => {
     await operations.removeProfileFromList(member, list, itemUri(1));
     expect(dataStore.$listMembers.get(listUri)).toEqual({ items: [], cursor: "next" });
     expect(membership()).toBeUndefined();
+  });
+
+  it("stay marked when the next answer doesn't know of it yet, so that nobody puts them on twice", async () => {
+    const setup = setUpMutations({
+      api: {
+        createListItemRecord: async () => ({ uri: itemUri(1) }),
+        getListsWithMembership: async () => ({ listsWithMembership: [{ list }] }),
+      },
+    });
+    await createListMutations(setup).addProfileToList(makeProfile("did:plc:a"), list);
+    await createListLoaders(setup as unknown as LoaderDeps).loadListsWithMembershipForActor("did:plc:a");
+    expect(setup.dataStore.$listsWithMembershipByActor.get("did:plc:a")).toMatchObject({
+      listsWithMembership: [{ listItem: { uri: itemUri(1) } }],
+    });
   });
 });
 

@@ -2,7 +2,7 @@ import { getRKey } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import { batch, getCurrentTimestamp } from "../../utils.ts";
 import type { ListItemView, ListView, Profile } from "../../wire.ts";
-import type { ListChange } from "../dataStore.ts";
+import type { ListChange, MembershipChange } from "../dataStore.ts";
 import { changeEntry, type MutationDeps } from "./deps.ts";
 import { withoutClientMarks } from "./profiles.ts";
 import { changedImageUrl, changeImage, definedMembers } from "./records.ts";
@@ -35,13 +35,15 @@ export function createListMutations(deps: MutationDeps) {
   const { $lists, $listMembers, $actorLists, $listsWithMembershipByActor } = dataStore;
 
   function _patchListMembershipForActor(did: string, listUri: string, membership: ListItemView | null): void {
+    const change: MembershipChange = (entry) => {
+      if (entry.list.uri !== listUri) return entry;
+      const { listItem: _, ...rest } = entry;
+      return membership ? { ...rest, listItem: membership } : rest;
+    };
+    dataStore.recentMembershipChanges.add(did, change);
     changeEntry($listsWithMembershipByActor, did, (collection) => ({
       ...collection,
-      listsWithMembership: collection.listsWithMembership.map((entry) => {
-        if (entry.list.uri !== listUri) return entry;
-        const { listItem: _, ...rest } = entry;
-        return membership ? { ...rest, listItem: membership } : rest;
-      }),
+      listsWithMembership: collection.listsWithMembership.map(change),
     }));
   }
 

@@ -63,7 +63,14 @@ export function createListLoaders(deps: LoaderDeps) {
       options,
       "listsWithMembership",
       { $store: dataStore.$listsWithMembershipByActor, key: did },
-      (request) => api.getListsWithMembership(did, request),
+      async (request) => {
+        const page = await api.getListsWithMembership(did, request);
+        const changes = dataStore.recentMembershipChanges.of(did);
+        const entries = page.listsWithMembership.map((entry) =>
+          changes.reduce((latest, apply) => apply(latest), entry),
+        );
+        return { ...page, listsWithMembership: entries };
+      },
       () => {},
     );
   }
