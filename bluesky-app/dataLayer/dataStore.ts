@@ -42,7 +42,8 @@ export type ActorSearchResults = SearchResults<"actors", Profile>;
 
 /** Any view of an account: its profile, or the author of a post. */
 export type AccountView = Pick<Profile, "viewer" | "followersCount">;
-export type PostChange = (post: PostView) => PostView;
+/** A deletion gives what stands in the post's place. */
+export type PostChange = (post: PostView) => Post;
 export type AccountChange = <View extends AccountView>(view: View) => View;
 export type ListChange = (list: ListView) => ListView;
 export type MembershipChange = (entry: ListWithMembership) => ListWithMembership;
@@ -181,8 +182,10 @@ export class DataStore extends ReactiveStore {
   }
 
   #withRecentChanges(post: Post): Post {
-    if (isEmptyPost(post)) return post;
-    const changed = this.recentPostChanges.of(post.uri).reduce((view, apply) => apply(view), post);
+    const changed = this.recentPostChanges
+      .of(post.uri)
+      .reduce((view, apply) => (isEmptyPost(view) ? view : apply(view)), post);
+    if (isEmptyPost(changed)) return changed;
     const { author } = changed;
     const changedAuthor = author && this.#withRecentAccountChanges(author.did, author);
     return changedAuthor === author ? changed : { ...changed, author: changedAuthor };

@@ -305,7 +305,7 @@ it("hides a post until the preferences do, or shows it again when they can't", a
 });
 
 it("deletes a post only when the server has, and a late like doesn't bring it back", async () => {
-  const { operations, answers, read } = setUp();
+  const { operations, answers, read, dataStore } = setUp();
   const liking = operations.addLike(post);
   const deleting = operations.deletePost(post);
   expect(read().likeCount).toBe(3);
@@ -314,6 +314,9 @@ it("deletes a post only when the server has, and a late like doesn't bring it ba
   answers.release(0, { uri: recordUri });
   await liking;
   expect(read()).toMatchObject({ $type: "app.bsky.feed.defs#notFoundPost", uri: post.uri });
+  // Nor does a page that was read before.
+  dataStore.setPosts([post]);
+  expect(read()).toMatchObject({ $type: "app.bsky.feed.defs#notFoundPost" });
 });
 
 it("remembers feedback on a feed though its operator can't be told", async () => {

@@ -220,7 +220,9 @@ export function createPostMutations(deps: MutationDeps) {
       const uncountReply = prepareReplyCount(deps, answered?.uri, -1);
       await api.deletePost(post);
       uncountReply();
-      dataStore.setPosts([createNotFoundPost(post.uri)]);
+      const notice = createNotFoundPost(post.uri);
+      dataStore.recentPostChanges.add(post.uri, () => notice);
+      dataStore.setPosts([notice]);
     },
 
     sendShowLessInteraction: (
