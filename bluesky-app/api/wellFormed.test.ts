@@ -1,11 +1,12 @@
-import { expect, it, vi } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
 import { dropMalformedItems } from "./wellFormed.ts";
 
 const author = { did: "did:plc:ana" };
 const post = (members: object = {}) => ({ uri: "at://a", author, record: { text: "Hi" }, ...members });
 
+beforeEach(() => void vi.spyOn(console, "warn").mockReturnValue());
+
 it("leaves out malformed items alone, also deep in a thread", () => {
-  vi.spyOn(console, "warn").mockReturnValue();
   const good = { post: post() };
   const broken = [
     null,
@@ -23,4 +24,27 @@ it("leaves out malformed items alone, also deep in a thread", () => {
   expect(dropMalformedItems({ thread })).toEqual({
     thread: { ...good, replies: [{ ...good, replies: [notFound] }] },
   });
+});
+
+const message = (members: object = {}) => ({ id: "1", sentAt: "2026-01-01", sender: author, ...members });
+const gone = { uri: "at://gone", notFound: true };
+
+it.each<[string, object[], unknown[]]>([
+  [
+    "feed",
+    [{ post: post(), reply: { root: gone, parent: post() } }],
+    [{ post: post(), reply: { parent: 7 } }],
+  ],
+  ["posts", [post({ labels: [{ val: "rude" }] })], [post({ labels: [null] })]],
+  ["bookmarks", [{ item: post() }, { item: gone }], [{ item: {} }, {}]],
+  ["blocks", [author], [{ did: "did:plc:bo", labels: 7 }, {}]],
+  ["items", [{ uri: "at://i", subject: author }], [{ uri: "at://i" }]],
+  [
+    "messages",
+    [message(), message({ sender: undefined })],
+    [message({ sender: null }), message({ reactions: [{}] })],
+  ],
+  ["logs", [{ rev: "1" }, { message: message() }], [{ message: { text: "Hi" } }]],
+])("reads the %s that are left", (name, good, bad) => {
+  expect(dropMalformedItems({ [name]: [null, ...good, ...bad] })).toEqual({ [name]: good });
 });

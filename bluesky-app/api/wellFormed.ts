@@ -3,34 +3,69 @@ type Rule = (item: Members) => boolean;
 
 const isObject = (value: unknown): value is Members => typeof value === "object" && value !== null;
 const isText = (value: unknown): value is string => typeof value === "string";
+/** For a member of an item. */
+const holds = (value: unknown, rule: Rule): boolean => isObject(value) && rule(value);
 
-const isPerson: Rule = ({ did }) => isText(did);
-const isPost: Rule = ({ uri, author, record }) =>
-  isText(uri) &&
-  isObject(author) &&
-  isPerson(author) &&
-  isObject(record) &&
-  (record.text === undefined || isText(record.text));
-const isCreation: Rule = ({ uri, creator }) => isText(uri) && isObject(creator) && isPerson(creator);
-const hasPerson: Rule = ({ actor }) => isObject(actor) && isPerson(actor);
+const isListOf = (value: unknown, rule: Rule): boolean =>
+  Array.isArray(value) && value.every((item) => holds(item, rule));
+
+const hasReadableLabels: Rule = ({ labels }) => !labels || isListOf(labels, () => true);
+const isPerson: Rule = (person) => isText(person.did) && hasReadableLabels(person);
+const isPost: Rule = (post) =>
+  isText(post.uri) &&
+  hasReadableLabels(post) &&
+  holds(post.author, isPerson) &&
+  holds(post.record, ({ text }) => text === undefined || isText(text));
+/** A post, or what stands for one that can't be shown. */
+const isPostOrNotice: Rule = (item) => (item.notFound || item.blocked ? isText(item.uri) : isPost(item));
+/** Of a thread: a post with what surrounds it, or a notice. */
+const isNode: Rule = ({ uri, post, replies }) =>
+  post === undefined ? isText(uri) : holds(post, isPost) && (!replies || Array.isArray(replies));
+const isCreation: Rule = ({ uri, creator }) => isText(uri) && holds(creator, isPerson);
+/** What the chat service itself says has no sender. */
+const isMessage: Rule = ({ id, sender, sentAt, reactions }) =>
+  isText(id) &&
+  isText(sentAt) &&
+  (sender === undefined || holds(sender, isPerson)) &&
+  (!reactions || isListOf(reactions, (reaction) => holds(reaction.sender, isPerson)));
+const hasPerson: Rule = ({ actor }) => holds(actor, isPerson);
 
 /** What the client can't do without in the lists that hold the things of others. */
 const RULES: Record<string, Rule> = {
-  feed: ({ post }) => isObject(post) && isPost(post),
+  feed: ({ post, reply, reason }) =>
+    holds(post, isPost) &&
+    (!reply ||
+      holds(reply, ({ parent, root }) => holds(parent, isPostOrNotice) && holds(root, isPostOrNotice))) &&
+    (!reason || holds(reason, ({ by }) => by === undefined || holds(by, isPerson))),
   posts: isPost,
-  replies: ({ post }) => post === undefined || (isObject(post) && isPost(post)),
-  notifications: ({ uri, author, record }) =>
-    isText(uri) && isObject(author) && isPerson(author) && isObject(record),
+  bookmarks: ({ item }) => holds(item, isPostOrNotice),
+  replies: isNode,
+  notifications: ({ uri, author, record, reasonSubject }) =>
+    isText(uri) && holds(author, isPerson) && isObject(record) && (!reasonSubject || isText(reasonSubject)),
   feeds: isCreation,
   lists: isCreation,
+  listsWithMembership: ({ list }) => holds(list, isCreation),
+  items: ({ uri, subject }) => isText(uri) && holds(subject, isPerson),
+  views: isCreation,
   likes: hasPerson,
   actors: isPerson,
+  blocks: isPerson,
   follows: isPerson,
   followers: isPerson,
+  members: isPerson,
+  mutes: isPerson,
   profiles: isPerson,
+  relatedProfiles: isPerson,
   repostedBy: isPerson,
-  convos: ({ id, members }) => isText(id) && Array.isArray(members) && members.every(isObject),
-  messages: ({ id }) => isText(id),
+  convos: ({ id, members, lastReaction }) =>
+    isText(id) &&
+    isListOf(members, isPerson) &&
+    (!lastReaction || holds(lastReaction, ({ reaction }) => isObject(reaction))),
+  logs: ({ message }) => !message || holds(message, isMessage),
+  messages: isMessage,
+  // Of replies that the network sets aside; a thread itself is no list.
+  thread: ({ uri }) => isText(uri),
+  trends: ({ link }) => isText(link),
 };
 
 /** Takes malformed items out of an answer, so that one of them doesn't cost the reader its whole list. */
@@ -48,6 +83,9 @@ export function dropMalformedItems<Data>(answer: Data): Data {
       if (name === "replies") items.forEach(dropMalformedItems);
     } else if (name === "thread") {
       dropMalformedItems(value);
+    } else if (name === "parent") {
+      if (holds(value, isNode)) dropMalformedItems(value);
+      else delete members.parent;
     }
   }
   return answer;

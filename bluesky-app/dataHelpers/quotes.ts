@@ -43,7 +43,7 @@ export function getMutedQuote(post: PostLike): boolean | null {
 /** The quoted post as if it had been loaded by itself. */
 export function embedViewRecordToPostView(viewRecord: QuotedRecordView): PostView {
   const { uri, cid, author, labels, likeCount, replyCount, repostCount, quoteCount, indexedAt } = viewRecord;
-  const [embed] = viewRecord.embeds ?? [];
+  const embed = viewRecord.embeds?.[0];
   return {
     uri,
     cid,

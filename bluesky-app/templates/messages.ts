@@ -8,6 +8,7 @@ import { classnames, isOnlyEmoji, unique } from "../utils.ts";
 import type { ChatMessage, ConvoView, MessageView, SystemMessageView } from "../wire.ts";
 import { avatarTemplate } from "./avatar.ts";
 import type { PostPlugins } from "./collaborators.ts";
+import { drawEach } from "./drawEach.ts";
 import { cornerDownRightIconTemplate, emojiIconTemplate, moreMenuIconTemplate } from "./icons.ts";
 import type { Chunks, Row } from "./messages/chunks.ts";
 import {
@@ -295,6 +296,11 @@ function dayRows({ date, messageGroups }: MessageDay, surroundings: Surroundings
 const isShown = (message: ChatMessage): message is MessageView | SystemMessageView =>
   message.$type !== "chat.bsky.convo.defs#deletedMessageView";
 
+function chunkTemplate(rows: readonly Row[]): TemplateResult {
+  const drawn = drawEach(rows, ({ key, draw }) => ({ key, content: draw() }));
+  return html`<div class="message-chunk">${repeat(drawn, getKey, ({ content }) => content)}</div>`;
+}
+
 /** The conversation, oldest message first. */
 export function messagesTemplate({
   messages,
@@ -325,6 +331,6 @@ export function messagesTemplate({
           </div>`
         : chatInfoPanelTemplate(surroundings)
     }
-    ${repeat(chunks.divide(rows), getKey, ({ rows: own }) => guard(own, () => html`<div class="message-chunk">${repeat(own, getKey, ({ draw }) => draw())}</div>`))}
+    ${repeat(chunks.divide(rows), getKey, ({ rows: own }) => guard(own, () => chunkTemplate(own)))}
   </infinite-scroll-container>`;
 }

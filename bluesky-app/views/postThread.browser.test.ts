@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { makePost } from "../dataLayer/requests/fixture.ts";
+import type { PostView } from "../wire.ts";
 import { postThreadView } from "./postThread.view.ts";
 import { openScreen, type ShownScreen } from "./shared/screenTestKit.ts";
 
@@ -41,4 +42,28 @@ it("draws hundreds of replies little by little, those out of sight at the end", 
   }
   await vi.waitFor(() => expect(countChains()).toBe(51));
   expect(main.querySelector("hidden-replies-section")).not.toBeNull();
+});
+
+it("is short of a reply that can't be drawn, and of nothing else", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const images = { $type: "app.bsky.embed.images#view", images: [null] } as unknown as PostView["embed"];
+  const [post, broken, good] = [
+    makePost("a/1"),
+    makePost("b/1", { parent: "a/1", embed: images }),
+    makePost("c/1", { parent: "a/1" }),
+  ];
+  screen = await openScreen(postThreadView, {
+    params: { handleOrDid: post.author.did, rkey: "1" },
+    api: {
+      getPostThread: async () => ({
+        post,
+        replies: [broken, good].map((reply) => ({ post: reply, replies: [] })),
+      }),
+      getPostThreadOther: async () => [],
+      getPosts: async () => [],
+    },
+  });
+  const { root } = screen;
+  await vi.waitFor(() => expect(root.textContent).toContain("c/1"));
+  expect(root.textContent).not.toContain("b/1");
 });

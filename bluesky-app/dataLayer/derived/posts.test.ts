@@ -259,6 +259,16 @@ describe("the account's preferences", () => {
     expect(derived.$hydratedFeeds.get("following")?.feed.map((item) => item.post)).toEqual(posts);
   });
 
+  it("leave a feed without a post whose quote makes no sense, and with all others", () => {
+    vi.spyOn(console, "error").mockReturnValue();
+    const { derived, dataStore } = setUpDerived();
+    const embed = { $type: "app.bsky.embed.record#view", record: "x" } as unknown as Embed;
+    const posts = [makePost("a/1"), makePost("a/2", { embed })];
+    dataStore.setPosts(posts);
+    dataStore.$feeds.set("following", { feed: posts.map((post) => ({ post })), cursor: null });
+    expect(derived.$hydratedFeeds.get("following")?.feed.map((item) => item.post)).toEqual([posts[0]]);
+  });
+
   it("come late, and a pending change that they refuse hides nothing", () => {
     const { derived, dataStore, patchStore, setPreferences } = setUpDerived({ withPreferences: false });
     const post = makePost("a/1");

@@ -2,6 +2,7 @@ import {
   attachJoinLinkPreviewToEmbed,
   createBlockedPost,
   createEmbedFromPost,
+  createUnavailablePost,
   getBlockedQuote,
   getJoinLinkCodeFromEmbed,
   isBlockedByViewer,
@@ -52,6 +53,16 @@ export function createPostViews(views: ViewInputs) {
     preferences: Preferences | null | undefined,
   ): Post | null {
     if (!post || !preferences) return null;
+    try {
+      return hydrate(post, preferences);
+    } catch (error) {
+      // One malformed post must not take its feed or thread along.
+      console.error("A post can't be read", error, post);
+      return createUnavailablePost(post.uri);
+    }
+  }
+
+  function hydrate(post: Post, preferences: Preferences): Post {
     if (!isBlockedPost(post) && "author" in post && post.author?.viewer?.blocking) {
       const { $type: _, ...author } = post.author;
       return createBlockedPost({ uri: post.uri, author });

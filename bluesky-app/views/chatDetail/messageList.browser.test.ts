@@ -54,6 +54,13 @@ test("a deleted message has no row", async () => {
   expect(document.querySelectorAll(".message-row")).toHaveLength(2);
 });
 
+test("a message that can't be drawn takes no other along", async () => {
+  const quote = { $type: "app.bsky.embed.record#viewRecord", uri: "at://a/b/c", author: null };
+  const embed = { $type: "app.bsky.embed.record#view", record: quote };
+  await show([makeMessage(3), makeMessage(2, { embed }), makeMessage(1)]);
+  expect(textsOf(".message-bubble")).toEqual(["Message 1", "Message 3"]);
+});
+
 test("a reply says who answers whom, and quotes it", async () => {
   const quote = (id: string, did: string, members: object = {}) => ({
     replyTo: { id, sender: { did }, text: "", ...members },

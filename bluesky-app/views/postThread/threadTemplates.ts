@@ -11,6 +11,7 @@ import {
 import type { HydratedThread } from "../../dataLayer/derived.ts";
 import { linkToPostFromUri } from "../../navigation.ts";
 import { avatarTemplate } from "../../templates/avatar.ts";
+import { drawEach } from "../../templates/drawEach.ts";
 import { drawWhenChanged } from "../../templates/drawWhenChanged.ts";
 import { lockIconTemplate } from "../../templates/icons.ts";
 import { largePostTemplate } from "../../templates/largePost.ts";
@@ -57,17 +58,20 @@ function slotTemplate(name: string, { postUri, pluginService }: ThreadOptions): 
   ></plugin-slot>`;
 }
 
-function postTemplate(post: Post, options: ThreadOptions, more: Partial<SmallPostOptions>): TemplateResult {
+/** Nothing for a post that can't be drawn: the others can be read without it. */
+function postTemplate(post: Post, options: ThreadOptions, more: Partial<SmallPostOptions>): TemplateResult[] {
   const { currentUser, isAuthenticated = false, postInteractionHandler, pluginService } = options;
-  return smallPostTemplate({
-    post,
-    currentUser,
-    isAuthenticated,
-    postInteractionHandler,
-    pluginService,
-    isUserPost: isOwn(post, options),
-    ...more,
-  });
+  return drawEach([post], () =>
+    smallPostTemplate({
+      post,
+      currentUser,
+      isAuthenticated,
+      postInteractionHandler,
+      pluginService,
+      isUserPost: isOwn(post, options),
+      ...more,
+    }),
+  );
 }
 
 function signedOutParentTemplate(replyContext: ReplyContext): TemplateResult {
