@@ -90,7 +90,7 @@ function readProof(headers: Headers) {
 
 async function start(client: OauthClient, state = {}): Promise<{ sent: SentRequest[]; state: string }> {
   const sent = stubAuthServer();
-  await client.getAuthorizationUrl("ana.example.com", { state });
+  await client.getAuthorizationUrl("Ana.example.com", { state });
   return { sent, state: new URLSearchParams(sent.at(-1)?.body).get("state") ?? "" };
 }
 

@@ -158,8 +158,9 @@ export class OauthClient {
     const session = new Session(this.#dpopRequests, record);
     session.save();
     this.#sessionsByDid.set(did, session);
-    // An account without a known handle signs in by its DID, which is no handle to list it under.
-    const { handle } = inFlight;
+    // People type handles as they like, and the network writes them small. An account without a known handle signs in
+    // by its DID, which is no handle to list it under.
+    const handle = inFlight.handle?.toLowerCase();
     saveAccount({ did, pdsUrl: serviceEndpoint, ...(handle && !isValidDid(handle) ? { handle } : {}) });
     setCurrentDid(did);
 
