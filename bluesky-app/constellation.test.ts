@@ -38,6 +38,12 @@ test.each([
   expect(Object.fromEntries(sent[0]?.query ?? [])).toEqual({ subject, source, limit: "100" });
 });
 
+test("entries that name no record are left out", async () => {
+  const link = { did: "did:plc:ben", collection: "app.bsky.feed.post", rkey: "1" };
+  stubNetwork(() => json({ records: [null, { did: "did:plc:ben" }, link] }));
+  expect(await new Constellation().getLinks({ subject, source, limit: 9 })).toEqual([link]);
+});
+
 test("one time-out holds for all pages together and is told by its name", async () => {
   vi.useFakeTimers();
   const signals: (AbortSignal | null | undefined)[] = [];

@@ -9,6 +9,10 @@ export interface Backlink {
   collection: string;
   rkey: string;
 }
+
+const isBacklink = (record: Partial<Backlink> | null): record is Backlink =>
+  [record?.did, record?.collection, record?.rkey].every((member) => typeof member === "string");
+
 export interface BacklinksQuery {
   subject: string;
   /** Collection and path of the linking field, such as `app.bsky.feed.post:reply.parent.uri`. */
@@ -50,6 +54,6 @@ export class Constellation {
     }
     const body: { records?: unknown; cursor?: string | null } | null = await response.json();
     if (!Array.isArray(body?.records)) throw new Error("getLinks: malformed response");
-    return { records: body.records, cursor: body.cursor ?? "" };
+    return { records: body.records.filter(isBacklink), cursor: body.cursor ?? "" };
   }
 }

@@ -20,6 +20,7 @@ export class IdentityResolver {
   readonly #notFoundTtlMs: number;
   readonly #endpointTtlMs: number;
   readonly #handleToDidMap = new Map<string, string>();
+  /** Times are those of the page, which no change of the device's clock moves. */
   readonly #endpointCache = new Map<string, { at: number; result: IdentityEndpoint }>();
   /** A not-found answer of either kind of lookup blocks both for that identifier. */
   readonly #notFoundAt = new Map<string, number>();
@@ -45,7 +46,7 @@ export class IdentityResolver {
       const { DEFAULT_HANDLE_PROVIDERS, resolveHandleWithFallback } = await loadWays();
       const did = await resolveHandleWithFallback(handle, this.#providers ?? DEFAULT_HANDLE_PROVIDERS);
       if (did) this.#handleToDidMap.set(handle, did);
-      else this.#notFoundAt.set(handle, Date.now());
+      else this.#notFoundAt.set(handle, performance.now());
       return did;
     });
   }
@@ -54,16 +55,16 @@ export class IdentityResolver {
   async resolveEndpoint(handleOrDid: string, { forSignIn = false } = {}): Promise<IdentityEndpoint | null> {
     if (forSignIn) return (await loadWays()).resolveIdentityEndpointForSignIn(handleOrDid);
     const cached = this.#endpointCache.get(handleOrDid);
-    if (cached && Date.now() - cached.at < this.#endpointTtlMs) return cached.result;
+    if (cached && performance.now() - cached.at < this.#endpointTtlMs) return cached.result;
     if (this.#isKnownMissing(handleOrDid)) return null;
     return share(this.#endpointInFlight, handleOrDid, async () => {
       console.debug("[IdentityResolver] Resolving endpoint", handleOrDid);
       const result = await (await loadWays()).resolveIdentityEndpoint(handleOrDid);
       if (!result) {
-        this.#notFoundAt.set(handleOrDid, Date.now());
+        this.#notFoundAt.set(handleOrDid, performance.now());
         return null;
       }
-      this.#endpointCache.set(handleOrDid, { at: Date.now(), result });
+      this.#endpointCache.set(handleOrDid, { at: performance.now(), result });
       if (!isValidDid(handleOrDid)) this.#handleToDidMap.set(handleOrDid, result.did);
       return result;
     });
@@ -78,7 +79,7 @@ export class IdentityResolver {
   #isKnownMissing(identifier: string): boolean {
     const at = this.#notFoundAt.get(identifier);
     if (at === undefined) return false;
-    if (Date.now() - at < this.#notFoundTtlMs) return true;
+    if (performance.now() - at < this.#notFoundTtlMs) return true;
     this.#notFoundAt.delete(identifier);
     return false;
   }
