@@ -34,7 +34,7 @@ const scriptOrder: Plugin = {
   transformIndexHtml: {
     order: "post",
     handler(page) {
-      const first = findTag(page, EARLY_SCRIPT);
+      const first = findTag(page, FIRST_SCRIPT);
       if (!first) return page;
       const modules = page.match(/<link rel="modulepreload"[^>]*>\s*/g) ?? [];
       const [, entry] = /<script type="module"[^>]*src="([^"]+)"/.exec(page) ?? [];
