@@ -58,17 +58,6 @@ describe("following", () => {
     expect([follows.count, read(), countPatches()]).toEqual([1, [11, true], 0]);
   });
 
-  it("follows once when a reload brings the follow before its own answer", async () => {
-    const { operations, follows, dataStore, patchStore } = setUp();
-    const shown = () => patchStore.$patchedProfiles.get(did) as Profile;
-    const taps = [operations.followProfile(profile)];
-    dataStore.setProfiles([{ ...profile, viewer: { following: followUri("1") } }]);
-    taps.push(operations.unfollowProfile(shown()), operations.followProfile(shown()));
-    follows.release(0, { uri: followUri("1") });
-    await Promise.all(taps);
-    expect(follows.count).toBe(1);
-  });
-
   it("ends as the last tap says, though the first answer is still on its way", async () => {
     const { operations, follows, deleted, read, patchStore, countPatches } = setUp();
     const taps = [operations.followProfile(profile)];

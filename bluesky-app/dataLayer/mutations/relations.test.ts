@@ -11,7 +11,7 @@ afterEach(() => vi.useRealTimers());
 
 /** The same numbers from 0 to 1 at every run. */
 function createRandom(seed: number): () => number {
-  let state = seed;
+  let state = seed * 1_000_003;
   return () => {
     state = (state * 48_271) % 2_147_483_647;
     return state / 2_147_483_647;
