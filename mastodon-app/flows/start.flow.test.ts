@@ -24,7 +24,7 @@ test("what the page's head has asked for is not asked again, neither at the firs
 test("the first posts are asked for before the client's code has come", async () => {
   const page = await openClient({ account: "oda", path: "/version.json" });
   const asked = Promise.all(EARLY.map((address) => page.waitForRequest(`**${address}`)));
-  await page.route("**/*.js", async (route) => {
+  await page.route("**/assets/*.js", async (route) => {
     await asked;
     await route.continue();
   });
