@@ -123,6 +123,21 @@ describe("pinning a post", () => {
     expect(countPatches()).toBe(0);
   });
 
+  it("is taken back when nobody knows whether the pin has arrived", async () => {
+    const { operations, record, putProfileRecord } = setUp(null);
+    const write = putProfileRecord.getMockImplementation();
+    putProfileRecord.mockImplementationOnce(async (...args) => {
+      await write?.(...args);
+      throw new TypeError("Failed to fetch");
+    });
+    const pinning = operations.pinPost(post);
+    const unpinning = operations.unpinPost(post);
+    await expect(pinning).rejects.toThrow("Failed to fetch");
+    await unpinning;
+    expect(putProfileRecord).toHaveBeenCalledTimes(2);
+    expect(record()).toEqual({});
+  });
+
   it("leaves another pin alone", async () => {
     const { operations, putProfileRecord, dataStore } = setUp({});
     const pinnedPost = { uri: "at://other", cid: "1" };

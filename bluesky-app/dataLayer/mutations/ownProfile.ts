@@ -57,10 +57,12 @@ export function createOwnProfileMutations(deps: MutationDeps) {
   }
 
   async function writePinnedPost(user: Profile, post: PostView, isPinned: boolean): Promise<void> {
-    const { value, cid } = await api.getProfileRecord();
-    const { pinnedPost: _, ...rest } = value;
+    const { value, cid } = await readProfileRecord();
+    const { pinnedPost: before, ...rest } = value;
     const pinnedPost = { uri: post.uri, cid: post.cid };
-    await api.putProfileRecord(isPinned ? { ...rest, pinnedPost } : rest, cid ?? null);
+    // The pin that is taken back may have been refused, and another post pinned elsewhere.
+    const isChanged = isPinned || before?.uri === post.uri;
+    if (isChanged) await api.putProfileRecord(isPinned ? { ...rest, pinnedPost } : rest, cid);
     changeCell($currentUser, (latest) =>
       applyCurrentUserPatch(
         latest,
@@ -128,8 +130,9 @@ export function createOwnProfileMutations(deps: MutationDeps) {
       const removePatches = isShownPinned ? patchPinnedPost(user, post, false) : () => {};
       await queue
         .run(PROFILE_RECORD_KEY, async () => {
-          // A pin that was still on its way when the user took it back is confirmed by now.
-          if (isPinned(untrack(() => $currentUser.get()))) await writePinnedPost(user, post, false);
+          // A pin that was on its way when the user took it back may be there, also without an answer.
+          if (isShownPinned || isPinned(untrack(() => $currentUser.get())))
+            await writePinnedPost(user, post, false);
         })
         .finally(removePatches);
     },
