@@ -1,7 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { BasicAuthSession } from "./basicAuthSession.ts";
 import { RefreshTokenError } from "./errors.ts";
-import { defer, FakeStorage, json, makeJwt, type SentRequest, settle, stubNetwork } from "./testKit.ts";
+import {
+  defer,
+  FakeStorage,
+  json,
+  makeJwt,
+  type SentRequest,
+  settle,
+  stubLocks,
+  stubNetwork,
+} from "./testKit.ts";
 
 const SERVER = "https://pds.example.com";
 const REFRESH = `${SERVER}/xrpc/com.atproto.server.refreshSession`;
@@ -135,7 +144,16 @@ test("tokens that another tab has renewed are taken over, and renewed once more 
   store.setItem("refreshJwt", "refresh-2");
   const sent = stubServer({ valid: 3, refresh });
   expect((await older?.fetch(PROFILE))?.status).toBe(200);
-  expect(countRefreshes(sent)).toBe(2);
+  expect(countRefreshes(sent)).toBe(1);
+});
+
+test("two tabs at the same moment renew the tokens once: a used one may be refused", async () => {
+  stubLocks();
+  const tabs = [signIn(), signIn()];
+  const sent = stubServer();
+  const answers = await Promise.all(tabs.map((tab) => tab.fetch(PROFILE)));
+  expect(answers.map(({ status }) => status)).toEqual([200, 200]);
+  expect(countRefreshes(sent)).toBe(1);
 });
 
 test("once somebody else has signed in nothing goes out, and their tokens stay", async () => {

@@ -1,5 +1,5 @@
 import { formatErrorBody, readErrorBody, refusesTokens, type SessionResponse } from "../oauth.ts";
-import { withTimeout } from "../utils.ts";
+import { withTabLock, withTimeout } from "../utils.ts";
 import { RefreshTokenError } from "./errors.ts";
 import { parseJwt } from "./jwt.ts";
 import {
@@ -92,8 +92,13 @@ export class BasicAuthSession implements AuthSession {
     }
   }
 
+  /** One tab renews the tokens and the others take them over: not every server takes a token that was used already. */
   #shareRefresh(): Promise<"refreshed" | "taken over"> {
-    this.#refreshing ??= withTimeout((signal) => this.#refresh(signal), REFRESH_TIMEOUT_MS).finally(() => {
+    this.#refreshing ??= withTabLock("password-refresh", async () =>
+      this.#takeOverStoredTokens()
+        ? "taken over"
+        : withTimeout((signal) => this.#refresh(signal), REFRESH_TIMEOUT_MS),
+    ).finally(() => {
       this.#refreshing = null;
     });
     return this.#refreshing;

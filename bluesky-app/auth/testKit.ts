@@ -25,6 +25,17 @@ export class FakeStorage {
   }
 }
 
+/** The platform's locks between tabs, which plain tests don't have either. */
+export function stubLocks(): void {
+  const turns = new Map<string, Promise<unknown>>();
+  const request = (name: string, _options: unknown, work: () => Promise<unknown>) => {
+    const turn = (turns.get(name) ?? Promise.resolve()).then(work);
+    turns.set(name, turn);
+    return turn;
+  };
+  vi.stubGlobal("navigator", { locks: { request } });
+}
+
 export interface SentRequest {
   method: string;
   /** Without the query. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { defer, FakeStorage, json, type SentRequest, stubNetwork } from "../auth/testKit.ts";
+import { defer, FakeStorage, json, type SentRequest, stubLocks, stubNetwork } from "../auth/testKit.ts";
 import { decodeBase64Url, setClockBy } from "../utils.ts";
 import { migrateLegacySession, readAccounts } from "./accounts.ts";
 import type { DPoPKeypair } from "./dpopKeys.ts";
@@ -105,13 +105,7 @@ test("two tabs over one store need one refresh", async () => {
 });
 
 test("two tabs at the same moment take turns where the platform has locks", async () => {
-  const queue = new Map<string, Promise<unknown>>();
-  const request = (name: string, _options: unknown, work: () => Promise<unknown>) => {
-    const turn = (queue.get(name) ?? Promise.resolve()).then(work);
-    queue.set(name, turn);
-    return turn;
-  };
-  vi.stubGlobal("navigator", { locks: { request } });
+  stubLocks();
   const tabs = [openTab(), openTab()];
   const sent = stubServers();
   await Promise.all(tabs.map((tab) => tab.fetch(POSTS)));
