@@ -7,6 +7,8 @@ import { followViewportHeight } from "./shell/start/viewportHeight.ts";
 
 async function bootstrap(): Promise<void> {
   if (await desktopUnlockGate()) return;
+  const { startSession } = await import("./shell/start/startSession.ts");
+  startSession();
   const { startApplication } = await import("./shell/start/startApplication.tsx");
   await startApplication();
 }

@@ -2,8 +2,9 @@ import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } fr
 import { useDeletedEvent } from "../providers/contexts/DeletedEventContext.ts";
 import { type AccountActions, NostrContext, type NostrValue } from "../providers/contexts/NostrContext.ts";
 import type { AccountPointer } from "../services/settings/account.ts";
-import { clientService, indexedDbService, localStorageService } from "../services/singletons.ts";
-import { type Accounts, createAccounts } from "./accounts.ts";
+import { localStorageService } from "../services/singletons.ts";
+import type { Accounts } from "./accounts.ts";
+import { takeAccounts } from "./firstAccounts.ts";
 import { LoginDialog } from "./login/LoginDialog.tsx";
 import { PasswordPrompts } from "./login/PasswordPrompts.tsx";
 
@@ -34,18 +35,11 @@ function readStoredKey(account: AccountPointer | null): Pick<NostrValue, "nsec" 
 /** Gives every screen the account that is logged in, and what it can do. Stands inside `DeletedEventProvider`. */
 export function NostrProvider({ children }: { children: ReactNode }) {
   const { addDeletedEvent } = useDeletedEvent();
-  const [accounts] = useState(() =>
-    createAccounts({
-      client: clientService,
-      database: indexedDbService,
-      storage: localStorageService,
-      addDeletedEvent,
-    }),
-  );
+  const [accounts] = useState(takeAccounts);
   const session = useSyncExternalStore(accounts.session.listen, accounts.session.get);
   const lists = useSyncExternalStore(accounts.lists.listen, accounts.lists.get);
   const [isLoginOpen, setIsLoginOpen] = useState(false);
-  useEffect(() => accounts.start(), [accounts]);
+  useEffect(() => accounts.start(addDeletedEvent), [accounts, addDeletedEvent]);
 
   const actions = useMemo(
     () => ({ ...accounts.actions, ...createLoginActions(accounts, () => setIsLoginOpen(true)) }),

@@ -17,13 +17,13 @@ export interface AccountsDeps {
   client: ClientService;
   database: IndexedDbService;
   storage: LocalStorageService;
-  addDeletedEvent: (event: NostrEvent) => void;
 }
 
 export type Accounts = ReturnType<typeof createAccounts>;
 
 /** Whom one is, and what one has and says as that account. */
-export function createAccounts({ client, database, storage, addDeletedEvent }: AccountsDeps) {
+export function createAccounts({ client, database, storage }: AccountsDeps) {
+  let addDeletedEvent: (event: NostrEvent) => void = () => {};
   const lists = createOwnLists({ client, database, storage });
 
   function handleChange(account: AccountPointer | null, signer: Signer | null): void {
@@ -53,7 +53,7 @@ export function createAccounts({ client, database, storage, addDeletedEvent }: A
     client,
     database,
     storage,
-    addDeletedEvent,
+    addDeletedEvent: (event) => addDeletedEvent(event),
     getCurrent: session.get,
     getUsername: () => lists.get().profile?.username,
   });
@@ -79,8 +79,15 @@ export function createAccounts({ client, database, storage, addDeletedEvent }: A
     lists,
     actions: { ...session.actions, ...lists.updates, ...publishing, ...notificationsSeen },
 
-    /** Logs in who was here last. Returns what ends the following of other tabs and the address. */
-    start(): () => void {
+    /** Logs in who was here last; nothing of it needs the page to be drawn. */
+    logIn: session.logIn,
+
+    /**
+     * Logs in who was here last, and hides what is deleted from now on. Returns what ends the following of other tabs
+     * and the address.
+     */
+    start(hideDeletedEvent: (event: NostrEvent) => void): () => void {
+      addDeletedEvent = hideDeletedEvent;
       const endings = [followEmojis(), session.start()];
       return () => {
         for (const end of endings) end();

@@ -30,8 +30,8 @@ export async function startTestAccounts({
   const { client, database } = createTestClient(relays);
   await storage.hydrate();
   const addDeletedEvent = vi.fn((_event: NostrEvent) => {});
-  const accounts = createAccounts({ client, database, storage, addDeletedEvent });
-  const stop = accounts.start();
+  const accounts = createAccounts({ client, database, storage });
+  const stop = accounts.start(addDeletedEvent);
   onTestFinished(stop);
   await eventually(() => {
     if (isWaiting && !accounts.session.get().isInitialized) throw new Error("The first login has not ended");

@@ -20,7 +20,8 @@ async function readQuestions(controls: RelayControl[]): Promise<Question[]> {
     controls.map(async (relay) => {
       const requests = (await relay.seen()).filter(({ message }) => message[0] === "REQ");
       const filters = requests.flatMap(({ message }) => message.slice(2).map(Object));
-      const feed = filters.find(({ kinds, authors }) => kinds?.includes(1) && authors);
+      // Before the whole feed the client asks for its newest notes alone.
+      const feed = filters.findLast(({ kinds, authors }) => kinds?.includes(1) && authors);
       return feed ? [[relay.url, feed] satisfies Question] : [];
     }),
   );
@@ -99,9 +100,9 @@ export async function measureFirstNotes(
     const context = await openContext();
     const first = await openPage(context);
     empty.client.push(await timeUntil(first, "/", NOTE));
-    const questions = await readQuestions(controls);
-    // What came is stored behind the scenes.
+    // The rest of the feed comes after its first notes, and is stored behind the scenes.
     await first.waitForTimeout(1000);
+    const questions = await readQuestions(controls);
     await first.close();
     const next = await openPage(context);
     warm.client.push(await timeUntil(next, "/", NOTE));

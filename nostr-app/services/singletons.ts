@@ -1,5 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { createClientService } from "./client/clientService.ts";
+import { createOpeningFeed } from "./client/openingFeed.ts";
+import { FeedTrustScoreFilterId } from "./constants/policies.ts";
 import { createIndexedDbService } from "./database/indexedDbService.ts";
 import { createEmojiService } from "./emoji/emojiService.ts";
 import { recentEmojiStore } from "./emoji/recentEmojiStore.ts";
@@ -10,6 +12,7 @@ import { createBlossomCacheServerService } from "./media/blossomCacheServerServi
 import { createImageUrlResolver } from "./media/imageUrlResolver.ts";
 import { createMediaUploadService } from "./media/mediaUploadService.ts";
 import { createRelayInfoService } from "./relays/relayInfoService.ts";
+import { sharedSignatureChecks } from "./relays/signatures/signatureChecks.ts";
 import { createDeviceStore } from "./settings/deviceStore.ts";
 import { localStorageService } from "./settings/localStorageService.ts";
 import { createThreadService } from "./threads/threadService.ts";
@@ -31,6 +34,14 @@ export const clientService = createClientService({
   settings: localStorageService,
 });
 provideEventServices(clientService);
+
+export const openingFeed = createOpeningFeed({
+  client: clientService,
+  database: indexedDbService,
+  isOnionFilteredOut: localStorageService.getFilterOutOnionRelays,
+  getKinds: () => localStorageService.getShowKindsForFeed(FeedTrustScoreFilterId.FOLLOWING),
+  check: (event) => sharedSignatureChecks.check(event),
+});
 // Reads all profiles, while the first notes wait for the database.
 runWhenIdle(() => void afterFirstNotes().then(clientService.init));
 

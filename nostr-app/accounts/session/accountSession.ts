@@ -26,6 +26,12 @@ export function createAccountSession({ storage, onChange, publishFirstLists }: A
   const passwordPrompts = createPasswordPrompts();
   const askPassword = passwordPrompts.ask;
   const { createSigner, keepRemoteSigner, closeRemoteSigner } = createSignerFactory({ askPassword });
+  /** Until the page is drawn there is no place for messages. */
+  let tellDrawn = () => {};
+  const drawn = new Promise<void>((resolve) => {
+    tellDrawn = resolve;
+  });
+  const tellFailure = (error: unknown): void => void drawn.then(() => showLoginFailure(error));
   const logins = createLogins({ storage, current, askPassword, keepRemoteSigner, publishFirstLists });
 
   /** Stores the account under another name. The new record comes first, so that its secret never goes. */
@@ -59,14 +65,14 @@ export function createAccountSession({ storage, onChange, publishFirstLists }: A
   async function restoreStored(): Promise<void> {
     const number = current.begin();
     const account = storage.getCurrentAccount() ?? storage.getAccounts()[0];
-    if (account) await restore(number, account).catch(showLoginFailure);
+    if (account) await restore(number, account).catch(tellFailure);
   }
 
   async function logInByLink(login: string): Promise<boolean> {
     try {
       return await logInByAddress(login, logins, storage.getAccounts().length > 0);
     } catch (error) {
-      showLoginFailure(error);
+      tellFailure(error);
       return false;
     }
   }
@@ -77,6 +83,10 @@ export function createAccountSession({ storage, onChange, publishFirstLists }: A
     current.setInitialized();
   }
   let hasStarted = false;
+  function logIn(): void {
+    if (!hasStarted) logInFirst();
+    hasStarted = true;
+  }
 
   const actions: Omit<AccountActions, "startLogin" | "checkLogin"> = {
     ...logins,
@@ -131,10 +141,13 @@ export function createAccountSession({ storage, onChange, publishFirstLists }: A
     get: current.get,
     listen: current.listen,
 
-    /** Logs in who was logged in last, once, and follows other tabs and the address. Returns what ends that. */
+    /** Logs in who was logged in last, once. */
+    logIn,
+
+    /** Does so too, and follows other tabs and the address. Returns what ends that. */
     start(): () => void {
-      if (!hasStarted) logInFirst();
-      hasStarted = true;
+      logIn();
+      tellDrawn();
       const endings = [current.followOtherTabs(), listenAddressLogins(logInByLink)];
       return () => {
         for (const end of endings) end();

@@ -1,16 +1,23 @@
 import { Users } from "lucide-react";
+import type { NostrEvent } from "nostr-tools/core";
 import { Contacts } from "nostr-tools/kinds";
 import { useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import type { OpeningFeed } from "../../services/client/openingFeed.ts";
+import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { FeedTrustScoreFilterId } from "../../services/constants/policies.ts";
 import { getPubkeysFromPTags } from "../../services/events/tags.ts";
-import { clientService } from "../../services/singletons.ts";
+import { clientService, openingFeed } from "../../services/singletons.ts";
+import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
 import { NormalFeed } from "../tabs/NormalFeed.tsx";
 import { useFeedRequests } from "./useFeedRequests.ts";
 import "./Welcome.css";
+
+/** Then the relays are asked anew, whichever answer comes first. */
+const OPENING_TIME_LIMIT_MS = 500;
 
 /** Fails when no relay says whether there is a list: then nobody knows whom the user follows. */
 async function fetchFollowings(pubkey: string): Promise<string[]> {
@@ -20,26 +27,48 @@ async function fetchFollowings(pubkey: string): Promise<string[]> {
   return getPubkeysFromPTags(event?.tags ?? []);
 }
 
+interface FollowingRequests {
+  subRequests: SubRequest[];
+  isFollowingNobody: boolean;
+  /** Known before anybody is asked. */
+  firstNotes?: NostrEvent[];
+}
+
+const toFollowingRequests = (opening: OpeningFeed | undefined): FollowingRequests | undefined =>
+  opening && { subRequests: opening.subRequests, isFollowingNobody: false, firstNotes: opening.notes };
+
+async function findRequests(pubkey: string, ownList: NostrEvent | null): Promise<FollowingRequests> {
+  // The account mostly has its list before the relays are asked for it.
+  const known = getPubkeysFromPTags(ownList?.tags ?? []);
+  const followings = known.length > 0 ? known : await fetchFollowings(pubkey);
+  const subRequests = await clientService.generateSubRequestsForPubkeys([pubkey, ...followings], pubkey);
+  return { subRequests, isFollowingNobody: followings.length === 0 };
+}
+
 /** Where to ask for the notes of the people whom the user follows. */
 function useFollowingRequests() {
   const { pubkey, followListEvent } = useNostr();
   const ownList = followListEvent?.pubkey === pubkey ? followListEvent : null;
-  const [version, setVersion] = useState({ list: ownList });
-  const found = useFeedRequests({
+  const [version, setVersion] = useState({ list: ownList, isRefresh: false });
+  const [first] = useState(() => toFollowingRequests(openingFeed.get(pubkey)));
+  const found = useFeedRequests<FollowingRequests>({
     owner: pubkey,
     version,
+    first,
     async load(owner) {
-      // The account mostly has its list before the relays are asked for it.
-      const known = getPubkeysFromPTags(version.list?.tags ?? []);
-      const followings = known.length > 0 ? known : await fetchFollowings(owner);
-      const subRequests = await clientService.generateSubRequestsForPubkeys([owner, ...followings], owner);
-      return { subRequests, isFollowingNobody: followings.length === 0 };
+      const find = () => findRequests(owner, version.list);
+      if (version.isRefresh) return find();
+      const opening = openingFeed.find(owner).then(toFollowingRequests);
+      const first = await withTimeLimit(opening, OPENING_TIME_LIMIT_MS).catch(() => undefined);
+      if (first) return first;
+      const finding = find();
+      return Promise.race([finding, opening.then((late) => late ?? finding)]);
     },
   });
   // Whoever is followed later comes in with the next refresh, but the first ones at once.
   const isWaiting = !found || found.isFollowingNobody;
-  if (isWaiting && ownList && version.list !== ownList) setVersion({ list: ownList });
-  return { found, refresh: () => setVersion({ list: null }) };
+  if (isWaiting && ownList && version.list !== ownList) setVersion({ list: ownList, isRefresh: false });
+  return { found, refresh: () => setVersion({ list: null, isRefresh: true }) };
 }
 
 /** What the people write whom the user follows. */
@@ -50,6 +79,7 @@ export function FollowingFeed() {
     <NormalFeed
       feedId={FeedTrustScoreFilterId.FOLLOWING}
       subRequests={found?.subRequests ?? []}
+      firstNotes={found?.firstNotes}
       isPubkeyFeed
       onRefresh={refresh}
     />

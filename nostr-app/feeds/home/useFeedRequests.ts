@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { untilOnline } from "../../services/util/untilOnline.ts";
 
 const RETRY_AFTER_MS = 30_000;
@@ -9,16 +9,23 @@ interface FeedRequestsOptions<T> {
   /** Another value has everything found anew; until then what was found stays. */
   version: unknown;
   load: (owner: string) => Promise<T>;
+  /** What is known already for the first one. */
+  first?: T | undefined;
 }
 
 /** Finds out what a feed has to ask for. Only the newest question counts, and one that fails is asked again. */
-export function useFeedRequests<T>({ owner, version, load }: FeedRequestsOptions<T>): T | undefined {
-  const [found, setFound] = useState<{ owner: string; value: T }>();
+export function useFeedRequests<T>({ owner, version, load, first }: FeedRequestsOptions<T>): T | undefined {
+  const [found, setFound] = useState<{ owner: string; value: T } | undefined>(
+    owner !== null && first ? { owner, value: first } : undefined,
+  );
+  const known = useRef(found && { owner, version });
   const loadLatest = useEffectEvent(load);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each version is looked for anew
   useEffect(() => {
     if (owner === null) return;
+    if (known.current?.owner === owner && known.current.version === version) return;
+    known.current = undefined;
     const ended = new AbortController();
     const { signal } = ended;
     async function find(wantedOwner: string): Promise<void> {

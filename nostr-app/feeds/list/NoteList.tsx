@@ -37,6 +37,8 @@ export interface NoteListProps extends NoteFilter {
   subRequests: SubRequest[];
   /** Asked for where a request names no kinds. */
   showKinds?: number[] | undefined;
+  /** Notes of this feed that are known already, the newest first. */
+  firstNotes?: NostrEvent[] | undefined;
   /** Says so when a relay refuses to answer. */
   showRelayCloseReason?: boolean;
   /** What comes while somebody reads joins the list at once. */
@@ -83,6 +85,7 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
     {
       subRequests,
       showKinds,
+      firstNotes: props.firstNotes,
       limit: areAlgoRelays ? ALGO_RELAY_LIMIT : NOTE_LIST_LIMIT,
       areAlgoRelays,
       storedFilter: isPubkeyFeed ? STORED_NOTES : undefined,

@@ -22,6 +22,8 @@ export interface FeedRequest {
   areAlgoRelays?: boolean | undefined;
   /** A feed of known authors: what the database has of them shows first, and what comes is stored. */
   storedFilter?: Pick<Filter, "since" | "limit"> | undefined;
+  /** Shown at once, as what the database has. */
+  firstNotes?: NostrEvent[] | undefined;
 }
 
 export interface FeedState {
@@ -95,10 +97,13 @@ export function createFeedTimeline(
   request: FeedRequest,
   handlers: FeedHandlers,
 ) {
-  const { subRequests, showKinds, limit, areAlgoRelays = false, storedFilter } = request;
+  const { subRequests, showKinds, limit, areAlgoRelays = false, storedFilter, firstNotes = [] } = request;
+  const firstEvents = firstNotes.filter(
+    (event) => (!showKinds || showKinds.includes(event.kind)) && !isTooFarAhead(event),
+  );
   const store: Store<FeedState> = createStore<FeedState>({
     events: [],
-    storedEvents: [],
+    storedEvents: firstEvents,
     newEvents: [],
     loading: true,
     reachedEnd: false,
@@ -182,7 +187,8 @@ export function createFeedTimeline(
     const authors = [...new Set(subRequests.flatMap(({ filter }) => filter.authors ?? []))];
     const kinds = showKinds && { kinds: showKinds };
     const storedEvents = await client.getEventsFromIndexed({ authors, ...kinds, ...storedFilter });
-    store.set({ storedEvents: storedEvents.filter((event) => !isTooFarAhead(event)) });
+    const reasonable = storedEvents.filter((event) => !isTooFarAhead(event));
+    store.set({ storedEvents: mergeTwoTimelines(reasonable, firstEvents) });
   }
 
   /** Follows the relays until the returned function is called. Opened again it goes on where it was. */

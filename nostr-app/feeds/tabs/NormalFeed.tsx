@@ -22,7 +22,10 @@ const UserAggregationList = lazyPage(
 const FEEDS_OF_TRUSTED: readonly string[] = [FeedTrustScoreFilterId.FOLLOWING, FeedTrustScoreFilterId.PINNED];
 
 interface NormalFeedProps
-  extends Pick<NoteListProps, "subRequests" | "areAlgoRelays" | "showRelayCloseReason" | "isPubkeyFeed"> {
+  extends Pick<
+    NoteListProps,
+    "subRequests" | "firstNotes" | "areAlgoRelays" | "showRelayCloseReason" | "isPubkeyFeed"
+  > {
   /** The choice of kinds and the trust score are kept under it. */
   feedId: string;
   /** Leaves out the tab that shows people in place of notes. */
@@ -81,8 +84,10 @@ export function NormalFeed({ feedId, disable24hMode = false, onRefresh, ...listP
 
 type TabListProps = Omit<NoteListProps, "ref"> & { ref: RefObject<FeedListHandle | null>; tab: FeedTab };
 
-function TabList({ tab, ...props }: TabListProps) {
-  if (tab.builtin !== "24h") return <NoteList {...props} hideReplies={tab.hideReplies ?? false} />;
+function TabList({ tab, firstNotes, ...props }: TabListProps) {
+  if (tab.builtin !== "24h") {
+    return <NoteList {...props} firstNotes={firstNotes} hideReplies={tab.hideReplies ?? false} />;
+  }
   return (
     <Suspense fallback={<UserAggregationItemSkeleton />}>
       <UserAggregationList {...props} />

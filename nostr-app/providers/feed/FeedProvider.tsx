@@ -1,4 +1,5 @@
-import { type ReactNode, useCallback, useEffect, useMemo, useState } from "react";
+import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from "react";
+import type { FeedInfo } from "../../services/settings/feedInfo.ts";
 import { localStorageService } from "../../services/singletons.ts";
 import { LatestRun } from "../../services/util/latestRun.ts";
 import { useFavoriteRelays } from "../contexts/FavoriteRelaysContext.ts";
@@ -10,12 +11,24 @@ import { chooseFeed, getFirstFeed } from "./chooseFeed.ts";
 type FeedState = Omit<Feed, "switchFeed">;
 
 const NO_FEED: FeedState = { feedInfo: null, relayUrls: [], isReady: true };
+const UNKNOWN_FEED: FeedState = { ...NO_FEED, isReady: false };
+
+const isPersonal = (feedInfo: FeedInfo | null | undefined) =>
+  feedInfo?.feedType === "following" || feedInfo?.feedType === "pinned";
+
+/** What this account reads first, if nothing needs to be looked up for it. */
+function getPersonalFeed(pubkey: string | null): FeedState | undefined {
+  const feedInfo = getFirstFeed(pubkey);
+  return pubkey && feedInfo && isPersonal(feedInfo) ? { feedInfo, relayUrls: [], isReady: true } : undefined;
+}
 
 /** Keeps what the home screen shows. Stands inside `FavoriteRelaysProvider`. */
 export function FeedProvider({ children }: { children: ReactNode }) {
   const { pubkey, isInitialized } = useNostr();
   const { relaySets } = useFavoriteRelays();
-  const [feed, setFeed] = useState<FeedState>({ ...NO_FEED, isReady: false });
+  const [feed, setFeed] = useState(() => (isInitialized && getPersonalFeed(pubkey)) || UNKNOWN_FEED);
+  /** Whose feed stood there from the first drawing on. */
+  const firstReader = useRef(feed.isReady ? pubkey : undefined);
   const [choices] = useState(() => new LatestRun());
   const getLatest = useLatest({ pubkey, relaySets, feed });
 
@@ -42,9 +55,13 @@ export function FeedProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     if (!isInitialized) return;
     const { feedInfo } = getLatest().feed;
-    const isPersonal = feedInfo?.feedType === "following" || feedInfo?.feedType === "pinned";
-    if (feedInfo && !isPersonal) return;
-    const next = isPersonal && pubkey ? feedInfo : getFirstFeed(pubkey);
+    if (feedInfo && firstReader.current === pubkey) {
+      localStorageService.setFeedInfo(feedInfo, pubkey);
+      return;
+    }
+    firstReader.current = undefined;
+    if (feedInfo && !isPersonal(feedInfo)) return;
+    const next = feedInfo && pubkey ? feedInfo : getFirstFeed(pubkey);
     switchFeed(next?.feedType ?? null, { pubkey, relay: next?.id ?? null, activeRelaySetId: next?.id });
   }, [isInitialized, pubkey, getLatest, switchFeed]);
 

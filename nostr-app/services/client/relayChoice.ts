@@ -1,8 +1,9 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
-import { Contacts, Mutelist, RelayList, Report } from "nostr-tools/kinds";
+import { Contacts, Mutelist, RelayList as RelayListKind, Report } from "nostr-tools/kinds";
 import { AdditionalKind } from "../constants/kinds.ts";
 import { parseCoordinate } from "../events/coordinates.ts";
+import type { RelayList } from "../events/relayList.ts";
 import { getFirstTagValue } from "../events/tags.ts";
 import { isValidPubkey } from "../events/userIds.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls, getSearchRelayUrls } from "../relays/relayUrls.ts";
@@ -31,7 +32,7 @@ const WRITE_RELAYS_PER_AUTHOR = 4;
 const KINDS_FOR_NOBODY: readonly number[] = [Contacts, Mutelist, AdditionalKind.PINNED_USERS];
 /** Others look for these where everybody looks. */
 const KINDS_FOR_ALL: readonly number[] = [
-  RelayList,
+  RelayListKind,
   Contacts,
   AdditionalKind.FAVORITE_RELAYS,
   AdditionalKind.BLOSSOM_SERVER_LIST,
@@ -69,6 +70,21 @@ function pruneRelays(pubkeysByRelay: Map<string, Set<string>>): Set<string> {
     for (const pubkey of pubkeys) servedCounts.set(pubkey, (servedCounts.get(pubkey) ?? 0) + 1);
   }
   return kept;
+}
+
+/** Asks each relay only for the authors who write there. The relay lists are those of the authors. */
+export function groupByRelay(pubkeys: string[], relayLists: RelayList[]): SubRequest[] {
+  const pubkeysByRelay = new Map<string, Set<string>>();
+  for (const [index, pubkey] of pubkeys.entries()) {
+    for (const url of relayLists[index]?.write.slice(0, WRITE_RELAYS_PER_AUTHOR) ?? []) {
+      const relayPubkeys = pubkeysByRelay.get(url) ?? new Set();
+      pubkeysByRelay.set(url, relayPubkeys.add(pubkey));
+    }
+  }
+  const kept = pruneRelays(pubkeysByRelay);
+  return [...pubkeysByRelay]
+    .filter(([url]) => kept.has(url))
+    .map(([url, authors]) => ({ urls: [url], filter: { authors: [...authors] } }));
 }
 
 export type RelayChoiceDeps = Pick<BigRelayEvents, "fetchRelayLists" | "fetchRelayList"> &
@@ -124,18 +140,7 @@ export function createRelayChoice({
           : getDefaultRelayUrls();
         return [{ urls, filter: { authors: pubkeys } }];
       }
-      const relayLists = await fetchRelayLists(pubkeys, READING_TIME_LIMIT_MS);
-      const pubkeysByRelay = new Map<string, Set<string>>();
-      for (const [index, pubkey] of pubkeys.entries()) {
-        for (const url of relayLists[index]?.write.slice(0, WRITE_RELAYS_PER_AUTHOR) ?? []) {
-          const relayPubkeys = pubkeysByRelay.get(url) ?? new Set();
-          pubkeysByRelay.set(url, relayPubkeys.add(pubkey));
-        }
-      }
-      const kept = pruneRelays(pubkeysByRelay);
-      return [...pubkeysByRelay]
-        .filter(([url]) => kept.has(url))
-        .map(([url, authors]) => ({ urls: [url], filter: { authors: [...authors] } }));
+      return groupByRelay(pubkeys, await fetchRelayLists(pubkeys, READING_TIME_LIMIT_MS));
     },
   };
 }

@@ -36,8 +36,12 @@ const MANY_RECORDS = 1000;
 /** An index, and what to look for there; without keys it is one over the time alone. */
 export type IndexChoice = [indexName: string, keys?: IDBValidKey[]];
 
-/** The index that fits the filter best, after so many records have been read for it. */
-export function chooseIndex(filter: Filter, readCount: number): IndexChoice {
+/** So few records are read at once and looked through, whatever is wanted of them. */
+export const SHORT_STRETCH = 150;
+
+/** The index that fits the filter best for a stretch of that size, after so many records have been read for it. */
+export function chooseIndex(filter: Filter, readCount: number, stretchSize?: number): IndexChoice {
+  if (stretchSize === SHORT_STRETCH) return ["createdAtIndex"];
   const tagName = INDEXED_TAGS.find((name) => filter[`#${name}`]);
   if (tagName) return ["tagKeysIndex", filter[`#${tagName}`]?.map((value) => toTagKey(tagName, value))];
   const { authors, kinds } = filter;

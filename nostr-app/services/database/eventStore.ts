@@ -7,6 +7,7 @@ import {
   chooseIndex,
   createStoredEvent,
   listRanges,
+  SHORT_STRETCH,
   type StoredEvent,
   shortenStretch,
 } from "./eventIndexes.ts";
@@ -18,6 +19,8 @@ import { StoreName } from "./stores.ts";
  * much, and it is read whole.
  */
 const STRETCH_SIZES = [1000, 8000];
+/** Who wants no more than that mostly finds it among the newest few. */
+const FEW = 50;
 
 const toRecord = ({ event, relays }: StoredEvent): EventRecord => ({ event, relays });
 
@@ -44,12 +47,13 @@ export function createEventStore(database: Database) {
         const found = new Map<string, EventRecord>();
         let readCount = 0;
         const stretchSizes = limit < Number.POSITIVE_INFINITY ? [...STRETCH_SIZES] : [];
+        if (limit <= FEW) stretchSizes.unshift(SHORT_STRETCH);
         let to = until;
         while (to >= since && found.size < limit) {
           const rest = { from: since, to };
           const size = stretchSizes.shift();
           const stretch = size === undefined ? rest : await shortenStretch(store, rest, size);
-          const choice = chooseIndex(filter, readCount);
+          const choice = chooseIndex(filter, readCount, size);
           const index = store.index(choice[0]);
           const lists: StoredEvent[][] = await Promise.all(
             listRanges(choice, stretch).map((range) => answerTo(index.getAll(range))),

@@ -68,6 +68,17 @@ export function createReplaceableEventStore(database: Database) {
       }
     },
 
+    /** Stores many at once, unless anything is stored of their authors. */
+    async putRelayLists(events: NostrEvent[]): Promise<void> {
+      await database.write(StoreName.RELAY_LIST_EVENTS, async (store) => {
+        const keys: IDBValidKey[] = await answerTo(store.getAllKeys());
+        const known = new Set(keys);
+        for (const event of events) {
+          if (!known.has(event.pubkey)) store.put(formatValue(event.pubkey, event));
+        }
+      });
+    },
+
     /** Notes that there is none, unless anything is stored; gives what is stored now. */
     async putNullReplaceableEvent(pubkey: string, kind: number, d?: string): Promise<NostrEvent | null> {
       const key = getReplaceableEventKey(pubkey, kind, d);

@@ -24,6 +24,7 @@ import { BottomNavigationBar } from "../sidebar/BottomNavigationBar.tsx";
 import { Sidebar } from "../sidebar/Sidebar.tsx";
 import { ErrorBoundary } from "../start/ErrorBoundary.tsx";
 import { BackgroundAudioHost } from "./BackgroundAudioHost.tsx";
+import { PageContexts } from "./PageContexts.tsx";
 import { PageSkeleton } from "./PageSkeleton.tsx";
 import type { StackItem } from "./pageRules.ts";
 import type { PrimaryPageState } from "./primaryPageState.ts";
@@ -48,6 +49,7 @@ export function PageLayout({ primaryPages, stack }: PageLayoutProps) {
   const { isSmallScreen } = useScreenSize();
   const { enableSingleColumnLayout, sidebarCollapse } = useUserPreferences();
   const { current, display } = usePrimaryPage();
+  const [startPages] = useState(primaryPages);
   const wideLayout = enableSingleColumnLayout ? "single" : "columns";
   const top = stack.at(-1);
   const isBarHidden = top?.page?.hideBottomBar ?? false;
@@ -73,22 +75,26 @@ export function PageLayout({ primaryPages, stack }: PageLayoutProps) {
         </>
       )}
       <main ref={pages} className="layout-pages" tabIndex={-1}>
-        <div className="layout-column" hidden={!display}>
-          {primaryPages.map(({ name, props }) => (
-            <PrimaryPage key={name} name={name} props={props} isShown={display && name === current} />
-          ))}
-        </div>
-        <div
-          className="layout-column"
-          data-empty={!top || undefined}
-          hidden={enableSingleColumnLayout && !top}
-        >
-          {stack.map((item) => (
-            <PageFrame key={`${item.index} ${item.url}`} url={item.url} isShown={item === top} isOpening>
-              {item.page?.element}
-            </PageFrame>
-          ))}
-        </div>
+        <PageContexts>
+          <div className="layout-column">
+            {primaryPages.map(({ name, props }) => (
+              <PrimaryPage
+                key={name}
+                name={name}
+                props={props}
+                isShown={display && name === current}
+                isFirst={startPages.some((page) => page.name === name)}
+              />
+            ))}
+          </div>
+          <div className="layout-column" data-empty={!top || undefined}>
+            {stack.map((item) => (
+              <PageFrame key={`${item.index} ${item.url}`} url={item.url} isShown={item === top} isOpening>
+                {item.page?.element}
+              </PageFrame>
+            ))}
+          </div>
+        </PageContexts>
       </main>
       {isSmallScreen && !isBarHidden && <BottomNavigationBar />}
       <OptimizeRelaySettingsPrompt />
@@ -103,12 +109,13 @@ interface PrimaryPageProps {
   name: PrimaryPageName;
   props: object | undefined;
   isShown: boolean;
+  isFirst: boolean;
 }
 
-function PrimaryPage({ name, props, isShown }: PrimaryPageProps) {
+function PrimaryPage({ name, props, ...frame }: PrimaryPageProps) {
   const element = useMemo(() => cloneElement(primaryPageElements[name], props), [name, props]);
   return (
-    <PageFrame url="/" isShown={isShown}>
+    <PageFrame url="/" {...frame}>
       {element}
     </PageFrame>
   );
@@ -119,18 +126,21 @@ interface PageFrameProps {
   isShown: boolean;
   /** Comes in with a movement the first time it shows. */
   isOpening?: boolean;
+  /** The client begins with it. */
+  isFirst?: boolean;
   children: ReactNode;
 }
 
 /** Keeps a page that is not on view, and draws it only when something in it changes. */
-const PageFrame = memo(function PageFrame({ url, isShown, isOpening = false, children }: PageFrameProps) {
+const PageFrame = memo(function PageFrame(props: PageFrameProps) {
+  const { url, isShown, isOpening = false, isFirst = false, children } = props;
   const [isMoving, setIsMoving] = useState(isOpening);
   // A page that was covered on its way doesn't set out again when it comes back.
   if (isMoving && !isShown) setIsMoving(false);
   const [scrollMemory] = useState(() => ({ top: 0 }));
   const [opener] = useState(() => (isOpening ? findOpener() : undefined));
   // A press is answered at once, however long the page takes to draw.
-  const content = useDeferredValue(children, <PageSkeleton />);
+  const content = useDeferredValue(children, isFirst ? undefined : <PageSkeleton />);
   return (
     <div
       className="layout-page"

@@ -1,13 +1,13 @@
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { postDraftService } from "../../compose/drafts/postDraftService.ts";
-import { i18nReady } from "../../i18n/interfaceLanguage.ts";
 import { forgetEarlyAnswers } from "../../services/relays/sockets/earlySocket.ts";
-import { blossomCacheServerService, localStorageService } from "../../services/singletons.ts";
-import { afterFirstNotes, expectFirstNotes } from "../../services/util/firstNotes.ts";
+import { blossomCacheServerService } from "../../services/singletons.ts";
+import { afterFirstNotes } from "../../services/util/firstNotes.ts";
 import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
 import { AppRoot } from "./AppRoot.tsx";
 import { ErrorBoundary } from "./ErrorBoundary.tsx";
+import { startSession } from "./startSession.ts";
 
 /** What the first screen doesn't need. */
 function startInBackground(): void {
@@ -22,12 +22,8 @@ function startInBackground(): void {
 export async function startApplication(): Promise<void> {
   const root = document.getElementById("root");
   if (!root) throw new Error("The page has no root element");
-  if (window.location.pathname === "/") expectFirstNotes();
   void afterFirstNotes().then(forgetEarlyAnswers);
-  const settingsReady = localStorageService.hydrate().catch((error: unknown) => {
-    console.error("[main] storage hydrate failed:", error);
-  });
-  await Promise.all([i18nReady, settingsReady]);
+  await startSession();
   createRoot(root).render(
     <StrictMode>
       <ErrorBoundary>

@@ -5,6 +5,7 @@ import { parseRelayList, type RelayList } from "../../events/relayList.ts";
 import { isValidPubkey } from "../../events/userIds.ts";
 import { getDefaultRelayUrls } from "../../relays/relayUrls.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
+import { afterFirstNotes } from "../../util/firstNotes.ts";
 import { createLoader } from "../../util/loader.ts";
 import { withTimeLimit } from "../../util/withTimeLimit.ts";
 import type { Subscriptions } from "../subscriptions.ts";
@@ -76,9 +77,11 @@ export function createBigRelayEvents({ subscribe, database, isOnionFilteredOut }
     const stored = await database.getManyReplaceableEvents(pubkeys, kind);
     return Promise.all(
       pubkeys.map((pubkey, index) => {
-        const loading = replaceableEventFromBigRelaysDataloader.load({ pubkey, kind }).catch(() => undefined);
+        const load = () => replaceableEventFromBigRelaysDataloader.load({ pubkey, kind });
         const event = stored[index];
-        return event === undefined ? withTimeLimit(loading, timeLimitMs).catch(() => undefined) : event;
+        if (event === undefined) return withTimeLimit(load(), timeLimitMs).catch(() => undefined);
+        fireAndForget(() => afterFirstNotes().then(load));
+        return event;
       }),
     );
   }

@@ -1,14 +1,21 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { Contacts, Metadata, RelayList } from "nostr-tools/kinds";
+import { DEFAULT_SHOW_KINDS } from "../../constants/kinds.ts";
 import type { StorageKey } from "../../constants/storageKeys.ts";
 
 // This module stands in every page as a text, so that it brings nothing with it.
 const CURRENT_ACCOUNT: typeof StorageKey.CURRENT_ACCOUNT = "currentAccount";
 const DEFAULT_RELAY_URLS: typeof StorageKey.DEFAULT_RELAY_URLS = "defaultRelayUrls";
 
+const FEED_CHOICES: typeof StorageKey.ACCOUNT_FEED_INFO_MAP = "accountFeedInfoMap";
+
 const LISTS_ID = "early:lists";
 const FOLLOWINGS_ID = "early:followings";
+const NOTES_ID = "early:notes";
+
+/** Notes that each relay is asked for: the first screen, with some that may be left out. */
+export const EARLY_NOTE_COUNT = 20;
 
 /** Relays take no more authors in one question. */
 const MAX_AUTHORS = 1000;
@@ -36,9 +43,19 @@ export interface EarlyRelay {
   onremark: ((remark: string) => void) | undefined;
 }
 
+/** What a feed of the followed people begins with, unchecked and as the relays sent it. */
+export interface EarlyFeed {
+  followList: unknown;
+  relayLists: unknown[];
+  /** The answer of each relay. */
+  notes: unknown[][];
+}
+
 declare global {
   /** By address, until the client takes them over. */
   var earlyRelays: Map<string, EarlyRelay> | undefined;
+  /** There once half of the relays have answered. */
+  var earlyFeed: Promise<EarlyFeed> | undefined;
 }
 
 function readJson(key: string): unknown {
@@ -78,26 +95,36 @@ function findCommonRelays(relayLists: Iterable<Tagged>): string[] {
   return [...counts].sort(([, one], [, other]) => other - one).map(([url]) => new URL(url).href);
 }
 
+/** Seconds. Of what is older a relay that was asked for no more may have further notes. */
+export function findCommonStart(answers: Pick<NostrEvent, "created_at">[][]): number {
+  const full = answers.filter((answer) => answer.length >= EARLY_NOTE_COUNT);
+  return Math.max(0, ...full.map((answer) => Math.min(...answer.map((note) => note.created_at))));
+}
+
 export interface EarlyOptions {
   defaultRelayUrls: string[];
   pubkey: string;
+  /** The page begins with what the followed people write. */
+  isFeedWanted: boolean;
   /** Whether the client would connect to it. */
   isAllowed: (url: string) => boolean;
 }
 
 /**
- * Asks for what a feed needs to know first: whom the user follows, and where those people write. There it dials, so that
- * the client can ask for their notes at once.
+ * Asks for what a feed needs first: whom the user follows, where those people write, and their newest notes. There it
+ * dials, so that the client can ask for more at once.
  */
-export function askRelaysEarly({ pubkey, isAllowed, ...options }: EarlyOptions): void {
+export function askRelaysEarly({ pubkey, isFeedWanted, isAllowed, ...options }: EarlyOptions): void {
   const defaultRelayUrls = options.defaultRelayUrls.filter(isAllowed).slice(0, MAX_DIALS);
+  /** The client takes its relays out of the first map. */
   const relays = new Map<string, EarlyRelay>();
-  const known = new Set<string>();
+  const dialled = new Map<string, EarlyRelay>();
   globalThis.earlyRelays = relays;
   let followList: Tagged | undefined;
   let followings: string[] | undefined;
   const relayLists = new Map<unknown, Tagged>();
-  const answerCounts = { lists: 0, followings: 0 };
+  const notes: Tagged[][] = [];
+  const answerCounts = { lists: 0, followings: 0, notes: 0 };
   /** Half of the relays suffice, as for every list that somebody reads. */
   const enoughAnswers = Math.ceil(defaultRelayUrls.length / 2);
 
@@ -106,22 +133,50 @@ export function askRelaysEarly({ pubkey, isAllowed, ...options }: EarlyOptions):
     relay.questions.push({ id, filter, answers: [], takers: new Set() });
     relay.socket.send(JSON.stringify(["REQ", id, filter]));
   }
-  const askAboutFollowings = (relay: EarlyRelay) =>
-    followings && ask(relay, FOLLOWINGS_ID, { authors: followings, kinds: [RelayList] });
+  function askForNotes(relay: EarlyRelay): void {
+    if (!followings || !isFeedWanted) return;
+    const filter = {
+      authors: [pubkey, ...followings],
+      kinds: [...DEFAULT_SHOW_KINDS],
+      limit: EARLY_NOTE_COUNT,
+    };
+    // What is older won't be among the first notes.
+    const since = findCommonStart(notes);
+    ask(relay, NOTES_ID, since ? { ...filter, since } : filter);
+  }
+  function askAboutFollowings(relay: EarlyRelay): void {
+    if (followings) ask(relay, FOLLOWINGS_ID, { authors: followings, kinds: [RelayList] });
+    askForNotes(relay);
+  }
+
+  let showFeed: (feed: EarlyFeed) => void = () => {};
+  if (isFeedWanted) {
+    globalThis.earlyFeed = new Promise((resolve) => {
+      showFeed = resolve;
+    });
+  }
+  function checkFeed(): void {
+    const isEnough =
+      answerCounts.followings >= enoughAnswers && answerCounts.notes >= Math.floor(dialled.size / 2);
+    if (isEnough) showFeed({ followList, relayLists: [...relayLists.values()], notes });
+  }
 
   function handleListsEnd(): void {
     answerCounts.lists += 1;
     if (!followList || followings || answerCounts.lists < enoughAnswers) return;
     const pubkeys = followList.tags.flatMap((tag) => (Array.isArray(tag) && tag[0] === "p" ? [tag[1]] : []));
     followings = [...new Set(pubkeys)].filter(isPubkey).slice(0, MAX_AUTHORS);
-    for (const relay of relays.values()) askAboutFollowings(relay);
+    for (const relay of dialled.values()) askAboutFollowings(relay);
   }
 
   function handleFollowingsEnd(): void {
     answerCounts.followings += 1;
     if (answerCounts.followings !== enoughAnswers) return;
-    const others = findCommonRelays(relayLists.values()).filter((url) => !known.has(url) && isAllowed(url));
-    for (const url of others.slice(0, MAX_DIALS)) dial(url);
+    const others = findCommonRelays(relayLists.values()).filter((url) => !dialled.has(url) && isAllowed(url));
+    for (const url of others.slice(0, MAX_DIALS)) {
+      const relay = dial(url);
+      relay.socket.addEventListener("open", () => askForNotes(relay));
+    }
   }
 
   function receive(relay: EarlyRelay, text: string): void {
@@ -137,23 +192,30 @@ export function askRelaysEarly({ pubkey, isAllowed, ...options }: EarlyOptions):
     for (const take of question.takers) take(text);
     if (type === "EVENT") {
       if (!isTagged(event)) return;
-      const isNewer = event.created_at > (followList?.created_at ?? 0);
-      if (event.kind === Contacts && isNewer) followList = event;
-      if (question.id === FOLLOWINGS_ID) relayLists.set(event.pubkey, event);
+      const isNewer = (known: Tagged | undefined) => event.created_at > (known?.created_at ?? 0);
+      if (event.kind === Contacts && isNewer(followList)) followList = event;
+      if (event.kind === RelayList && isNewer(relayLists.get(event.pubkey))) {
+        relayLists.set(event.pubkey, event);
+      }
       return;
     }
     // What comes later is the client's own business, and so is a refusal.
     if (type === "EOSE") relay.socket.send(JSON.stringify(["CLOSE", question.id]));
     else relay.questions = relay.questions.filter((asked) => asked !== question);
     if (question.id === LISTS_ID) handleListsEnd();
-    else handleFollowingsEnd();
+    else if (question.id === FOLLOWINGS_ID) handleFollowingsEnd();
+    else {
+      notes.push(question.answers.map((answer) => readMessage(answer)[2]).filter(isTagged));
+      answerCounts.notes += 1;
+    }
+    checkFeed();
   }
 
   function dial(url: string): EarlyRelay {
     const socket = new WebSocket(url);
     const relay: EarlyRelay = { socket, questions: [], remarks: [], onremark: undefined };
     relays.set(socket.url, relay);
-    known.add(socket.url);
+    dialled.set(socket.url, relay);
     socket.addEventListener("message", ({ data }) => receive(relay, String(data)));
     return relay;
   }
@@ -183,8 +245,10 @@ export function askEarly({ defaultRelayUrls, isPractice }: EarlyFacts): void {
   const { pubkey } = Object(readJson(CURRENT_ACCOUNT));
   if (typeof pubkey !== "string") return;
   const chosen = readJson(DEFAULT_RELAY_URLS);
+  const { feedType = "following" } = Object(Object(readJson(FEED_CHOICES))[pubkey]);
   askRelaysEarly({
     pubkey,
+    isFeedWanted: feedType === "following",
     defaultRelayUrls: Array.isArray(chosen) && chosen.length > 0 ? chosen.map(String) : defaultRelayUrls,
     isAllowed(url) {
       if (!URL.canParse(url)) return false;

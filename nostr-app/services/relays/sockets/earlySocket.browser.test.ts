@@ -38,7 +38,7 @@ test("the client gets the answers to what the page has asked before it, and asks
   const other = getTestRelay("early-other");
   const [relayList, note] = [write(10002, friendKey, [["r", other.url]]), write(1, friendKey)];
   await relay.publish(followList, relayList, note);
-  askRelaysEarly({ defaultRelayUrls: [relay.url], pubkey, isAllowed: () => true });
+  askRelaysEarly({ defaultRelayUrls: [relay.url], pubkey, isFeedWanted: false, isAllowed: () => true });
   await vi.waitFor(() => {
     const asked = globalThis.earlyRelays?.get(relay.url)?.questions;
     expect(asked?.map(({ answers }) => answers.length)).toEqual([2, 2]);
@@ -63,7 +63,7 @@ test("a relay that refuses the page's questions hears the client's once it has l
   const followList = write(3);
   await relay.publish(followList);
   await relay.behave({ demandsAuth: true });
-  askRelaysEarly({ defaultRelayUrls: [relay.url], pubkey, isAllowed: () => true });
+  askRelaysEarly({ defaultRelayUrls: [relay.url], pubkey, isFeedWanted: false, isAllowed: () => true });
   await vi.waitFor(() => {
     const early = globalThis.earlyRelays?.get(relay.url);
     expect([early?.remarks.length, early?.questions.length]).toEqual([1, 0]);

@@ -7,6 +7,7 @@ function isCovered(wanted: Filter, asked: Filter): boolean {
   const { authors, kinds, ...others } = wanted;
   return (
     Object.keys(others).length === 0 &&
+    asked.limit === undefined &&
     authors !== undefined &&
     kinds !== undefined &&
     authors.every((author) => asked.authors?.includes(author)) &&

@@ -1,0 +1,20 @@
+import { clientService, indexedDbService, localStorageService } from "../services/singletons.ts";
+import { type Accounts, createAccounts } from "./accounts.ts";
+
+const create = (): Accounts =>
+  createAccounts({ client: clientService, database: indexedDbService, storage: localStorageService });
+
+let begun: Accounts | undefined;
+
+/** Logs in who was here last, so that the first drawing knows the account. The stored secrets must be there. */
+export function beginAccounts(): void {
+  begun = create();
+  begun.logIn();
+}
+
+/** The accounts for the page's provider. */
+export function takeAccounts(): Accounts {
+  const accounts = begun ?? create();
+  begun = undefined;
+  return accounts;
+}
