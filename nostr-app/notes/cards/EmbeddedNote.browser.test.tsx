@@ -30,7 +30,7 @@ async function draw(notes: ReactNode) {
       <UserPreferencesProvider>
         <Providers>
           <FollowListContext value={NOBODY}>
-            <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
+            <SecondaryPageContext value={{ push: () => {}, pop: () => {}, currentIndex: 0 }}>
               <EmbeddedNotesProvider>{notes}</EmbeddedNotesProvider>
             </SecondaryPageContext>
           </FollowListContext>

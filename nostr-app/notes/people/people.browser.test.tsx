@@ -32,7 +32,7 @@ async function draw(element: ReactElement, nostr: Partial<NostrValue> = {}) {
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
-          <SecondaryPageContext value={{ push, pop: () => {} }}>
+          <SecondaryPageContext value={{ push, pop: () => {}, currentIndex: 0 }}>
             {element}
           </SecondaryPageContext>
         </Providers>

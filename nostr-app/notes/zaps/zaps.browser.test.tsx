@@ -42,7 +42,7 @@ async function drawButton({ isQuick = false, event = createFakeEvent({ pubkey: A
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
-          <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
+          <SecondaryPageContext value={{ push: () => {}, pop: () => {}, currentIndex: 0 }}>
             <ZapProvider>
               <p>Some text beside it</p>
               {element}

@@ -52,7 +52,7 @@ async function draw() {
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
-          <SecondaryPageContext value={{ push, pop: () => {} }}>
+          <SecondaryPageContext value={{ push, pop: () => {}, currentIndex: 0 }}>
             <Page onSearch={onSearch} onSaveHistory={onSaveHistory} />
           </SecondaryPageContext>
         </Providers>

@@ -32,7 +32,7 @@ async function draw() {
   const { unmount } = await render(
     <ScreenSizeProvider>
       <Providers>
-        <SecondaryPageContext value={{ push, pop: () => {} }}>
+        <SecondaryPageContext value={{ push, pop: () => {}, currentIndex: 0 }}>
           <OptimizeRelaySettingsPrompt />
         </SecondaryPageContext>
       </Providers>

@@ -24,7 +24,6 @@ import { BottomNavigationBar } from "../sidebar/BottomNavigationBar.tsx";
 import { Sidebar } from "../sidebar/Sidebar.tsx";
 import { ErrorBoundary } from "../start/ErrorBoundary.tsx";
 import { BackgroundAudioHost } from "./BackgroundAudioHost.tsx";
-import { PageContexts } from "./PageContexts.tsx";
 import { PageSkeleton } from "./PageSkeleton.tsx";
 import type { StackItem } from "./pageRules.ts";
 import type { PrimaryPageState } from "./primaryPageState.ts";
@@ -75,26 +74,28 @@ export function PageLayout({ primaryPages, stack }: PageLayoutProps) {
         </>
       )}
       <main ref={pages} className="layout-pages" tabIndex={-1}>
-        <PageContexts>
-          <div className="layout-column">
-            {primaryPages.map(({ name, props }) => (
-              <PrimaryPage
-                key={name}
-                name={name}
-                props={props}
-                isShown={display && name === current}
-                isFirst={startPages.some((page) => page.name === name)}
-              />
-            ))}
-          </div>
-          <div className="layout-column" data-empty={!top || undefined}>
-            {stack.map((item) => (
-              <PageFrame key={`${item.index} ${item.url}`} url={item.url} isShown={item === top} isOpening>
-                {item.page?.element}
-              </PageFrame>
-            ))}
-          </div>
-        </PageContexts>
+        <div className="layout-column" hidden={!display}>
+          {primaryPages.map(({ name, props }) => (
+            <PrimaryPage
+              key={name}
+              name={name}
+              props={props}
+              isShown={display && name === current}
+              isFirst={startPages.some((page) => page.name === name)}
+            />
+          ))}
+        </div>
+        <div
+          className="layout-column"
+          data-empty={!top || undefined}
+          hidden={enableSingleColumnLayout && !top}
+        >
+          {stack.map((item) => (
+            <PageFrame key={`${item.index} ${item.url}`} url={item.url} isShown={item === top} isOpening>
+              {item.page?.element}
+            </PageFrame>
+          ))}
+        </div>
       </main>
       {isSmallScreen && !isBarHidden && <BottomNavigationBar />}
       <OptimizeRelaySettingsPrompt />

@@ -8,7 +8,7 @@ import { useUserPreferences } from "../../providers/contexts/UserPreferencesCont
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { AccountButtonContext } from "../../ui/navigation/AccountButtonContext.ts";
 import { PrimaryPageContext, type PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
-import { CurrentIndexContext, SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { MobileAccountButton } from "../account/MobileAccountButton.tsx";
 import { PageLayout } from "./PageLayout.tsx";
@@ -78,16 +78,19 @@ export function PageManager({ maxStackSize = 5 }: PageManagerProps) {
 
   const display = !enableSingleColumnLayout || stack.length === 0;
   const primary = useMemo(() => ({ navigate, current, display }), [navigate, current, display]);
+  const currentIndex = stack.at(-1)?.index ?? 0;
+  const secondary = useMemo(
+    () => ({ push: pages.push, pop: pages.pop, currentIndex }),
+    [pages, currentIndex],
+  );
   return (
     <PrimaryPageContext value={primary}>
-      <SecondaryPageContext value={pages}>
+      <SecondaryPageContext value={secondary}>
         <CurrentRelaysProvider>
           <NotificationProvider>
             <AccountButtonContext value={ACCOUNT_BUTTON}>
               <ComposerProvider>
-                <CurrentIndexContext value={stack.at(-1)?.index ?? 0}>
-                  <PageLayout primaryPages={mounted} stack={stack} />
-                </CurrentIndexContext>
+                <PageLayout primaryPages={mounted} stack={stack} />
               </ComposerProvider>
             </AccountButtonContext>
           </NotificationProvider>

@@ -48,7 +48,7 @@ async function draw(width: number) {
             <Providers>
               <NotificationContext value={NOTIFICATIONS}>
                 <PrimaryPageContext value={{ navigate: calls.navigate, current: "home", display: true }}>
-                  <SecondaryPageContext value={{ push: calls.push, pop: () => {} }}>
+                  <SecondaryPageContext value={{ push: calls.push, pop: () => {}, currentIndex: 0 }}>
                     <Sidebar />
                     {width < 800 && <MobileAccountButton />}
                     {width < 800 && <BottomNavigationBar />}

@@ -3,7 +3,7 @@ import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { BackButton, BackIconButton } from "./BackButton.tsx";
 import { PageBody } from "./PageBody.tsx";
 import type { PageHandle } from "./PrimaryPageContext.ts";
-import { useIsOnTop } from "./SecondaryPageContext.ts";
+import { useSecondaryPage } from "./SecondaryPageContext.ts";
 import { PageTitle, StickyTitlebar, Titlebar } from "./Titlebar.tsx";
 
 interface SecondaryPageTitlebarProps {
@@ -70,11 +70,11 @@ export function SecondaryPageLayout({
   noScrollArea = false,
   ...titlebar
 }: SecondaryPageLayoutProps) {
-  const isOnTop = useIsOnTop(index);
+  const { currentIndex } = useSecondaryPage();
   return (
     <PageBody
       ref={ref}
-      isActive={isOnTop}
+      isActive={currentIndex === index}
       titlebar={<SecondaryPageTitlebar {...titlebar} hideBottomBorder={hideTitlebarBottomBorder} />}
       bottomSpace="var(--bottom-bar-offset, 0px)"
       displayScrollToTopButton={displayScrollToTopButton}

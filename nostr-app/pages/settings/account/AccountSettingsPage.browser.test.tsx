@@ -24,7 +24,7 @@ async function draw() {
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
-          <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
+          <SecondaryPageContext value={{ push: () => {}, pop: () => {}, currentIndex: 0 }}>
             <AccountSettingsPage ref={null} index={0} />
           </SecondaryPageContext>
         </Providers>

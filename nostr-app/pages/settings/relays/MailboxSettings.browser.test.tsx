@@ -56,7 +56,7 @@ async function draw(known: NostrEvent | null, newest: NostrEvent | null) {
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
-          <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
+          <SecondaryPageContext value={{ push: () => {}, pop: () => {}, currentIndex: 0 }}>
             <MailboxSettings />
           </SecondaryPageContext>
         </Providers>
