@@ -88,7 +88,8 @@ describe("loading", () => {
 });
 
 it("asks labelers that didn't answer again once their labels are needed after a while", async () => {
-  const { api, provider } = setUp();
+  const { api, server, provider } = setUp();
+  server.records = new Preferences([], []).subscribeLabeler("did:plc:l", labeler).obj;
   api.getLabelers.mockRejectedValue(new Error("away"));
   await provider.requirePreferences();
   api.getLabelers.mockResolvedValue([labeler]);
@@ -100,6 +101,20 @@ it("asks labelers that didn't answer again once their labels are needed after a 
   await provider.requireLabelers();
   expect(api.getLabelers).toHaveBeenCalledTimes(2);
   expect(showToast).toHaveBeenCalledTimes(1);
+});
+
+it("keeps the labels that came while a change was being written", async () => {
+  const { api, server, provider } = setUp();
+  server.records = new Preferences([], []).subscribeLabeler("did:plc:l", labeler).obj;
+  api.getLabelers.mockRejectedValueOnce(new Error("away"));
+  await provider.requirePreferences();
+  await vi.advanceTimersByTimeAsync(10_000);
+  api.updatePreferences.mockImplementationOnce(async () => {
+    expect(await provider.requireLabelers()).toEqual([labeler]);
+  });
+  await provider.changePreferences((preferences) => preferences.hidePost("1"));
+  expect(provider.$preferences.get()?.isPostHidden("1")).toBe(true);
+  expect(provider.$preferences.get()?.labelerDefs).toEqual([labeler]);
 });
 
 describe("a change", () => {

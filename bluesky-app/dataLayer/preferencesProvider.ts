@@ -29,6 +29,8 @@ export class PreferencesProvider {
   /** When the labelers' definitions were asked for in vain; null while they are known. */
   #labelersFailedAt: number | null = null;
   #completing: Promise<void> | null = null;
+  /** Who answered only when asked again: a change that was being written then doesn't know them. */
+  #lateLabelers: LabelerView[] = [];
   #announceLabelers: (dids: string[]) => void = () => {};
   readonly #firstLabelers = new Promise<string[]>((resolve) => {
     this.#announceLabelers = resolve;
@@ -119,15 +121,20 @@ export class PreferencesProvider {
     this.#completing = this.#loadLabelers(this._preferences?.getLabelerDids() ?? []).then((labelerDefs) => {
       const latest = this._preferences;
       if (!labelerDefs || !latest) return;
-      const dids = new Set(labelerDefs.map(({ creator }) => creator.did));
-      const others = latest.labelerDefs.filter(({ creator }) => !dids.has(creator.did));
-      this.#publish(new Preferences(latest.obj, [...labelerDefs, ...others], latest));
+      this.#lateLabelers = labelerDefs;
+      this.#publish(latest);
     });
   }
 
   #publish(preferences: Preferences): void {
-    this._preferences = preferences;
-    this.$preferences.set(preferences);
+    const { obj, labelerDefs } = preferences;
+    const known = new Set(labelerDefs.map(({ creator }) => creator.did));
+    const wanted = preferences.getLabelerDids().filter((did) => !known.has(did));
+    const late = this.#lateLabelers.filter(({ creator }) => wanted.includes(creator.did));
+    const complete =
+      late.length > 0 ? new Preferences(obj, [...labelerDefs, ...late], preferences) : preferences;
+    this._preferences = complete;
+    this.$preferences.set(complete);
   }
 
   /** Writes the whole list. To change part of it, use `changePreferences`. */
