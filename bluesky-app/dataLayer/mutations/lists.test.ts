@@ -76,9 +76,20 @@ describe("deleting a list", () => {
     vi.useRealTimers();
     expect(unread.dataStore.$lists.get(listUri)).toBeNull();
 
-    const refused = setUp({ applyWrites: away });
+    const refused = setUp({ applyWrites: away, findRecord: async () => ({ uri: listUri }) });
     await expect(refused.operations.deleteList(list)).rejects.toThrow("away");
     expect(refused.dataStore.$lists.get(listUri)).toBe(list);
+  });
+
+  it("is done when an earlier try, whose answer was lost, has deleted it", async () => {
+    const applyWrites = () => Promise.reject(new Error("Could not find a record with key"));
+    const setup = setUp({
+      getListItems: async () => ({ records: [] }),
+      applyWrites,
+      findRecord: async () => null,
+    });
+    await setup.operations.deleteList(list);
+    expect(setup.dataStore.$lists.get(listUri)).toBeNull();
   });
 });
 

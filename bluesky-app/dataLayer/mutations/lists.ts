@@ -60,6 +60,12 @@ export function createListMutations(deps: MutationDeps) {
     return uris;
   }
 
+  /** Servers refuse to delete what an earlier try has deleted, whose answer was lost. */
+  async function isDeleted(listUri: string): Promise<boolean> {
+    const found = await api.findRecord(listUri).catch(() => undefined);
+    return found === null;
+  }
+
   /**
    * Stores what the server has confirmed. The creator's lists and the home tabs hold copies, which would go on showing
    * the old name.
@@ -160,7 +166,8 @@ export function createListMutations(deps: MutationDeps) {
       $listMembers.set(uri, { items: [], cursor: null });
       changeEntry($actorLists, currentUser.did, (collection) => ({
         ...collection,
-        lists: [list, ...collection.lists],
+        // A list that was loaded before the answer came can hold it already.
+        lists: [list, ...collection.lists.filter((other) => other.uri !== uri)],
       }));
       return list;
     },
@@ -198,7 +205,13 @@ export function createListMutations(deps: MutationDeps) {
         ...itemUris.map(toDeletion(LIST_ITEM_COLLECTION)),
         toDeletion(LIST_COLLECTION)(list.uri),
       ];
-      for (const some of batch(writes, WRITES_PER_CALL)) await api.applyWrites(some);
+      for (const some of batch(writes, WRITES_PER_CALL)) {
+        try {
+          await api.applyWrites(some);
+        } catch (error) {
+          if (!(await isDeleted(list.uri))) throw error;
+        }
+      }
       forgetList(list);
       try {
         await preferencesProvider.changePreferences((preferences) =>

@@ -56,6 +56,9 @@ describe("a new thread", () => {
     expect(derived.$hydratedPostThreads.get(answered.uri)).toMatchObject({
       replies: [{ post: { uri: postUri("me/1"), viewer: { priorityReply: true } } }, earlier],
     });
+    // Sent again after a lost answer, it can be there already.
+    await operations.createThread(publish(answered));
+    expect(derived.$hydratedPostThreads.get(answered.uri)).toMatchObject({ replies: { length: 2 } });
   });
 
   it("is counted by the post that it answers, once, until it is deleted", async () => {

@@ -84,7 +84,11 @@ export function createThreadMutations(deps: MutationDeps) {
         changeEntry($postThreads, replyTo.uri, (node) => {
           if (!("post" in node)) return node;
           const reply = { $type: "app.bsky.feed.defs#threadViewPost" as const, post: first, replies: [] };
-          return { ...node, replies: [reply, ...(node.replies ?? [])] };
+          // A thread that was loaded before the answer came can hold the reply already.
+          const others = (node.replies ?? []).filter(
+            (other) => !("post" in other && other.post.uri === first.uri),
+          );
+          return { ...node, replies: [reply, ...others] };
         });
       }
       if (first) addToAuthorFeed(first, replyTo ? "replies" : "posts");
