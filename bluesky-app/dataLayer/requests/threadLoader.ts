@@ -81,9 +81,15 @@ export function createThreadLoader(deps: PostLoaderDeps) {
       }),
     ]);
     await _storePosts(getPostsFromPostThread(answer));
-    const thread = isThreadPost(answer)
-      ? await repairThread(answer, labelers, depth, [...descendants, uri])
-      : answer;
+    let thread = answer;
+    if (isThreadPost(answer)) {
+      try {
+        thread = await repairThread(answer, labelers, depth, [...descendants, uri]);
+      } catch (error) {
+        // What has arrived can be read without the rest.
+        console.warn("Failed to complete the thread", error);
+      }
+    }
     dataStore.$postThreads.set(uri, thread);
     dataStore.$postThreadOthers.set(uri, hiddenReplies);
     return thread;
