@@ -8,8 +8,9 @@ const holds = (value: unknown, rule: Rule): boolean => isObject(value) && rule(v
 
 const isListOf = (value: unknown, rule: Rule): boolean =>
   Array.isArray(value) && value.every((item) => holds(item, rule));
+const isAbsent = (value: unknown): boolean => value === undefined || value === null;
 
-const hasReadableLabels: Rule = ({ labels }) => !labels || isListOf(labels, () => true);
+const hasReadableLabels: Rule = ({ labels }) => isAbsent(labels) || isListOf(labels, () => true);
 const isPerson: Rule = (person) => isText(person.did) && hasReadableLabels(person);
 const isPost: Rule = (post) =>
   isText(post.uri) &&
@@ -20,28 +21,31 @@ const isPost: Rule = (post) =>
 const isPostOrNotice: Rule = (item) => (item.notFound || item.blocked ? isText(item.uri) : isPost(item));
 /** Of a thread: a post with what surrounds it, or a notice. */
 const isNode: Rule = ({ uri, post, replies }) =>
-  post === undefined ? isText(uri) : holds(post, isPost) && (!replies || Array.isArray(replies));
+  post === undefined ? isText(uri) : holds(post, isPost) && (isAbsent(replies) || Array.isArray(replies));
 const isCreation: Rule = ({ uri, creator }) => isText(uri) && holds(creator, isPerson);
 /** What the chat service itself says has no sender. */
 const isMessage: Rule = ({ id, sender, sentAt, reactions }) =>
   isText(id) &&
   isText(sentAt) &&
   (sender === undefined || holds(sender, isPerson)) &&
-  (!reactions || isListOf(reactions, (reaction) => holds(reaction.sender, isPerson)));
+  (isAbsent(reactions) || isListOf(reactions, (reaction) => holds(reaction.sender, isPerson)));
 const hasPerson: Rule = ({ actor }) => holds(actor, isPerson);
 
 /** What the client can't do without in the lists that hold the things of others. */
 const RULES: Record<string, Rule> = {
   feed: ({ post, reply, reason }) =>
     holds(post, isPost) &&
-    (!reply ||
+    (isAbsent(reply) ||
       holds(reply, ({ parent, root }) => holds(parent, isPostOrNotice) && holds(root, isPostOrNotice))) &&
-    (!reason || holds(reason, ({ by }) => by === undefined || holds(by, isPerson))),
+    (isAbsent(reason) || holds(reason, ({ by }) => by === undefined || holds(by, isPerson))),
   posts: isPost,
   bookmarks: ({ item }) => holds(item, isPostOrNotice),
   replies: isNode,
   notifications: ({ uri, author, record, reasonSubject }) =>
-    isText(uri) && holds(author, isPerson) && isObject(record) && (!reasonSubject || isText(reasonSubject)),
+    isText(uri) &&
+    holds(author, isPerson) &&
+    isObject(record) &&
+    (isAbsent(reasonSubject) || isText(reasonSubject)),
   feeds: isCreation,
   lists: isCreation,
   listsWithMembership: ({ list }) => holds(list, isCreation),
@@ -60,8 +64,8 @@ const RULES: Record<string, Rule> = {
   convos: ({ id, members, lastReaction }) =>
     isText(id) &&
     isListOf(members, isPerson) &&
-    (!lastReaction || holds(lastReaction, ({ reaction }) => isObject(reaction))),
-  logs: ({ message }) => !message || holds(message, isMessage),
+    (isAbsent(lastReaction) || holds(lastReaction, ({ reaction }) => isObject(reaction))),
+  logs: ({ message }) => isAbsent(message) || holds(message, isMessage),
   messages: isMessage,
   // Of replies that the network sets aside; a thread itself is no list.
   thread: ({ uri }) => isText(uri),
