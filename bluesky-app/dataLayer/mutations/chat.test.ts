@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { markUnanswered } from "../../api/failures.ts";
+import { ApiError, markUnanswered } from "../../api/failures.ts";
 import type { ConvoView, JoinLinkPreview, MessageView, ReactionView } from "../../wire.ts";
 import { setUpDerived } from "../derived/fixture.ts";
 import { HeldAnswers, makeProfile, settle } from "../requests/fixture.ts";
@@ -150,6 +150,21 @@ describe("conversations", () => {
     await operations.rejectConvo(request);
     expect(dataStore.$convoRequestList.get()?.convos).toEqual([]);
     expect(derived.$convoList.get()).toEqual([]);
+  });
+
+  it("are gone as well when the service doesn't know them after a try that got no answer", async () => {
+    const unknown = new ApiError(
+      Object.assign(new Response(null, { status: 400 }), { data: { error: "InvalidConvo" } }),
+    );
+    const lost = new TypeError("Failed to fetch");
+    markUnanswered(lost);
+    const leaveConvo = vi.fn().mockRejectedValue(unknown);
+    const { operations, derived } = setUp({ leaveConvo });
+    await expect(operations.leaveConvo(convo())).rejects.toBe(unknown);
+    leaveConvo.mockRejectedValueOnce(lost);
+    await expect(operations.leaveConvo(convo())).rejects.toBe(lost);
+    await operations.leaveConvo(convo());
+    expect(derived.$convos.get("c")).toBeNull();
   });
 
   it("are muted as the last tap says, and not at all when it fails", async () => {

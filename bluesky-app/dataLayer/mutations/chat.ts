@@ -1,5 +1,5 @@
 import type { OutgoingMessage } from "../../api/chat.ts";
-import { getRetryDelayMs } from "../../api.ts";
+import { ApiError, getRetryDelayMs } from "../../api.ts";
 import { isAvailableJoinLinkPreview } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import { getCurrentTimestamp, now } from "../../utils.ts";
@@ -27,10 +27,22 @@ export function createChatMutations(deps: MutationDeps) {
   const { $convos, $convoList, $convoRequestList, $convoMessages, $messages, $joinLinkPreviewsByCode } =
     dataStore;
 
-  async function leave(convo: Pick<ConvoView, "id">, $list: typeof $convoList): Promise<void> {
-    await api.leaveConvo(convo.id);
-    $convos.set(convo.id, null);
-    changeCell($list, (page) => ({ ...page, convos: page.convos.filter(({ id }) => id !== convo.id) }));
+  /** Conversations that may have been left without an answer having come */
+  const unconfirmedLeaves = new Set<string>();
+
+  async function leave({ id }: Pick<ConvoView, "id">, $list: typeof $convoList): Promise<void> {
+    try {
+      await api.leaveConvo(id);
+    } catch (error) {
+      // Who has left finds no conversation any more.
+      const hasLeft =
+        unconfirmedLeaves.has(id) && error instanceof ApiError && error.data?.error === "InvalidConvo";
+      if (getRetryDelayMs(error) !== null) unconfirmedLeaves.add(id);
+      if (!hasLeft) throw error;
+    }
+    unconfirmedLeaves.delete(id);
+    $convos.set(id, null);
+    changeCell($list, (page) => ({ ...page, convos: page.convos.filter((convo) => convo.id !== id) }));
   }
 
   /** Since when a group may have been made without an answer having come */
