@@ -43,29 +43,16 @@ class ChoiceModal<Value> extends Modal<ChoiceProps<Value>, Value> {
         style: choice.style,
         isPending: isPending && choice === this.pending,
         disabled: isPending,
-        onClick: () => void this.#choose(choice, context),
+        onClick: () => this.#choose(choice, context),
       }),
     );
     return modalContentTemplate({ title, message, buttons, isList: true, isPending });
   }
 
-  async #choose(
-    choice: Choice<Value>,
-    context: ModalRenderContext<ChoiceProps<Value>, Value>,
-  ): Promise<void> {
-    const { dismiss, update, props } = context;
-    if (props.onChoose) {
-      const { onChoose } = props;
-      this.pending = choice;
-      const ending = this.action.run(() => onChoose(choice.value));
-      update();
-      const isDone = await ending;
-      if (!isDone) {
-        update();
-        return;
-      }
-    }
-    await dismiss(choice.value);
+  #choose(choice: Choice<Value>, context: ModalRenderContext<ChoiceProps<Value>, Value>): void {
+    const { onChoose } = context.props;
+    this.pending = choice;
+    void this.action.answer(context, choice.value, onChoose && (() => onChoose(choice.value)));
   }
 }
 

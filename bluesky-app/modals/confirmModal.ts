@@ -65,23 +65,10 @@ class ConfirmModal extends Modal<ConfirmProps, boolean> {
         style: confirmButtonStyle,
         isPending,
         disabled: isPending || this.#isTooEarly,
-        onClick: () => void this.#confirm(context),
+        onClick: () => void this.action.answer(context, true, context.props.onConfirm),
       }),
     ];
     return modalContentTemplate({ title, message, buttons, isPending });
-  }
-
-  async #confirm({ dismiss, update, props }: ModalRenderContext<ConfirmProps, boolean>): Promise<void> {
-    if (props.onConfirm) {
-      const ending = this.action.run(props.onConfirm);
-      update();
-      const isDone = await ending;
-      if (!isDone) {
-        update();
-        return;
-      }
-    }
-    await dismiss(true);
   }
 }
 

@@ -1,3 +1,5 @@
+import type { ModalRenderContext } from "./modal.ts";
+
 /** So long an action keeps its modal on the screen. */
 const HOLD_MS = 5000;
 
@@ -33,6 +35,23 @@ export class HeldAction {
     };
     this.#outcome = work();
     return this.#outcome;
+  }
+
+  /** Answers with `value` once the action has succeeded, or at once without one; a failure leaves the modal as it was. */
+  async answer<Result>(
+    { dismiss, update }: Pick<ModalRenderContext<object, Result>, "dismiss" | "update">,
+    value: Result,
+    action: (() => unknown) | undefined,
+  ): Promise<void> {
+    if (action) {
+      const ending = this.run(action);
+      update();
+      if (!(await ending)) {
+        update();
+        return;
+      }
+    }
+    await dismiss(value);
   }
 
   /** For a modal that went away without an answer: whether its action has succeeded all the same. */

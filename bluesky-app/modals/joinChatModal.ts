@@ -52,21 +52,12 @@ export class JoinChatModal extends Modal<JoinChatProps, boolean> {
           aria-label=${label}
           aria-busy=${String(isPending)}
           ?disabled=${isPending}
-          @click=${() => void this.#confirm(context)}
+          @click=${() => void this.#action.answer(context, true, context.props.onSubmit)}
         >
           ${isPending ? html`<span class="spinner"></span>` : label}
         </button>`,
       ],
       isPending,
     });
-  }
-
-  async #confirm({ dismiss, update, props }: ModalRenderContext<JoinChatProps, boolean>): Promise<void> {
-    if (this.#action.isRunning) return;
-    const ending = this.#action.run(props.onSubmit);
-    update();
-    const isDone = await ending;
-    if (isDone) await dismiss(true);
-    else update();
   }
 }
