@@ -5,6 +5,7 @@ import type { VideoJobStatus } from "../videoUtils.ts";
 import type { GifObject, Wire } from "../wire.ts";
 import { type ApiResponse, attachData, onlySet, type XrpcClient } from "./core.ts";
 import { ApiError, type ErrorBody, markUnanswered } from "./failures.ts";
+import { dropMalformedItems } from "./wellFormed.ts";
 
 const UPLOAD_TOKEN_LIFE_SECONDS = 1800;
 const TOKEN_LIFE_SECONDS = 60;
@@ -81,9 +82,9 @@ export function createServiceOperations(xrpc: XrpcClient) {
       contentfilter: "low",
       ...onlySet({ q: query, pos: cursor }),
     };
-    return (
-      await serviceRequest<GifPage>(`${GIF_SERVICE_URL}/klipy/v2/${path}`, { query: parameters, signal })
-    ).data;
+    const url = `${GIF_SERVICE_URL}/klipy/v2/${path}`;
+    const { data } = await serviceRequest<GifPage>(url, { query: parameters, signal });
+    return dropMalformedItems(data);
   }
 
   return {

@@ -70,6 +70,9 @@ const RULES: Record<string, Rule> = {
   // Of replies that the network sets aside; a thread itself is no list.
   thread: ({ uri }) => isText(uri),
   trends: ({ link }) => isText(link),
+  drafts: ({ id, draft }) => isText(id) && holds(draft, ({ posts }) => isListOf(posts, () => true)),
+  // Of the GIF service
+  results: ({ media_formats: formats }) => isObject(formats),
 };
 
 /** Takes malformed items out of an answer, so that one of them doesn't cost the reader its whole list. */
