@@ -89,6 +89,23 @@ const lessOfPackages: Plugin = {
       : null,
 };
 
+/**
+ * Chromium compiles a function when it is first called, unless its script begins so. Most of what the page begins with is
+ * called at once: that is compiled beside the page, while the rest is on its way.
+ */
+const compiledEarly: Plugin = {
+  name: "compiled early",
+  generateBundle: {
+    order: "post",
+    handler(_, bundle) {
+      for (const chunk of Object.values(bundle)) {
+        if (chunk.type === "chunk" && ["index", "core", "packages"].includes(chunk.name))
+          chunk.code = `//# allFunctionsCalledOnLoad\n${chunk.code}`;
+      }
+    },
+  },
+};
+
 const LOOPBACK = "http://localhost:* http://*.localhost:*";
 
 export const client: ClientDescription<MastodonNetwork> = {
@@ -165,7 +182,7 @@ export const client: ClientDescription<MastodonNetwork> = {
           };
         },
         vite: client.vite,
-        plugins: [messages.plugin, scriptOrder, lessOfPackages],
+        plugins: [messages.plugin, scriptOrder, lessOfPackages, compiledEarly],
       },
       options,
     );

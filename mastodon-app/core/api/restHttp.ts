@@ -25,11 +25,17 @@ const serializer: Serializer = new SerializerNativeImpl();
 /** The kit's name for each member that a server has sent. It would work out the same names for every post anew. */
 const memberNames = new Map<string, string>();
 const MAX_NAMES = 2000;
+const PLAIN_NAME = /^[a-z]+(_[a-z]+)*$/;
+
+const nameMember = (name: string): string | undefined =>
+  PLAIN_NAME.test(name)
+    ? name.replace(/_(.)/g, (_, letter: string) => letter.toUpperCase())
+    : Object.keys(serializer.deserialize<object>("json", JSON.stringify({ [name]: 0 })))[0];
 
 function getMemberName(name: string): string {
   let known = memberNames.get(name);
   if (known === undefined) {
-    [known = name] = Object.keys(serializer.deserialize<object>("json", JSON.stringify({ [name]: 0 })));
+    known = nameMember(name) ?? name;
     if (memberNames.size < MAX_NAMES) memberNames.set(name, known);
   }
   return known;

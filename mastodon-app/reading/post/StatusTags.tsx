@@ -1,10 +1,12 @@
 import type { mastodon } from "masto";
 import { hashtagRoute } from "../../core/content/hashtagRoute.ts";
 import { Link } from "../../core/kit/links/Link.tsx";
+import { isSameWord } from "../../core/util/isSameWord.ts";
+import { memoize } from "../../core/util/memoize.ts";
 import { parseInert } from "../../core/util/parseInert.ts";
 
 const SIGN = /^[\s\S]*?(?:[#＃]|\uFE0F|\u20E3)+/;
-const collator = new Intl.Collator(undefined, { usage: "search", sensitivity: "base" });
+const getCollator = memoize(() => new Intl.Collator(undefined, { usage: "search", sensitivity: "base" }));
 
 /** The hashtags that a post has and its text doesn't show. */
 export function findHiddenTags<Tag extends { name: string }>(
@@ -18,7 +20,7 @@ export function findHiddenTags<Tag extends { name: string }>(
       (link) => link.className.includes("hashtag") || /^[#＃][^#＃]+$/.test(link.textContent?.trim() ?? ""),
     )
     .map((link) => (link.textContent ?? "").replace(SIGN, "").trim());
-  return tags.filter(({ name }) => shown.every((one) => collator.compare(one, name) !== 0));
+  return tags.filter(({ name }) => !shown.some((one) => isSameWord(one, name, getCollator)));
 }
 
 export function StatusTags({ tags, content }: { tags?: readonly mastodon.v1.Tag[]; content: string }) {

@@ -1,5 +1,6 @@
 import { getInterfaceLanguage } from "../../i18n/catalogRuntime.ts";
 import { attempt } from "../../util/attempt.ts";
+import { isSameWord } from "../../util/isSameWord.ts";
 import { memoize } from "../../util/memoize.ts";
 
 const getCollator = memoize(
@@ -23,6 +24,6 @@ export function isNameLikeHandle({ acct, username, displayName }: Named, isShort
   if (isShort) return false;
   return (
     [name, bareName, reducedName].includes(user) ||
-    getCollator(getInterfaceLanguage()).compare(user, bareName) === 0
+    isSameWord(user, bareName, () => getCollator(getInterfaceLanguage()))
   );
 }
