@@ -204,10 +204,8 @@ async function createServices(): Promise<{ router: Router; context: ViewContext 
   setUpIdentityPrecaching(dataLayer, identityResolver);
   startLoading(context, preferencesProvider);
   notifications.startAll();
-  // Until the next page stands, the one before it is still being read.
-  scrollLocks.setContainerProvider(
-    () => document.querySelector<HTMLElement>(".page-visible") ?? router.currentPage,
-  );
+  // The router's current page may still be on its way, while the one before it is being read.
+  scrollLocks.setContainerProvider(() => document.querySelector<HTMLElement>(".page-visible"));
   preloadNotifications(context, router);
   return { router, context };
 }

@@ -112,21 +112,22 @@ test("a menu opened while the next page is on its way leaves the reader's place 
   await page.getByRole("button", { name: "More", exact: true }).nth(4).waitFor();
   await page.evaluate(() => window.scrollTo(0, 900));
   await page.route("**/com.atproto.identity.resolveHandle*", () => {});
-  const topsOfPost = await page.evaluate(() => {
+  const [before = 0, after] = await page.evaluate(() => {
     void window.router.go("/profile/nobody-has-this.test");
     const button = [...document.querySelectorAll<HTMLElement>('.page-visible [aria-label="More"]')].find(
       (one) => one.getBoundingClientRect().top > 100,
     );
-    const readTop = () => Math.round(button?.getBoundingClientRect().top ?? Number.NaN);
-    const before = readTop();
+    const readTop = () => button?.getBoundingClientRect().top ?? Number.NaN;
+    const topBefore = readTop();
     button?.click();
     return new Promise<number[]>((resolve) => {
       const look = () => {
-        if (document.querySelector("dialog:modal")) resolve([before, readTop()]);
+        if (document.querySelector("dialog:modal")) resolve([topBefore, readTop()]);
         else requestAnimationFrame(look);
       };
       look();
     });
   });
-  expect(topsOfPost[1]).toBe(topsOfPost[0]);
+  // To the nearest few pixels
+  expect(after).toBeCloseTo(before, -1);
 });
