@@ -14,6 +14,8 @@ const WARNING_DURATION_MS = 6000;
 export interface ChangeOptions {
   /** Log a refused write, for changes that nobody else reports. */
   logFailedWrite?: boolean;
+  /** Names what is set: while a newer change of the same waits, this one is pointless and writes nothing. */
+  subject?: string;
 }
 
 /**
@@ -150,7 +152,7 @@ export class PreferencesProvider {
    */
   changePreferences(
     change: (preferences: Preferences) => Preferences,
-    { logFailedWrite = false }: ChangeOptions = {},
+    { logFailedWrite = false, subject }: ChangeOptions = {},
   ): Promise<void> {
     const makeChange = async () => {
       const current = await this.requirePreferences({ fresh: true });
@@ -166,7 +168,10 @@ export class PreferencesProvider {
         throw error;
       }
     };
-    // Other tabs change the same list.
-    return this.#changes.run("preferences", () => withTabLock("preferences", makeChange));
+    const takeTurn = async (isOutdated: boolean) => {
+      // Other tabs change the same list.
+      if (!subject || !isOutdated) await withTabLock("preferences", makeChange);
+    };
+    return this.#changes.run("preferences", takeTurn, subject);
   }
 }

@@ -45,6 +45,20 @@ describe("changing preferences", () => {
     expect(countPatches()).toBe(0);
   });
 
+  it("asks once for the first and once for the last of many taps", async () => {
+    const { operations, pinned, api, patchStore, preferencesProvider } = setUp();
+    const write = vi.spyOn(api, "updatePreferences");
+    const loaded = await preferencesProvider.requirePreferences();
+    const taps = Array.from({ length: 20 }, (_, tap) =>
+      tap % 2 ? operations.unpinFeed(feedUri("c")) : operations.pinFeed(feedUri("c")),
+    );
+    const mute = operations.addMutedWord({ value: "spoiler", targets: ["content"] });
+    expect(patchStore.applyPreferencePatches(loaded).isFeedPinned(feedUri("c"))).toBe(false);
+    await Promise.all([...taps, mute]);
+    expect(pinned()).not.toContain(feedUri("c"));
+    expect(write).toHaveBeenCalledTimes(3);
+  });
+
   it("leaves no patch behind when the server refuses", async () => {
     const { operations, api, countPatches, patchStore, preferencesProvider } = setUp([]);
     Object.assign(api, { updatePreferences: () => Promise.reject(new Error("refused")) });

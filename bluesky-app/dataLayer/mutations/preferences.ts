@@ -16,11 +16,13 @@ export function createPreferenceMutations(deps: MutationDeps) {
   const change = (changePreferences: ChangePreferences): Promise<void> =>
     untrack(() => preferencesProvider.changePreferences(changePreferences));
 
-  /** Shows the change at once and until it is saved or refused. */
-  async function changeWithPatch(body: PreferencePatch, changePreferences: ChangePreferences): Promise<void> {
+  /** Shows the change at once and until it is saved or refused. Of quick taps on one `subject` the last one counts. */
+  async function changeWithPatch(body: PreferencePatch, subject?: string): Promise<void> {
     const id = patchStore.addPreferencePatch(body);
+    const makeChange: ChangePreferences = (preferences) => patchStore.applyPreferencePatch(preferences, body);
+    const options = { logFailedWrite: true, ...(subject ? { subject } : {}) };
     try {
-      await untrack(() => preferencesProvider.changePreferences(changePreferences, { logFailedWrite: true }));
+      await untrack(() => preferencesProvider.changePreferences(makeChange, options));
       if (body.type === "pinFeed" || body.type === "unpinFeed") followSavedFeeds();
     } finally {
       patchStore.removePreferencePatch(id);
@@ -58,19 +60,12 @@ export function createPreferenceMutations(deps: MutationDeps) {
 
   return {
     pinFeed: (feedUri: string): Promise<void> =>
-      changeWithPatch({ type: "pinFeed", feedUri, entryType: "feed" }, (preferences) =>
-        preferences.pinFeed(feedUri, "feed"),
-      ),
+      changeWithPatch({ type: "pinFeed", feedUri, entryType: "feed" }, feedUri),
     pinList: (listUri: string): Promise<void> =>
-      changeWithPatch({ type: "pinFeed", feedUri: listUri, entryType: "list" }, (preferences) =>
-        preferences.pinFeed(listUri, "list"),
-      ),
-    unpinFeed: (feedUri: string): Promise<void> =>
-      changeWithPatch({ type: "unpinFeed", feedUri }, (preferences) => preferences.unpinFeed(feedUri)),
+      changeWithPatch({ type: "pinFeed", feedUri: listUri, entryType: "list" }, listUri),
+    unpinFeed: (feedUri: string): Promise<void> => changeWithPatch({ type: "unpinFeed", feedUri }, feedUri),
     unpinList: (listUri: string): Promise<void> =>
-      changeWithPatch({ type: "unpinFeed", feedUri: listUri }, (preferences) =>
-        preferences.unpinFeed(listUri),
-      ),
+      changeWithPatch({ type: "unpinFeed", feedUri: listUri }, listUri),
 
     /** Takes the saved-feeds values in their new order. What is pinned but couldn't be shown stays pinned. */
     async setPinnedItems(values: readonly string[]): Promise<void> {
@@ -101,14 +96,11 @@ export function createPreferenceMutations(deps: MutationDeps) {
 
     addRecentSearch: (query: string): Promise<void> =>
       change((preferences) => preferences.addRecentSearch(query)),
-    removeRecentSearch: (q: string): Promise<void> =>
-      changeWithPatch({ type: "removeRecentSearch", q }, (preferences) => preferences.removeRecentSearch(q)),
+    removeRecentSearch: (q: string): Promise<void> => changeWithPatch({ type: "removeRecentSearch", q }),
     addRecentSearchProfile: (did: string): Promise<void> =>
       change((preferences) => preferences.addRecentSearchProfile(did)),
     removeRecentSearchProfile: (did: string): Promise<void> =>
-      changeWithPatch({ type: "removeRecentSearchProfile", did }, (preferences) =>
-        preferences.removeRecentSearchProfile(did),
-      ),
+      changeWithPatch({ type: "removeRecentSearchProfile", did }),
     removeRecentSearchProfiles: (dids: readonly string[]): Promise<void> =>
       change((preferences) => preferences.removeRecentSearchProfiles(dids)),
     addRecentGif: (gif: GifObject): Promise<void> => change((preferences) => preferences.addRecentGif(gif)),
@@ -121,20 +113,14 @@ export function createPreferenceMutations(deps: MutationDeps) {
       change((preferences) => preferences.updateMutedWord(id, fields)),
 
     subscribeLabeler: (profile: Pick<Profile, "did">, labelerInfo: LabelerView): Promise<void> =>
-      changeWithPatch({ type: "subscribeLabeler", did: profile.did, labelerInfo }, (preferences) =>
-        preferences.subscribeLabeler(profile.did, labelerInfo),
-      ),
+      changeWithPatch({ type: "subscribeLabeler", did: profile.did, labelerInfo }, profile.did),
     unsubscribeLabeler: (profile: Pick<Profile, "did">): Promise<void> =>
-      changeWithPatch({ type: "unsubscribeLabeler", did: profile.did }, (preferences) =>
-        preferences.unsubscribeLabeler(profile.did),
-      ),
+      changeWithPatch({ type: "unsubscribeLabeler", did: profile.did }, profile.did),
     updateLabelerSetting: (setting: {
       labelerDid: string | null;
       label: string;
       visibility: string;
     }): Promise<void> =>
-      changeWithPatch({ type: "setContentLabelPref", ...setting }, (preferences) =>
-        preferences.setContentLabelPref(setting),
-      ),
+      changeWithPatch({ type: "setContentLabelPref", ...setting }, `${setting.labelerDid} ${setting.label}`),
   };
 }
