@@ -21,10 +21,6 @@ import {
 } from "./feedFilters/moderationFilters.ts";
 import type { Preferences } from "./preferences.ts";
 
-export * from "./feedFilters/feedFilter.ts";
-export * from "./feedFilters/kindFilters.ts";
-export * from "./feedFilters/moderationFilters.ts";
-
 type Feed = PagedCollection<"feed", FeedItem>;
 
 function filterFeed({ feed, cursor }: Feed, filters: FeedFilter[]): Feed {
