@@ -69,15 +69,19 @@ export function resetScrollOnBlur(
   scrollArea: HTMLElement | null | undefined,
 ): void {
   let isPressed = false;
-  const onRelease = () => {
-    isPressed = false;
-  };
   dialog.addEventListener(
     "mousedown",
     () => {
       isPressed = true;
-      window.addEventListener("mouseup", onRelease, { capture: true, once: true });
-      window.addEventListener("dragend", onRelease, { capture: true, once: true });
+      const press = new AbortController();
+      const onRelease = () => {
+        isPressed = false;
+        // The window would keep the dialog otherwise.
+        press.abort();
+      };
+      const options = { capture: true, signal: press.signal };
+      window.addEventListener("mouseup", onRelease, options);
+      window.addEventListener("dragend", onRelease, options);
     },
     { capture: true },
   );
