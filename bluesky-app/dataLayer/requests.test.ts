@@ -120,6 +120,26 @@ describe("feeds", () => {
     ]);
   });
 
+  it("shows the other tabs while a pinned list gets no answer, and asks for it again", async () => {
+    const uri = "at://a/app.bsky.graph.list/1";
+    const items = [
+      { id: "1", type: "timeline", value: "following", pinned: true },
+      { id: "2", type: "list", value: uri, pinned: true },
+    ];
+    const getList = vi
+      .fn(async () => ({ list: { uri }, items: [] }))
+      .mockImplementationOnce(refuse(502, "x"));
+    const requests = setUpRequests({
+      preferences: [{ $type: "app.bsky.actor.defs#savedFeedsPrefV2", items }],
+      api: { getList },
+    });
+    const shown = () => requests.dataStore.$pinnedItems.get()?.map(({ data }) => data.uri);
+    await expect(requests.loadPinnedItems()).rejects.toThrow("502");
+    expect(shown()).toEqual(["following"]);
+    await requests.tryAgain("loadPinnedItems");
+    expect(shown()).toEqual(["following", uri]);
+  });
+
   it("doesn't bring back a tab that was unpinned while the tabs were loading", async () => {
     const answers = new HeldAnswers<object[]>();
     const uris = ["at://a/app.bsky.feed.generator/1", "at://a/app.bsky.feed.generator/2"];

@@ -1,3 +1,4 @@
+import { getRetryDelayMs } from "../../api.ts";
 import { FOLLOWING_FEED_URI } from "../../config.ts";
 import { getLocalRefsFromDraft, getPostsFromFeed } from "../../dataHelpers.ts";
 import type { PinnedItem, SavedFeed } from "../../wire.ts";
@@ -157,8 +158,12 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
       dataStore.$feedGenerators.set(generator.uri, generator);
       items.set(generator.uri, { type: "feed", data: generator });
     }
+    let unanswered: unknown;
     for (const answer of lists) {
-      if (answer.status === "rejected") continue;
+      if (answer.status === "rejected") {
+        if (getRetryDelayMs(answer.reason) !== null) unanswered = answer.reason;
+        continue;
+      }
       const list = dataStore.setList(answer.value.list);
       items.set(list.uri, { type: "list", data: list });
     }
@@ -173,6 +178,8 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
         return item?.type === type ? [item] : [];
       }),
     );
+    // The tab that is missing comes with the next try.
+    if (unanswered) throw unanswered;
   }
 
   async function loadFeedGenerator(uri: string): Promise<void> {

@@ -6,12 +6,14 @@ import {
   getQuotedPost,
   isBlockedPost,
 } from "../../dataHelpers.ts";
-import { withTimeout } from "../../utils.ts";
+import { batch, withTimeout } from "../../utils.ts";
 import type { Post, PostView } from "../../wire.ts";
 import type { LoaderDeps } from "./deps.ts";
 
 /** A whole page waits for what some of its posts embed. What comes later than this is filled in then. */
 const EMBEDS_PATIENCE_MS = 10_000;
+/** Of invitations that the chat service describes at once */
+const MAX_CODES = 50;
 
 /** Blocked posts and blocked quotes, those one quote deeper included, that can be fetched by themselves. */
 export function getBlockedPostUris(posts: readonly Post[]): string[] {
@@ -54,9 +56,11 @@ export function createPostLoaders(deps: LoaderDeps) {
     const wanted = [...new Set(codes)].filter(Boolean);
     if (wanted.length === 0 || !api.isAuthenticated) return;
     try {
-      const { joinLinkPreviews } = await api.getJoinLinkPreviews(wanted);
-      for (const preview of joinLinkPreviews) {
-        if (preview.code) dataStore.$joinLinkPreviewsByCode.set(preview.code, preview);
+      for (const some of batch(wanted, MAX_CODES)) {
+        const { joinLinkPreviews } = await api.getJoinLinkPreviews(some);
+        for (const preview of joinLinkPreviews) {
+          if (preview.code) dataStore.$joinLinkPreviewsByCode.set(preview.code, preview);
+        }
       }
     } catch (error) {
       console.error("Failed to load join link previews", error);
