@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { ApiError } from "../../api.ts";
 import type { ListView, PinnedItem, PreferenceRecord, Profile } from "../../wire.ts";
 import type { LoaderDeps } from "../requests/deps.ts";
 import { HeldAnswers, makeProfile } from "../requests/fixture.ts";
@@ -76,13 +77,14 @@ describe("deleting a list", () => {
     vi.useRealTimers();
     expect(unread.dataStore.$lists.get(listUri)).toBeNull();
 
-    const refused = setUp({ applyWrites: away, findRecord: async () => ({ uri: listUri }) });
+    const refused = setUp({ applyWrites: away });
     await expect(refused.operations.deleteList(list)).rejects.toThrow("away");
     expect(refused.dataStore.$lists.get(listUri)).toBe(list);
   });
 
   it("is done when an earlier try, whose answer was lost, has deleted it", async () => {
-    const applyWrites = () => Promise.reject(new Error("Could not find a record with key"));
+    const answer = Object.assign(new Response(null, { status: 500 }), { data: {} });
+    const applyWrites = () => Promise.reject(new ApiError(answer));
     const setup = setUp({
       getListItems: async () => ({ records: [] }),
       applyWrites,

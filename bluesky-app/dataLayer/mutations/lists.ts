@@ -1,3 +1,4 @@
+import { ApiError } from "../../api.ts";
 import { getRKey } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import { batch, getCurrentTimestamp } from "../../utils.ts";
@@ -61,7 +62,8 @@ export function createListMutations(deps: MutationDeps) {
   }
 
   /** Servers refuse to delete what an earlier try has deleted, whose answer was lost. */
-  async function isDeleted(listUri: string): Promise<boolean> {
+  async function isDeletedAlready(listUri: string, error: unknown): Promise<boolean> {
+    if (!(error instanceof ApiError)) return false;
     const found = await api.findRecord(listUri).catch(() => undefined);
     return found === null;
   }
@@ -209,7 +211,7 @@ export function createListMutations(deps: MutationDeps) {
         try {
           await api.applyWrites(some);
         } catch (error) {
-          if (!(await isDeleted(list.uri))) throw error;
+          if (!(await isDeletedAlready(list.uri, error))) throw error;
         }
       }
       forgetList(list);
