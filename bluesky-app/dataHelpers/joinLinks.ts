@@ -15,7 +15,8 @@ function getOwnPath(address: string): string | null {
 
 /** The invite code of a link to a group chat. */
 export function getInviteCodeFromUrl(address: string | null | undefined): string | null {
-  const path = address ? getOwnPath(address) : null;
+  // Posts and messages of others may hold anything here.
+  const path = typeof address === "string" ? getOwnPath(address) : null;
   return (path && INVITE_PATH.exec(path)?.[1]) || null;
 }
 

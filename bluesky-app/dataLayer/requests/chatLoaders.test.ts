@@ -70,6 +70,31 @@ describe("the messages of a conversation", () => {
     expect(ids()).toEqual([5, 4, 3]);
   });
 
+  it("knows what the log has said while a page was on its way, the first one too", async () => {
+    const pages = new HeldAnswers<object>();
+    const logs = [
+      [entry("logCreateMessage", message(3))],
+      [entry("logAddReaction", message(2, { text: "changed" })), entry("logDeleteMessage", message(1))],
+    ];
+    const { requests, ids } = setUp({
+      getMessages: pages.ask,
+      getChatLogs: async () => ({ logs: logs.shift(), cursor: "log" }),
+    });
+    const first = requests.loadConvoMessages(CONVO);
+    await vi.waitFor(() => expect(pages.count).toBe(1));
+    await requests.pollConvoMessages(CONVO);
+    pages.release(0, { messages: [message(2), message(1)] });
+    await first;
+    expect(ids()).toEqual([3, 2, 1]);
+    const reload = requests.loadConvoMessages(CONVO, { reload: true });
+    await settle();
+    await requests.pollConvoMessages(CONVO);
+    pages.release(1, { messages: [message(3), message(2), message(1)] });
+    await reload;
+    expect(ids()).toEqual([3, 2]);
+    expect(requests.dataStore.$messages.get("2")).toMatchObject({ text: "changed" });
+  });
+
   it("applies the log once, and leaves out what belongs further down than the list reaches", async () => {
     const logs = [
       entry("logCreateMessage", message(1)),

@@ -13,6 +13,12 @@ import type { PageOptions } from "./feedLoaders.ts";
 
 type LoadedMessages = PagedCollection<"messages", ChatMessage>;
 
+/** A page of messages that is on its way, and what the log says meanwhile: the page may not know of it yet. */
+interface ComingPage {
+  convoId: string;
+  news: ChatLogEntry[];
+}
+
 /** More than a page of messages came at once: this one belongs further down than the list reaches yet. */
 function isOlderThanLoaded(message: ChatMessage, { messages, cursor }: LoadedMessages): boolean {
   const oldest = messages.at(-1);
@@ -22,6 +28,7 @@ function isOlderThanLoaded(message: ChatMessage, { messages, cursor }: LoadedMes
 /** Conversations and their messages. */
 export function createChatLoaders(deps: PostLoaderDeps) {
   const { api, dataStore, requireLabelers, _loadJoinLinkPreviews } = deps;
+  const comingPages = new Set<ComingPage>();
 
   async function loadConvos(
     $convoList: DataStore["$convoList"],
@@ -72,9 +79,20 @@ export function createChatLoaders(deps: PostLoaderDeps) {
     });
   }
 
-  async function loadConvoMessages(
+  async function loadConvoMessages(convoId: string, options: PageOptions = {}): Promise<void> {
+    const coming: ComingPage = { convoId, news: [] };
+    comingPages.add(coming);
+    try {
+      await loadMessagePage(convoId, options);
+    } finally {
+      comingPages.delete(coming);
+    }
+    await applyLog(convoId, coming.news);
+  }
+
+  async function loadMessagePage(
     convoId: string,
-    { reload = false, limit = 50 }: PageOptions = {},
+    { reload = false, limit = 50 }: PageOptions,
   ): Promise<void> {
     const { $convoMessages } = dataStore;
     const cursor = reload ? "" : readCollectionCursor($convoMessages, convoId);
@@ -150,13 +168,10 @@ export function createChatLoaders(deps: PostLoaderDeps) {
     return true;
   }
 
-  /** Brings an open conversation up to date; returns the cursor for the next time. */
-  async function pollConvoMessages(convoId: string, cursor = ""): Promise<string | undefined> {
-    const labelers = await requireLabelers();
-    const answer = await api.getChatLogs({ cursor, labelers });
+  /** Leaves alone what it has changed before. */
+  async function applyLog(convoId: string, entries: readonly ChatLogEntry[]): Promise<void> {
     const added: ChatMessage[] = [];
-    for (const entry of answer.logs) {
-      if (!("convoId" in entry) || entry.convoId !== convoId) continue;
+    for (const entry of entries) {
       if (!isNewMessageEntry(entry)) {
         applyToMessage(convoId, entry);
         continue;
@@ -166,11 +181,20 @@ export function createChatLoaders(deps: PostLoaderDeps) {
       const loaded = dataStore.$convoMessages.get(convoId);
       if (!loaded) {
         console.warn("No messages data found for convoId", convoId);
-        return answer.cursor;
+        return;
       }
       if (addMessage(convoId, entry, loaded)) added.push(entry.message);
     }
     await _loadJoinLinkPreviews(getJoinLinkCodesFromMessages(added));
+  }
+
+  /** Brings an open conversation up to date; returns the cursor for the next time. */
+  async function pollConvoMessages(convoId: string, cursor = ""): Promise<string | undefined> {
+    const labelers = await requireLabelers();
+    const answer = await api.getChatLogs({ cursor, labelers });
+    const entries = answer.logs.filter((entry) => "convoId" in entry && entry.convoId === convoId);
+    for (const page of comingPages) if (page.convoId === convoId) page.news.push(...entries);
+    await applyLog(convoId, entries);
     return answer.cursor;
   }
 

@@ -52,16 +52,20 @@ export function createPostLoaders(deps: LoaderDeps) {
     });
   }
 
+  /** Never fails: without a preview an invitation is a plain link. */
   async function _loadJoinLinkPreviews(codes: readonly string[]): Promise<void> {
     const wanted = [...new Set(codes)].filter(Boolean);
     if (wanted.length === 0 || !api.isAuthenticated) return;
-    try {
+    const load = async () => {
       for (const some of batch(wanted, MAX_CODES)) {
         const { joinLinkPreviews } = await api.getJoinLinkPreviews(some);
         for (const preview of joinLinkPreviews) {
           if (preview.code) dataStore.$joinLinkPreviewsByCode.set(preview.code, preview);
         }
       }
+    };
+    try {
+      await withTimeout(load, EMBEDS_PATIENCE_MS);
     } catch (error) {
       console.error("Failed to load join link previews", error);
     }
@@ -74,7 +78,7 @@ export function createPostLoaders(deps: LoaderDeps) {
   async function _loadPostDependencies(posts: readonly Post[]): Promise<void> {
     const tasks = await Promise.allSettled([
       withTimeout(() => _loadBlockedPosts(getBlockedPostUris(posts)), EMBEDS_PATIENCE_MS),
-      withTimeout(() => _loadJoinLinkPreviews(getJoinLinkCodesFromPosts([...posts])), EMBEDS_PATIENCE_MS),
+      _loadJoinLinkPreviews(getJoinLinkCodesFromPosts([...posts])),
       requirePreferences(),
     ]);
     for (const task of tasks) {
