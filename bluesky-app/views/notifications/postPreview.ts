@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { MAX_IMAGES } from "../../config.ts";
 import { cdnImageUrl, getImagesFromPost, getVideoFromPost, isEmptyPost } from "../../dataHelpers.ts";
-import { isGifUrl } from "../../templates/gifUrls.ts";
+import { getGifFromPost } from "../../embedHelpers.ts";
 import { playIconTemplate } from "../../templates/icons.ts";
-import type { Post, PostView } from "../../wire.ts";
+import type { Post } from "../../wire.ts";
 
 function thumbnailTemplate(
   src: string | undefined,
@@ -15,19 +15,13 @@ function thumbnailTemplate(
   </div>`;
 }
 
-function getGifLink({ embed }: PostView) {
-  const media = embed?.$type === "app.bsky.embed.recordWithMedia#view" ? embed.media : embed;
-  const link = media?.$type === "app.bsky.embed.external#view" ? media.external : null;
-  return link && isGifUrl(link.uri) ? link : null;
-}
-
 /** Reminds of the post that somebody reacted to. */
 export function postPreviewTemplate(post: Post | null | undefined): TemplateResult | typeof nothing {
   if (!post) return nothing;
   if (isEmptyPost(post)) return html`<div class="notification-preview">Post unavailable</div>`;
   const text = post.record?.text;
   const video = getVideoFromPost(post);
-  const gifLink = getGifLink(post);
+  const gif = getGifFromPost(post);
   const thumbnails = getImagesFromPost(post)
     .slice(0, MAX_IMAGES)
     .map(({ thumb, alt }) => thumbnailTemplate(thumb, { alt }));
@@ -35,7 +29,7 @@ export function postPreviewTemplate(post: Post | null | undefined): TemplateResu
     const isGif = video.presentation === "gif";
     thumbnails.push(thumbnailTemplate(video.thumbnail, { alt: video.alt ?? "", isVideo: true, isGif }));
   }
-  if (gifLink) thumbnails.push(thumbnailTemplate(gifLink.thumb, { isGif: true }));
+  if (gif) thumbnails.push(thumbnailTemplate(gif.thumb, { alt: gif.alt, isGif: true }));
   if (!text && thumbnails.length === 0) return nothing;
   return html`<div class="notification-preview">
     ${text ? html`<div class="notification-preview-text" dir="auto">${text}</div>` : nothing}
