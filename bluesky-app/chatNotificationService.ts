@@ -31,7 +31,7 @@ export class ChatNotificationService {
   }
 
   async fetchNumNotifications(): Promise<void> {
-    const startedAtMs = Date.now();
+    const startedAtMs = performance.now();
     const { unreadAcceptedConvos = 0, unreadRequestConvos = 0 } = await this.api.getChatUnreadCounts({
       includeGroupChats: true,
     });
@@ -57,7 +57,7 @@ export class ChatNotificationService {
     { isRequest = false }: { isRequest?: boolean } = {},
   ): void {
     if (this._optimisticallyReadIds.has(convoId)) return;
-    this._optimisticallyReadIds.set(convoId, Date.now());
+    this._optimisticallyReadIds.set(convoId, performance.now());
     lowerByOne(this.$numNotifications);
     if (isRequest) lowerByOne(this.$numUnreadRequestConvos);
   }
