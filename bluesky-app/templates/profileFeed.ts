@@ -151,7 +151,7 @@ export function profileFeedTemplate({
     return html`<div class="profile-list" aria-busy="true">${skeletons}</div>`;
   }
   if (profiles.length === 0 && !(hasMore && onLoadMore)) {
-    return html`<div class="profile-list">${endMessageTemplate(emptyMessage ?? "No profiles to show.")}</div>`;
+    return html`<div class="profile-list">${failure ?? endMessageTemplate(emptyMessage ?? "No profiles to show.")}</div>`;
   }
   const rows = drawEach(profiles, (actor) =>
     profileListItemTemplate({ ...rowOptions, actor, isDisabled: disabledProfiles?.includes(actor.did) }),

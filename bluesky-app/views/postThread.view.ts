@@ -12,7 +12,7 @@ import type { PostView } from "../wire.ts";
 import { FocusedPostPin } from "./postThread/pinFocusedPost.ts";
 import { type ThreadOptions, threadSkeletonTemplate, threadTemplate } from "./postThread/threadTemplates.ts";
 import { IdleWork } from "./shared/idle.ts";
-import { watchPresence } from "./shared/pagePresence.ts";
+import { type PagePresence, watchPresence } from "./shared/pagePresence.ts";
 
 /** So many chains of replies are drawn in one go: hundreds would hold up the post that they answer. */
 const CHAINS_AT_ONCE = 20;
@@ -107,7 +107,7 @@ function showThread({ root, router, context }: ScreenCall, postUri: string): voi
         onClickReply: () => {
           composeReply(
             untrack(() => state.getMainPost()),
-            context,
+            { context, presence },
           ).catch((failure: unknown) => console.error("Could not open the composer", failure));
         },
         onLosePost: () => {
@@ -153,14 +153,15 @@ function showThread({ root, router, context }: ScreenCall, postUri: string): voi
 
 async function composeReply(
   replyTo: PostView | null,
-  { dataLayer, postComposerService }: ViewContext,
+  { context, presence }: { context: ViewContext; presence: PagePresence },
 ): Promise<void> {
-  const { derived } = dataLayer;
-  const currentUser = untrack(() => derived.$currentUser.get());
-  if (!currentUser || !replyTo) return;
+  const { derived, declarative } = context.dataLayer;
+  if (!replyTo) return;
+  const currentUser = untrack(() => derived.$currentUser.get()) ?? (await declarative.ensureCurrentUser());
+  if (!presence.isPresent) return;
   const reference = getReplyRootFromPost(replyTo);
   const root = untrack(() => derived.$hydratedPosts.get(reference.uri));
   // Of a root that is not to be read, a reply still needs the reference, and nothing else.
   const replyRoot = isPostView(root) ? root : (reference as PostView);
-  await postComposerService?.composePost({ currentUser, replyTo, replyRoot });
+  await context.postComposerService?.composePost({ currentUser, replyTo, replyRoot });
 }
