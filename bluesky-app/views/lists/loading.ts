@@ -26,14 +26,16 @@ export class ListLoader {
     return untrack(() => this.#dataLayer.derived.$lists.get(this.listUri));
   }
 
-  async loadPageData({ mayRetry = true } = {}): Promise<void> {
+  async loadPageData(): Promise<void> {
+    const { requests } = this.#dataLayer;
     try {
-      await this.#dataLayer.requests.loadList(this.listUri);
+      await requests.loadList(this.listUri);
     } catch (error) {
       logFailure(error);
-      if (!mayRetry || !this.readList()) return;
+      if (!this.readList()) return;
       await wait(RETRY_DELAY_MS);
-      if (this.#presence.isPresent) await this.loadPageData({ mayRetry: false });
+      // The screen loads the contents as soon as it sees that this has come.
+      if (this.#presence.isPresent) await requests.loadList(this.listUri);
       return;
     }
     await this.loadContents();
