@@ -203,14 +203,10 @@ describe("what posts depend on", () => {
 
 describe("searches", () => {
   it("shows the answer to the newest query only", async () => {
-    vi.useFakeTimers({ now: 1 });
     const answers = new HeldAnswers<object>();
     const requests = setUpRequests({ api: { searchProfiles: answers.ask } });
-    await requests.loadProfileSearch("");
-    const searches = ["c", "ca", "cat"].map((query) => {
-      vi.advanceTimersByTime(1);
-      return requests.loadProfileSearch(query);
-    });
+    const searches = ["c", "ca", "cat"].map((query) => requests.loadProfileSearch(query));
+    await vi.waitFor(() => expect(answers.count).toBe(3));
     await settle();
     for (const index of [2, 0, 1]) {
       answers.release(index, { actors: [makeProfile(`did:plc:${index}`)] });

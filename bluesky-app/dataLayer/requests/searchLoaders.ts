@@ -12,9 +12,13 @@ export interface SearchOptions {
 type SizeOption = Pick<SearchOptions, "limit">;
 type RequestTime = Signal.State<number | null>;
 
+let lastStartMs = 0;
+
 /** Notes when the newest search of its kind began; the answer tells whether that is still this one. */
 function beginSearch($latestTime: RequestTime): () => boolean {
-  const startedAtMs = Date.now();
+  // What was typed while this code was on its way begins all at once.
+  const startedAtMs = Math.max(Date.now(), lastStartMs + 1);
+  lastStartMs = startedAtMs;
   $latestTime.set(startedAtMs);
   return () => $latestTime.get() === startedAtMs;
 }
