@@ -6,6 +6,8 @@ import { createKey, finalizeEvent } from "../../practice/nostr/signing.ts";
 import type { Bench, Measure } from "../../tools/bench/bench.ts";
 
 const NOTE_COUNT = 3600;
+/** The browser compiles what runs often, which is no memory for notes: that is over by then. */
+const WARM_UP_COUNT = 600;
 const NOTES_AT_ONCE = 20;
 const PAUSE_MS = 50;
 const SETTLING_MS = 4000;
@@ -53,7 +55,7 @@ export async function measureBusyHour({ running, openContext }: Bench<NostrNetwo
   const url = (running.urls.relays.ordinary ?? "").replace("//harbour.", "//busy-hour.");
   const relay = new RelayControl(url);
   await relay.forgetAll();
-  await relay.publish(...writeNotes(100, NOTE_COUNT + 200));
+  await relay.publish(...writeNotes(100, NOTE_COUNT + WARM_UP_COUNT + 200));
   const context = await openContext();
   const page = await context.newPage();
   await page.goto("/version.json");
@@ -61,13 +63,17 @@ export async function measureBusyHour({ running, openContext }: Bench<NostrNetwo
   await page.evaluate((text) => localStorage.setItem("accountFeedInfoMap", text), choices);
   await page.goto("/");
   await page.waitForSelector(NOTE);
+  async function send(notes: Event[]): Promise<void> {
+    for (let start = 0; start < notes.length; start += NOTES_AT_ONCE) {
+      await relay.publish(...notes.slice(start, start + NOTES_AT_ONCE));
+      await page.waitForTimeout(PAUSE_MS);
+    }
+    await page.getByText(`Note ${notes.length - 1}.`).waitFor();
+  }
+  await send(writeNotes(WARM_UP_COUNT, NOTE_COUNT + WARM_UP_COUNT));
   const before = await readSettledMemory(page);
   const notes = writeNotes(NOTE_COUNT, NOTE_COUNT);
-  for (let start = 0; start < notes.length; start += NOTES_AT_ONCE) {
-    await relay.publish(...notes.slice(start, start + NOTES_AT_ONCE));
-    await page.waitForTimeout(PAUSE_MS);
-  }
-  await page.getByText(`Note ${NOTE_COUNT - 1}.`).waitFor();
+  await send(notes);
   const after = await readSettledMemory(page);
 
   const bare = await context.newPage();

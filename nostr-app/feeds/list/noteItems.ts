@@ -54,6 +54,8 @@ export function addStoredEvents(events: NostrEvent[], storedEvents: NostrEvent[]
   return mergeTwoTimelines(events, storedEvents);
 }
 
+const NOBODY: string[] = [];
+
 /** Walks a timeline, newest first. A note that several people have passed on stands there once, where it came up last. */
 function foldReposts(events: NostrEvent[], isWanted: (event: NostrEvent) => boolean): NoteListItem[] {
   const items: NoteListItem[] = [];
@@ -66,7 +68,7 @@ function foldReposts(events: NostrEvent[], isWanted: (event: NostrEvent) => bool
     seenKeys.add(ownKey);
     if (!isWanted(event)) continue;
     if (!isRepostEvent(event)) {
-      items.push({ key: ownKey, event, reposters: [] });
+      items.push({ key: ownKey, event, reposters: NOBODY });
       continue;
     }
     const key = getRepostedKey(event);
@@ -74,9 +76,12 @@ function foldReposts(events: NostrEvent[], isWanted: (event: NostrEvent) => bool
     reposters.set(key, (reposters.get(key) ?? new Set()).add(event.pubkey));
     if (key !== ownKey && seenKeys.has(key)) continue;
     seenKeys.add(key);
-    items.push({ key, event, reposters: [] });
+    items.push({ key, event, reposters: NOBODY });
   }
-  return items.map((item) => ({ ...item, reposters: [...(reposters.get(item.key) ?? [])] }));
+  return items.map((item) => {
+    const found = reposters.get(item.key);
+    return found ? { ...item, reposters: [...found] } : item;
+  });
 }
 
 async function findDistrusted(

@@ -5,14 +5,18 @@ import { BoundedMap } from "../util/boundedMap.ts";
 
 type Written = Pick<NostrEvent, "id" | "content">;
 
+/** Most notes name nothing, and share this. */
+const NOTHING: string[] = [];
+
 /** Lists ask this of every note at every drawing. Events never change, so an answer stays true. */
-function remember<T>(read: (content: string) => T): (event: Written) => T {
-  const answers = new BoundedMap<string, { answer: T }>({ maxSize: 10_000 });
+function remember(read: (content: string) => string[]): (event: Written) => string[] {
+  const answers = new BoundedMap<string, string[]>({ maxSize: 10_000 });
   return ({ id, content }) => {
     const known = answers.get(id);
-    if (known) return known.answer;
-    const answer = read(content);
-    answers.set(id, { answer });
+    if (known) return known;
+    const found = read(content);
+    const answer = found.length > 0 ? found : NOTHING;
+    answers.set(id, answer);
     return answer;
   };
 }

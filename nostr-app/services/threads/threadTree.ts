@@ -89,7 +89,8 @@ export function createThreadTree() {
 
     getAllDescendantThreads(key: string): ThreadMap {
       const threads = descendantCache.get(key) ?? readAllDescendantThreads(key);
-      descendantCache.set(key, threads);
+      // Most notes have no answers: for them it is always the same object anyway.
+      if (threads !== NO_THREADS) descendantCache.set(key, threads);
       return threads;
     },
 

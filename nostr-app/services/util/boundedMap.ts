@@ -7,7 +7,7 @@ export interface BoundedMapOptions<K, V> {
 /** A map that forgets what was not used for the longest time once it is full. Walking through it uses nothing. */
 export class BoundedMap<K, V> implements Map<K, V> {
   /** From the entry that was not used for the longest time to the one used last. */
-  readonly #entries = new Map<K, { value: V }>();
+  readonly #entries = new Map<K, V>();
   readonly #maxSize: number;
   readonly #onDelete: BoundedMapOptions<K, V>["onDelete"];
 
@@ -31,36 +31,38 @@ export class BoundedMap<K, V> implements Map<K, V> {
     return this.#entries.has(key);
   }
 
+  /** An undefined value can be one of the map. */
+  #isHeld(key: K, value: V | undefined): value is V {
+    return value !== undefined || this.#entries.has(key);
+  }
+
   get(key: K): V | undefined {
-    const entry = this.#entries.get(key);
-    if (!entry) return undefined;
+    const value = this.#entries.get(key);
+    if (!this.#isHeld(key, value)) return undefined;
     this.#entries.delete(key);
-    this.#entries.set(key, entry);
-    return entry.value;
+    this.#entries.set(key, value);
+    return value;
   }
 
   set(key: K, value: V): this {
     const held = this.#entries.get(key);
-    if (held && Object.is(held.value, value)) {
-      this.get(key);
-      return this;
-    }
-    this.delete(key);
+    if (this.#isHeld(key, held) && Object.is(held, value)) this.#entries.delete(key);
+    else this.delete(key);
     if (this.#entries.size >= this.#maxSize) {
       for (const leastUsed of this.#entries.keys()) {
         this.delete(leastUsed);
         break;
       }
     }
-    this.#entries.set(key, { value });
+    this.#entries.set(key, value);
     return this;
   }
 
   delete(key: K): boolean {
-    const entry = this.#entries.get(key);
-    if (!entry) return false;
+    const value = this.#entries.get(key);
+    if (!this.#isHeld(key, value)) return false;
     this.#entries.delete(key);
-    this.#onDelete?.(entry.value, key);
+    this.#onDelete?.(value, key);
     return true;
   }
 
@@ -70,7 +72,7 @@ export class BoundedMap<K, V> implements Map<K, V> {
 
   // All ways to walk use a copy: an entry that is read on the way moves to the end, and would come again.
   entries(): MapIterator<[K, V]> {
-    return new Map(Array.from(this.#entries, ([key, { value }]) => [key, value])).entries();
+    return new Map(this.#entries).entries();
   }
 
   keys(): MapIterator<K> {
@@ -78,7 +80,7 @@ export class BoundedMap<K, V> implements Map<K, V> {
   }
 
   values(): MapIterator<V> {
-    return new Map(this.entries()).values();
+    return new Map(this.#entries).values();
   }
 
   [Symbol.iterator](): MapIterator<[K, V]> {

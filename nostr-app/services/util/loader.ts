@@ -17,27 +17,39 @@ export type Loader<K, V> = ReturnType<typeof createLoader<K, V>>;
 /** Gathers keys that are asked for at about the same time. Each is there as soon as its own result is. */
 export function createLoader<K, V>(options: LoaderOptions<K, V>) {
   const { loadEach, cacheSize, getCacheKey, gatherFor, maxBatchSize } = options;
-  const cache = cacheSize ? new BoundedMap<string, Promise<Promise<V>>>({ maxSize: cacheSize }) : null;
-  const loader = new DataLoader<K, Promise<V>, string>(
-    async (keys) => {
-      const results = loadEach(keys);
-      // A failure is no result: the next one who asks starts anew.
-      for (const [index, key] of keys.entries()) results[index]?.catch(() => loader.clear(key));
-      return results;
-    },
-    {
-      cache: cache !== null,
-      cacheMap: cache,
-      cacheKeyFn: getCacheKey,
-      ...(maxBatchSize && { maxBatchSize }),
-      ...(gatherFor && { batchScheduleFn: (dispatch) => setTimeout(dispatch, gatherFor) }),
-    },
-  );
+  const cache = cacheSize ? new BoundedMap<string, Promise<V>>({ maxSize: cacheSize }) : null;
+
+  const createBatcher = (): DataLoader<K, Promise<V>> =>
+    new DataLoader(
+      async (keys) => {
+        // The kit holds on to its last batch, which may be large.
+        batcher = createBatcher();
+        return loadEach(keys);
+      },
+      {
+        cache: false,
+        ...(maxBatchSize && { maxBatchSize }),
+        ...(gatherFor && { batchScheduleFn: (dispatch) => setTimeout(dispatch, gatherFor) }),
+      },
+    );
+  let batcher = createBatcher();
+  const loadAnew = async (key: K): Promise<V> => batcher.load(key);
+
   return {
-    load: async (key: K): Promise<V> => loader.load(key),
-    clear: (key: K): void => void loader.clear(key),
+    /** What is known, or being loaded, waits for no batch. */
+    load(key: K): Promise<V> {
+      const cacheKey = getCacheKey(key);
+      const known = cache?.get(cacheKey);
+      if (known) return known;
+      const loading = loadAnew(key);
+      cache?.set(cacheKey, loading);
+      // A failure is no result: the next one who asks starts anew.
+      loading.catch(() => cache?.get(cacheKey) === loading && cache.delete(cacheKey));
+      return loading;
+    },
+    clear: (key: K): void => void cache?.delete(getCacheKey(key)),
     /** Makes this the result for the key, whatever it was. */
-    replace: (key: K, value: V): void => void loader.clear(key).prime(key, Promise.resolve(value)),
+    replace: (key: K, value: V): void => void cache?.set(getCacheKey(key), Promise.resolve(value)),
     /** Whether the key was loaded already, or is being loaded. */
     has: (key: K): boolean => cache?.has(getCacheKey(key)) ?? false,
   };

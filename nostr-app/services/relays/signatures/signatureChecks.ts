@@ -52,9 +52,9 @@ export interface SignatureChecksOptions {
  */
 export class SignatureChecks {
   readonly #startWorker: () => Worker;
-  readonly #known = new BoundedMap<string, { event: NostrEvent; verdict: Promise<boolean> }>({
-    maxSize: KNOWN_EVENTS_SIZE,
-  });
+  /** Genuine ones by their ids. */
+  readonly #known = new BoundedMap<string, NostrEvent>({ maxSize: KNOWN_EVENTS_SIZE });
+  readonly #running = new Map<string, { event: NostrEvent; verdict: Promise<boolean> }>();
   #maxWorkers: number;
   #helpers: Helper[] = [];
   #waiting: Check[] = [];
@@ -69,14 +69,20 @@ export class SignatureChecks {
   /** Gives the event when it is genuine: the very copy that was checked first, when several relays sent it. */
   async check(event: NostrEvent): Promise<NostrEvent | undefined> {
     const known = this.#known.get(event.id);
-    if (known && isSameEvent(known.event, event)) return (await known.verdict) ? known.event : undefined;
+    if (known && isSameEvent(known, event)) return known;
+    const running = this.#running.get(event.id);
+    if (running && isSameEvent(running.event, event))
+      return (await running.verdict) ? running.event : undefined;
+
     const verdict = new Promise<boolean>((finish) => this.#waiting.push({ event, finish }));
-    const remember = () => this.#known.set(event.id, { event, verdict });
-    // A forged event must not take the place of the genuine one.
-    if (known) verdict.then((isGenuine) => isGenuine && remember());
-    else remember();
+    const check = { event, verdict };
+    this.#running.set(event.id, check);
     this.#handOut();
-    return (await verdict) ? event : undefined;
+    const isGenuine = await verdict;
+    if (this.#running.get(event.id) === check) this.#running.delete(event.id);
+    if (!isGenuine) return undefined;
+    this.#known.set(event.id, event);
+    return event;
   }
 
   /** Starts the first worker, so that it is ready when the first events come. */
