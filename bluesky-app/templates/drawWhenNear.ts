@@ -5,13 +5,15 @@ import { type ChildPart, directive } from "lit-html/directive.js";
 /** Rows go out of the page this far above and below the window, and are back before they can be seen. */
 const NEARNESS_PX = 3000;
 
-/** Those of pages that are gone are forgotten at the next move. */
+/** Those of pages that are gone are forgotten at the next move, or when another list comes. */
 const moving = new Set<ListWindow>();
 function updateAll(): void {
   for (const list of moving) if (!list.update()) moving.delete(list);
 }
 /** One listener for the whole client. */
 function follow(list: ListWindow): void {
+  if (moving.has(list)) return;
+  for (const other of moving) if (!other.isInPage) moving.delete(other);
   if (moving.size === 0) {
     window.addEventListener("scroll", updateAll, { passive: true });
     window.addEventListener("resize", updateAll);
@@ -34,6 +36,10 @@ class ListWindow {
       for (const row of this.#drawn)
         if (target instanceof Node && row.contains(target)) this.#pressed.add(row);
     });
+  }
+
+  get isInPage(): boolean {
+    return this.#list.isConnected;
   }
 
   add(element: Element, row: DrawWhenNear): void {
@@ -66,7 +72,7 @@ class ListWindow {
 
   /** False once the list is no more. */
   update(): boolean {
-    if (!this.#list.isConnected || this.#rows.size === 0) return false;
+    if (!this.isInPage || this.#rows.size === 0) return false;
     // Nothing has a size on a page that is hidden.
     if (this.#list.getBoundingClientRect().width === 0) return true;
     const bottom = window.innerHeight + NEARNESS_PX;
