@@ -27,6 +27,16 @@ export function getGroupConvoOwner(convo: Pick<ConvoView, "members">): ChatProfi
   );
 }
 
+/** With this message as the last one, unless a newer one is known. */
+export function withLastMessage<Convo extends Pick<ConvoView, "lastMessage">>(
+  convo: Convo,
+  message: NonNullable<ConvoView["lastMessage"]>,
+): Convo {
+  const known = convo.lastMessage;
+  const isNewest = !known || Date.parse(message.sentAt) >= Date.parse(known.sentAt);
+  return isNewest ? { ...convo, lastMessage: message } : convo;
+}
+
 export function getLastInteraction(
   convo: Pick<ConvoView, "lastMessage" | "lastReaction">,
 ): ChatInteraction | null {

@@ -47,6 +47,7 @@ export type PostChange = (post: PostView) => Post;
 export type AccountChange = <View extends AccountView>(view: View) => View;
 export type ListChange = (list: ListView) => ListView;
 export type MembershipChange = (entry: ListWithMembership) => ListWithMembership;
+export type ConvoChange = (convo: ConvoView) => ConvoView;
 
 function emptyCell<T>(): Signal.State<T | null> {
   return new Signal.State<T | null>(null);
@@ -154,6 +155,8 @@ export class DataStore extends ReactiveStore {
   readonly recentListChanges = new RecentChanges<ListChange>();
   /** And for who is on which list, by DID. */
   readonly recentMembershipChanges = new RecentChanges<MembershipChange>();
+  /** And for conversations, by id. */
+  readonly recentConvoChanges = new RecentChanges<ConvoChange>();
 
   constructor(sessionState: SessionState) {
     super("dataStore");

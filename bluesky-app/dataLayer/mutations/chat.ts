@@ -1,9 +1,10 @@
 import type { OutgoingMessage } from "../../api/chat.ts";
 import { ApiError, getRetryDelayMs } from "../../api.ts";
-import { isAvailableJoinLinkPreview } from "../../dataHelpers.ts";
+import { isAvailableJoinLinkPreview, withLastMessage } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import { getCurrentTimestamp, now } from "../../utils.ts";
 import type { ConvoView, MessageView } from "../../wire.ts";
+import type { ConvoChange } from "../dataStore.ts";
 import { changeCell, changeEntry, type MutationDeps, writeOptimistically } from "./deps.ts";
 
 /** The chat service leaves the type out of its answers; the lists of messages can't do without it. */
@@ -26,6 +27,12 @@ export function createChatMutations(deps: MutationDeps) {
   const { api, dataStore, patchStore, preferencesProvider, queue } = deps;
   const { $convos, $convoList, $convoRequestList, $convoMessages, $messages, $joinLinkPreviewsByCode } =
     dataStore;
+
+  /** Holds for a while against answers that were given without knowing of it. */
+  function changeConvo(id: string, change: ConvoChange): void {
+    dataStore.recentConvoChanges.add(id, change);
+    changeEntry($convos, id, change);
+  }
 
   /** Conversations that may have been left without an answer having come */
   const unconfirmedLeaves = new Set<string>();
@@ -89,7 +96,7 @@ export function createChatMutations(deps: MutationDeps) {
           : [message, ...page.messages];
         return { ...page, messages };
       });
-      changeEntry($convos, convoId, (convo) => ({ ...convo, lastMessage: message }));
+      changeConvo(convoId, (convo) => withLastMessage(convo, message));
       return message;
     },
 
@@ -133,7 +140,7 @@ export function createChatMutations(deps: MutationDeps) {
       const patchId = patchStore.addConvoPatch(id, { type: "setConvoMuted", muted });
       const write = async () => {
         await (muted ? api.muteConvo(id) : api.unmuteConvo(id));
-        changeEntry($convos, id, (convo) => ({ ...convo, muted }));
+        changeConvo(id, (convo) => ({ ...convo, muted }));
       };
       await untrack(() => queue.run(`mute-convo-${id}`, write)).finally(() =>
         patchStore.removeConvoPatch(id, patchId),

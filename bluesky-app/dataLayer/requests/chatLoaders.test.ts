@@ -171,3 +171,21 @@ it("lists a conversation once when a later page brings it again", async () => {
   await requests.loadConvoList();
   expect(requests.dataStore.$convoList.get()?.convos.map(({ id }) => id)).toEqual(["new", "1", "2"]);
 });
+
+it("keeps the last message when the list of conversations was asked for before it came", async () => {
+  const lists = new HeldAnswers<object>();
+  const { requests } = setUp({
+    listConvos: lists.ask,
+    getConvo: async () => ({ convo: group() }),
+    getMessages: async () => ({ messages: [message(1)] }),
+    getChatLogs: async () => ({ logs: [entry("logCreateMessage", message(2))], cursor: "log" }),
+  });
+  await requests.loadConvo(CONVO);
+  await requests.loadConvoMessages(CONVO);
+  const listing = requests.loadConvoList();
+  await settle();
+  await requests.pollConvoMessages(CONVO);
+  lists.release(0, { convos: [{ ...group(), lastMessage: message(1) }] });
+  await listing;
+  expect(requests.dataStore.$convos.get(CONVO)?.lastMessage).toMatchObject({ id: "2" });
+});

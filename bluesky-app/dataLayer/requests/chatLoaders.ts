@@ -1,6 +1,6 @@
-import { getJoinLinkCodesFromMessages, isGroupConvo } from "../../dataHelpers.ts";
-import type { ChatLogEntry, ChatMessage, PagedCollection } from "../../wire.ts";
-import type { DataStore } from "../dataStore.ts";
+import { getJoinLinkCodesFromMessages, isGroupConvo, withLastMessage } from "../../dataHelpers.ts";
+import type { ChatLogEntry, ChatMessage, ConvoView, PagedCollection } from "../../wire.ts";
+import type { ConvoChange, DataStore } from "../dataStore.ts";
 import { readCollection, readCollectionCursor, writePageToCollection } from "./collections.ts";
 import {
   isNewMessageEntry,
@@ -30,6 +30,11 @@ export function createChatLoaders(deps: PostLoaderDeps) {
   const { api, dataStore, requireLabelers, _loadJoinLinkPreviews } = deps;
   const comingPages = new Set<ComingPage>();
 
+  /** An answer can have been given before something was sent, came or was muted here. */
+  function bringUpToDate(convo: ConvoView): ConvoView {
+    return dataStore.recentConvoChanges.of(convo.id).reduce((latest, apply) => apply(latest), convo);
+  }
+
   async function loadConvos(
     $convoList: DataStore["$convoList"],
     { reload = false, limit = 30 }: PageOptions,
@@ -38,7 +43,7 @@ export function createChatLoaders(deps: PostLoaderDeps) {
     const cursor = reload ? "" : readCollectionCursor($convoList);
     const labelers = await requireLabelers();
     const page = await api.listConvos({ ...filter, limit, cursor, labelers });
-    for (const convo of page.convos) dataStore.$convos.set(convo.id, convo);
+    for (const convo of page.convos) dataStore.$convos.set(convo.id, bringUpToDate(convo));
     writePageToCollection($convoList, "convos", page, {
       requestCursor: cursor,
       overwrite: reload,
@@ -58,7 +63,7 @@ export function createChatLoaders(deps: PostLoaderDeps) {
   async function loadConvo(convoId: string): Promise<void> {
     const labelers = await requireLabelers();
     const { convo } = await api.getConvo(convoId, { labelers });
-    dataStore.setConvo(convo);
+    dataStore.setConvo(bringUpToDate(convo));
   }
 
   async function loadConvoForProfile(did: string): Promise<void> {
@@ -159,9 +164,10 @@ export function createChatLoaders(deps: PostLoaderDeps) {
     if (convo) {
       const isGroupEvent = isSystemMessageEntry(entry) && isGroupConvo(convo);
       const latest = isGroupEvent ? updateGroupConvoForSystemMessage(convo, entry) : convo;
-      const isNewest = Date.parse(message.sentAt) > Date.parse(convo.lastMessage?.sentAt ?? "1970");
       // The list of conversations can be shown again without being loaded.
-      $convos.set(convoId, isNewest ? { ...latest, lastMessage: message } : latest);
+      const update: ConvoChange = (view) => withLastMessage(view, message);
+      dataStore.recentConvoChanges.add(convoId, update);
+      $convos.set(convoId, update(latest));
     }
     $messages.set(message.id, message);
     changeMessages(convoId, (messages) => [message, ...messages]);
