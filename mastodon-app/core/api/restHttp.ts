@@ -44,9 +44,12 @@ function getMemberName(name: string): string {
 function renameMembers(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(renameMembers);
   if (!isRecord(value)) return value;
-  return Object.fromEntries(
-    Object.entries(value).map(([name, member]) => [getMemberName(name), renameMembers(member)]),
-  );
+  const renamed: Record<string, unknown> = {};
+  for (const name of Object.keys(value)) {
+    // To set this one would change what the object is.
+    if (name !== "__proto__") renamed[getMemberName(name)] = renameMembers(value[name]);
+  }
+  return renamed;
 }
 
 function readAnswer<Answer>(text: string): Answer;
