@@ -1,10 +1,11 @@
 import type { OutgoingMessage } from "../../api/chat.ts";
 import { ApiError, getRetryDelayMs } from "../../api.ts";
-import { isAvailableJoinLinkPreview, withLastMessage } from "../../dataHelpers.ts";
+import { isAvailableJoinLinkPreview } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import { getCurrentTimestamp, now } from "../../utils.ts";
 import type { ConvoView, MessageView } from "../../wire.ts";
 import type { ConvoChange } from "../dataStore.ts";
+import { withLastMessage } from "../requests/convoLog.ts";
 import { changeCell, changeEntry, type MutationDeps, writeOptimistically } from "./deps.ts";
 
 /** The chat service leaves the type out of its answers; the lists of messages can't do without it. */

@@ -1,4 +1,4 @@
-import { getJoinLinkCodesFromMessages, isGroupConvo, withLastMessage } from "../../dataHelpers.ts";
+import { getJoinLinkCodesFromMessages, isGroupConvo } from "../../dataHelpers.ts";
 import type { ChatLogEntry, ChatMessage, ConvoView, PagedCollection } from "../../wire.ts";
 import type { ConvoChange, DataStore } from "../dataStore.ts";
 import { readCollection, readCollectionCursor, writePageToCollection } from "./collections.ts";
@@ -7,6 +7,7 @@ import {
   isSystemMessageEntry,
   type NewMessageEntry,
   updateGroupConvoForSystemMessage,
+  withLastMessage,
 } from "./convoLog.ts";
 import type { PostLoaderDeps } from "./deps.ts";
 import type { PageOptions } from "./feedLoaders.ts";

@@ -63,3 +63,13 @@ export function updateGroupConvoForSystemMessage(convo: ConvoView, entry: System
   const details = getGroupConvoDetails(convo);
   return details ? { ...convo, kind: { ...details, ...changeOf(entry, details) } } : convo;
 }
+
+/** With this message as the last one, unless a newer one is known. */
+export function withLastMessage<Convo extends Pick<ConvoView, "lastMessage">>(
+  convo: Convo,
+  message: NonNullable<ConvoView["lastMessage"]>,
+): Convo {
+  const known = convo.lastMessage;
+  const isNewest = !known || Date.parse(message.sentAt) >= Date.parse(known.sentAt);
+  return isNewest ? { ...convo, lastMessage: message } : convo;
+}
