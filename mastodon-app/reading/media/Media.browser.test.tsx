@@ -34,3 +34,14 @@ it("a corrected description shows", () => {
   draw(<Media media={{ ...file, description: "A bridge" }} showCaption />);
   expect(find("figcaption").textContent).toBe("A bridge");
 });
+
+it("a picture of unknown size gets the size that it has", async () => {
+  draw(<Media media={createFile({ previewUrl: createPicture(100) })} />);
+  await expect.poll(() => find(".media").style.aspectRatio).toBe("100 / 100");
+});
+
+it("a sound whose picture is dead does without it", async () => {
+  draw(<Media media={createFile({ type: "audio", previewUrl: "data:image/png;base64,AAAA" })} />);
+  await expect.poll(() => document.querySelector(".media img")).toBeNull();
+  expect(find(".media").textContent).toContain("ALT");
+});

@@ -6,6 +6,7 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { AltBadge, showDescription } from "./AltBadge.tsx";
 import { getAverageColor } from "./getAverageColor.ts";
+import { growFromPreview } from "./growFromPreview.ts";
 import {
   type Attachment,
   formatDuration,
@@ -18,10 +19,20 @@ import {
   type MediaKind,
   toViewTransitionName,
 } from "./mediaKind.ts";
+import { pauseInBox, playInBox, showDuration, showProgress } from "./players.ts";
 import { stopPlayers } from "./stopPlayers.ts";
 import "./media.css";
 
 const LONGEST_CAPTION = 280;
+/** Smaller pictures would be all blur at the width of a post. */
+const SMALL_PX = 88;
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+const isSmall = ({ width, height }: Size) => Math.min(width, height) < SMALL_PX;
 
 export interface MediaProps {
   media: Attachment;
@@ -53,6 +64,7 @@ export const Media = memo(
     const { description, blurhash, meta, url, remoteUrl } = media;
     const item = useRef<HTMLDivElement>(null);
     const [hasFailed, setHasFailed] = useState(false);
+    const [loadedSize, setLoadedSize] = useState<Size>();
     useEffect(() => () => stopPlayers(item.current), []);
     useLayoutEffect(() => {
       if (!hasFailed) return;
@@ -64,11 +76,12 @@ export const Media = memo(
     const kind = getMediaKind(media);
     if (!kind) return null;
     const original = meta?.original as { width?: number; height?: number; duration?: number } | undefined;
-    const width = meta?.small?.width ?? original?.width;
-    const height = meta?.small?.height ?? original?.height;
+    const width = meta?.small?.width ?? original?.width ?? loadedSize?.width;
+    const height = meta?.small?.height ?? original?.height ?? loadedSize?.height;
     const orientation = width && height ? (width > height ? "landscape" : "portrait") : undefined;
     const duration = original?.duration ?? 0;
     const isGIF = isShortLoop(media);
+    const playsWhenMeant = isGIF && !autoAnimate;
     const hasCaption = Boolean(
       description &&
         ((showCaption && !isLongDescription(description)) ||
@@ -82,7 +95,8 @@ export const Media = memo(
       "data-orientation": orientation,
       "data-has-alt": hasCaption ? undefined : true,
       "data-formatted-duration": isGIF || kind === "image" ? undefined : formatDuration(duration),
-      "data-label": isGIF && !autoAnimate ? "GIF" : undefined,
+      "data-label": playsWhenMeant ? "GIF" : undefined,
+      "data-has-small-dimension": (loadedSize && isSmall(loadedSize)) || undefined,
       style: {
         "--average-color": getAverageColor(blurhash),
         ...(width &&
@@ -92,7 +106,22 @@ export const Media = memo(
             aspectRatio: `${width} / ${height}`,
           }),
       },
+      ...(playsWhenMeant && {
+        onPointerEnter: playInBox,
+        onFocus: playInBox,
+        onPointerLeave: pauseInBox,
+        onBlur: pauseInBox,
+      }),
     };
+    function noteSize(size: Size) {
+      // Most are as the server has said, and need no second drawing.
+      if (!width || !height || isSmall(size)) setLoadedSize(size);
+    }
+    function open(event: MouseEvent) {
+      if (playsWhenMeant) item.current?.querySelector("video")?.pause();
+      if (onClick) onClick(event);
+      else if (to && kind !== "audio") growFromPreview(event, to);
+    }
     const content = (
       <>
         <Preview
@@ -101,6 +130,7 @@ export const Media = memo(
           alt={hasCaption ? "" : (description ?? "")}
           isGIF={isGIF}
           isPlaying={isGIF && Boolean(autoAnimate)}
+          onSize={noteSize}
           onFailure={() => setHasFailed(true)}
         />
         {!isGIF && kind !== "image" && (
@@ -126,7 +156,7 @@ export const Media = memo(
       // A picture that says nothing, or whose words stand below it, leaves its link without a name.
       <Link
         to={to}
-        onClick={onClick}
+        onClick={open}
         aria-label={hasCaption || !description ? t("Media") : undefined}
         {...attributes}
       >
@@ -170,19 +200,19 @@ interface PreviewProps {
   alt: string;
   isGIF: boolean;
   isPlaying: boolean;
+  onSize: (size: Size) => void;
+  /** A picture can't be had. Films and sounds do without theirs. */
   onFailure: () => void;
 }
 
-function Preview({ media, kind, alt, isGIF, isPlaying, onFailure }: PreviewProps) {
+function Preview({ media, kind, alt, isGIF, isPlaying, onSize, onFailure }: PreviewProps) {
   const { url, blurhash, id, meta, previewRemoteUrl, remoteUrl } = media;
   const preview = getPreview(media);
   const [isRemote, setIsRemote] = useState(false);
+  const [isGone, setIsGone] = useState(false);
   const transition = { "data-view-transition-name": toViewTransitionName(id || blurhash || url || "") };
 
   if (isGIF) {
-    const play = ({ currentTarget }: { currentTarget: HTMLVideoElement }) =>
-      void currentTarget.play().catch(() => {});
-    const pause = ({ currentTarget }: { currentTarget: HTMLVideoElement }) => currentTarget.pause();
     return (
       <video
         {...transition}
@@ -194,7 +224,7 @@ function Preview({ media, kind, alt, isGIF, isPlaying, onFailure }: PreviewProps
         loop
         playsInline
         aria-label={alt || undefined}
-        {...(!isPlaying && { onPointerEnter: play, onFocus: play, onPointerLeave: pause, onBlur: pause })}
+        onTimeUpdate={showProgress}
       />
     );
   }
@@ -207,12 +237,14 @@ function Preview({ media, kind, alt, isGIF, isPlaying, onFailure }: PreviewProps
         preload="metadata"
         muted
         playsInline
+        disablePictureInPicture
         aria-label={alt || undefined}
+        onLoadedMetadata={showDuration}
       />
     );
   }
   const address = preview ?? (kind === "image" ? url : undefined);
-  if (!address) return null;
+  if (!address || isGone) return null;
   const remote = previewRemoteUrl || remoteUrl;
   const { x = 0, y = 0 } = (meta?.focus as { x?: number; y?: number } | undefined) ?? {};
   return (
@@ -225,10 +257,12 @@ function Preview({ media, kind, alt, isGIF, isPlaying, onFailure }: PreviewProps
       style={{ objectPosition: `${Math.round(((x + 1) / 2) * 100)}% ${Math.round(((1 - y) / 2) * 100)}%` }}
       onLoad={({ currentTarget }) => {
         currentTarget.dataset.loaded = "true";
+        onSize({ width: currentTarget.naturalWidth, height: currentTarget.naturalHeight });
       }}
       onError={() => {
         if (!isRemote && remote && remote !== address) setIsRemote(true);
         else if (kind === "image") onFailure();
+        else setIsGone(true);
       }}
     />
   );

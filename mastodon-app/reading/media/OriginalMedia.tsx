@@ -9,11 +9,11 @@ import {
   isStream,
   toViewTransitionName,
 } from "./mediaKind.ts";
+import { showProgress } from "./players.ts";
 import { stopPlayers } from "./stopPlayers.ts";
 import { ZoomFrame } from "./ZoomFrame.tsx";
 
 const LOOP_SECONDS = 61;
-const PROGRESS_SECONDS = 5;
 
 interface OriginalMediaProps {
   media: Attachment;
@@ -29,7 +29,7 @@ const toCssUrl = (address: string) => `url("${address.replace(/["\\\s]/g, encode
 export function OriginalMedia({ media, lang, autoplay }: OriginalMediaProps) {
   const item = useRef<HTMLDivElement>(null);
   useEffect(() => () => stopPlayers(item.current), []);
-  const kind = getMediaKind(media);
+  const kind = getMediaKind(media, false);
   if (!kind) return null;
   const isGIF = isShortLoop(media);
   const Original = isGIF
@@ -81,7 +81,7 @@ function OriginalImage({ media }: OriginalMediaProps) {
 
 function OriginalLoop({ media }: OriginalMediaProps) {
   const { url, remoteUrl, description } = media;
-  const { width, height, duration = 0 } = getFileSize(media);
+  const { width, height } = getFileSize(media);
   return (
     <ZoomFrame>
       <video
@@ -98,11 +98,7 @@ function OriginalLoop({ media }: OriginalMediaProps) {
         onDblClick={({ currentTarget: player }) =>
           void (player.paused ? player.play().catch(() => {}) : player.pause())
         }
-        onTimeUpdate={({ currentTarget: player }) => {
-          if (duration <= PROGRESS_SECONDS) return;
-          const share = Math.floor((player.currentTime / player.duration) * 100);
-          player.closest<HTMLElement>(".media-gif")?.style.setProperty("--progress", `${share}%`);
-        }}
+        onTimeUpdate={showProgress}
       />
     </ZoomFrame>
   );

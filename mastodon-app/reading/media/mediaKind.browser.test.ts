@@ -22,9 +22,15 @@ test.each([
     file({ remoteUrl: "https://a.example/x.pdf", previewUrl: "https://a.example/x.png" }),
     "image",
   ],
+  [
+    "a film whose preview is a picture",
+    file({ remoteUrl: "https://a.example/x.mp4", previewRemoteUrl: "https://a.example/x.png" }),
+    "video",
+    false,
+  ],
   ["a document without one", file({ remoteUrl: "https://a.example/x.pdf" }), undefined],
-])("knows %s", (_what, media, kind) => {
-  expect(getMediaKind(media)).toBe(kind);
+])("knows %s", (_what, media, kind, isPreview = true) => {
+  expect(getMediaKind(media, isPreview)).toBe(kind);
 });
 
 test("two line breaks make a description long", () => {

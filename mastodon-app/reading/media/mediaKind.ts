@@ -30,16 +30,18 @@ export const isStream = ({ remoteUrl }: Attachment) =>
 
 export const isVideoFile = (address: string | null | undefined) => VIDEO_FILE.test(getPath(address));
 
-/** Some servers don't say what a file is; its name does. Nothing for what can't be shown. */
-export function getMediaKind(media: Attachment): MediaKind | undefined {
+/**
+ * Some servers don't say what a file is; its name does, or for a preview that of its picture. Nothing for what can't be
+ * shown.
+ */
+export function getMediaKind(media: Attachment, isPreview = true): MediaKind | undefined {
   const { type, remoteUrl, previewRemoteUrl, url } = media;
-  const path = getPath(previewRemoteUrl || remoteUrl || url);
-  const isUnknown = !type || type === "unknown";
+  if (type === "image") return "image";
   if (type === "gifv" || type === "video" || isStream(media)) return "video";
   if (type === "audio") return "audio";
-  if (type === "image") return "image";
-  if (isUnknown && VIDEO_FILE.test(path)) return "video";
-  if (isUnknown && AUDIO_FILE.test(path)) return "audio";
+  const path = getPath((isPreview && previewRemoteUrl) || remoteUrl || url);
+  if (VIDEO_FILE.test(path)) return "video";
+  if (AUDIO_FILE.test(path)) return "audio";
   return getPreview(media) ? "image" : undefined;
 }
 

@@ -7,10 +7,10 @@ import { getSheet } from "../../core/start/sheets.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { saveStatus, statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
+import { WIDE } from "../media/growFromPreview.ts";
 import { toViewTransitionName } from "../media/mediaKind.ts";
 
 const LONGEST_STEP_MS = 400;
-const WIDE = "(min-width: calc(40em + 350px))";
 
 interface Closing {
   index: number;
