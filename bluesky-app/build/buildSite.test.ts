@@ -17,7 +17,7 @@ test("every module and library that a written module imports is found through th
   for (const address of Object.values(imports)) expect(site.files.has(address), address).toBe(true);
   const wanted = [...site.files].flatMap(([path, code]) => {
     const names = path.startsWith("/js/")
-      ? code.toString().match(/(?<=\b(?:from|import\(?) ?")[^"]+(?=")/g)
+      ? code.toString().match(/(?<=\b(?:from|import\(?) ?")[^"$]+(?=")/g)
       : null;
     return (names ?? []).map((name) =>
       name.startsWith(".") ? new URL(name, `http://site${path}`).pathname : name,

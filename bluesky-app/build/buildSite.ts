@@ -13,7 +13,7 @@ import { OAUTH_OPTIONAL_SCOPES, OAUTH_SCOPES } from "../oauthScopes.ts";
 import { settings as publicSettings, type ServiceSettings } from "../settings.ts";
 import type { EarlyFacts } from "../startup/earlyRequests.ts";
 import { type Bundles, planBundles } from "./bundles.ts";
-import { writeLibraries } from "./libraries.ts";
+import { readLibraries } from "./libraries.ts";
 import {
   listLazy,
   listNeeded,
@@ -80,8 +80,7 @@ function planSiteBundles(graph: ModuleGraph, startUpScripts: string[]): Bundles 
   return planBundles(
     graph,
     {
-      start: startUpScripts,
-      identity: signIn,
+      start: [...startUpScripts, ...signIn],
       app: [PAGES.index, FIRST_SCREEN],
       shared: neededLater.filter((module, position) => neededLater.indexOf(module) !== position),
       ...Object.fromEntries(lazy.map((module) => [module.replace(/\.ts$/, ""), [module]])),
@@ -233,9 +232,16 @@ export async function buildSite({
     pageSize: FEED_PAGE_SIZE + 1,
     timelineUri: FOLLOWING_FEED_URI,
   });
-  const [modules, libraries, firstStyles, laterStyles, pluginSdkFileName, version] = await Promise.all([
-    writeModules(files, folder, graph, replacements, bundles, shells.values()),
-    writeLibraries(files, folder, graph),
+  const libraries = await readLibraries(folder, graph);
+  const [modules, firstStyles, laterStyles, pluginSdkFileName, version] = await Promise.all([
+    writeModules(files, folder, {
+      graph,
+      replacements,
+      libraries,
+      bundles,
+      firstBundles: ["start", "app"],
+      pages: shells.values(),
+    }),
     writeStyleSheet(files, "first", FIRST_STYLES),
     writeStyleSheet(files, "later", LATER_STYLES),
     writePluginSdk(files),
@@ -244,9 +250,7 @@ export async function buildSite({
   const [watchdog, storage, start, addStyles] = await Promise.all(
     [ARM_WATCHDOG, REPLACE_STORAGE, headStart, ADD_STYLES].map(writeInlineScript),
   );
-  const addresses = new Map(
-    [...modules, ...libraries].map(([target, address]) => [toSpecifier(target, graph), address]),
-  );
+  const addresses = new Map([...modules].map(([target, address]) => [toSpecifier(target, graph), address]));
 
   const importMap = writeImportMap(files, shells.values(), addresses);
   const env: BuildEnvironment = {

@@ -5,7 +5,21 @@ const codes = new Map([
   ["cat.ts", 'export const sound = "meow";\nexport class Cat {}'],
   ["dog.ts", 'export const sound = "woof"; export const unused = "bone";'],
   ["pets.ts", 'export * from "./dog.ts";'],
+  ["bird.ts", 'import { tune } from "songs/birds.js"; export const song = tune;'],
+  ["songs", 'export const tune = "tweet"; export const title = "Dawn";'],
 ]);
+
+test("a library that is bundled serves the modules beside it and those outside", async () => {
+  const taken = new Map([
+    ["bird.ts", ["song"]],
+    ["songs", ["title"]],
+  ]);
+  const { code } = await joinModules("/nowhere", taken, codes);
+  expect(await import(`data:text/javascript,${encodeURIComponent(code)}`)).toMatchObject({
+    song: "tweet",
+    title: "Dawn",
+  });
+});
 
 test("a bundle gives what others take and tells apart what two modules call the same", async () => {
   const taken = new Map([
@@ -16,6 +30,6 @@ test("a bundle gives what others take and tells apart what two modules call the 
   const { code, renamed } = await joinModules("/nowhere", taken, codes);
   const bundle: Record<string, unknown> = await import(`data:text/javascript,${encodeURIComponent(code)}`);
   const soundOf = (module: string) => bundle[renamed.get(module)?.get("sound") ?? "sound"];
-  expect([...codes.keys()].map(soundOf)).toEqual(["meow", "woof", "woof"]);
+  expect([...taken.keys()].map(soundOf)).toEqual(["meow", "woof", "woof"]);
   expect(code).not.toContain("bone");
 });

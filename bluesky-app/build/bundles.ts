@@ -1,8 +1,9 @@
 import { relative, resolve, sep } from "node:path";
 import { build, type Plugin } from "esbuild";
+import { packageOf } from "./libraries.ts";
 import { listNeeded, MODULES_PATH, type ModuleGraph } from "./modules.ts";
 
-/** Modules that a page needs together, served as one file under the bundle's name. */
+/** Modules and libraries that a page needs together, served as one file under the bundle's name. */
 export type Bundles = Map<string, string[]>;
 
 /**
@@ -18,7 +19,8 @@ export function planBundles(
   const bundles: Bundles = new Map();
   for (const [name, modules] of Object.entries(entries)) {
     const needed = modules.flatMap((module) => (graph.imports.has(module) ? listNeeded(graph, module) : []));
-    const own = [...new Set(needed)].filter((module) => graph.imports.has(module) && !taken.has(module));
+    const members = needed.map((target) => (graph.imports.has(target) ? target : packageOf(target)));
+    const own = [...new Set(members)].filter((member) => !taken.has(member));
     for (const module of own) taken.add(module);
     if (own.length > 1) bundles.set(name, own);
   }
@@ -32,11 +34,10 @@ function takeIn(folder: string, modules: Set<string>, codes: Map<string, string>
     name: "take-in",
     setup({ onResolve, onLoad }) {
       onResolve({ filter: /./ }, ({ path, kind, resolveDir }) => {
-        if (!path.startsWith(".")) return { path, external: true };
-        const target = resolve(resolveDir, path);
-        const module = toModule(target);
-        if (kind !== "dynamic-import" && modules.has(module)) return { path: target };
-        return { path: MODULES_PATH + module, external: true };
+        const isLibrary = !path.startsWith(".");
+        const member = isLibrary ? packageOf(path) : toModule(resolve(resolveDir, path));
+        if (kind !== "dynamic-import" && modules.has(member)) return { path: resolve(folder, member) };
+        return { path: isLibrary ? path : MODULES_PATH + member, external: true };
       });
       onLoad({ filter: /./ }, ({ path }) => ({ contents: codes.get(toModule(path)), loader: "js" }));
     },

@@ -1,12 +1,14 @@
 import { readFile } from "node:fs/promises";
 import { dirname, join, posix, relative } from "node:path";
 import { listNames } from "../../tools/build/directImports.ts";
+import { packageOf } from "./libraries.ts";
 
 /** A list of names taken from another of the client's modules, as this code is written. */
 const NAMED_IMPORT = /^import \{([^}]*)\} from "(\.[^"]+)";$/gm;
 const NAMED_EXPORT = /^export \{([^}]*)\} from "(\.[^"]+)";$/gm;
 const WHOLE_EXPORT = /^export \* from "(\.[^"]+)";$/gm;
 const WHOLE_IMPORT = /^import \* as \w+ from "(\.[^"]+)";$|\bimport\("(\.[^"]+)"\)/gm;
+const LIBRARY_IMPORT = /^import \{([^}]*)\} from "([^".][^"]*)";$/gm;
 const PAGE_IMPORT = /import \{([^}]*)\} from "\/js\/([^"]+)"/g;
 const OWN_EXPORT = /^export (?:async |abstract |declare )?(?:function\*?|class|const|let) (\w+)/gm;
 
@@ -33,7 +35,7 @@ function readExports(module: string, source: string): Exports {
   };
 }
 
-/** What a module takes from another one; no name stands for all that it gives. */
+/** What a module takes from another one or a library; no name stands for all that it gives. */
 export interface Use {
   importer: string;
   module: string;
@@ -104,6 +106,9 @@ export class DirectImports {
         return [line, found.join(" ")] as const;
       }),
     );
+    for (const [, names = "", path = ""] of source.matchAll(LIBRARY_IMPORT)) {
+      for (const [name] of listNames(names)) this.uses.push({ importer, module: packageOf(path), name });
+    }
     for (const [, path, lazyPath] of source.matchAll(WHOLE_IMPORT)) {
       this.uses.push({ importer, module: posix.join(dirname(importer), path ?? lazyPath ?? "") });
     }

@@ -1,16 +1,21 @@
 import { build } from "esbuild";
-import { nameWithHash, type SiteFiles } from "../../tools/build/site.ts";
 import type { ModuleGraph } from "./modules.ts";
 
-function packageOf(specifier: string): string {
+/** "lit-html/directive.js" belongs to "lit-html". */
+export function packageOf(specifier: string): string {
   return specifier
     .split("/")
     .slice(0, specifier.startsWith("@") ? 2 : 1)
     .join("/");
 }
 
-/** One file each: parts of one library share state, so they must not be bundled apart. */
-async function bundleLibrary(folder: string, specifiers: string[]): Promise<string> {
+export interface Library {
+  specifiers: string[];
+  code: string;
+}
+
+/** Parts of one library share state, so they must not be bundled apart. */
+async function joinLibrary(folder: string, specifiers: string[]): Promise<string> {
   const [first = ""] = specifiers;
   const contents =
     specifiers.length === 1
@@ -31,28 +36,17 @@ async function bundleLibrary(folder: string, specifiers: string[]): Promise<stri
   return outputFiles[0]?.text ?? "";
 }
 
-/** Gives the import map's entries for the libraries that the client's modules import. */
-export async function writeLibraries(
-  files: SiteFiles,
-  folder: string,
-  graph: ModuleGraph,
-): Promise<Map<string, string>> {
+/** The libraries that the client's modules import, by the names of their packages. */
+export async function readLibraries(folder: string, graph: ModuleGraph): Promise<Map<string, Library>> {
   const packages = new Map<string, Set<string>>();
   for (const { target, isLibrary } of [...graph.imports.values()].flat()) {
     if (!isLibrary) continue;
     const name = packageOf(target);
     packages.set(name, (packages.get(name) ?? new Set()).add(target));
   }
-  const addresses = new Map<string, string>();
-  await Promise.all(
-    [...packages].map(async ([name, specifiers]) => {
-      const sorted = [...specifiers].sort();
-      const code = await bundleLibrary(folder, sorted);
-      const fileName = `${name.replace("@", "").replaceAll("/", "-").replace(/\.js$/, "")}.js`;
-      const address = `/lib/${nameWithHash(fileName, "js", code)}`;
-      files.set(address, Buffer.from(code));
-      for (const specifier of sorted) addresses.set(specifier, address);
-    }),
-  );
-  return addresses;
+  const libraries = [...packages].map(async ([name, targets]) => {
+    const specifiers = [...targets].sort();
+    return [name, { specifiers, code: await joinLibrary(folder, specifiers) }] as const;
+  });
+  return new Map(await Promise.all(libraries));
 }

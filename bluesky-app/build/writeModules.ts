@@ -4,7 +4,11 @@ import { transform } from "esbuild";
 import { nameWithHash, type SiteFiles } from "../../tools/build/site.ts";
 import { type Bundles, joinModules } from "./bundles.ts";
 import { DirectImports } from "./directImports.ts";
+import type { Library } from "./libraries.ts";
 import { MODULES_PATH, type ModuleGraph } from "./modules.ts";
+
+/** A browser that knows this line compiles all functions in the background, not each one when it is first called. */
+const COMPILE_EARLY = "//# allFunctionsCalledOnLoad\n";
 
 /** An element is called after its class, whose name doesn't outlive this. */
 const REGISTRATION = /^(\w+)\.register\(\);$/gm;
@@ -50,21 +54,30 @@ async function listTakenNames(
   return new Map([...taken].map(([module, names]) => [module, [...names].sort()]));
 }
 
+export interface WrittenModules {
+  graph: ModuleGraph;
+  replacements: Map<string, string>;
+  libraries: Map<string, Library>;
+  bundles: Bundles;
+  /** Bundles most of whose functions run before the first screen stands. */
+  firstBundles: readonly string[];
+  /** Their scripts import modules too. */
+  pages: Iterable<string>;
+}
+
 /**
- * Writes the bundles and every other module by itself, under the content's hash. Modules go on importing one another
- * by their stable paths; the returned import map leads from those to the written files.
+ * Writes the bundles and every other module or library by itself, under the content's hash. Modules go on importing
+ * one another by their stable paths; the returned import map leads from those to the written files.
  */
 export async function writeModules(
   files: SiteFiles,
   folder: string,
-  graph: ModuleGraph,
-  replacements: Map<string, string>,
-  bundles: Bundles,
-  pages: Iterable<string>,
+  { graph, replacements, libraries, bundles, firstBundles, pages }: WrittenModules,
 ): Promise<Map<string, string>> {
   const directImports = new DirectImports(folder);
   const codes = await transformModules(folder, graph, replacements, directImports);
   directImports.notePages(pages);
+  for (const [name, { code }] of libraries) codes.set(name, code);
   const addresses = new Map<string, string>();
   const write = (name: string, code: string, modules: string[]) => {
     const address = MODULES_PATH + nameWithHash(name, "js", code);
@@ -76,7 +89,8 @@ export async function writeModules(
     [...bundles].map(async ([name, modules]) => {
       const taken = await listTakenNames(modules, directImports);
       const { code, renamed } = await joinModules(folder, taken, codes);
-      const address = write(`${name}.ts`, code, modules);
+      const wish = firstBundles.includes(name) ? COMPILE_EARLY : "";
+      const address = write(`${name}.ts`, wish + code, modules);
       for (const [module, names] of renamed) {
         const own = [...names].map(([name, other]) => `${other} as ${name}`);
         write(module, `export*from"${address}";export{${own}}from"${address}";`, [module]);
@@ -84,5 +98,8 @@ export async function writeModules(
     }),
   );
   for (const [path, code] of codes) if (!addresses.has(path)) write(path, code, [path]);
+  for (const [name, { specifiers }] of libraries) {
+    for (const specifier of specifiers) addresses.set(specifier, addresses.get(name) ?? "");
+  }
   return addresses;
 }
