@@ -1,9 +1,9 @@
 import { createChatOperations } from "./api/chat.ts";
 import { type ApiOptions, type ApiSession, buildAcceptLabelersHeader, XrpcClient } from "./api/core.ts";
 import { createFeedOperations } from "./api/feeds.ts";
+import { operationsLater } from "./api/operationsLater.ts";
 import { createPeopleOperations } from "./api/people.ts";
 import { createRecordOperations } from "./api/records.ts";
-import { createServiceOperations } from "./api/services.ts";
 import { classWith } from "./utils.ts";
 
 export type { ChatUnreadCounts, OutgoingMessage } from "./api/chat.ts";
@@ -38,7 +38,20 @@ const createOperations = (xrpc: XrpcClient) => ({
   ...createFeedOperations(xrpc),
   ...createPeopleOperations(xrpc),
   ...createChatOperations(xrpc),
-  ...createServiceOperations(xrpc),
+  ...operationsLater(
+    [
+      "serviceRequest",
+      "getServiceAuthToken",
+      "getVideoUploadLimits",
+      "uploadVideoBlob",
+      "getVideoJobStatus",
+      "_gifServiceRequest",
+      "searchGifs",
+      "getFeaturedGifs",
+    ],
+    () => import("./api/services.ts"),
+    ({ createServiceOperations }) => createServiceOperations(xrpc),
+  ),
 });
 
 /** Every call to the network, as an operation with a name. */

@@ -6,7 +6,6 @@ import type { DataStore } from "./dataStore.ts";
 import type { Preferences } from "./preferences.ts";
 import type { DraftMediaLoader, LoaderDeps, LoaderEvents, PostLoaderDeps } from "./requests/deps.ts";
 import { createFeedLoaders } from "./requests/feedLoaders.ts";
-import { createListLoaders } from "./requests/listLoaders.ts";
 import { createNotificationLoaders } from "./requests/notificationLoaders.ts";
 import { createPostLoaders } from "./requests/postLoaders.ts";
 import { createProfileLoaders } from "./requests/profileLoaders.ts";
@@ -21,6 +20,17 @@ export interface PreferencesSource {
 
 /** What the first screen does without. */
 const createLaterLoaders = (deps: PostLoaderDeps) => ({
+  ...operationsLater(
+    [
+      "loadListMembers",
+      "loadActorFeeds",
+      "loadActorLists",
+      "loadCurrentUserLists",
+      "loadListsWithMembershipForActor",
+    ],
+    () => import("./requests/listLoaders.ts"),
+    ({ createListLoaders }) => createListLoaders(deps),
+  ),
   ...operationsLater(
     ["loadPostThread"],
     () => import("./requests/threadLoader.ts"),
@@ -81,7 +91,6 @@ function createLoaders(deps: LoaderDeps) {
     ...createFeedLoaders(postDeps),
     ...createNotificationLoaders(postDeps),
     ...createProfileLoaders(deps),
-    ...createListLoaders(deps),
     ...createLaterLoaders(postDeps),
   };
 }
