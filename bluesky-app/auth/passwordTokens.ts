@@ -1,4 +1,5 @@
 import { getDidWebOrigin } from "../atproto/didWeb.ts";
+import type { SessionResponse } from "../oauth/answers.ts";
 
 export interface Tokens {
   accessJwt: string;
@@ -22,7 +23,7 @@ export function getServiceEndpoint(audience: string): string {
 
 declare global {
   /** Answers to what the page's head has asked already, until the client wants them. */
-  var earlyAnswers: Map<string, Promise<Response>> | undefined;
+  var earlyAnswers: Map<string, Promise<SessionResponse>> | undefined;
 }
 
 /** What decides on an answer besides the address. */
@@ -37,7 +38,7 @@ export function getRequestKey(url: string, headers: Headers): string {
 const EARLY_ANSWERS_LAST_MS = 30_000;
 
 /** The answer to a request that was sent before the client's code was there; each counts once. */
-export async function takeEarlyAnswer(url: string, headers: Headers): Promise<Response | undefined> {
+export async function takeEarlyAnswer(url: string, headers: Headers): Promise<SessionResponse | undefined> {
   if (performance.now() > EARLY_ANSWERS_LAST_MS) globalThis.earlyAnswers?.clear();
   const key = getRequestKey(url, headers);
   const answer = globalThis.earlyAnswers?.get(key);

@@ -1,4 +1,4 @@
-/** An HTTP answer; `data` is the parsed body where the session had to look into it. */
+/** An HTTP answer; `data` is the parsed body where somebody has read it already. */
 export type SessionResponse = Response & { data?: unknown };
 
 /** The server's name for what is wrong, such as "invalid_grant". */

@@ -6,6 +6,7 @@ import {
   getServiceEndpoint,
   readStoredTokens,
 } from "../auth/passwordTokens.ts";
+import type { SessionResponse } from "../oauth/answers.ts";
 import { buildQueryString } from "../utils/lists.ts";
 
 /** What the client's own modules know, for a script that comes before them. */
@@ -29,12 +30,19 @@ function readJson(key: string): Record<string, unknown> {
   }
 }
 
-function readLabelerDids(answer: { preferences?: unknown } | null): string[] {
-  const records: { $type?: string; labelers?: { did: string }[] }[] = Array.isArray(answer?.preferences)
-    ? answer.preferences
+function readLabelerDids(answer: unknown): string[] {
+  const { preferences }: { preferences?: unknown } = Object(answer);
+  const records: { $type?: string; labelers?: { did: string }[] }[] = Array.isArray(preferences)
+    ? preferences
     : [];
   const record = records.find(({ $type }) => $type === "app.bsky.actor.defs#labelersPref");
   return record?.labelers?.map(({ did }) => did) ?? [];
+}
+
+/** Reads what has come at once: when the client's code is there, the browser has enough to do. */
+async function receive(request: Promise<Response>): Promise<SessionResponse> {
+  const response = await request;
+  return response.ok ? Object.assign(response, { data: await response.json() }) : response;
 }
 
 /**
@@ -50,17 +58,17 @@ export async function sendEarlyRequests(facts: EarlyFacts): Promise<void> {
   const { sub, aud, exp } = parseJwt(tokens.accessJwt) ?? {};
   if (typeof aud !== "string" || !(Number(exp) * 1000 > Date.now() + MIN_TOKEN_LIFE_MS)) return;
 
-  const answers = new Map<string, Promise<Response>>();
+  const answers = new Map<string, Promise<SessionResponse>>();
   globalThis.earlyAnswers = answers;
   const { appViewServiceDid = facts.appViewServiceDid } = readJson("appview-config");
-  const ask = (nsid: string, query: object | null, more: Record<string, string>): Promise<Response> => {
+  const ask = (nsid: string, query: object | null, more: Record<string, string>) => {
     const url = `${getServiceEndpoint(aud)}/xrpc/${nsid}${query ? `?${buildQueryString(query)}` : ""}`;
     const headers = new Headers({
       "Content-Type": "application/json",
       Authorization: getAuthorizationHeader(tokens.accessJwt),
       ...more,
     });
-    const answer = fetch(url, { headers });
+    const answer = receive(fetch(url, { headers }));
     answers.set(getRequestKey(url, headers), answer);
     return answer;
   };
@@ -70,7 +78,7 @@ export async function sendEarlyRequests(facts: EarlyFacts): Promise<void> {
     const preferences = await ask("app.bsky.actor.getPreferences", null, {});
     // Once the client's own code is there it has taken this answer, and asks for the rest itself.
     if (!preferences.ok || answers.size === 0) return;
-    const dids = [...readLabelerDids(await preferences.clone().json()), facts.labelerDid];
+    const dids = [...readLabelerDids(preferences.data), facts.labelerDid];
     void ask("app.bsky.labeler.getServices", { dids, detailed: true }, proxy).catch(() => {});
     const { selectedFeedUri } = readJson(`session-state:${sub}`);
     if (pathname !== "/" || (selectedFeedUri ?? facts.timelineUri) !== facts.timelineUri) return;
