@@ -3,7 +3,7 @@ import { type Api, ApiError } from "./api.ts";
 import { computeRecordCid, generateTid, type IdentityResolver } from "./atproto.ts";
 import { getUnresolvedFacetsFromText, resolveFacets } from "./facetHelpers.ts";
 import { ImageCompressor } from "./imageCompressor.ts";
-import { getPostLangs, readFileAsDataUrl, wait, withTimeout } from "./utils.ts";
+import { getPostLangs, now, readFileAsDataUrl, wait, withTimeout } from "./utils.ts";
 import type { Draft, DraftPost, Facet, PostView } from "./wire.ts";
 
 export interface LinkCard {
@@ -183,7 +183,7 @@ export class PostCreator {
     let reply = replyTo && replyRoot && { root: toReference(replyRoot), parent: toReference(replyTo) };
     const { did } = this.#api.session;
     const langs = getPostLangs();
-    const startMs = Date.now();
+    const startMs = now();
     const creations: ReturnType<typeof toWrite>[] = [];
     const uris: string[] = [];
     const rkeys: string[] = [];

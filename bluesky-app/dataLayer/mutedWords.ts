@@ -1,4 +1,5 @@
 import { generateTid } from "../atproto.ts";
+import { getCurrentTimestamp } from "../utils.ts";
 import type { Facet, MutedWord, PreferenceRecord, ProfileViewBasic } from "../wire.ts";
 import { findOrAddPreference, findPreference, MUTED_WORDS_PREF_TYPE } from "./preferences/records.ts";
 
@@ -153,7 +154,7 @@ export function contentHasMutedWord(mutedWords: readonly MutedWord[], content: M
   let tags: SearchableText[] | undefined;
   for (const word of mutedWords) {
     if (word.expiresAt) {
-      now ??= new Date().toISOString();
+      now ??= getCurrentTimestamp();
       if (word.expiresAt <= now) continue;
     }
     if (word.actorTarget === "exclude-following" && content.author?.viewer?.following) continue;

@@ -1,3 +1,5 @@
+import { now } from "./serverClock.ts";
+
 type DateInput = Date | string | number;
 
 const SECOND_MS = 1000;
@@ -71,7 +73,7 @@ export function differenceInDays(a: DateInput, b: DateInput): number {
   return Math.ceil(differenceMs(a, b) / DAY_MS);
 }
 
-/** The form in which records hold their times. */
+/** As records hold their times. A post dated by a clock that is a day slow would stand below yesterday's. */
 export function getCurrentTimestamp(): string {
-  return new Date().toISOString();
+  return new Date(now()).toISOString();
 }

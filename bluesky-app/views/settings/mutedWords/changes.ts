@@ -3,6 +3,7 @@ import { generateTid } from "../../../atproto.ts";
 import type { DataLayer } from "../../../dataLayer/dataLayer.ts";
 import { confirmModal } from "../../../modals/confirmModal.ts";
 import { ReactiveStore, Signal } from "../../../signals.ts";
+import { now } from "../../../utils.ts";
 import type { MutedWord } from "../../../wire.ts";
 import { sanitizeMutedWordValue } from "./text.ts";
 
@@ -16,7 +17,7 @@ export const DURATIONS = [
 export const [FOREVER, ...LIMITED_DURATIONS] = DURATIONS;
 
 const getExpiry = (ms: number | null): string | undefined =>
-  ms === null ? undefined : new Date(Date.now() + ms).toISOString();
+  ms === null ? undefined : new Date(now() + ms).toISOString();
 
 /** Words muted long ago or by other clients can lack an id; their value names them instead. */
 export const getWordId = ({ id, value }: MutedWord): string => id || value;

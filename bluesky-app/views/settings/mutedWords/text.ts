@@ -1,4 +1,4 @@
-import { differenceInDays, differenceInHours } from "../../../utils.ts";
+import { differenceInDays, differenceInHours, now } from "../../../utils.ts";
 
 const INVISIBLE_CHARACTERS = /[\u200B-\u200D\uFEFF\u00AD]/gu;
 
@@ -8,13 +8,12 @@ export function sanitizeMutedWordValue(text: string): string {
 }
 
 export const isExpired = (expiresAt: string | undefined): boolean =>
-  expiresAt !== undefined && new Date(expiresAt).getTime() < Date.now();
+  expiresAt !== undefined && new Date(expiresAt).getTime() < now();
 
 export function formatExpiration(expiresAt: string): string {
   if (isExpired(expiresAt)) return "Expired";
-  const now = new Date();
-  const days = differenceInDays(expiresAt, now);
+  const days = differenceInDays(expiresAt, now());
   if (days > 1) return `Expires in ${days} days`;
-  const hours = differenceInHours(expiresAt, now);
+  const hours = differenceInHours(expiresAt, now());
   return `Expires in ${hours} hour${hours === 1 ? "" : "s"}`;
 }
