@@ -1,6 +1,7 @@
 import "./ui/tokens.css";
 import "./ui/base.css";
 import "./i18n/interfaceLanguage.ts";
+import { readAhead } from "./shell/start/readAhead.ts";
 import { showStartFailure } from "./shell/start/showStartFailure.ts";
 import { desktopUnlockGate } from "./shell/start/unlock/desktopUnlockGate.ts";
 import { followViewportHeight } from "./shell/start/viewportHeight.ts";
@@ -13,6 +14,7 @@ async function bootstrap(): Promise<void> {
   await startApplication();
 }
 
+readAhead();
 followViewportHeight();
 bootstrap().catch((error: unknown) => {
   console.error("[main] failed to bootstrap application:", error);

@@ -1,8 +1,9 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { createClientService } from "./client/clientService.ts";
 import { createOpeningFeed } from "./client/openingFeed.ts";
+import { readStoredFeed } from "./client/storedFeed.ts";
 import { FeedTrustScoreFilterId } from "./constants/policies.ts";
-import { createIndexedDbService } from "./database/indexedDbService.ts";
+import { indexedDbService } from "./database/pageDatabase.ts";
 import { createEmojiService } from "./emoji/emojiService.ts";
 import { recentEmojiStore } from "./emoji/recentEmojiStore.ts";
 import { eventServices, provideEventServices } from "./events/eventServices.ts";
@@ -24,10 +25,7 @@ import { runWhenIdle } from "./util/runWhenIdle.ts";
 
 // The services of which a page has one each, in the order in which they are made: each builds on those above it.
 
-export { localStorageService };
-
-export const indexedDbService = createIndexedDbService();
-indexedDbService.init().catch((error: unknown) => console.warn("[database] not available:", error));
+export { indexedDbService, localStorageService };
 
 export const clientService = createClientService({
   database: indexedDbService,
@@ -37,6 +35,7 @@ provideEventServices(clientService);
 
 export const openingFeed = createOpeningFeed({
   client: clientService,
+  readStoredFeed: (pubkey) => readStoredFeed(indexedDbService, pubkey),
   database: indexedDbService,
   isOnionFilteredOut: localStorageService.getFilterOutOnionRelays,
   getKinds: () => localStorageService.getShowKindsForFeed(FeedTrustScoreFilterId.FOLLOWING),

@@ -111,6 +111,17 @@ test("who comes and goes misses nothing of a slow relay, and what waits stays ou
   expect(getTimes(timeline.get().storedEvents)).toEqual([20]);
 });
 
+test("notes that are known already stand there at once, and stay when the database has none", async () => {
+  const tooEarly = createNote(NOW + 3 * DAY);
+  const { timeline, last } = setUp({ firstNotes: [tooEarly, ...createNotes(30, 20)], storedFilter: {} });
+  expect(getTimes(timeline.get().storedEvents)).toEqual([30, 20]);
+  timeline.open();
+  await settle();
+  expect(getTimes(timeline.get().storedEvents)).toEqual([30, 20]);
+  last().onEvents(createNotes(40), true);
+  expect(getTimes(timeline.get().events)).toEqual([40]);
+});
+
 test("after a long absence the older notes go, so that paging fills the gap", async () => {
   const { timeline, pages, reader, last, lists } = setUp();
   const leave = timeline.open();

@@ -3,15 +3,15 @@ import { type Filter, matchFilter } from "nostr-tools/filter";
 import { Contacts, RelayList as RelayListKind } from "nostr-tools/kinds";
 import type { IndexedDbService } from "../database/indexedDbService.ts";
 import { sortEventsNewestFirst } from "../events/eventOrder.ts";
-import { parseRelayList, type RelayList } from "../events/relayList.ts";
-import { getPubkeysFromPTags } from "../events/tags.ts";
+import { parseRelayList } from "../events/relayList.ts";
 import { isEvent } from "../relays/signatures/signatureVerifier.ts";
-import { findCommonStart } from "../relays/sockets/earlyQuestions.ts";
+import { type EarlyFeed, findCommonStart } from "../relays/sockets/earlyQuestions.ts";
 import { isSafariBrowser } from "../util/browser.ts";
 import { fireAndForget } from "../util/fireAndForget.ts";
 import { afterFirstNotes } from "../util/firstNotes.ts";
 import type { ClientService } from "./clientService.ts";
 import { groupByRelay, type SubRequest } from "./relayChoice.ts";
+import { listAuthors, type StoredFeed } from "./storedFeed.ts";
 
 /** What the followed people write, as far as it is known when the page begins. */
 export interface OpeningFeed {
@@ -22,15 +22,10 @@ export interface OpeningFeed {
   notes: NostrEvent[];
 }
 
-/** Some are replies or muted, and the first screen is to be full. */
-const STORED_NOTE_COUNT = 40;
-
 export interface OpeningFeedDeps {
-  client: Pick<ClientService, "getEventsFromIndexed" | "addEventToCache" | "fetchRelayLists">;
-  database: Pick<
-    IndexedDbService,
-    "getReplaceableEvent" | "getManyReplaceableEvents" | "putReplaceableEvent" | "putRelayLists" | "putEvents"
-  >;
+  client: Pick<ClientService, "trackEventExternalSeenOn" | "addEventToCache" | "fetchRelayLists">;
+  readStoredFeed: (pubkey: string) => Promise<StoredFeed>;
+  database: Pick<IndexedDbService, "putReplaceableEvent" | "putRelayLists" | "putEvents">;
   isOnionFilteredOut: () => boolean;
   /** The kinds that the feed shows. */
   getKinds: () => number[];
@@ -39,11 +34,11 @@ export interface OpeningFeedDeps {
 }
 
 /** The newest notes, down to where one is missing. */
-function joinAnswers(answers: unknown[][], filter: Filter): NostrEvent[] {
+function joinAnswers(answers: unknown[][]): NostrEvent[] {
   const lists = answers.map((answer) => answer.filter(isEvent));
-  const wanted = { ...filter, since: findCommonStart(lists) };
+  const since = findCommonStart(lists);
   const notes = new Map(lists.flat().map((event) => [event.id, event]));
-  return sortEventsNewestFirst([...notes.values()].filter((event) => matchFilter(wanted, event)));
+  return sortEventsNewestFirst([...notes.values()].filter((event) => event.created_at >= since));
 }
 
 /**
@@ -51,64 +46,63 @@ function joinAnswers(answers: unknown[][], filter: Filter): NostrEvent[] {
  * at the first visit among the answers to what the page itself has asked.
  */
 export function createOpeningFeed(deps: OpeningFeedDeps) {
-  const { client, database, isOnionFilteredOut, getKinds, check } = deps;
+  const { client, readStoredFeed, database, isOnionFilteredOut, getKinds, check } = deps;
   let found: OpeningFeed | undefined;
   let finding: Promise<OpeningFeed | undefined> | undefined;
 
-  async function checkAll(events: NostrEvent[]): Promise<NostrEvent[]> {
+  async function checkAll(answers: unknown[], wanted: Filter): Promise<NostrEvent[]> {
+    const events = answers.filter(isEvent).filter((event) => matchFilter(wanted, event));
     return (await Promise.all(events.map(check))).filter((event) => event !== undefined);
   }
 
-  /** A page that is closed soon has them for the next visit. */
-  function keep(store: () => Promise<unknown>): void {
-    void afterFirstNotes().then(() => fireAndForget(store));
+  /** A page that is closed soon has all this for the next visit. */
+  async function store(followList: NostrEvent, relayLists: NostrEvent[], notes: NostrEvent[]): Promise<void> {
+    await Promise.all([
+      database.putReplaceableEvent(followList),
+      database.putRelayLists(relayLists),
+      database.putEvents(notes.map((event) => ({ event, relays: [] }))),
+    ]);
   }
 
-  async function findFollowings(pubkey: string): Promise<string[]> {
-    const stored = await database.getReplaceableEvent(pubkey, Contacts);
-    if (stored) return getPubkeysFromPTags(stored.tags);
-    const wanted = { authors: [pubkey], kinds: [Contacts] };
-    const answer = (await globalThis.earlyFeed)?.followList;
-    const [followList] = await checkAll(
-      [answer].filter(isEvent).filter((event) => matchFilter(wanted, event)),
-    );
-    if (followList) keep(() => database.putReplaceableEvent(followList));
-    return getPubkeysFromPTags(followList?.tags ?? []);
-  }
-
-  /** Who has none is asked for where everybody writes. */
-  async function findRelayLists(authors: string[]): Promise<RelayList[]> {
-    let lists = await database.getManyReplaceableEvents(authors, RelayListKind);
-    if (!lists.some(Boolean)) {
-      const answers = ((await globalThis.earlyFeed)?.relayLists ?? []).filter(isEvent);
-      const wanted = { authors, kinds: [RelayListKind] };
-      const found = await checkAll(answers.filter((event) => matchFilter(wanted, event)));
-      keep(() => database.putRelayLists(found));
-      lists = authors.map((author) => found.find((event) => event.pubkey === author));
-    }
-    // For the next visit.
-    if (lists.includes(undefined)) keep(() => client.fetchRelayLists(authors));
-    return lists.map((event) => parseRelayList(event, isOnionFilteredOut()));
-  }
-
-  async function findNotes(authors: string[]): Promise<NostrEvent[]> {
-    const filter = { authors, kinds: getKinds() };
-    const stored = await client.getEventsFromIndexed({ ...filter, limit: STORED_NOTE_COUNT });
-    if (stored.length > 0) return stored;
-    const notes = await checkAll(joinAnswers((await globalThis.earlyFeed)?.notes ?? [], filter));
-    for (const note of notes) client.addEventToCache(note);
-    keep(() => database.putEvents(notes.map((event) => ({ event, relays: [] }))));
-    return notes;
+  /** At a first visit there is only what relays have answered to the page itself. */
+  async function readAnswers(pubkey: string, early: EarlyFeed): Promise<StoredFeed | undefined> {
+    const authors = listAuthors(pubkey, [early.followList].find(isEvent));
+    const [[followList], notes, relayLists] = await Promise.all([
+      checkAll([early.followList], { authors: [pubkey], kinds: [Contacts] }),
+      checkAll(joinAnswers(early.notes), { authors, kinds: getKinds() }),
+      checkAll(early.relayLists, { authors, kinds: [RelayListKind] }),
+    ]);
+    if (!followList) return undefined;
+    void afterFirstNotes().then(() => fireAndForget(() => store(followList, relayLists, notes)));
+    return {
+      authors,
+      relayLists: authors.map((author) => relayLists.find((event) => event.pubkey === author)),
+      notes: notes.map((event) => ({ event, relays: [] })),
+    };
   }
 
   async function find(pubkey: string): Promise<OpeningFeed | undefined> {
     // There one relay is asked for everybody.
     if (isSafariBrowser()) return undefined;
-    const followings = await findFollowings(pubkey);
-    if (followings.length === 0) return undefined;
-    const authors = [...new Set([pubkey, ...followings])];
-    const [relayLists, notes] = await Promise.all([findRelayLists(authors), findNotes(authors)]);
-    return { pubkey, subRequests: groupByRelay(authors, relayLists), notes };
+    const stored = await readStoredFeed(pubkey);
+    const isEnough = stored.notes.length > 0 && stored.relayLists.some(Boolean);
+    const early = isEnough ? undefined : await globalThis.earlyFeed;
+    const feed = early ? await readAnswers(pubkey, early) : stored;
+    if (!feed || feed.authors.length === 1) return undefined;
+
+    const { authors, relayLists } = feed;
+    for (const { event, relays } of feed.notes) {
+      client.trackEventExternalSeenOn(event.id, relays);
+      client.addEventToCache(event);
+    }
+    // Now, who has none is asked for where everybody writes; at the next visit it is known.
+    if (relayLists.includes(undefined)) {
+      void afterFirstNotes().then(() => fireAndForget(() => client.fetchRelayLists(authors)));
+    }
+    const parse = (event: NostrEvent | null | undefined) => parseRelayList(event, isOnionFilteredOut());
+    const kinds = getKinds();
+    const notes = feed.notes.map(({ event }) => event).filter(({ kind }) => kinds.includes(kind));
+    return { pubkey, subRequests: groupByRelay(authors, relayLists.map(parse)), notes };
   }
 
   return {

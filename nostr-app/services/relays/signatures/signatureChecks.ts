@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { BoundedMap } from "../../util/boundedMap.ts";
 import { initSignatureVerifier, verifyEvent } from "./signatureVerifier.ts";
+import { countPreparedWorkers, startSignatureWorker } from "./startSignatureWorker.ts";
 
 /** A worker checks so many in some ten milliseconds, and the page handles as many in one go. */
 const BATCH_SIZE = 32;
@@ -37,10 +38,6 @@ function isSameEvent(one: NostrEvent, other: NostrEvent): boolean {
   );
 }
 
-function startWorker(): Worker {
-  return new Worker(new URL("./signatureWorker.ts", import.meta.url), { type: "module", name: "signatures" });
-}
-
 export interface SignatureChecksOptions {
   startWorker?: () => Worker;
   maxWorkers?: number;
@@ -61,7 +58,7 @@ export class SignatureChecks {
   #isHelping = false;
 
   constructor(options: SignatureChecksOptions = {}) {
-    this.#startWorker = options.startWorker ?? startWorker;
+    this.#startWorker = options.startWorker ?? startSignatureWorker;
     const cores = globalThis.navigator?.hardwareConcurrency ?? 2;
     this.#maxWorkers = options.maxWorkers ?? Math.min(Math.max(cores - 1, 1), 4);
   }
@@ -77,7 +74,8 @@ export class SignatureChecks {
     const verdict = new Promise<boolean>((finish) => this.#waiting.push({ event, finish }));
     const check = { event, verdict };
     this.#running.set(event.id, check);
-    this.#handOut();
+    // What is to be checked at the same moment goes out together.
+    if (this.#waiting.length === 1) queueMicrotask(() => this.#handOut());
     const isGenuine = await verdict;
     if (this.#running.get(event.id) === check) this.#running.delete(event.id);
     if (!isGenuine) return undefined;
@@ -87,22 +85,26 @@ export class SignatureChecks {
 
   /** Starts the first worker, so that it is ready when the first events come. */
   prepare(): void {
-    if (this.#helpers.length === 0) this.#addHelper();
+    if (this.#helpers.length > 0) return;
+    for (let count = Math.max(countPreparedWorkers(), 1); count > 0; count--) this.#addHelper();
   }
 
   #addHelper(): void {
     if (this.#helpers.length >= this.#maxWorkers) return;
     try {
       const helper: Helper = { worker: this.#startWorker(), isReady: false, batches: [] };
-      helper.worker.addEventListener("message", ({ data }: MessageEvent<"ready" | boolean[]>) => {
-        if (data === "ready") helper.isReady = true;
-        else this.#finishBatch(helper.batches.shift() ?? [], data);
+      helper.worker.addEventListener("message", ({ data }: MessageEvent<boolean[]>) => {
+        helper.isReady = true;
+        this.#finishBatch(helper.batches.shift() ?? [], data);
         this.#handOut();
       });
       helper.worker.addEventListener("error", (event) => {
         event.preventDefault();
         this.#dismiss(helper);
       });
+      // Answered as soon as it is ready, which it may be already.
+      helper.batches.push([]);
+      helper.worker.postMessage([]);
       this.#helpers.push(helper);
     } catch {
       this.#stopHiring();
@@ -128,9 +130,13 @@ export class SignatureChecks {
   }
 
   #handOut(): void {
-    for (const helper of this.#helpers) {
-      while (helper.isReady && helper.batches.length < BATCHES_PER_WORKER && this.#waiting.length > 0) {
-        const batch = this.#waiting.splice(0, BATCH_SIZE);
+    const ready = this.#helpers.filter(({ isReady }) => isReady);
+    // A few are soonest done when everybody takes some.
+    const batchSize = Math.min(Math.ceil(this.#waiting.length / ready.length), BATCH_SIZE);
+    for (let batchCount = 0; batchCount < BATCHES_PER_WORKER; batchCount++) {
+      for (const helper of ready) {
+        if (helper.batches.length > batchCount || this.#waiting.length === 0) continue;
+        const batch = this.#waiting.splice(0, batchSize);
         helper.batches.push(batch);
         helper.worker.postMessage(batch.map(({ event }) => JSON.stringify(event)));
       }
@@ -138,7 +144,7 @@ export class SignatureChecks {
     if (this.#waiting.length === 0) return;
     const isOneStarting = this.#helpers.some(({ isReady }) => !isReady);
     if (!isOneStarting) this.#addHelper();
-    if (!this.#helpers.some(({ isReady }) => isReady)) this.#help();
+    if (ready.length === 0) this.#help();
   }
 
   /** The page takes one check itself, then lets others have their turn. */

@@ -237,18 +237,25 @@ export interface EarlyFacts {
   isPractice: boolean;
 }
 
+/** Who is logged in, if the page begins with a feed, and whether that is what the followed people write. */
+export function findEarlyReader(): { pubkey: string; isFollowingFeed: boolean } | undefined {
+  const { pathname, search } = window.location;
+  // The desktop shell has connections and secrets of its own.
+  if (pathname !== "/" || search || "corvaneDesktop" in window) return undefined;
+  const { pubkey } = Object(readJson(CURRENT_ACCOUNT));
+  if (typeof pubkey !== "string") return undefined;
+  const { feedType = "following" } = Object(Object(readJson(FEED_CHOICES))[pubkey]);
+  return { pubkey, isFollowingFeed: feedType === "following" };
+}
+
 /** Stands in the page itself, and does nothing unless it begins with the notes of somebody who is logged in. */
 export function askEarly({ defaultRelayUrls, isPractice }: EarlyFacts): void {
-  const { pathname, search } = window.location;
-  // The desktop shell has connections of its own.
-  if (pathname !== "/" || search || "corvaneDesktop" in window) return;
-  const { pubkey } = Object(readJson(CURRENT_ACCOUNT));
-  if (typeof pubkey !== "string") return;
+  const reader = findEarlyReader();
+  if (!reader) return;
   const chosen = readJson(DEFAULT_RELAY_URLS);
-  const { feedType = "following" } = Object(Object(readJson(FEED_CHOICES))[pubkey]);
   askRelaysEarly({
-    pubkey,
-    isFeedWanted: feedType === "following",
+    pubkey: reader.pubkey,
+    isFeedWanted: reader.isFollowingFeed,
     defaultRelayUrls: Array.isArray(chosen) && chosen.length > 0 ? chosen.map(String) : defaultRelayUrls,
     isAllowed(url) {
       if (!URL.canParse(url)) return false;

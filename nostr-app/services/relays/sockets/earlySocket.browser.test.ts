@@ -5,7 +5,7 @@ import { expect, test, vi } from "vitest";
 import { getTestRelay } from "../../../../practice/nostr/testRelay.ts";
 import { RelayPool } from "../relayPool.ts";
 import { subscribeToRelays } from "../subscribeToRelays.ts";
-import { askRelaysEarly } from "./earlyQuestions.ts";
+import { askRelaysEarly, EARLY_NOTE_COUNT } from "./earlyQuestions.ts";
 import { forgetEarlyAnswers } from "./earlySocket.ts";
 
 const key = generateSecretKey();
@@ -56,6 +56,32 @@ test("the client gets the answers to what the page has asked before it, and asks
   const newerList = write(3);
   await relay.publish(newerList);
   expect(await ask(pool, relay.url, { authors: [pubkey], kinds: [3] })).toEqual([newerList.id]);
+});
+
+test("the page gathers the first notes of the followed people, also from where only they write", async () => {
+  const relay = getTestRelay("early-notes");
+  const other = getTestRelay("early-notes-other");
+  const followList = write(3, key, [["p", friend]], 10);
+  const relayList = write(10002, friendKey, [["r", other.url]]);
+  const [note, otherNote, stranger] = [
+    write(1, friendKey),
+    write(1, friendKey, [["t", "x"]]),
+    write(1, generateSecretKey()),
+  ];
+  await relay.publish(followList, relayList, note, stranger);
+  await other.publish(otherNote);
+  askRelaysEarly({ defaultRelayUrls: [relay.url], pubkey, isFeedWanted: true, isAllowed: () => true });
+  expect(await globalThis.earlyFeed).toMatchObject({ followList, relayLists: [relayList], notes: [[note]] });
+  await vi.waitFor(async () => {
+    const asked = (await other.seen()).find(({ message }) => message[0] === "REQ");
+    expect(asked?.message[2]).toMatchObject({ authors: [pubkey, friend], limit: EARLY_NOTE_COUNT });
+  });
+
+  // An answer that ends early is none for who wants everything.
+  const pool = new RelayPool({ allowInsecure: true });
+  const further = write(1, friendKey, [], 5);
+  await relay.publish(further);
+  expect(await ask(pool, relay.url, { authors: [friend], kinds: [1] })).toContain(further.id);
 });
 
 test("a relay that refuses the page's questions hears the client's once it has logged in", async () => {
