@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { type ReactNode, useDeferredValue, useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { useDeletedEvent } from "../providers/contexts/DeletedEventContext.ts";
 import { type AccountActions, NostrContext, type NostrValue } from "../providers/contexts/NostrContext.ts";
 import type { AccountPointer } from "../services/settings/account.ts";
@@ -32,6 +32,18 @@ function readStoredKey(account: AccountPointer | null): Pick<NostrValue, "nsec" 
   };
 }
 
+const getOthers = ({ notificationsSeenAt: _, ...others }: NostrValue) => Object.values(others);
+
+/**
+ * Nearly everything on the screen reads the value, and each way to the notifications changes until when they were seen.
+ * That alone is taken up piece by piece, after the press was answered.
+ */
+function useCalmValue(latest: NostrValue): NostrValue {
+  const deferred = useDeferredValue(latest);
+  const known = getOthers(deferred);
+  return getOthers(latest).every((value, index) => value === known[index]) ? deferred : latest;
+}
+
 /** Gives every screen the account that is logged in, and what it can do. Stands inside `DeletedEventProvider`. */
 export function NostrProvider({ children }: { children: ReactNode }) {
   const { addDeletedEvent } = useDeletedEvent();
@@ -56,7 +68,7 @@ export function NostrProvider({ children }: { children: ReactNode }) {
     [session, lists, actions],
   );
   return (
-    <NostrContext value={value}>
+    <NostrContext value={useCalmValue(value)}>
       {children}
       <LoginDialog open={isLoginOpen} setOpen={setIsLoginOpen} />
       <PasswordPrompts prompts={accounts.session.passwordPrompts} />

@@ -34,7 +34,7 @@ const FAVORITES = {
   updateRelaySet: doNothing,
   reorderRelaySets: doNothing,
 };
-const PAGES = { push: () => {}, pop: () => {}, currentIndex: 0 };
+const PAGES = { push: () => {}, pop: () => {} };
 const ARTICLE = "https://vane.example/article";
 
 const send = vi.spyOn(postDraftService, "send");

@@ -9,7 +9,7 @@ import { isValidPubkey } from "../../services/events/userIds.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "../../ui/menus/Popover.tsx";
 import { type PageHandle, usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
-import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
+import { useIsOnTop } from "../../ui/navigation/SecondaryPageContext.ts";
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { DmComposer } from "../composer/DmComposer.tsx";
@@ -61,8 +61,7 @@ interface ConversationProps {
 
 function Conversation({ peer, userId, index, ref }: ConversationProps) {
   const { profile } = useFetchProfile(userId);
-  const { currentIndex } = useSecondaryPage();
-  const support = useDmSupport(peer, currentIndex === index);
+  const support = useDmSupport(peer, useIsOnTop(index));
   const isOutOfSync = useKeyOutOfSync();
   const [replyTo, setReplyTo] = useState<ReplyTo | null>(null);
   const [scrollRequest, setScrollRequest] = useState<ScrollToMessageRequest | null>(null);

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { type ReactNode, useDeferredValue, useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { NotificationContext } from "../../providers/contexts/NotificationContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
@@ -7,6 +7,7 @@ import { useDmUnreadCount } from "../../providers/notifications/useDmUnreadCount
 import { useNotificationFilter } from "../../providers/notifications/useNotificationFilter.ts";
 import { localStorageService } from "../../services/settings/localStorageService.ts";
 import { afterFirstNotes, announceFirstNotes } from "../../services/util/firstNotes.ts";
+import { createStore } from "../../services/util/store.ts";
 import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
 import { countNewNotifications } from "./service/countNewNotifications.ts";
 import { notificationTimelineService } from "./service/notificationTimelineService.ts";
@@ -75,14 +76,14 @@ function useNewNotificationCount(seenAt: number | undefined): number {
 /** What was opened on this visit to the page. */
 function useReadMarks(isOnPage: boolean) {
   const { pubkey } = useNostr();
-  const key = `${pubkey} ${isOnPage}`;
-  const [marks, setMarks] = useState({ key, ids: new Set<string>() });
-  if (marks.key !== key) setMarks({ key, ids: new Set() });
+  const [marks] = useState(() => createStore({ ids: new Set<string>() }));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each visit, and each account, begins without marks
+  useEffect(() => () => marks.set({ ids: new Set() }), [marks, pubkey, isOnPage]);
   return useMemo(
     () => ({
-      isNotificationRead: (id: string) => marks.ids.has(id),
-      markNotificationAsRead: (id: string) =>
-        setMarks((latest) => ({ ...latest, ids: new Set([...latest.ids, id]) })),
+      listenReadMarks: marks.listen,
+      isNotificationRead: (id: string) => marks.get().ids.has(id),
+      markNotificationAsRead: (id: string) => marks.set({ ids: new Set([...marks.get().ids, id]) }),
     }),
     [marks],
   );
@@ -122,5 +123,6 @@ export function NotificationProvider({ children }: { children: ReactNode }) {
     () => ({ hasNewNotification, getNotificationsSeenAt: () => seenBeforeVisit, ...marks }),
     [hasNewNotification, seenBeforeVisit, marks],
   );
-  return <NotificationContext value={value}>{children}</NotificationContext>;
+  // Every row reads it: they are drawn anew after the press that leads to the page was answered.
+  return <NotificationContext value={useDeferredValue(value)}>{children}</NotificationContext>;
 }

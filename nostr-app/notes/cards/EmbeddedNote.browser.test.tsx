@@ -30,7 +30,7 @@ async function draw(notes: ReactNode) {
       <UserPreferencesProvider>
         <Providers>
           <FollowListContext value={NOBODY}>
-            <SecondaryPageContext value={{ push: () => {}, pop: () => {}, currentIndex: 0 }}>
+            <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
               <EmbeddedNotesProvider>{notes}</EmbeddedNotesProvider>
             </SecondaryPageContext>
           </FollowListContext>

@@ -32,9 +32,7 @@ async function draw(element: ReactElement, nostr: Partial<NostrValue> = {}) {
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
-          <SecondaryPageContext value={{ push, pop: () => {}, currentIndex: 0 }}>
-            {element}
-          </SecondaryPageContext>
+          <SecondaryPageContext value={{ push, pop: () => {} }}>{element}</SecondaryPageContext>
         </Providers>
       </UserPreferencesProvider>
     </ScreenSizeProvider>,

@@ -42,7 +42,7 @@ async function drawButton({ isQuick = false, event = createFakeEvent({ pubkey: A
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
-          <SecondaryPageContext value={{ push: () => {}, pop: () => {}, currentIndex: 0 }}>
+          <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
             <ZapProvider>
               <p>Some text beside it</p>
               {element}

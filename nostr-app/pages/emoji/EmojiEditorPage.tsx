@@ -8,7 +8,7 @@ import { runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Label } from "../../ui/controls/TextFields.tsx";
 import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
-import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
+import { useIsOnTop, useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { EmojiRowsEditor } from "./EmojiRowsEditor.tsx";
@@ -49,8 +49,8 @@ interface EmojiEditorPageProps extends EmojiPageProps {
 export function EmojiEditorPage(props: EmojiEditorPageProps) {
   const { title, firstEmojis, children, canBeEmpty = false, canSave = () => true, save, ...page } = props;
   const t = useMessages();
-  const { pop, currentIndex } = useSecondaryPage();
-  const isOnTop = useLatest(currentIndex === page.index);
+  const { pop } = useSecondaryPage();
+  const isOnTop = useLatest(useIsOnTop(page.index));
   const form = useRef<HTMLDivElement>(null);
   const { checkLogin } = useNostr();
   const [rows, setRows] = useState(() => createEmojiRows(firstEmojis));

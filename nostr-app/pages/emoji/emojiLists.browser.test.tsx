@@ -8,7 +8,7 @@ import { MyEmojisSection } from "./MyEmojisSection.tsx";
 
 test("nobody is told that there are no emoji before that is known", async () => {
   const { wrapper, page: account } = createTestProviders();
-  const pages = { push: () => {}, pop: () => {}, currentIndex: 0 };
+  const pages = { push: () => {}, pop: () => {} };
   await render(
     <SecondaryPageContext value={pages}>
       <MyEmojisSection />

@@ -53,7 +53,7 @@ async function draw(known: NostrEvent, newest = known) {
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
-          <SecondaryPageContext value={{ push: () => {}, pop, currentIndex: 0 }}>
+          <SecondaryPageContext value={{ push: () => {}, pop }}>
             <ProfileEditorPage ref={null} index={0} />
           </SecondaryPageContext>
         </Providers>

@@ -11,7 +11,7 @@ import { Button } from "../../ui/controls/Button.tsx";
 import { FormItem } from "../../ui/controls/FormItem.tsx";
 import { Input, Label, Textarea } from "../../ui/controls/TextFields.tsx";
 import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
-import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
+import { useIsOnTop, useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { useEditorOwner } from "../emoji/useEditorOwner.ts";
@@ -46,12 +46,13 @@ export function ProfileEditorPage(props: ProfileEditorPageProps) {
 function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: Profile }) {
   const t = useMessages();
   const nostr = useNostr();
-  const { pop, currentIndex } = useSecondaryPage();
+  const { pop } = useSecondaryPage();
+  const isOnTop = useIsOnTop(page.index);
   /** Only what the user has changed: the other fields follow the profile. */
   const [edits, setEdits] = useState<Partial<ProfileFields>>({});
   const [faults, setFaults] = useState<Partial<ProfileFields>>({});
   const form = useRef<HTMLDivElement>(null);
-  const getCurrent = useLatest({ edits, isOnTop: currentIndex === page.index });
+  const getCurrent = useLatest({ edits, isOnTop });
   const runName = `save profile ${profile.pubkey}`;
   const isSaving = useIsRunning(runName);
   const fields = { ...getProfileFields(profile), ...edits };

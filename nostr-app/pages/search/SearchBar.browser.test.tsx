@@ -52,7 +52,7 @@ async function draw() {
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
-          <SecondaryPageContext value={{ push, pop: () => {}, currentIndex: 0 }}>
+          <SecondaryPageContext value={{ push, pop: () => {} }}>
             <Page onSearch={onSearch} onSaveHistory={onSaveHistory} />
           </SecondaryPageContext>
         </Providers>

@@ -1,4 +1,4 @@
-import { createContext } from "react";
+import { createContext, useSyncExternalStore } from "react";
 import { useProvided } from "./useProvided.ts";
 
 export interface Notifications {
@@ -9,9 +9,17 @@ export interface Notifications {
   /** Whether it was opened since the user last left the page of notifications, or changed accounts. */
   isNotificationRead: (eventId: string) => boolean;
   markNotificationAsRead: (eventId: string) => void;
+  /** Hears of each such change. Returns what ends the listening. */
+  listenReadMarks: (listener: () => void) => () => void;
 }
 
 export const NotificationContext = createContext<Notifications | undefined>(undefined);
 
 export const useNotification = () =>
   useProvided(NotificationContext, "useNotification must be used within a NotificationProvider");
+
+/** Draws only the row anew that was opened. */
+export function useIsNotificationRead(eventId: string): boolean {
+  const { listenReadMarks, isNotificationRead } = useNotification();
+  return useSyncExternalStore(listenReadMarks, () => isNotificationRead(eventId));
+}

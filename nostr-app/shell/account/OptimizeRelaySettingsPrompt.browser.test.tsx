@@ -32,7 +32,7 @@ async function draw() {
   const { unmount } = await render(
     <ScreenSizeProvider>
       <Providers>
-        <SecondaryPageContext value={{ push, pop: () => {}, currentIndex: 0 }}>
+        <SecondaryPageContext value={{ push, pop: () => {} }}>
           <OptimizeRelaySettingsPrompt />
         </SecondaryPageContext>
       </Providers>

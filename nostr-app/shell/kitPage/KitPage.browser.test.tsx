@@ -36,7 +36,7 @@ async function open(width: number, theme: string, dir = "ltr"): Promise<void> {
       <ScreenSizeProvider>
         <UserPreferencesProvider>
           <Providers>
-            <SecondaryPageContext value={{ push: () => {}, pop: () => {}, currentIndex: 0 }}>
+            <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
               <main>
                 <KitPage index={0} ref={null} />
               </main>

@@ -74,7 +74,7 @@ export function PageLayout({ primaryPages, stack }: PageLayoutProps) {
         </>
       )}
       <main ref={pages} className="layout-pages" tabIndex={-1}>
-        <div className="layout-column" hidden={!display}>
+        <div className="layout-column">
           {primaryPages.map(({ name, props }) => (
             <PrimaryPage
               key={name}
@@ -85,11 +85,7 @@ export function PageLayout({ primaryPages, stack }: PageLayoutProps) {
             />
           ))}
         </div>
-        <div
-          className="layout-column"
-          data-empty={!top || undefined}
-          hidden={enableSingleColumnLayout && !top}
-        >
+        <div className="layout-column" data-empty={!top || undefined}>
           {stack.map((item) => (
             <PageFrame key={`${item.index} ${item.url}`} url={item.url} isShown={item === top} isOpening>
               {item.page?.element}

@@ -8,7 +8,7 @@ import { useUserPreferences } from "../../providers/contexts/UserPreferencesCont
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { AccountButtonContext } from "../../ui/navigation/AccountButtonContext.ts";
 import { PrimaryPageContext, type PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
-import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { CurrentIndexContext, SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { MobileAccountButton } from "../account/MobileAccountButton.tsx";
 import { PageLayout } from "./PageLayout.tsx";
@@ -78,19 +78,16 @@ export function PageManager({ maxStackSize = 5 }: PageManagerProps) {
 
   const display = !enableSingleColumnLayout || stack.length === 0;
   const primary = useMemo(() => ({ navigate, current, display }), [navigate, current, display]);
-  const currentIndex = stack.at(-1)?.index ?? 0;
-  const secondary = useMemo(
-    () => ({ push: pages.push, pop: pages.pop, currentIndex }),
-    [pages, currentIndex],
-  );
   return (
     <PrimaryPageContext value={primary}>
-      <SecondaryPageContext value={secondary}>
+      <SecondaryPageContext value={pages}>
         <CurrentRelaysProvider>
           <NotificationProvider>
             <AccountButtonContext value={ACCOUNT_BUTTON}>
               <ComposerProvider>
-                <PageLayout primaryPages={mounted} stack={stack} />
+                <CurrentIndexContext value={stack.at(-1)?.index ?? 0}>
+                  <PageLayout primaryPages={mounted} stack={stack} />
+                </CurrentIndexContext>
               </ComposerProvider>
             </AccountButtonContext>
           </NotificationProvider>

@@ -21,6 +21,7 @@ const NOTIFICATIONS: Notifications = {
   getNotificationsSeenAt: () => 0,
   isNotificationRead: () => true,
   markNotificationAsRead: () => {},
+  listenReadMarks: () => () => {},
 };
 
 const [JUNO, TEO] = ["a".repeat(64), "b".repeat(64)] as const;
@@ -48,7 +49,7 @@ async function draw(width: number) {
             <Providers>
               <NotificationContext value={NOTIFICATIONS}>
                 <PrimaryPageContext value={{ navigate: calls.navigate, current: "home", display: true }}>
-                  <SecondaryPageContext value={{ push: calls.push, pop: () => {}, currentIndex: 0 }}>
+                  <SecondaryPageContext value={{ push: calls.push, pop: () => {} }}>
                     <Sidebar />
                     {width < 800 && <MobileAccountButton />}
                     {width < 800 && <BottomNavigationBar />}

@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useImperativeHandle, useRef } from "react";
+import { type ReactNode, type Ref, useDeferredValue, useImperativeHandle, useRef } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { DeepBrowsingProvider } from "./DeepBrowsing.tsx";
@@ -46,9 +46,11 @@ export function PageBody({
   const { scrollToTop } = usePageScroll(isActive, scrollAreaRef, content, reader);
   useImperativeHandle(ref, () => ({ scrollToTop }), [scrollToTop]);
   usePageFocus(area);
+  // The page is there at once; its lists take up the network after that.
+  const isFollowing = useDeferredValue(isActive);
 
   return (
-    <PageActiveContext value={isActive}>
+    <PageActiveContext value={isFollowing}>
       <DeepBrowsingProvider active={isActive} scrollAreaRef={scrollAreaRef}>
         <div
           ref={area}

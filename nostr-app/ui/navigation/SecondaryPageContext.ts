@@ -6,14 +6,18 @@ export interface SecondaryPages {
   push: (url: string, index?: number) => void;
   /** Closes the page on top, or as many as the negative count says. */
   pop: (count?: number) => void;
-  /** The place of the page on top, 0 without one. */
-  currentIndex: number;
 }
 
 export const SecondaryPageContext = createContext<SecondaryPages | undefined>(undefined);
 
 export const useSecondaryPage = () =>
   useProvided(SecondaryPageContext, "useSecondaryPage must be used within a SecondaryPageContext.Provider");
+
+/** The place of the page on top, 0 without one. Apart from the rest: whoever only opens pages isn't drawn with each one. */
+export const CurrentIndexContext = createContext(0);
+
+/** Whether the page with that place lies on top. */
+export const useIsOnTop = (index: number) => useContext(CurrentIndexContext) === index;
 
 export const PageUrlContext = createContext("/");
 

@@ -3,7 +3,7 @@ import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { BackButton, BackIconButton } from "./BackButton.tsx";
 import { PageBody } from "./PageBody.tsx";
 import type { PageHandle } from "./PrimaryPageContext.ts";
-import { useSecondaryPage } from "./SecondaryPageContext.ts";
+import { useIsOnTop } from "./SecondaryPageContext.ts";
 import { PageTitle, StickyTitlebar, Titlebar } from "./Titlebar.tsx";
 
 interface SecondaryPageTitlebarProps {
@@ -70,11 +70,11 @@ export function SecondaryPageLayout({
   noScrollArea = false,
   ...titlebar
 }: SecondaryPageLayoutProps) {
-  const { currentIndex } = useSecondaryPage();
+  const isOnTop = useIsOnTop(index);
   return (
     <PageBody
       ref={ref}
-      isActive={currentIndex === index}
+      isActive={isOnTop}
       titlebar={<SecondaryPageTitlebar {...titlebar} hideBottomBorder={hideTitlebarBottomBorder} />}
       bottomSpace="var(--bottom-bar-offset, 0px)"
       displayScrollToTopButton={displayScrollToTopButton}

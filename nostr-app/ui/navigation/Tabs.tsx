@@ -4,8 +4,10 @@ import {
   Fragment,
   isValidElement,
   type ReactNode,
+  startTransition,
   useEffect,
   useLayoutEffect,
+  useOptimistic,
   useRef,
   useState,
 } from "react";
@@ -58,7 +60,16 @@ export function Tabs<Value extends string>({
   const t = useMessages();
   const { marker, isStuck } = useStuck();
   const { deepBrowsing } = useDeepBrowsing();
-  const { list, indicator } = useIndicator(tabs, value);
+  // The tab answers to the press at once, its list is drawn after that.
+  const [shownValue, showAtOnce] = useOptimistic(value);
+  const { list, indicator } = useIndicator(tabs, shownValue);
+
+  function choose(tab: Value) {
+    startTransition(() => {
+      showAtOnce(tab);
+      onTabChange(tab);
+    });
+  }
   return (
     <>
       <div ref={marker} />
@@ -70,9 +81,9 @@ export function Tabs<Value extends string>({
               type="button"
               role="tab"
               className="page-tab"
-              aria-selected={tab === value}
+              aria-selected={tab === shownValue}
               data-dot={dot || undefined}
-              onClick={() => onTabChange(tab)}
+              onClick={() => choose(tab)}
             >
               {isOwnName ? label : t(label)}
               {count > 0 && <small>{count > MAX_COUNT ? `${MAX_COUNT}+` : count}</small>}

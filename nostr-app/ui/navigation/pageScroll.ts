@@ -3,6 +3,8 @@ import { createContext, type RefObject, useContext, useLayoutEffect, useMemo, us
 /** Where a page was left. It outlives the page itself, which may be made anew when it comes to the top again. */
 export interface ScrollMemory {
   top: number;
+  /** What the user had before their eyes, and how far below the window's top. What stands above it can grow meanwhile. */
+  anchor?: { element: WeakRef<Element>; y: number } | undefined;
 }
 
 export const ScrollMemoryContext = createContext<ScrollMemory>({ top: 0 });
@@ -17,13 +19,40 @@ export const getScrollEvents = (area: ScrollAreaRef): EventTarget => area?.curre
 
 /** What says that the user wants to be elsewhere. */
 const USER_EVENTS = ["wheel", "touchstart", "pointerdown", "keydown"];
+/** What can lead to another page, before the browser has told of the last scrolling. */
+const LEAVING_EVENTS = ["click", "keydown", "popstate"];
 const GIVE_UP_AFTER_MS = 10_000;
 
+function forget(memory: ScrollMemory): void {
+  memory.top = 0;
+  memory.anchor = undefined;
+}
+
+/** What was pressed, or else what lies in the middle of the page. */
+function findAnchor({ target }: Event, content: Element): ScrollMemory["anchor"] {
+  const { left, width } = content.getBoundingClientRect();
+  const isPressed = target instanceof Element && target !== content && content.contains(target);
+  const element = isPressed ? target : document.elementFromPoint(left + width / 2, window.innerHeight / 2);
+  if (!element || !content.contains(element)) return undefined;
+  return { element: new WeakRef(element), y: element.getBoundingClientRect().top };
+}
+
 /** Goes to a place that may be there only once the page has loaded. `signal` ends the waiting. */
-function restore(scroller: Element, content: Element, top: number, signal: AbortSignal, onDone: () => void) {
+function restore(
+  scroller: Element,
+  content: Element,
+  { top, anchor }: ScrollMemory,
+  signal: AbortSignal,
+  onDone: () => void,
+) {
   const isThere = () => {
     scroller.scrollTop = top;
-    return scroller.scrollTop >= top - 1;
+    if (scroller.scrollTop < top - 1) return false;
+    const seen = anchor?.element.deref();
+    if (top > 0 && anchor && seen?.isConnected) {
+      scroller.scrollTop += Math.round(seen.getBoundingClientRect().top - anchor.y);
+    }
+    return true;
   };
   if (isThere()) return onDone();
 
@@ -62,7 +91,7 @@ export function usePageScroll(
 
   // Stands before the effect that goes to the place: reader and page can change in one step.
   useLayoutEffect(() => {
-    if (lastReader.current !== reader) memory.top = 0;
+    if (lastReader.current !== reader) forget(memory);
     lastReader.current = reader;
   }, [reader, memory]);
 
@@ -72,15 +101,22 @@ export function usePageScroll(
     const scroller = getScroller(area);
     const mine = new AbortController();
     restoring.current = mine;
-    restore(scroller, content.current, memory.top, mine.signal, () => mine.abort());
+    restore(scroller, content.current, { ...memory }, mine.signal, () => mine.abort());
     const events = getScrollEvents(area);
-    const save = () => {
-      if (mine.signal.aborted) memory.top = scroller.scrollTop;
+    const page = content.current;
+    const save = (event: Event) => {
+      if (!mine.signal.aborted) return;
+      memory.top = scroller.scrollTop;
+      memory.anchor = event.type === "scroll" ? undefined : findAnchor(event, page);
     };
-    events.addEventListener("scroll", save, { passive: true });
+    const shown = new AbortController();
+    events.addEventListener("scroll", save, { signal: shown.signal, passive: true });
+    for (const type of LEAVING_EVENTS) {
+      window.addEventListener(type, save, { signal: shown.signal, capture: true, passive: true });
+    }
     return () => {
       mine.abort();
-      events.removeEventListener("scroll", save);
+      shown.abort();
     };
   }, [isActive, area, content, memory]);
 
@@ -88,7 +124,7 @@ export function usePageScroll(
     () => ({
       scrollToTop(behavior: ScrollBehavior = "smooth") {
         restoring.current?.abort();
-        memory.top = 0;
+        forget(memory);
         if (content.current?.checkVisibility()) getScroller(area).scrollTo({ top: 0, behavior });
       },
     }),

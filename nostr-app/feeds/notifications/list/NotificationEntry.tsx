@@ -1,5 +1,5 @@
 import { GenericRepost, Highlights, Reaction, Repost, ShortTextNote, Zap } from "nostr-tools/kinds";
-import type { ComponentType } from "react";
+import { type ComponentType, memo } from "react";
 import { EventErrorBoundary } from "../../../notes/contentPreview/EventErrorBoundary.tsx";
 import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
 import { useMuteList } from "../../../providers/contexts/MuteListContext.ts";
@@ -28,7 +28,10 @@ const ROWS: Record<number, ComponentType<NotificationProps>> = {
 };
 
 /** The row for something that the user was told; nothing where there is nothing to show. */
-export function NotificationEntry({ notification, ...props }: NotificationProps) {
+export const NotificationEntry = memo(function NotificationEntry({
+  notification,
+  ...props
+}: NotificationProps) {
   const { mutePubkeySet } = useMuteList();
   const { hideContentMentioningMutedUsers } = useContentPolicy();
   const Row = ROWS[notification.kind];
@@ -42,4 +45,4 @@ export function NotificationEntry({ notification, ...props }: NotificationProps)
       <Row notification={notification} {...props} />
     </EventErrorBoundary>
   );
-}
+});

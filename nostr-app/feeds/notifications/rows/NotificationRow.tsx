@@ -10,7 +10,7 @@ import { TrustScoreBadge } from "../../../notes/people/TrustScoreBadge.tsx";
 import { NoteStats } from "../../../notes/statsBar/NoteStats.tsx";
 import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
-import { useNotification } from "../../../providers/contexts/NotificationContext.ts";
+import { useIsNotificationRead, useNotification } from "../../../providers/contexts/NotificationContext.ts";
 import { useUserPreferences } from "../../../providers/contexts/UserPreferencesContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { NotificationListStyle } from "../../../services/constants/policies.ts";
@@ -42,9 +42,10 @@ export function NotificationRow(props: NotificationRowProps) {
   const { notification, targetEvent, targetPath, isNew = false } = props;
   const { pubkey } = useNostr();
   const { push } = useSecondaryPage();
-  const { isNotificationRead, markNotificationAsRead } = useNotification();
+  const { markNotificationAsRead } = useNotification();
+  const isRead = useIsNotificationRead(notification.id);
   const { notificationListStyle } = useUserPreferences();
-  const isUnread = isNew && !isNotificationRead(notification.id);
+  const isUnread = isNew && !isRead;
   const isCompact = notificationListStyle === NotificationListStyle.COMPACT;
   const Content = isCompact ? CompactContent : DetailedContent;
 

@@ -12,7 +12,7 @@ test("a post that X doesn't show can still be opened there", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const url = "https://x.com/nobody/status/1";
   await render(
-    <SecondaryPageContext value={{ push: () => {}, pop: () => {}, currentIndex: 0 }}>
+    <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
       <ThemeProvider>
         <XPostEmbed url={url} />
       </ThemeProvider>

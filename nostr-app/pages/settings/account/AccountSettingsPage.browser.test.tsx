@@ -24,7 +24,7 @@ async function draw() {
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
-          <SecondaryPageContext value={{ push: () => {}, pop: () => {}, currentIndex: 0 }}>
+          <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
             <AccountSettingsPage ref={null} index={0} />
           </SecondaryPageContext>
         </Providers>

@@ -56,7 +56,7 @@ async function draw(known: NostrEvent | null, newest: NostrEvent | null) {
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
-          <SecondaryPageContext value={{ push: () => {}, pop: () => {}, currentIndex: 0 }}>
+          <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
             <MailboxSettings />
           </SecondaryPageContext>
         </Providers>
