@@ -21,6 +21,26 @@ test("what the page's head has asked for is not asked again, neither at the firs
   }
 });
 
+test("the paged home timeline takes the posts that are on their way, and the rest of the page follows them", async () => {
+  const page = await openClient({ account: "oda", path: "/version.json" });
+  await page.goto("/");
+  await page.locator("#compose-button").waitFor();
+  await page.evaluate(() => {
+    const [account = ""] = Object.keys(JSON.parse(localStorage.getItem("preferences") ?? "{}"));
+    localStorage.setItem("settings-paginatedTimeline", JSON.stringify({ [account]: true }));
+  });
+  const asked: string[] = [];
+  page.on("request", (request) => {
+    if (request.isNavigationRequest()) asked.length = 0;
+    if (request.method() === "GET" && request.url().endsWith(EARLY[0] ?? "")) asked.push(request.url());
+  });
+  await page.reload();
+  await page.locator("#home-page.timeline-2-container .timeline-item .status").first().waitFor();
+  // Without a word from the timeline it would come after ten seconds.
+  await page.locator("#compose-button").waitFor({ timeout: 8000 });
+  expect(asked).toHaveLength(1);
+});
+
 test("the first posts are asked for before the client's code has come", async () => {
   const page = await openClient({ account: "oda", path: "/version.json" });
   const asked = Promise.all(EARLY.map((address) => page.waitForRequest(`**${address}`)));

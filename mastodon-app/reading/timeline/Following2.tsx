@@ -4,7 +4,7 @@ import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { FOLLOWING_TITLE } from "../../core/shell/shortcuts/followingTitle.ts";
-import { HOME_PAGE_SIZE } from "../../core/start/earlyHomePage.ts";
+import { HOME_PAGE_SIZE, takeHomePage } from "../../core/start/earlyHomePage.ts";
 import type { HomeTimelineProps } from "../../core/start/screens.ts";
 import { dedupeBoosts } from "./dedupeBoosts.ts";
 import { byTime, CHECK_SIZE, getBoostParams, keepHomePage } from "./homePages.ts";
@@ -12,11 +12,13 @@ import { Timeline2 } from "./Timeline2.tsx";
 import { useHomeStream } from "./useHomeStream.ts";
 
 function createSource() {
-  const { masto, instance } = clientApi();
+  const { masto, instance, client } = clientApi();
   const { list } = masto.v1.timelines.home;
   return {
-    async fetchItems(place: { maxId?: string; minId?: string } = {}) {
-      const originalValue = await list({ limit: HOME_PAGE_SIZE, ...place, ...getBoostParams() });
+    async fetchItems(place?: { maxId?: string; minId?: string }) {
+      const early = place ? undefined : await takeHomePage(client)?.catch(() => undefined);
+      const originalValue =
+        early?.data ?? (await list({ limit: HOME_PAGE_SIZE, ...place, ...getBoostParams() }));
       keepHomePage(originalValue);
       return { originalValue, value: [...originalValue].sort(byTime), done: originalValue.length === 0 };
     },

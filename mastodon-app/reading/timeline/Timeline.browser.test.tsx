@@ -6,7 +6,7 @@ import { initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { barPerson, unbarPerson } from "../../core/state/barredPeople.ts";
-import type { StoredStatus } from "../../core/state/states.ts";
+import { type StoredStatus, states } from "../../core/state/states.ts";
 import { createStatus } from "../../core/state/testStatuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
 import type { FetchedPage } from "../lists/PagedList.ts";
@@ -197,4 +197,36 @@ it("the posts of somebody who was just muted leave the lists, also out of a boos
   await expect.poll(getShown).toEqual(["of Ann", "of Bob", "boosted"]);
   await act(async () => barPerson(ann));
   await expect.poll(getShown).toEqual(["of Bob"]);
+});
+
+it("whoever reads on while newer posts are on their way stays where they are by then", async () => {
+  const name = (count: number, from: number) =>
+    Array.from({ length: count }, (_, index) => `${from - index}`);
+  let release = (_: FetchedPage<StoredStatus>) => {};
+  const fetchItems = async (place?: object) =>
+    place
+      ? new Promise<FetchedPage<StoredStatus>>((resolve) => {
+          release = resolve;
+        })
+      : give(...name(20, 120));
+  draw(
+    <div style={{ height: "300px", display: "grid" }}>
+      <Timeline2 id="moving" fetchItems={fetchItems} checkForUpdates={async () => true} />
+    </div>,
+  );
+  await expect.poll(() => document.querySelectorAll(".timeline-row").length).toBe(20);
+  act(() => {
+    states.reloadStatusPage++;
+  });
+  await expect.poll(() => document.querySelector('[data-pagination-trigger="prev"]')).not.toBeNull();
+  act(() => find('[data-pagination-trigger="prev"]').click());
+  const column = find("#moving-page");
+  column.scrollTop = 400;
+  const read = [...column.querySelectorAll<HTMLElement>(".timeline-item")].find(
+    (item) => item.getBoundingClientRect().top > column.getBoundingClientRect().top,
+  );
+  const top = read?.getBoundingClientRect().top ?? 0;
+  await act(async () => release(give(...name(20, 140))));
+  await expect.poll(() => document.querySelectorAll(".timeline-row").length).toBe(40);
+  expect(Math.abs((read?.getBoundingClientRect().top ?? 0) - top)).toBeLessThan(2);
 });

@@ -9,6 +9,7 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
 import { states } from "../../core/state/states.ts";
+import { noteFirstPosts } from "../../core/util/firstPosts.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
 import { getEntryKey } from "./grouping.ts";
@@ -27,6 +28,8 @@ const CHECK_INTERVAL_MS = 15_000;
 const AWAY_MS = 3000;
 const REST_MS = 500;
 const EDGE_PX = 10;
+const SETTLING_MS = 3000;
+const SIGNS_OF_LIFE = ["wheel", "touchstart", "pointerdown", "keydown"];
 /** The posts of the list itself: those that they answer to or quote come later, and so can't hold the place. */
 const ENTRY_POSTS = "[data-state-post-id]:not(.compact-reply, .status-card, .status-card *)";
 
@@ -69,6 +72,23 @@ function restoreAnchor(container: HTMLElement, { itemId, offset }: ScrollAnchor)
   if (Math.abs(moved) > 1) container.scrollBy({ top: moved, behavior: "instant" });
 }
 
+/**
+ * Keeps a post where it stood when the page was left, while parts of posts are still coming and the list is perhaps too
+ * short for that. Ends by itself, at the latest when the reader does something; gives what ends it.
+ */
+function holdAnchor(container: HTMLElement, anchor: ScrollAnchor): () => void {
+  const observer = new ResizeObserver(() => restoreAnchor(container, anchor));
+  const end = () => {
+    observer.disconnect();
+    clearTimeout(timer);
+    for (const sign of SIGNS_OF_LIFE) removeEventListener(sign, end, true);
+  };
+  const timer = setTimeout(end, SETTLING_MS);
+  for (const sign of SIGNS_OF_LIFE) addEventListener(sign, end, { capture: true, passive: true });
+  if (container.firstElementChild) observer.observe(container.firstElementChild);
+  return end;
+}
+
 /** A timeline of which a part is shown, and which moves on only when its reader says so. */
 export function Timeline2(props: Timeline2Props) {
   const { id, title, emptyText, errorText, filterContext, checkForUpdates } = props;
@@ -88,22 +108,37 @@ export function Timeline2(props: Timeline2Props) {
   useBarredPeople(timeline);
   const [isHeaderHidden, setHeaderHidden] = useState(false);
   const anchor = useRef(kept?.scrollAnchor);
+  const drawnEntries = useRef(entries);
   const updatedAt = useRef(kept?.updatedAt ?? Date.now());
   const hiddenAt = useRef(0);
 
-  /** Remembers what the reader looks at, so that it stays there when posts come above. */
   function load(mode: WindowMode) {
-    anchor.current =
-      mode === "start" ? undefined : container.current ? findAnchor(container.current) : undefined;
     if (mode === "start") container.current?.scrollTo({ top: 0, behavior: "instant" });
     void timeline.load(mode);
   }
 
+  // What the reader looks at by then stays where it is when posts come above.
+  useLayoutEffect(
+    () =>
+      timeline.subscribe(() => {
+        const next = timeline.getState();
+        if (next.entries === drawnEntries.current || next.mode === "start" || !container.current) return;
+        anchor.current = findAnchor(container.current);
+      }),
+    [],
+  );
+
+  const isLoaded = phase === "default" || phase === "error" || entries.length > 0;
+  useEffect(() => {
+    if (isLoaded) noteFirstPosts();
+  }, [isLoaded]);
+
   async function lookForNewer() {
     const current = timeline.getState();
     if (!current.minID || !checkForUpdates) return;
-    const isThere = await checkForUpdates({ minID: current.minID }).catch(() => false);
-    if (timeline.getState().minID === current.minID) timeline.showNewer(isThere);
+    const isThere = await checkForUpdates({ minID: current.minID }).catch(() => undefined);
+    // Without an answer the way up stays open where it was.
+    if (isThere !== undefined && timeline.getState().minID === current.minID) timeline.showNewer(isThere);
   }
 
   useSentPosts(async () => {
@@ -125,10 +160,17 @@ export function Timeline2(props: Timeline2Props) {
     }
   }, []);
 
+  useLayoutEffect(
+    () =>
+      container.current && kept?.scrollAnchor ? holdAnchor(container.current, kept.scrollAnchor) : undefined,
+    [],
+  );
+
   const isFirstRun = useRef(true);
   useLayoutEffect(() => {
     if (container.current && anchor.current) restoreAnchor(container.current, anchor.current);
     anchor.current = undefined;
+    drawnEntries.current = entries;
     if (!isFirstRun.current && phase === "default") {
       updatedAt.current = Date.now();
       keep();

@@ -131,7 +131,7 @@ export class TimelineWindow {
     const { entries, minID, maxID, showNewer, showOlder } = this.state;
     const place = { entries, minID, maxID, showNewer, showOlder };
     if (mode === "prev") return { ...place, showNewer: false };
-    return { ...place, showOlder: false };
+    return mode === "next" ? { ...place, showOlder: false } : place;
   }
 
   #arrange(posts: readonly StoredStatus[], mode: WindowMode): readonly TimelineEntry[] {
