@@ -14,8 +14,8 @@ const LISTS_ID = "early:lists";
 const FOLLOWINGS_ID = "early:followings";
 const NOTES_ID = "early:notes";
 
-/** Notes that each relay is asked for: the first screen, with some that may be left out. */
-export const EARLY_NOTE_COUNT = 20;
+/** Notes that each relay is asked for: the first screen, with some that may be left out. The code needs the line, too. */
+export const EARLY_NOTE_COUNT = 12;
 
 /** Relays take no more authors in one question. */
 const MAX_AUTHORS = 1000;
@@ -124,6 +124,8 @@ export function askRelaysEarly({ pubkey, isFeedWanted, isAllowed, ...options }: 
   let followings: string[] | undefined;
   const relayLists = new Map<unknown, Tagged>();
   const notes: Tagged[][] = [];
+  /** Connected, and not asked for notes until the others' answers tell how far back the first ones go. */
+  const waiting = new Set<EarlyRelay>();
   const answerCounts = { lists: 0, followings: 0, notes: 0 };
   /** Half of the relays suffice, as for every list that somebody reads. */
   const enoughAnswers = Math.ceil(defaultRelayUrls.length / 2);
@@ -140,9 +142,13 @@ export function askRelaysEarly({ pubkey, isFeedWanted, isAllowed, ...options }: 
       kinds: [...DEFAULT_SHOW_KINDS],
       limit: EARLY_NOTE_COUNT,
     };
-    // What is older won't be among the first notes.
     const since = findCommonStart(notes);
     ask(relay, NOTES_ID, since ? { ...filter, since } : filter);
+  }
+  function askWaiting(): void {
+    if (answerCounts.notes === 0) return;
+    for (const relay of waiting) askForNotes(relay);
+    waiting.clear();
   }
   function askAboutFollowings(relay: EarlyRelay): void {
     if (followings) ask(relay, FOLLOWINGS_ID, { authors: followings, kinds: [RelayList] });
@@ -175,7 +181,10 @@ export function askRelaysEarly({ pubkey, isFeedWanted, isAllowed, ...options }: 
     const others = findCommonRelays(relayLists.values()).filter((url) => !dialled.has(url) && isAllowed(url));
     for (const url of others.slice(0, MAX_DIALS)) {
       const relay = dial(url);
-      relay.socket.addEventListener("open", () => askForNotes(relay));
+      relay.socket.addEventListener("open", () => {
+        waiting.add(relay);
+        askWaiting();
+      });
     }
   }
 
@@ -207,6 +216,7 @@ export function askRelaysEarly({ pubkey, isFeedWanted, isAllowed, ...options }: 
     else {
       notes.push(question.answers.map((answer) => readMessage(answer)[2]).filter(isTagged));
       answerCounts.notes += 1;
+      askWaiting();
     }
     checkFeed();
   }
