@@ -46,7 +46,8 @@ export type AccountView = Pick<Profile, "viewer" | "followersCount">;
 export type PostChange = (post: PostView) => Post;
 export type AccountChange = <View extends AccountView>(view: View) => View;
 export type ListChange = (list: ListView) => ListView;
-export type MembershipChange = (entry: ListWithMembership) => ListWithMembership;
+/** Of what a collection lists; `isStart` for its first page, where new things stand. */
+export type ItemsChange<Item> = (items: Item[], isStart: boolean) => Item[];
 export type ConvoChange = (convo: ConvoView) => ConvoView;
 
 function emptyCell<T>(): Signal.State<T | null> {
@@ -153,8 +154,10 @@ export class DataStore extends ReactiveStore {
   readonly recentAccountChanges = new RecentChanges<AccountChange>();
   /** And for lists, by URI. */
   readonly recentListChanges = new RecentChanges<ListChange>();
-  /** And for who is on which list, by DID. */
-  readonly recentMembershipChanges = new RecentChanges<MembershipChange>();
+  /** And for who is on a list, by its URI; for somebody's lists, and for the lists that somebody is on, by DID. */
+  readonly recentMemberChanges = new RecentChanges<ItemsChange<ListItemView>>();
+  readonly recentListsChanges = new RecentChanges<ItemsChange<ListView>>();
+  readonly recentMembershipChanges = new RecentChanges<ItemsChange<ListWithMembership>>();
   /** And for conversations, by id. */
   readonly recentConvoChanges = new RecentChanges<ConvoChange>();
 

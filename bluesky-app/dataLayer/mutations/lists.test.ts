@@ -194,6 +194,33 @@ describe("members", () => {
   });
 });
 
+it("holds against answers that were given without knowing of it", async () => {
+  const gone: ListView = { ...list, uri: `${listUri}0` };
+  const item = (did: string) => ({ uri: itemUri(did), subject: makeProfile(did) });
+  const setup = setUpMutations({
+    api: {
+      createListRecord: async () => ({ uri: "at://new", cid: "new" }),
+      createListItemRecord: async () => ({ uri: itemUri("a") }),
+      deleteListItemRecord: async () => {},
+      getListItems: async () => ({ records: [] }),
+      applyWrites: async () => {},
+      getActorLists: async () => ({ lists: [list, gone] }),
+      getList: async () => ({ list, items: [item("b")] }),
+    },
+  });
+  const operations = createListMutations(setup);
+  await operations.createList({ currentUser: me, purpose: list.purpose, name: "New" });
+  await operations.deleteList(gone);
+  await operations.addProfileToList(makeProfile("a"), list);
+  await operations.removeProfileFromList(makeProfile("b"), list, itemUri("b"));
+  const loaders = createListLoaders(setup as unknown as LoaderDeps);
+  await loaders.loadActorLists(me.did, { reload: true });
+  await loaders.loadListMembers(listUri, { reload: true });
+  const { $actorLists, $listMembers } = setup.dataStore;
+  expect($actorLists.get(me.did)?.lists.map(({ uri }) => uri)).toEqual(["at://new", listUri]);
+  expect($listMembers.get(listUri)?.items.map(({ subject }) => subject.did)).toEqual(["a"]);
+});
+
 it("keeps the mute of a moderation list that is blocked meanwhile", async () => {
   const mutes = new HeldAnswers<object>();
   const setup = setUpMutations({

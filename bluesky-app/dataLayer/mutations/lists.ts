@@ -2,8 +2,8 @@ import { ApiError } from "../../api.ts";
 import { getRKey } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import { batch, getCurrentTimestamp } from "../../utils.ts";
-import type { ListItemView, ListView, Profile } from "../../wire.ts";
-import type { ListChange, MembershipChange } from "../dataStore.ts";
+import type { ListItemView, ListView, ListWithMembership, Profile } from "../../wire.ts";
+import type { ItemsChange, ListChange } from "../dataStore.ts";
 import { changeEntry, type MutationDeps } from "./deps.ts";
 import { withoutClientMarks } from "./profiles.ts";
 import { changedImageUrl, changeImage, definedMembers } from "./records.ts";
@@ -35,16 +35,29 @@ export function createListMutations(deps: MutationDeps) {
   const { api, dataStore, preferencesProvider, queue } = deps;
   const { $lists, $listMembers, $actorLists, $listsWithMembershipByActor } = dataStore;
 
+  // What changes here holds for a while against answers that don't know of it.
+
+  function changeMembers(listUri: string, change: ItemsChange<ListItemView>): void {
+    dataStore.recentMemberChanges.add(listUri, change);
+    changeEntry($listMembers, listUri, (page) => ({ ...page, items: change(page.items, true) }));
+  }
+
+  function changeListsOf(creatorDid: string, change: ItemsChange<ListView>): void {
+    dataStore.recentListsChanges.add(creatorDid, change);
+    changeEntry($actorLists, creatorDid, (page) => ({ ...page, lists: change(page.lists, true) }));
+  }
+
   function _patchListMembershipForActor(did: string, listUri: string, membership: ListItemView | null): void {
-    const change: MembershipChange = (entry) => {
-      if (entry.list.uri !== listUri) return entry;
-      const { listItem: _, ...rest } = entry;
-      return membership ? { ...rest, listItem: membership } : rest;
-    };
+    const change: ItemsChange<ListWithMembership> = (entries) =>
+      entries.map((entry) => {
+        if (entry.list.uri !== listUri) return entry;
+        const { listItem: _, ...rest } = entry;
+        return membership ? { ...rest, listItem: membership } : rest;
+      });
     dataStore.recentMembershipChanges.add(did, change);
-    changeEntry($listsWithMembershipByActor, did, (collection) => ({
-      ...collection,
-      listsWithMembership: collection.listsWithMembership.map(change),
+    changeEntry($listsWithMembershipByActor, did, (page) => ({
+      ...page,
+      listsWithMembership: change(page.listsWithMembership, true),
     }));
   }
 
@@ -98,12 +111,7 @@ export function createListMutations(deps: MutationDeps) {
     $lists.set(uri, null);
     $listMembers.set(uri, null);
     const creatorDid = list.creator?.did;
-    if (creatorDid) {
-      changeEntry($actorLists, creatorDid, (collection) => ({
-        ...collection,
-        lists: collection.lists.filter((other) => other.uri !== uri),
-      }));
-    }
+    if (creatorDid) changeListsOf(creatorDid, (lists) => lists.filter((other) => other.uri !== uri));
     for (const did of untrack(() => [...$listsWithMembershipByActor.keys()])) {
       changeEntry($listsWithMembershipByActor, did, (collection) => {
         const left = collection.listsWithMembership?.filter((entry) => entry.list.uri !== uri);
@@ -166,11 +174,9 @@ export function createListMutations(deps: MutationDeps) {
       $lists.set(uri, list);
       // The app view may not know the list yet, and people can be put on it at once.
       $listMembers.set(uri, { items: [], cursor: null });
-      changeEntry($actorLists, currentUser.did, (collection) => ({
-        ...collection,
-        // A list that was loaded before the answer came can hold it already.
-        lists: [list, ...collection.lists.filter((other) => other.uri !== uri)],
-      }));
+      changeListsOf(currentUser.did, (lists, isStart) =>
+        !isStart || lists.some((other) => other.uri === uri) ? lists : [list, ...lists],
+      );
       return list;
     },
 
@@ -229,10 +235,8 @@ export function createListMutations(deps: MutationDeps) {
       const { uri } = await api.createListItemRecord(list.uri, profile.did);
       const item = { uri, subject: withoutClientMarks(profile) };
       _patchListMembershipForActor(profile.did, list.uri, item);
-      changeEntry($listMembers, list.uri, (members) =>
-        members.items.some(({ subject }) => subject.did === profile.did)
-          ? members
-          : { ...members, items: [item, ...members.items] },
+      changeMembers(list.uri, (items, isStart) =>
+        !isStart || items.some(({ subject }) => subject.did === profile.did) ? items : [item, ...items],
       );
     },
 
@@ -243,10 +247,7 @@ export function createListMutations(deps: MutationDeps) {
     ): Promise<void> {
       await api.deleteListItemRecord(membershipUri);
       _patchListMembershipForActor(profile.did, list.uri, null);
-      changeEntry($listMembers, list.uri, (members) => ({
-        ...members,
-        items: members.items.filter(({ subject }) => subject.did !== profile.did),
-      }));
+      changeMembers(list.uri, (items) => items.filter(({ subject }) => subject.did !== profile.did));
     },
 
     muteModList: (list: ListView): Promise<void> =>

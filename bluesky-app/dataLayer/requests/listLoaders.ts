@@ -1,21 +1,36 @@
+import type { ItemsChange } from "../dataStore.ts";
+import type { RecentChanges } from "../recentChanges.ts";
 import { type CollectionStore, type Page, readCollection, writePageToCollection } from "./collections.ts";
 import type { LoaderDeps } from "./deps.ts";
 import type { PageOptions } from "./feedLoaders.ts";
+
+interface Listing<ItemKey extends string, Item> {
+  $store: CollectionStore<ItemKey, Item>;
+  key: string;
+  /** What was done here and the answer may not know of. */
+  recent?: RecentChanges<ItemsChange<Item>>;
+}
 
 /** The next page of a list, unless all of it is loaded. */
 async function loadNextPage<ItemKey extends string, Item>(
   { reload = false, limit = 50 }: PageOptions,
   itemsField: ItemKey,
-  { $store, key }: { $store: CollectionStore<ItemKey, Item>; key: string },
+  { $store, key, recent }: Listing<ItemKey, Item>,
   request: (options: { limit: number; cursor?: string }) => Promise<Page<ItemKey, Item>>,
-  keep: (items: Item[]) => void,
+  store: (items: Item[]) => Item[],
 ): Promise<void> {
   const loaded = readCollection($store, key);
   if (loaded && !loaded.cursor && !reload) return;
   const cursor = reload ? "" : (loaded?.cursor ?? "");
   const page = await request({ limit, ...(cursor ? { cursor } : {}) });
-  keep(page[itemsField] ?? []);
-  writePageToCollection($store, itemsField, page, { key, requestCursor: cursor, overwrite: reload });
+  const answered: Item[] = page[itemsField] ?? [];
+  const latest = (recent?.of(key) ?? []).reduce((items, apply) => apply(items, !cursor), answered);
+  writePageToCollection(
+    $store,
+    itemsField,
+    { ...page, [itemsField]: store(latest) },
+    { key, requestCursor: cursor, overwrite: reload },
+  );
 }
 
 /** Lists and feeds by their maker, and who is on a list. */
@@ -26,9 +41,12 @@ export function createListLoaders(deps: LoaderDeps) {
     return loadNextPage(
       options,
       "items",
-      { $store: dataStore.$listMembers, key: listUri },
+      { $store: dataStore.$listMembers, key: listUri, recent: dataStore.recentMemberChanges },
       (request) => api.getList(listUri, request),
-      (items) => dataStore.setProfiles(items.map((item) => item.subject)),
+      (items) => {
+        dataStore.setProfiles(items.map((item) => item.subject));
+        return items;
+      },
     );
   }
 
@@ -40,6 +58,7 @@ export function createListLoaders(deps: LoaderDeps) {
       (request) => api.getActorFeeds(did, request),
       (feeds) => {
         for (const feed of feeds) dataStore.$feedGenerators.set(feed.uri, feed);
+        return feeds;
       },
     );
   }
@@ -48,12 +67,9 @@ export function createListLoaders(deps: LoaderDeps) {
     return loadNextPage(
       options,
       "lists",
-      { $store: dataStore.$actorLists, key: did },
-      async (request) => {
-        const page = await api.getActorLists(did, request);
-        return { ...page, lists: page.lists.map((list) => dataStore.setList(list)) };
-      },
-      () => {},
+      { $store: dataStore.$actorLists, key: did, recent: dataStore.recentListsChanges },
+      (request) => api.getActorLists(did, request),
+      (lists) => lists.map((list) => dataStore.setList(list)),
     );
   }
 
@@ -62,16 +78,13 @@ export function createListLoaders(deps: LoaderDeps) {
     return loadNextPage(
       options,
       "listsWithMembership",
-      { $store: dataStore.$listsWithMembershipByActor, key: did },
-      async (request) => {
-        const page = await api.getListsWithMembership(did, request);
-        const changes = dataStore.recentMembershipChanges.of(did);
-        const entries = page.listsWithMembership.map((entry) =>
-          changes.reduce((latest, apply) => apply(latest), entry),
-        );
-        return { ...page, listsWithMembership: entries };
+      {
+        $store: dataStore.$listsWithMembershipByActor,
+        key: did,
+        recent: dataStore.recentMembershipChanges,
       },
-      () => {},
+      (request) => api.getListsWithMembership(did, request),
+      (entries) => entries,
     );
   }
 
