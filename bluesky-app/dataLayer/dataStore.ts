@@ -46,6 +46,7 @@ export type AccountView = Pick<Profile, "viewer" | "followersCount">;
 export type PostChange = (post: PostView) => Post;
 export type AccountChange = <View extends AccountView>(view: View) => View;
 export type ListChange = (list: ListView) => ListView;
+export type ThreadChange = (thread: ThreadNode) => ThreadNode;
 /** Of what a collection lists; `isStart` for its first page, where new things stand. */
 export type ItemsChange<Item> = (items: Item[], isStart: boolean) => Item[];
 export type ConvoChange = (convo: ConvoView) => ConvoView;
@@ -150,6 +151,8 @@ export class DataStore extends ReactiveStore {
 
   /** By post URI. What the user has just done with a post holds against answers that don't know of it yet. */
   readonly recentPostChanges = new RecentChanges<PostChange>();
+  /** And for the threads that were answered, by post URI. */
+  readonly recentThreadChanges = new RecentChanges<ThreadChange>();
   /** The same for accounts, by DID. */
   readonly recentAccountChanges = new RecentChanges<AccountChange>();
   /** And for lists, by URI. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { Signal } from "../../signals.ts";
-import type { DraftView, PostView } from "../../wire.ts";
+import type { DraftView, PostView, ThreadNode } from "../../wire.ts";
 import type { DraftMedia } from "../derived/drafts.ts";
 import { setUpDerived } from "../derived/fixture.ts";
 import { makePost, postUri } from "../requests/fixture.ts";
@@ -56,7 +56,12 @@ describe("a new thread", () => {
     expect(derived.$hydratedPostThreads.get(answered.uri)).toMatchObject({
       replies: [{ post: { uri: postUri("me/1"), viewer: { priorityReply: true } } }, earlier],
     });
-    // Sent again after a lost answer, it can be there already.
+    // An answer from before the reply, and a second try after a lost answer, change nothing.
+    const late = { post: answered, replies: [earlier] };
+    const changes = dataStore.recentThreadChanges.of(answered.uri);
+    expect(changes.reduce((node: ThreadNode, apply) => apply(node), late)).toMatchObject({
+      replies: [{ post: { uri: postUri("me/1") } }, earlier],
+    });
     await operations.createThread(publish(answered));
     expect(derived.$hydratedPostThreads.get(answered.uri)).toMatchObject({ replies: { length: 2 } });
   });

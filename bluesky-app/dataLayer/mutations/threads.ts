@@ -1,6 +1,7 @@
 import { addFeedItemToFeed, createNotFoundPost, isEmptyPost, parseUri } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
-import type { Draft, FeedViewPost, Post, PostView } from "../../wire.ts";
+import type { Draft, FeedViewPost, Post, PostView, ThreadNode } from "../../wire.ts";
+import type { ThreadChange } from "../dataStore.ts";
 import { changeCell, changeEntry, type MutationDeps } from "./deps.ts";
 import { prepareReplyCount } from "./replyCounts.ts";
 
@@ -81,15 +82,17 @@ export function createThreadMutations(deps: MutationDeps) {
 
       const [first, ...later] = posts;
       if (first && replyTo) {
-        changeEntry($postThreads, replyTo.uri, (node) => {
+        const reply = { $type: "app.bsky.feed.defs#threadViewPost" as const, post: first, replies: [] };
+        const isReply = (node: ThreadNode) => "post" in node && node.post.uri === first.uri;
+        const addReply: ThreadChange = (node) => {
           if (!("post" in node)) return node;
-          const reply = { $type: "app.bsky.feed.defs#threadViewPost" as const, post: first, replies: [] };
-          // A thread that was loaded before the answer came can hold the reply already.
-          const others = (node.replies ?? []).filter(
-            (other) => !("post" in other && other.post.uri === first.uri),
-          );
-          return { ...node, replies: [reply, ...others] };
-        });
+          const listed = node.replies ?? [];
+          const others = listed.filter((other) => !isReply(other));
+          return { ...node, replies: [listed.find(isReply) ?? reply, ...others] };
+        };
+        // The thread may still be on its way.
+        dataStore.recentThreadChanges.add(replyTo.uri, addReply);
+        changeEntry($postThreads, replyTo.uri, addReply);
       }
       if (first) addToAuthorFeed(first, replyTo ? "replies" : "posts");
       for (const post of later) addToAuthorFeed(post, "replies");
