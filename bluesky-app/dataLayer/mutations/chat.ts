@@ -88,14 +88,11 @@ export function createChatMutations(deps: MutationDeps) {
   return {
     async createMessage(convoId: string, outgoing: OutgoingMessage): Promise<MessageView> {
       const message = withType(await api.sendMessage(convoId, outgoing));
-      $messages.set(message.id, message);
+      // The poll for new messages can be faster than the answer, and then knows more of it.
+      if (!untrack(() => $messages.has(message.id))) $messages.set(message.id, message);
       changeEntry($convoMessages, convoId, (page) => {
-        // The poll for new messages can be faster than the answer.
         const isListed = page.messages.some(({ id }) => id === message.id);
-        const messages = isListed
-          ? page.messages.map((listed) => (listed.id === message.id ? message : listed))
-          : [message, ...page.messages];
-        return { ...page, messages };
+        return isListed ? page : { ...page, messages: [message, ...page.messages] };
       });
       changeConvo(convoId, (convo) => withLastMessage(convo, message));
       return message;

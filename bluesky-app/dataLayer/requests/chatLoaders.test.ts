@@ -95,6 +95,28 @@ describe("the messages of a conversation", () => {
     expect(requests.dataStore.$messages.get("2")).toMatchObject({ text: "changed" });
   });
 
+  it("keeps the order of time: older pages during a reload, and what was written before one's own last message", async () => {
+    const pages = new HeldAnswers<object>();
+    const { requests, ids } = setUp({
+      getMessages: pages.ask,
+      getChatLogs: async () => ({ logs: [entry("logCreateMessage", message(6))], cursor: "log" }),
+    });
+    const first = requests.loadConvoMessages(CONVO);
+    await vi.waitFor(() => expect(pages.count).toBe(1));
+    pages.release(0, { messages: [message(5), message(4)], cursor: "4" });
+    await first;
+    const reload = requests.loadConvoMessages(CONVO, { reload: true });
+    const older = requests.loadConvoMessages(CONVO);
+    await settle();
+    pages.release(2, { messages: [message(3)] });
+    await older;
+    pages.release(1, { messages: [message(7), message(5), message(4)], cursor: "4" });
+    await reload;
+    expect(ids()).toEqual([7, 5, 4]);
+    await requests.pollConvoMessages(CONVO);
+    expect(ids()).toEqual([7, 6, 5, 4]);
+  });
+
   it("applies the log once, and leaves out what belongs further down than the list reaches", async () => {
     const logs = [
       entry("logCreateMessage", message(1)),

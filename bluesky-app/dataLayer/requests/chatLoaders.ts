@@ -110,16 +110,17 @@ export function createChatLoaders(deps: PostLoaderDeps) {
     for (const message of page.messages) dataStore.$messages.set(message.id, message);
     let { messages } = page;
     if (!cursor) {
-      // The first page replaces the list; what was sent or arrived while it was on its way stays in front.
+      // The first page replaces the list; what was sent while it was on its way stays in front.
       const known = new Set([...listedBefore, ...messages.map(({ id }) => id)]);
-      const arrived = readCollection($convoMessages, convoId)?.messages.filter(({ id }) => !known.has(id));
-      messages = [...(arrived ?? []), ...messages];
+      const newestMs = Date.parse(messages[0]?.sentAt ?? "1970");
+      const isNew = ({ id, sentAt }: ChatMessage) => !known.has(id) && Date.parse(sentAt) >= newestMs;
+      messages = [...(readCollection($convoMessages, convoId)?.messages.filter(isNew) ?? []), ...messages];
     }
     writePageToCollection(
       $convoMessages,
       "messages",
       { messages, cursor: page.cursor },
-      { key: convoId, requestCursor: cursor, overwrite: reload },
+      { key: convoId, requestCursor: cursor, overwrite: reload, dedupeBy: "id" },
     );
   }
 
@@ -152,7 +153,7 @@ export function createChatLoaders(deps: PostLoaderDeps) {
     }
   }
 
-  /** Puts a new message in front; false when it is no news. */
+  /** Puts a new message where its time belongs: one's own may stand there already. False when it is no news. */
   function addMessage(convoId: string, entry: NewMessageEntry, loaded: LoadedMessages): boolean {
     const { $convos, $messages } = dataStore;
     // The log names the type only where there is a choice; the lists of messages can't do without it.
@@ -171,7 +172,11 @@ export function createChatLoaders(deps: PostLoaderDeps) {
       $convos.set(convoId, update(latest));
     }
     $messages.set(message.id, message);
-    changeMessages(convoId, (messages) => [message, ...messages]);
+    const sentMs = Date.parse(message.sentAt);
+    changeMessages(convoId, (messages) => {
+      const newerCount = messages.findIndex((listed) => !(Date.parse(listed.sentAt) > sentMs));
+      return messages.toSpliced(newerCount === -1 ? messages.length : newerCount, 0, message);
+    });
     return true;
   }
 
