@@ -77,6 +77,9 @@ const lessOfPackages: Plugin = {
   enforce: "pre",
   async resolveId(name, importer) {
     if (name === "fast-equals") return resolve(import.meta.dirname, "core/util/packageEquals.ts");
+    // Only the stream needs more of the kit than its errors.
+    if (name === "masto" && !importer?.endsWith("/streaming.ts"))
+      return this.resolve("masto/adapters/errors/index.js", importer);
     if (name !== "react-router") return null;
     const found = await this.resolve(name, importer, { skipSelf: true });
     return found && { ...found, id: found.id.replace("/dist/development/", "/dist/production/") };

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from "preact";
-import { useEffect, useRef } from "preact/hooks";
+import { useLayoutEffect, useRef } from "preact/hooks";
 import { t } from "../i18n/t.ts";
 
 export interface TryAgainProps {
@@ -14,7 +14,8 @@ export function TryAgain({ onRetry, class: className = "btn", children }: TryAga
   const newest = useRef(onRetry);
   newest.current = onRetry;
 
-  useEffect(() => {
+  // At once: the network may return in the moment in which this is drawn.
+  useLayoutEffect(() => {
     const retry = () => newest.current();
     addEventListener("online", retry);
     return () => removeEventListener("online", retry);
