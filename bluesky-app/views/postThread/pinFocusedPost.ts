@@ -24,7 +24,7 @@ function ensureScrollRunway(root: HTMLElement, pinOffset: number): void {
  * Holds the focused post right under the header, its parents above it out of sight, while pictures still arrive.
  * Null when there is no such post yet; else what ends the holding.
  */
-function pinFocusedPost(root: HTMLElement): (() => void) | null {
+function scrollToLargePost(root: HTMLElement): (() => void) | null {
   const largePost = root.querySelector<HTMLElement>(".large-post");
   const header = root.querySelector<HTMLElement>(".header");
   if (!largePost || !header) return null;
@@ -46,7 +46,7 @@ export class FocusedPostPin {
 
   pin(): void {
     this.#stopPinning?.();
-    this.#stopPinning = pinFocusedPost(this.#root);
+    this.#stopPinning = scrollToLargePost(this.#root);
   }
 
   /** Once in the life of the page: when the whole thread has first been drawn. */

@@ -10,7 +10,7 @@ export interface Reply extends HydratedThreadPost {
 
 const hasWarning = ({ contentLabel }: PostView) =>
   Boolean(contentLabel && contentLabel.visibility !== "ignore");
-const isSetAside = (post: PostView) =>
+const doPutReplyInHiddenSection = ({ post }: Reply) =>
   isMutedPost(post) || Boolean(post.isBlockedReply || post.isHidden) || hasWarning(post);
 
 function hasPost(node: HydratedThread): node is Reply {
@@ -19,15 +19,14 @@ function hasPost(node: HydratedThread): node is Reply {
 
 /** Replies that moderation keeps out of sight until the reader asks for them. */
 export function getHiddenReplies(replies: readonly HydratedThread[]): Reply[] {
-  return replies.filter(hasPost).filter(({ post }) => isSetAside(post));
+  return replies.filter(hasPost).filter(doPutReplyInHiddenSection);
 }
 
 function getShownReplies(replies: readonly HydratedThread[], isAuthenticated: boolean): Reply[] {
-  return replies
-    .filter(hasPost)
-    .filter(
-      ({ post }) => !isSetAside(post) && (isAuthenticated || !doHideAuthorOnUnauthenticated(post.author)),
-    );
+  const doShowReply = (reply: Reply) =>
+    !doPutReplyInHiddenSection(reply) &&
+    (isAuthenticated || !doHideAuthorOnUnauthenticated(reply.post.author));
+  return replies.filter(hasPost).filter(doShowReply);
 }
 
 /** The reader's own like must not move a reply under their finger. */

@@ -23,7 +23,7 @@ import {
   smallPostTemplate,
 } from "../../templates/postCard.ts";
 import { postSkeletonTemplate } from "../../templates/postFeed.ts";
-import type { Post } from "../../wire.ts";
+import type { Post, PostView } from "../../wire.ts";
 import { buildReplyChains, getHiddenReplies, getReplyContext } from "./replyChains.ts";
 
 const EAGER_CHAIN_COUNT = 21;
@@ -122,7 +122,19 @@ function replyPromptTemplate({ currentUser, onClickReply }: ThreadOptions): Temp
   </button>`;
 }
 
-function repliesTemplate(
+function replyChainTemplate(
+  posts: readonly PostView[],
+  options: ThreadOptions,
+  { lazyLoadImages }: { lazyLoadImages: boolean },
+): unknown {
+  const draw = () =>
+    posts.map((post, index) =>
+      postTemplate(post, options, { replyContext: getReplyContext(index, posts.length), lazyLoadImages }),
+    );
+  return drawWhenChanged(posts[0] ?? posts, [...posts, options.currentUser], draw);
+}
+
+function postThreadRepliesTemplate(
   replies: readonly HydratedThread[],
   mainPost: Post,
   options: ThreadOptions,
@@ -133,14 +145,7 @@ function repliesTemplate(
   const hasReplies = chains.length > 0 || hiddenReplies.length > 0;
   const drawnChains = chains.slice(0, maxChainCount).map((posts, position) => ({
     key: posts[0]?.uri,
-    content: drawWhenChanged(posts[0] ?? posts, [...posts, options.currentUser], () =>
-      posts.map((post, index) =>
-        postTemplate(post, options, {
-          replyContext: getReplyContext(index, posts.length),
-          lazyLoadImages: position >= EAGER_CHAIN_COUNT,
-        }),
-      ),
-    ),
+    content: replyChainTemplate(posts, options, { lazyLoadImages: position >= EAGER_CHAIN_COUNT }),
   }));
   return html`${hasReplies ? slotTemplate("replies-header", options) : slotTemplate("replies-empty", options)}
     ${repeat(
@@ -174,7 +179,7 @@ function belowMainPostTemplate(mainPost: Post, options: ThreadOptions): Template
   return html`${prefill !== "quote" && canReplyToPost(mainPost) ? replyPromptTemplate(options) : nothing}
   ${
     replies
-      ? repliesTemplate(replies, mainPost, options)
+      ? postThreadRepliesTemplate(replies, mainPost, options)
       : Array.from({ length: Math.min(replyCount, MAX_REPLY_SKELETONS) }, postSkeletonTemplate)
   }`;
 }
