@@ -40,9 +40,15 @@ export function setUpIdentityPrecaching(dataLayer: PrecachingSource, identityRes
     identityResolver.setDidForHandle(handle, did);
   };
 
-  const rememberAll = (identities: Iterable<Identity | null | undefined>, failure: string) => {
-    for (const identity of identities) {
+  const rememberAll = <Item>(
+    items: Iterable<Item>,
+    identityOf: (item: Item) => Identity | null | undefined,
+    failure: string,
+  ) => {
+    for (const item of items) {
+      let identity: Identity | null | undefined;
       try {
+        identity = identityOf(item);
         remember(identity);
       } catch (error) {
         console.error(failure, identity, error);
@@ -63,7 +69,7 @@ export function setUpIdentityPrecaching(dataLayer: PrecachingSource, identityRes
           if (seen.has(key)) continue;
           seen.add(key);
           const value = untrack(() => map.get(key));
-          if (value) rememberAll([identityOf(value)], failure);
+          if (value) rememberAll([value], identityOf, failure);
         }
       }
     });
@@ -87,16 +93,10 @@ export function setUpIdentityPrecaching(dataLayer: PrecachingSource, identityRes
   });
   effect(() => {
     const labelers = preferencesProvider.$preferences.get()?.labelerDefs ?? [];
-    rememberAll(
-      labelers.map((labeler) => labeler.creator),
-      "error when setting DID from labeler",
-    );
+    rememberAll(labelers, (labeler) => labeler.creator, "error when setting DID from labeler");
   });
   effect(() => {
     const notifications = dataStore.$notifications.get()?.notifications ?? [];
-    rememberAll(
-      notifications.map((notification) => notification.author),
-      "error when setting DID from notification",
-    );
+    rememberAll(notifications, ({ author }) => author, "error when setting DID from notification");
   });
 }
