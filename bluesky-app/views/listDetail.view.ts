@@ -74,12 +74,12 @@ export async function listDetailView(call: ScreenCall): Promise<void> {
       onEdit: () => handleEditList(list),
       onDelete: () => handleDeleteList(list),
     };
-    return html`${listMenuButtonTemplate(list, isOwnList(list) ? ownActions : null)}
-    ${
+    return html`${
       isModerationList(list)
         ? listSubscriptionButtonTemplate(list, listInteractionHandler)
         : listPinButtonTemplate(isPinned, () => listInteractionHandler.handlePinList(listUri, !isPinned))
-    }`;
+    }
+    ${listMenuButtonTemplate(list, isOwnList(list) ? ownActions : null)}`;
   }
 
   function contentTemplate(list: ListView | null): TemplateResult {
