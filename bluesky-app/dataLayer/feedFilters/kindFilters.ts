@@ -8,7 +8,7 @@ import {
 import type { ProfileViewBasic } from "../../wire.ts";
 import { FeedFilter, type FeedItem } from "./feedFilter.ts";
 
-export function isRepost(item: FeedItem): boolean {
+function isRepost(item: FeedItem): boolean {
   return item.reason?.$type === "app.bsky.feed.defs#reasonRepost";
 }
 

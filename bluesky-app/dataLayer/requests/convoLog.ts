@@ -2,7 +2,7 @@ import { getGroupConvoDetails } from "../../dataHelpers.ts";
 import type { ChatLogEntry, ConvoView } from "../../wire.ts";
 
 /** Log entries that add a system message to a group conversation. */
-export const CONVO_LOG_SYSTEM_MESSAGE_TYPES = [
+const CONVO_LOG_SYSTEM_MESSAGE_TYPES = [
   "chat.bsky.convo.defs#logAddMember",
   "chat.bsky.convo.defs#logRemoveMember",
   "chat.bsky.convo.defs#logMemberJoin",

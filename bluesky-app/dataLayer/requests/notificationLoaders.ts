@@ -4,7 +4,7 @@ import { readCollectionCursor, writePageToCollection } from "./collections.ts";
 import type { PostLoaderDeps } from "./deps.ts";
 import type { PageOptions } from "./feedLoaders.ts";
 
-export const MENTION_REASONS = ["mention", "reply", "quote"];
+const MENTION_REASONS = ["mention", "reply", "quote"];
 
 /** What others did that concerns the account. */
 export function createNotificationLoaders(deps: PostLoaderDeps) {

@@ -29,7 +29,7 @@ function clearSearch($latestTime: RequestTime, $results: { set(value: null): voi
   $results.set(null);
 }
 
-export type TypeaheadKind = "chatRecipient" | "search" | "sidebar";
+type TypeaheadKind = "chatRecipient" | "search" | "sidebar";
 
 /** What the search fields and the GIF picker find. */
 export function createSearchLoaders(deps: PostLoaderDeps) {
@@ -170,7 +170,5 @@ export function createSearchLoaders(deps: PostLoaderDeps) {
     },
     loadFeedSearch,
     loadGifs,
-    _loadProfileTypeahead,
-    _loadPostSearch,
   };
 }

@@ -26,7 +26,7 @@ const GROUPED_TYPES = new Set([
 ]);
 
 /** The author followed the reader after the reader had followed them. */
-export function isFollowBackNotification({ reason, author, record }: HydratedNotification): boolean {
+function isFollowBackNotification({ reason, author, record }: HydratedNotification): boolean {
   const ownFollowUri = author.viewer?.following;
   if (reason !== "follow" || !ownFollowUri) return false;
   const followedAt = getTimestampFromRkey(getRKey({ uri: ownFollowUri }));

@@ -4,7 +4,7 @@ import { loadErrorTemplate } from "../../templates/loadError.ts";
 import { postFeedTemplate } from "../../templates/postFeed.ts";
 
 /** What the server says of an account that it can't show. */
-export function getNotFoundMessage(body: { error?: string; message?: string } | null): string {
+function getNotFoundMessage(body: { error?: string; message?: string } | null): string {
   if (body?.message === "Error: actor must be a valid did or a handle") return "Invalid handle";
   if (body?.error === "AccountTakedown") return "Account has been suspended";
   if (body?.error === "AccountDeactivated") return "Account is deactivated";
