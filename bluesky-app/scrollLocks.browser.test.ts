@@ -46,6 +46,9 @@ test("the page stands still under two dialogs and is back at its place when the 
   expect(element("#post").getBoundingClientRect().top).toBeCloseTo(topOfPost, 0);
   const header = element("header").getBoundingClientRect();
   expect([header.top, header.left, header.width]).toEqual([0, page.getBoundingClientRect().left + 2, 500]);
+  page.style.width = "400px";
+  window.dispatchEvent(new Event("resize"));
+  expect(element("header").getBoundingClientRect().width).toBe(400);
 
   first.release();
   first.release();

@@ -106,6 +106,9 @@ export class ScrollLockManager {
   #getContainer: (() => HTMLElement | null | undefined) | null = null;
   #leases = new Set<(options?: ScrollLockReleaseOptions) => void>();
   #locked: LockedContainer | null = null;
+  readonly #onResize = () => {
+    if (this.#locked?.header) keepInColumn(this.#locked.header);
+  };
 
   /** `getContainer` gives the element of the page now shown. */
   setContainerProvider(getContainer: () => HTMLElement | null | undefined): void {
@@ -121,6 +124,7 @@ export class ScrollLockManager {
         return { release() {} };
       }
       this.#locked = lockScroll(container);
+      window.addEventListener("resize", this.#onResize);
     }
     const ancestor = target && findScrollableAncestor(target);
     const ancestorOverflow = ancestor?.style.overflow ?? "";
@@ -130,6 +134,7 @@ export class ScrollLockManager {
       if (this.#leases.size > 0 || !this.#locked) return;
       const locked = this.#locked;
       this.#locked = null;
+      window.removeEventListener("resize", this.#onResize);
       unlockScroll(locked, restoreScroll);
     };
     this.#leases.add(release);

@@ -77,6 +77,22 @@ test.each([390, 1280])(
   },
 );
 
+test("a long menu scrolls in a low window; none of its groups hides a choice", async () => {
+  await page.viewport(390, 300);
+  const items = Array.from({ length: 8 }, () => html`<context-menu-item>Choice</context-menu-item>`);
+  const { menu } = makeMenu(html`<context-menu-item-group>${items}</context-menu-item-group>`);
+  menu.open(20, 20);
+  const group = menu.querySelector("context-menu-item-group")!;
+  expect(group.clientHeight).toBe(group.scrollHeight);
+});
+
+test("a menu does not outlive the layout that it was placed in", async () => {
+  const { menu, dialog } = makeMenu(html`<context-menu-item>Copy</context-menu-item>`);
+  menu.open(1000, 20);
+  await page.viewport(390, 800);
+  await vi.waitFor(() => expect(dialog.open).toBe(false));
+});
+
 test("a menu that leaves the page while it is open lets the page go", () => {
   const { menu } = makeMenu();
   menu.open(20, 20);

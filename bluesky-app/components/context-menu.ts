@@ -3,6 +3,7 @@ import { enableDragToDismiss } from "../dragHelpers.ts";
 import { type ScrollLockLease, scrollLocks } from "../scrollLocks.ts";
 import { hapticsImpactLight, isMobileViewport } from "../utils.ts";
 import { Component, getChildrenFragment } from "./component.ts";
+import { Connection } from "./connection.ts";
 import "./context-menu-item.ts";
 import "./context-menu-item-group.ts";
 import "./context-menu-label.ts";
@@ -41,6 +42,7 @@ export class ContextMenu extends Component {
   #parts: Structure | null = null;
   #dragToDismiss: { cleanup: () => void } | null | undefined = null;
   #childWatcher = new MutationObserver(() => this.#takeNewChildren());
+  readonly #showing = new Connection();
 
   connectedCallback(): void {
     if (!this.isConnected) return;
@@ -63,6 +65,8 @@ export class ContextMenu extends Component {
     dialog.showModal();
     if (!isMobileViewport()) this.#place(dialog, x, y);
     container.classList.add("open");
+    // A turned phone has the other layout, where the menu would stand out of sight.
+    this.#showing.listen(window.matchMedia("(max-width: 799px)"), "change", () => void this.close());
     this.#dragToDismiss = enableDragToDismiss(dialog, {
       eventSource: container,
       onDismiss: () => void this.close(),
@@ -124,6 +128,7 @@ export class ContextMenu extends Component {
   }
 
   #release(): void {
+    this.#showing.end();
     this.#dragToDismiss?.cleanup();
     this.#dragToDismiss = null;
     this.scrollLock?.release();
