@@ -63,8 +63,9 @@ export class RequestTracker {
         this.#failed.set(id, { retry, replacesList, dueMs, wasUnanswered: isUnanswered(error) });
         this.#watchTime();
       }
-      if (error instanceof ApiError && !passesOnRefusals) return undefined;
-      throw error;
+      if (!(error instanceof ApiError) || passesOnRefusals) throw error;
+      console.error(`[requests] ${id} was refused`, error);
+      return undefined;
     } finally {
       this.statusStore.setLoading(id, false);
     }
