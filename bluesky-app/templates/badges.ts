@@ -21,18 +21,18 @@ import {
 type Verifiable = Pick<Profile, "verification">;
 
 function getVerificationState(profile: Verifiable | null | undefined): {
-  isVerifier: boolean;
+  role: "verifier" | "default";
   isVerified: boolean;
 } {
   const verification = profile?.verification;
   const isVerified = verification?.verifiedStatus === "valid";
   switch (verification?.trustedVerifierStatus) {
     case "valid":
-      return { isVerifier: true, isVerified: true };
+      return { role: "verifier", isVerified: true };
     case "invalid":
-      return { isVerifier: true, isVerified };
+      return { role: "verifier", isVerified };
     default:
-      return { isVerifier: false, isVerified };
+      return { role: "default", isVerified };
   }
 }
 
@@ -41,9 +41,9 @@ export function verificationBadgeTemplate({
 }: {
   profile: Verifiable | null | undefined;
 }): TemplateResult | typeof nothing {
-  const { isVerifier, isVerified } = getVerificationState(profile);
+  const { role, isVerified } = getVerificationState(profile);
   if (!isVerified) return nothing;
-  return isVerifier
+  return role === "verifier"
     ? html`<span class="verification-badge verifier-badge" role="img" title="Trusted Verifier" aria-label="Trusted Verifier">${verifierCheckIconTemplate()}</span>`
     : html`<span class="verification-badge" role="img" title="Verified" aria-label="Verified">${verifiedCheckIconTemplate()}</span>`;
 }
