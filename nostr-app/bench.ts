@@ -8,6 +8,7 @@ import { measureBusyRelays } from "./bench/busyRelays.ts";
 import { measureFirstNotes } from "./bench/firstNotes.ts";
 import { measureLongConversation } from "./bench/longConversation.ts";
 import { measureManyEvents } from "./bench/manyEvents.ts";
+import { measureSlowestPress } from "./bench/slowestPress.ts";
 
 const NOTE_COUNT = 1000;
 const ENTRY = ".note-list .list-entry";
@@ -68,5 +69,6 @@ export async function measureClient(bench: Bench<NostrNetwork>): Promise<Measure
     ...(await measureBusyHour(bench)),
     ...(await measureManyEvents(bench)),
     ...(await measureLongConversation(bench)),
+    await measureSlowestPress(bench),
   ];
 }

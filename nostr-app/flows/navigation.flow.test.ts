@@ -119,6 +119,26 @@ test.each([
   await expect.poll(() => getTop(page)).toBe(777);
 });
 
+test("of many open pages five are as they were left, the others are made anew where they stood", async () => {
+  const page = await openClient({ viewport: { width: 390, height: 800 }, path: "/kit" });
+  const field = page.getByLabel("Relay", { exact: true }).locator("visible=true");
+  const places = [310, 420, 530, 640, 750, 860, 970];
+  for (const [index, place] of places.entries()) {
+    await field.fill(`page ${index}`);
+    await page.evaluate((top) => window.scrollTo(0, top), place);
+    await page
+      .locator("a:visible", { hasText: index % 2 === 0 ? "Open a" : "Open b" })
+      .evaluate((link: HTMLElement) => link.click());
+    await expect.poll(() => getTop(page)).toBe(0);
+  }
+  for (const [index, place] of [...places.entries()].reverse()) {
+    await travel(page, -1);
+    await expect.poll(() => getTop(page)).toBe(place);
+    // Four of them, and the page that lay on top.
+    expect(await field.inputValue()).toBe(index > 2 ? `page ${index}` : "");
+  }
+});
+
 test("what was typed is there again after Back", async () => {
   const page = await openClient({ path: "/kit" });
   await page.getByLabel("Display name").fill("Edda of the roofs");

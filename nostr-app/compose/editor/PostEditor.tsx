@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense, useRef, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { toast } from "sonner";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { ScreenSizeContext, useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
@@ -7,6 +7,7 @@ import type { WrittenDraft } from "../../services/database/records.ts";
 import { toNote } from "../../services/links.ts";
 import { resolveStuff, type Stuff } from "../../services/threads/stuff.ts";
 import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
+import { AfterPress } from "../../ui/AfterPress.tsx";
 import { ScrollArea } from "../../ui/controls/ScrollArea.tsx";
 import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
@@ -156,7 +157,7 @@ function EditorWindow(props: PostEditorProps & { createdAt: number }) {
   }
 
   const body = (
-    <Suspense fallback={<FirstWords text={firstWords.text} setText={firstWords.write} />}>
+    <AfterPress placeholder={<FirstWords text={firstWords.text} setText={firstWords.write} />}>
       <ComposerBody
         ref={composer}
         isOpen={open}
@@ -177,7 +178,7 @@ function EditorWindow(props: PostEditorProps & { createdAt: number }) {
           })
         }
       />
-    </Suspense>
+    </AfterPress>
   );
   if (isSmallScreen) {
     const title = t(highlightedText ? "Create Highlight" : "New Note");

@@ -1,4 +1,4 @@
-import { Suspense } from "react";
+import { AfterPress } from "../../ui/AfterPress.tsx";
 import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import type { ExpressionPickerProps } from "./ExpressionPicker.tsx";
@@ -10,13 +10,13 @@ const ExpressionPicker = lazyPage<ExpressionPickerProps>(
 
 /** For places from which the first notes must not wait for its code. */
 export const LazyExpressionPicker = (props: ExpressionPickerProps) => (
-  <Suspense
-    fallback={
+  <AfterPress
+    placeholder={
       <div className="expression-picker" aria-busy>
         <Spinner />
       </div>
     }
   >
     <ExpressionPicker {...props} />
-  </Suspense>
+  </AfterPress>
 );

@@ -86,8 +86,8 @@ export function PageLayout({ primaryPages, stack }: PageLayoutProps) {
           ))}
         </div>
         <div className="layout-column" data-empty={!top || undefined}>
-          {stack.map((item) => (
-            <PageFrame key={`${item.index} ${item.url}`} url={item.url} isShown={item === top} isOpening>
+          {useWithLeaving(stack).map((item) => (
+            <PageFrame key={getKey(item)} url={item.url} isShown={item === top} isOpening>
               {item.page?.element}
             </PageFrame>
           ))}
@@ -100,6 +100,16 @@ export function PageLayout({ primaryPages, stack }: PageLayoutProps) {
       <DraftEditorHost />
     </div>
   );
+}
+
+type Stack = PageLayoutProps["stack"];
+const getKey = ({ index, url }: Stack[number]) => `${index} ${url}`;
+
+/** A page that was closed goes off the screen at once. To take it apart can take long, so that waits a moment. */
+function useWithLeaving(stack: Stack): Stack {
+  const earlier = useDeferredValue(stack);
+  const keys = new Set(stack.map(getKey));
+  return [...stack, ...earlier.filter((item) => !keys.has(getKey(item)))];
 }
 
 interface PrimaryPageProps {
@@ -137,7 +147,8 @@ const PageFrame = memo(function PageFrame(props: PageFrameProps) {
   const [scrollMemory] = useState(() => ({ top: 0 }));
   const [opener] = useState(() => (isOpening ? findOpener() : undefined));
   // A press is answered at once, however long the page takes to draw.
-  const content = useDeferredValue(children, isFirst ? undefined : <PageSkeleton />);
+  const skeleton = <PageSkeleton isSecondary={isOpening} />;
+  const content = useDeferredValue(children, isFirst ? undefined : skeleton);
   return (
     <div
       className="layout-page"
@@ -149,7 +160,7 @@ const PageFrame = memo(function PageFrame(props: PageFrameProps) {
         <ScrollMemoryContext value={scrollMemory}>
           <OpenerContext value={opener}>
             <ErrorBoundary>
-              <Suspense fallback={<PageSkeleton />}>{content}</Suspense>
+              <Suspense fallback={skeleton}>{content}</Suspense>
             </ErrorBoundary>
           </OpenerContext>
         </ScrollMemoryContext>

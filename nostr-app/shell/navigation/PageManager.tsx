@@ -85,7 +85,7 @@ export function PageManager({ maxStackSize = 5 }: PageManagerProps) {
           <NotificationProvider>
             <AccountButtonContext value={ACCOUNT_BUTTON}>
               <ComposerProvider>
-                <CurrentIndexContext value={stack.at(-1)?.index ?? 0}>
+                <CurrentIndexContext value={stack.at(-1)?.index ?? -1}>
                   <PageLayout primaryPages={mounted} stack={stack} />
                 </CurrentIndexContext>
               </ComposerProvider>

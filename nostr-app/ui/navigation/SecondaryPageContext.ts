@@ -13,7 +13,7 @@ export const SecondaryPageContext = createContext<SecondaryPages | undefined>(un
 export const useSecondaryPage = () =>
   useProvided(SecondaryPageContext, "useSecondaryPage must be used within a SecondaryPageContext.Provider");
 
-/** The place of the page on top, 0 without one. Apart from the rest: whoever only opens pages isn't drawn with each one. */
+/** The place of the page on top, -1 without one. Apart from the rest: whoever only opens pages isn't drawn with each one. */
 export const CurrentIndexContext = createContext(0);
 
 /** Whether the page with that place lies on top. */

@@ -26,10 +26,12 @@ const memories: Record<string, ScrollMemory> = {};
 interface PagesProps {
   current: PrimaryPageName;
   height?: number;
+  /** What stands before the content. */
+  above?: number;
   handles: Record<string, PageHandle | null>;
 }
 
-function Pages({ current, height = 5000, handles }: PagesProps) {
+function Pages({ current, height = 5000, above = 0, handles }: PagesProps) {
   const names: PrimaryPageName[] = ["home", "search"];
   return (
     <PrimaryPageContext value={{ navigate: () => {}, current, display: true }}>
@@ -53,6 +55,7 @@ function Pages({ current, height = 5000, handles }: PagesProps) {
                 value="notes"
                 onTabChange={() => {}}
               />
+              <div style={{ height: above }} />
               <div style={{ height: name === "home" ? height : 100 }}>{name}</div>
             </PrimaryPageLayout>
           </ScrollMemoryContext>
@@ -92,8 +95,10 @@ async function draw(isSingleColumn: boolean) {
         await new Promise(requestAnimationFrame);
       }
     },
-    show: (current: PrimaryPageName, height?: number) =>
-      rerender(wrap({ current, ...(height !== undefined && { height }) })),
+    show: (current: PrimaryPageName, height?: number, above?: number) =>
+      rerender(
+        wrap({ current, ...(height !== undefined && { height }), ...(above !== undefined && { above }) }),
+      ),
   };
 }
 
@@ -123,6 +128,22 @@ layouts(
     account.logIn({ pubkey: "a".repeat(64) });
     await show("home");
     await expect.poll(getTop).toBe(0);
+  },
+);
+
+layouts(
+  "%s: what one has pressed is where it was, though the page has grown above it",
+  async (_, isSingle) => {
+    const { getTop, scroll, show } = await draw(isSingle);
+    await scroll(2000);
+    page
+      .getByText("home")
+      .last()
+      .element()
+      .dispatchEvent(new MouseEvent("click", { bubbles: true }));
+    await show("search");
+    await show("home", 5000, 300);
+    await expect.poll(getTop).toBe(2300);
   },
 );
 

@@ -1,0 +1,90 @@
+import type { Page } from "playwright-core";
+import type { NostrNetwork } from "../../practice/nostr/index.ts";
+import type { Bench, Measure } from "../../tools/bench/bench.ts";
+
+/** What people feel as at once. */
+const GOAL_MS = 100;
+/** How many times slower than this machine the phone is. */
+const SLOWDOWN = 5;
+const SETTLING_MS = 600;
+const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
+
+/** Each leads to another page, and the last one back to the notes. */
+const BAR_BUTTONS = ["Notifications", "Messages", "Search", "Home"].map(
+  (name) => `.bottom-bar [aria-label="${name}"]`,
+);
+/** Each opens something over the notes that Back closes. */
+const OPENERS = [
+  ".note-list .note-author-name",
+  ".note-list .note-options",
+  ".note-list .picture",
+  '.note-list [aria-label^="Reply"]',
+  '.note-list [aria-label^="Repost"]',
+  '.note-list [aria-label^="Like"]',
+  ".feed-switcher",
+  ".titlebar [aria-label=Account]",
+  ".bottom-bar-post",
+];
+const TABS = [".page-tab:nth-child(2)", ".page-tab:nth-child(1)"];
+
+/** Keeps how long the page took to show an answer to each press, in milliseconds. */
+function watchPresses(): void {
+  const durations: number[] = [];
+  const options = { type: "event", durationThreshold: 16 };
+  Object.assign(globalThis, { pressDurations: durations });
+  new PerformanceObserver((list) => {
+    for (const { name, duration } of list.getEntries()) if (name === "click") durations.push(duration);
+  }).observe(options);
+}
+
+/** Taps what is in view, as a finger does: no script looks for the element meanwhile. */
+async function press(page: Page, selector: string): Promise<number> {
+  const button = page.locator(selector).locator("visible=true").first();
+  await button.evaluate((element) => element.scrollIntoView({ block: "center" }));
+  await page.waitForTimeout(SETTLING_MS / 2);
+  const box = await button.boundingBox();
+  if (!box) throw new Error(`Nothing to press at ${selector}`);
+  await page.evaluate("pressDurations.length = 0");
+  await page.touchscreen.tap(box.x + box.width / 2, box.y + box.height / 2);
+  await page.waitForTimeout(SETTLING_MS);
+  return Number(await page.evaluate("Math.max(0, ...pressDurations)"));
+}
+
+/** The longest that a slow phone takes to answer a press, beside what nobody notices. */
+export async function measureSlowestPress(bench: Bench<NostrNetwork>): Promise<Measure> {
+  const signedIn = await bench.openContext();
+  const storageState = await signedIn.storageState();
+  await signedIn.close();
+  const context = await bench.browser.newContext({
+    baseURL: bench.running.clientUrl,
+    storageState,
+    ...PHONE,
+  });
+  await context.addInitScript("globalThis.__name = (target) => target");
+  await context.addInitScript(watchPresses);
+  const page = await context.newPage();
+  await page.goto("/");
+  await page
+    .locator(OPENERS[0] ?? "")
+    .first()
+    .waitFor();
+  await page.waitForTimeout(4 * SETTLING_MS);
+  const session = await context.newCDPSession(page);
+  await session.send("Emulation.setCPUThrottlingRate", { rate: SLOWDOWN });
+
+  const presses: { selector: string; duration: number }[] = [];
+  const take = async (selector: string) => presses.push({ selector, duration: await press(page, selector) });
+  // What a first press has to prepare is there for the second one.
+  for (const _ of ["first", "second"]) {
+    for (const selector of [...BAR_BUTTONS, ...TABS]) await take(selector);
+    for (const selector of OPENERS) {
+      await take(selector);
+      await page.evaluate("history.back()");
+      await page.waitForTimeout(SETTLING_MS / 2);
+    }
+  }
+  await context.close();
+  const slowest = presses.sort((a, b) => b.duration - a.duration)[0];
+  if (!slowest) throw new Error("Nothing was pressed");
+  return { name: `slowest press, ${slowest.selector}`, client: slowest.duration, bare: GOAL_MS, unit: "ms" };
+}
