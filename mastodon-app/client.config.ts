@@ -68,10 +68,7 @@ function putEarlyScriptInPage(files: SiteFiles): void {
   files.delete(`/${EARLY_SCRIPT}.js`);
 }
 
-/**
- * Leaves out of packages what nobody takes from them. The router's components are made by calls and then given names,
- * which could do anything as far as the bundler knows.
- */
+/** Leaves out of packages what nobody takes from them. */
 const lessOfPackages: Plugin = {
   name: "less of packages",
   enforce: "pre",
@@ -80,16 +77,8 @@ const lessOfPackages: Plugin = {
     // Only the stream needs more of the kit than its errors.
     if (name === "masto" && !importer?.endsWith("/streaming.ts"))
       return this.resolve("masto/adapters/errors/index.js", importer);
-    if (name !== "react-router") return null;
-    const found = await this.resolve(name, importer, { skipSelf: true });
-    return found && { ...found, id: found.id.replace("/dist/development/", "/dist/production/") };
+    return null;
   },
-  transform: (code, path) =>
-    path.includes("/react-router/")
-      ? code
-          .replace(/= (?=React\d*\.(forwardRef|memo|createContext)\()/g, "= /* @__PURE__ */ ")
-          .replace(/^\w+\.displayName = ".*";$/gm, "")
-      : null,
 };
 
 /**

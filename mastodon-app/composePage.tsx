@@ -1,9 +1,9 @@
 import "./styles/base.css";
 import { render } from "preact";
-import { HashRouter } from "react-router-dom";
 import { ComposeWindowApp } from "./compose/ComposeWindowApp.tsx";
 import { initLang } from "./core/i18n/activateLang.ts";
 import { IconSpriteProvider } from "./core/kit/icons/IconSpriteProvider.tsx";
+import { HashRouter } from "./core/kit/links/router.tsx";
 import { showLoginNotices } from "./core/notifications/showLoginNotices.ts";
 import { applyAppearance } from "./core/start/appearance.ts";
 import { replaceAlert } from "./core/start/replaceAlert.ts";

@@ -1,11 +1,11 @@
 import "./styles/base.css";
 import { render } from "preact";
-import { HashRouter } from "react-router-dom";
 import { initLang } from "./core/i18n/activateLang.ts";
 import { msg } from "./core/i18n/t.ts";
 import { IconSpriteProvider } from "./core/kit/icons/IconSpriteProvider.tsx";
 import { lazyPart } from "./core/kit/lazyPart.tsx";
 import { lazyScreen } from "./core/kit/lazyScreen.tsx";
+import { HashRouter } from "./core/kit/links/router.tsx";
 import { lazySheet } from "./core/kit/sheets/lazySheet.tsx";
 import { showLoginNotices } from "./core/notifications/showLoginNotices.ts";
 import { watchClickedNotifications } from "./core/notifications/watchClickedNotifications.ts";

@@ -13,7 +13,8 @@ test("a year of posts is gathered, looked through and removed", async () => {
   await page.keyboard.press("/");
   await page.getByPlaceholder(`Search posts in ${year}…`).fill("archi");
   await expect.poll(() => page.locator("#year-in-posts-page .status").count()).toBeGreaterThan(0);
-  await page.getByPlaceholder(`Search posts in ${year}…`).fill("zzzz");
+  // Letters that no post has, also none of those that other flows write.
+  await page.getByPlaceholder(`Search posts in ${year}…`).fill("ŋŋŋŋ");
   await page.getByText("…", { exact: true }).waitFor();
 
   await page.goto("/#/yip");

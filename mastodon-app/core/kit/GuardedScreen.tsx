@@ -1,9 +1,9 @@
 import type { ComponentChildren } from "preact";
 import { useEffect, useErrorBoundary } from "preact/hooks";
-import { useLocation } from "react-router-dom";
 import { t } from "../i18n/t.ts";
 import { FailedScreen } from "./FailedScreen.tsx";
 import { Link } from "./links/Link.tsx";
+import { useLocation } from "./links/router.tsx";
 
 /** Keeps the fault of a page in that page: it can be drawn anew, and the way to all others stays open. */
 export function GuardedScreen({ children }: { children: ComponentChildren }) {

@@ -1,7 +1,7 @@
 import { type ComponentChildren, render } from "preact";
 import { act } from "preact/test-utils";
-import { HashRouter } from "react-router-dom";
 import { IconSpriteProvider } from "./icons/IconSpriteProvider.tsx";
+import { HashRouter } from "./links/router.tsx";
 
 const root = document.createElement("div");
 

@@ -1,20 +1,12 @@
 import { useEffect } from "preact/hooks";
-import { matchPath } from "react-router-dom";
 import { subscribeKey } from "valtio/utils";
 import { settings } from "../../settings.ts";
 import { states } from "../state/states.ts";
-
-/** "/:instance?/s/:id" stands for two patterns: with the server and without. */
-function listPatterns(route: string | readonly string[] | undefined): readonly string[] {
-  if (!route) return [];
-  if (typeof route !== "string") return route;
-  const whole = route.replace(/(\/:\w+)\?/g, "$1");
-  return whole === route ? [route] : [whole, route.replace(/\/:\w+\?/g, "") || "/"];
-}
+import { matchPath } from "./links/router.tsx";
 
 /** Names the window while one of these routes is shown. An empty title leaves the client's name alone. */
 export function useTitle(title?: string | null, route?: string | readonly string[]): void {
-  const patterns = listPatterns(route).join("\n");
+  const patterns = [route ?? []].flat().join("\n");
 
   useEffect(() => {
     const name = () => {

@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from "preact/hooks";
-import { useNavigate, useSearchParams } from "react-router-dom";
 import { settings } from "../../settings.ts";
 import { t } from "../i18n/t.ts";
 import { Loader } from "../kit/Loader.tsx";
 import { Logo } from "../kit/Logo.tsx";
 import { Link } from "../kit/links/Link.tsx";
+import { navigate, useSearchParams } from "../kit/links/router.tsx";
 import { useTitle } from "../kit/useTitle.ts";
 import { store } from "../storage/store.ts";
 import { LatestRun } from "../util/latestRun.ts";
@@ -31,7 +31,6 @@ function returnWithCode(code: string): void {
 export function Login() {
   useTitle(t("Log in"), "/login");
   const [query] = useSearchParams();
-  const navigate = useNavigate();
   const [text, setText] = useState(
     query.get("instance") ?? store.local.get("instanceURL")?.toLowerCase() ?? "",
   );
@@ -48,7 +47,7 @@ export function Login() {
       // Going back from the server's page leads here again, and must not lead away at once.
       const rest = new URLSearchParams(query);
       rest.delete("submit");
-      navigate({ pathname: "/login", search: String(rest) }, { replace: true });
+      navigate(`/login?${rest}`, { replace: true });
       void signIn(chosen);
     }
     return () => {

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from "preact";
 import { useEffect, useRef, useState } from "preact/hooks";
-import { useLocation, useNavigate } from "react-router-dom";
 import { subscribe, useSnapshot } from "valtio";
+import { navigate, useLocation } from "../kit/links/router.tsx";
 import { lazySheet } from "../kit/sheets/lazySheet.tsx";
 import { ModalSheet } from "../kit/sheets/ModalSheet.tsx";
 import { useLoggedIn } from "../start/loggedIn.ts";
@@ -110,7 +110,7 @@ export function Modals() {
   const location = useRef(here);
   location.current = here;
   const { pathname } = here;
-  const page = { navigate: useNavigate(), getLocation: () => ({ ...location.current }) };
+  const page = { navigate, getLocation: () => ({ ...location.current }) };
 
   useEffect(() => {
     void wait(PRELOAD_DELAY_MS).then(() => {

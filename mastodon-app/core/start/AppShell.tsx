@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useState } from "preact/hooks";
-import { useLocation, useNavigate } from "react-router-dom";
 import { t } from "../i18n/t.ts";
 import { Loader } from "../kit/Loader.tsx";
 import { lazyPart } from "../kit/lazyPart.tsx";
+import { navigate, useLocation } from "../kit/links/router.tsx";
 import { focusDeck } from "../shell/focusDeck.ts";
 import { states } from "../state/states.ts";
 import { getAccounts } from "../storage/accounts.ts";
@@ -28,7 +28,6 @@ export function AppShell() {
   const [state, setState] = useState<"loading" | "default">("loading");
   const [hasPosts, setHasPosts] = useState(false);
   const location = useLocation();
-  const navigate = useNavigate();
   const pageLocation = usePageBehindPost();
   const { pathname, search } = location;
   states.currentLocation = pathname;

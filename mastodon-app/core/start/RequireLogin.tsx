@@ -1,13 +1,12 @@
 import type { ComponentChildren } from "preact";
 import { useLayoutEffect } from "preact/hooks";
-import { useLocation, useNavigate } from "react-router-dom";
+import { navigate, useLocation } from "../kit/links/router.tsx";
 import { store } from "../storage/store.ts";
 import { useLoggedIn } from "./loggedIn.ts";
 
 /** Leads visitors to the login page, and back here afterwards. */
 export function RequireLogin({ children }: { children: ComponentChildren }) {
   const isLoggedIn = useLoggedIn();
-  const navigate = useNavigate();
   const { pathname, search } = useLocation();
 
   useLayoutEffect(() => {

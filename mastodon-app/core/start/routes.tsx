@@ -1,8 +1,7 @@
 import type { ComponentChildren, ComponentType } from "preact";
-import { memo } from "preact/compat";
-import { type Location, Route, Routes, useLocation, useParams } from "react-router-dom";
 import { GuardedScreen } from "../kit/GuardedScreen.tsx";
 import { lazyScreen } from "../kit/lazyScreen.tsx";
+import { type Location, Routes, type RouteTable, useLocation, useParams } from "../kit/links/router.tsx";
 import { NothingHere } from "../kit/NothingHere.tsx";
 import { useLoggedIn } from "./loggedIn.ts";
 import { RequireLogin } from "./RequireLogin.tsx";
@@ -38,97 +37,71 @@ const PRIMARY_ONLY = /^\/(login|welcome|_sandbox|_qr-scan|_mock|_kit)/i;
 
 export const isPrimaryOnly = (path: string) => PRIMARY_ONLY.test(path);
 
-function Start() {
-  return useLoggedIn() ? <Page name="Home" /> : <Welcome />;
-}
+const Start = () => (useLoggedIn() ? <Page name="Home" /> : <Welcome />);
+
+const page = (name: PlainScreen) => () => <Page name={name} />;
+
+const forAccounts = (name: PlainScreen) => () => (
+  <RequireLogin>
+    <Page name={name} />
+  </RequireLogin>
+);
+
+const PRIMARY: RouteTable = {
+  "/": Start,
+  "/login": Login,
+  "/welcome": Welcome,
+  "/_mock/home": page("MockHome"),
+  "/_kit": page("KitPage"),
+};
+
+const POST = "/:instance?/s/:id";
+
+const SECONDARY: RouteTable = {
+  "/notifications": forAccounts("NotificationsPage"),
+  "/mentions": forAccounts("Mentions"),
+  "/following": forAccounts("Following"),
+  "/_following2": forAccounts("Following2"),
+  "/b": forAccounts("Bookmarks"),
+  "/f": forAccounts("Favourites"),
+  "/l": forAccounts("ListsPage"),
+  "/l/:id": forAccounts("ListTimeline"),
+  "/fh": forAccounts("FollowedHashtags"),
+  "/sp": forAccounts("ScheduledPosts"),
+  "/ft": forAccounts("FiltersPage"),
+  "/catchup": forAccounts("Catchup"),
+  "/yip": forAccounts("YearInPosts"),
+  "/annual_report/:year": forAccounts("AnnualReport"),
+  "/:instance?/t/:hashtag": page("HashtagTimeline"),
+  "/:instance?/a/:id": page("AccountStatuses"),
+  "/:instance?/a/:id/c": page("AccountCollections"),
+  "/:instance?/c/:id": page("CollectionPage"),
+  "/:instance?/trending": page("Trending"),
+  "/:instance?/search": page("SearchScreen"),
+  "/:instance?/p": () => show("PublicTimeline", (PublicTimeline) => <PublicTimeline key="all" />),
+  "/:instance?/p/l": () => show("PublicTimeline", (PublicTimeline) => <PublicTimeline key="local" local />),
+  ...Object.fromEntries([...Object.keys(PRIMARY), POST].map((path) => [path, null])),
+  "*": NothingHere,
+};
+
+const POSTS: RouteTable = {
+  [POST]() {
+    const { id = "", instance } = useParams();
+    return show("StatusPage", (StatusPage) => <StatusPage id={id} instance={instance} />);
+  },
+};
+
+const HOME = { pathname: "/" };
 
 /** What lies under everything else: the home page stays as it is while others are open over it. */
-export const PrimaryRoutes = memo(function PrimaryRoutes() {
+export function PrimaryRoutes() {
   const location = useLocation();
-  return (
-    <Routes location={isPrimaryOnly(location.pathname) ? location : { pathname: "/", search: "" }}>
-      <Route path="/" element={<Start />} />
-      <Route path="/login" element={<Login />} />
-      <Route path="/welcome" element={<Welcome />} />
-      <Route path="/_mock/home" element={<Page name="MockHome" />} />
-      <Route path="/_kit" element={<Page name="KitPage" />} />
-    </Routes>
-  );
-});
-
-const FOR_ACCOUNTS: Record<string, PlainScreen> = {
-  "/notifications": "NotificationsPage",
-  "/mentions": "Mentions",
-  "/following": "Following",
-  "/_following2": "Following2",
-  "/b": "Bookmarks",
-  "/f": "Favourites",
-  "/l": "ListsPage",
-  "/l/:id": "ListTimeline",
-  "/fh": "FollowedHashtags",
-  "/sp": "ScheduledPosts",
-  "/ft": "FiltersPage",
-  "/catchup": "Catchup",
-  "/yip": "YearInPosts",
-  "/annual_report/:year": "AnnualReport",
-};
-
-const FOR_ALL: Record<string, PlainScreen> = {
-  "/t/:hashtag": "HashtagTimeline",
-  "/a/:id": "AccountStatuses",
-  "/a/:id/c": "AccountCollections",
-  "/c/:id": "CollectionPage",
-  "/trending": "Trending",
-  "/search": "SearchScreen",
-};
-
-/** Where another group of routes has the page */
-const ELSEWHERE = ["/", "/login", "/welcome", "/_mock/home", "/_kit", "/:instance?/s/:id"];
+  return <Routes location={isPrimaryOnly(location.pathname) ? location : HOME} routes={PRIMARY} />;
+}
 
 /** The pages over the home page. Behind an open post the page before it stays. */
-export const SecondaryRoutes = memo(function SecondaryRoutes({ location }: { location: Partial<Location> }) {
-  return (
-    <Routes location={location}>
-      {Object.entries(FOR_ACCOUNTS).map(([path, name]) => (
-        <Route
-          key={path}
-          path={path}
-          element={
-            <RequireLogin>
-              <Page name={name} />
-            </RequireLogin>
-          }
-        />
-      ))}
-      {Object.entries(FOR_ALL).map(([path, name]) => (
-        <Route key={path} path={`/:instance?${path}`} element={<Page name={name} />} />
-      ))}
-      <Route
-        path="/:instance?/p"
-        element={show("PublicTimeline", (PublicTimeline) => <PublicTimeline key="all" />)}
-      />
-      <Route
-        path="/:instance?/p/l"
-        element={show("PublicTimeline", (PublicTimeline) => <PublicTimeline key="local" local />)}
-      />
-      {ELSEWHERE.map((path) => (
-        <Route key={path} path={path} element={null} />
-      ))}
-      <Route path="*" element={<NothingHere />} />
-    </Routes>
-  );
-});
+export const SecondaryRoutes = ({ location }: { location: Partial<Location> }) => (
+  <Routes location={location} routes={SECONDARY} />
+);
 
-function StatusRoute() {
-  const { id = "", instance } = useParams();
-  return show("StatusPage", (StatusPage) => <StatusPage id={id} instance={instance} />);
-}
-
-export function PostRoute() {
-  return (
-    <Routes>
-      <Route path="/:instance?/s/:id" element={<StatusRoute />} />
-      <Route path="*" element={null} />
-    </Routes>
-  );
-}
+export const PostRoute = () => <Routes location={useLocation()} routes={POSTS} />;

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "preact/hooks";
-import { useLocation, useNavigate } from "react-router-dom";
+import { navigate, useLocation } from "../kit/links/router.tsx";
 import { store } from "../storage/store.ts";
 import { isRecord } from "../util/isRecord.ts";
 import { isPrimaryOnly } from "./routes.tsx";
@@ -14,7 +14,6 @@ const isStandalone =
 /** An installed app opens within the hour where it was left. */
 export function useLastPath(isReady: boolean): void {
   const { pathname, search } = useLocation();
-  const navigate = useNavigate();
   const isFollowing = useRef(false);
 
   useEffect(() => {

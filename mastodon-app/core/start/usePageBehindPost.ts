@@ -1,16 +1,13 @@
 import { useLayoutEffect, useRef } from "preact/hooks";
-import { type Location, matchPath, useLocation } from "react-router-dom";
+import { type Location, matchPath, useLocation } from "../kit/links/router.tsx";
 import { states } from "../state/states.ts";
 import { store } from "../storage/store.ts";
-
-const isPostPath = (path: string) =>
-  Boolean(matchPath("/:instance/s/:id", path) ?? matchPath("/s/:id", path));
 
 /** The location whose page is drawn: behind an open post the one that it was opened from, also after a reload. */
 export function usePageBehindPost(): Partial<Location> {
   const location = useLocation();
   const behind = useRef<Partial<Location> | null>(null);
-  const isPostOpen = isPostPath(location.pathname);
+  const isPostOpen = Boolean(matchPath("/:instance?/s/:id", location.pathname));
   if (!isPostOpen) behind.current = null;
   else behind.current ??= states.prevLocation;
   const kept = behind.current;

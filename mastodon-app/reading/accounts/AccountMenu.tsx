@@ -1,10 +1,10 @@
 import { MenuItem } from "@szhsin/react-menu";
 import type { mastodon } from "masto";
-import { useNavigate } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { navigate } from "../../core/kit/links/router.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { useLatestRun } from "../../core/kit/useLatestRun.ts";
 import { getDomain, parseURL } from "../../core/util/domain.ts";
@@ -17,7 +17,6 @@ interface AccountMenuProps {
 
 /** Leads to the same account on its own server, and on the user's. */
 export function AccountMenu({ account, instance }: AccountMenuProps) {
-  const navigate = useNavigate();
   const runs = useLatestRun();
   const { instance: currentInstance } = clientApi();
   const host = parseURL(account?.url)?.host;

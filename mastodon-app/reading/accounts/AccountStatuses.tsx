@@ -1,11 +1,11 @@
 import type { mastodon } from "masto";
 import { useEffect, useMemo, useState } from "preact/hooks";
-import { useParams, useSearchParams } from "react-router-dom";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
 import { isPixelfed } from "../../core/api/instance.ts";
 import { supportsSearchFromMe } from "../../core/api/supportsSearchFromMe.ts";
 import { t } from "../../core/i18n/t.ts";
+import { useParams, useSearchParams } from "../../core/kit/links/router.tsx";
 import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";

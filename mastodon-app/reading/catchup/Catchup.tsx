@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from "preact/hooks";
-import { useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
+import { useSearchParams } from "../../core/kit/links/router.tsx";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";

@@ -1,5 +1,4 @@
 import { useEffect, useState, useSyncExternalStore } from "preact/compat";
-import { Navigate, useNavigate, useParams, useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { isMissing } from "../../core/api/isMissing.ts";
 import { Paginator } from "../../core/api/paginator.ts";
@@ -9,6 +8,8 @@ import { GuardedRow } from "../../core/kit/GuardedRow.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
+import { Navigate } from "../../core/kit/links/Navigate.tsx";
+import { navigate, useParams, useSearchParams } from "../../core/kit/links/router.tsx";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { useOpened } from "../../core/kit/sheets/useOpened.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
@@ -46,7 +47,7 @@ export function AccountCollections() {
   const { instance } = clientApi({ instance: params.instance });
   const isFeaturing = search.has("ic");
   const isOwn = id === getCurrentAccountID() && instance === clientApi().instance;
-  if (isFeaturing && !isOwn) return <Navigate to={`/${instance}/a/${id}/c`} replace />;
+  if (isFeaturing && !isOwn) return <Navigate to={`/${instance}/a/${id}/c`} />;
   return <Collections key={`${instance} ${id} ${isFeaturing}`} {...{ id, instance, isFeaturing, isOwn }} />;
 }
 
@@ -58,7 +59,6 @@ interface CollectionsProps {
 }
 
 function Collections({ id, instance, isFeaturing, isOwn }: CollectionsProps) {
-  const navigate = useNavigate();
   const { value: account, state, reload } = useAccount(id, instance);
   const { opened: isCreating, open: setCreating, close } = useOpened<true>();
   const [list] = useState(

@@ -1,11 +1,11 @@
 import { MenuDivider, MenuHeader, MenuItem } from "@szhsin/react-menu";
-import { useNavigate } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { describeError } from "../../core/api/describeError.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { navigate } from "../../core/kit/links/router.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
@@ -157,7 +157,6 @@ function ServerSwitch({
   setLoading,
   runs,
 }: CollectionMenuProps & { runs: LatestRun }) {
-  const navigate = useNavigate();
   const { masto, authenticated, instance: currentInstance } = clientApi();
   const { home, isSameServer } = facts ?? {};
   if (!authenticated || !loaded || (isSameServer && (!home?.id || home.host === instance))) return null;

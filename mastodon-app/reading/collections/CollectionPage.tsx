@@ -1,5 +1,4 @@
 import { useRef, useState } from "preact/hooks";
-import { useNavigate, useParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { removeOnce } from "../../core/api/removeOnce.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
@@ -8,6 +7,7 @@ import { RelativeTime } from "../../core/kit/dates/RelativeTime.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
+import { navigate, useParams } from "../../core/kit/links/router.tsx";
 import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
 import { NameText } from "../../core/kit/people/NameText.tsx";
@@ -43,7 +43,6 @@ export function CollectionPage() {
 }
 
 function ShownCollection({ id, instance }: { id: string; instance: string }) {
-  const navigate = useNavigate();
   const { loaded, state, error, setState, load, change, relationships, addRelationships } = useCollection(
     id,
     instance,

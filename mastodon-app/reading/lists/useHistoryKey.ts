@@ -1,13 +1,13 @@
 import { useEffect, useRef } from "preact/hooks";
-import { useLocation } from "react-router-dom";
+import { useLocation } from "../../core/kit/links/router.tsx";
 import { randomId } from "../../core/util/randomId.ts";
 
 /** A browser that doesn't tell its entries apart finds nothing again, rather than another page's list. */
 const readEntry = () => globalThis.navigation?.currentEntry?.key ?? randomId();
 
 /**
- * Gives what names the history entry that showed this page last; the router calls every entry "default" that a link has
- * led to. Nothing on the home page: it stays, and its columns would all have the same name.
+ * Gives what names the history entry that showed this page last. Nothing on the home page: it stays, and its columns
+ * would all have the same name.
  */
 export function useHistoryKey(): () => string | undefined {
   const { pathname, search } = useLocation();

@@ -1,8 +1,8 @@
 import { useMemo, useState } from "preact/hooks";
-import { useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Link } from "../../core/kit/links/Link.tsx";
+import { useSearchParams } from "../../core/kit/links/router.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
 import { Timeline } from "../timeline/Timeline.tsx";

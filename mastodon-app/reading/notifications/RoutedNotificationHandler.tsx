@@ -1,9 +1,9 @@
 import { useEffect, useState } from "preact/hooks";
-import { useNavigate } from "react-router-dom";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { lazyScreen } from "../../core/kit/lazyScreen.tsx";
+import { navigate } from "../../core/kit/links/router.tsx";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
@@ -25,7 +25,6 @@ export function RoutedNotificationHandler() {
   const { routeNotification } = useSnapshot(states);
   const [runs] = useState(() => new LatestRun());
   const [peek, setPeek] = useState<PeekedNotification>();
-  const navigate = useNavigate();
 
   useEffect(() => {
     if ("serviceWorker" in navigator) clearBadge();

@@ -1,12 +1,12 @@
 import { FocusableItem, MenuDivider, MenuHeader, MenuItem } from "@szhsin/react-menu";
 import type { mastodon } from "masto";
 import { useEffect, useState } from "preact/hooks";
-import { useNavigate } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { isPixelfed } from "../../core/api/instance.ts";
 import { removeOnce } from "../../core/api/removeOnce.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { navigate } from "../../core/kit/links/router.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
@@ -67,7 +67,6 @@ function addShortcut({ tags, instance, onlyMedia }: HashtagMenuProps): void {
 /** Everything that can be done with the posts of a hashtag. */
 export function HashtagMenu(props: HashtagMenuProps) {
   const { tags, instance, onlyMedia, toggleMedia } = props;
-  const navigate = useNavigate();
   const go = (next: readonly string[]) => navigate(hashtagsRoute(next, instance, onlyMedia));
   const isFull = tags.length >= TOTAL_TAGS_LIMIT;
   const facts = useTagFacts(tags, instance);

@@ -1,10 +1,10 @@
 import type { mastodon } from "masto";
 import { useMemo, useState } from "preact/hooks";
-import { useParams, useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { isPixelfed } from "../../core/api/instance.ts";
 import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
+import { useParams, useSearchParams } from "../../core/kit/links/router.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
 import type { StoredStatus } from "../../core/state/states.ts";

@@ -1,7 +1,6 @@
 import { MenuDivider, MenuHeader, MenuItem } from "@szhsin/react-menu";
 import type { mastodon } from "masto";
 import { useEffect, useMemo, useState } from "preact/hooks";
-import { useNavigate, useParams } from "react-router-dom";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
 import { Paginator } from "../../core/api/paginator.ts";
@@ -9,6 +8,7 @@ import { filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { ListExclusiveBadge } from "../../core/kit/ListExclusiveBadge.tsx";
+import { navigate, useParams } from "../../core/kit/links/router.tsx";
 import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
@@ -92,7 +92,6 @@ interface ListMenuProps {
 
 function ListMenu({ id, list, onChange }: ListMenuProps) {
   const [sheet, setSheet] = useState<"list" | "members">();
-  const navigate = useNavigate();
   const close = () => setSheet(undefined);
 
   function handleEdited(result?: ListResult) {

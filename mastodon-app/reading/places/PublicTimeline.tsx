@@ -1,12 +1,12 @@
 import { MenuDivider } from "@szhsin/react-menu";
 import { useMemo, useState } from "preact/hooks";
-import { useParams } from "react-router-dom";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { Paginator } from "../../core/api/paginator.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { useParams } from "../../core/kit/links/router.tsx";
 import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";

@@ -1,9 +1,9 @@
 import { MenuItem } from "@szhsin/react-menu";
-import { useNavigate } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { msg, t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { navigate } from "../../core/kit/links/router.tsx";
 import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
 import { cleanServerName } from "../../core/util/domain.ts";
 
@@ -18,7 +18,6 @@ export interface ServerMenuItemsProps {
 
 /** Lead to the same page on another server, and back to one's own. */
 export function ServerMenuItems({ instance, toRoute }: ServerMenuItemsProps) {
-  const navigate = useNavigate();
   const { instance: currentInstance } = clientApi();
 
   function askForServer() {

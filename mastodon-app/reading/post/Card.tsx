@@ -2,12 +2,12 @@ import { decodeBlurHash } from "fast-blurhash";
 import type { mastodon } from "masto";
 import type { ComponentChildren } from "preact";
 import { useEffect, useMemo, useState } from "preact/hooks";
-import { useNavigate } from "react-router-dom";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { RelativeTime } from "../../core/kit/dates/RelativeTime.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { lazyScreen } from "../../core/kit/lazyScreen.tsx";
+import { navigate } from "../../core/kit/links/router.tsx";
 import { NameText } from "../../core/kit/people/NameText.tsx";
 import { isMastodonLinkMaybe } from "../../core/links/linkShapes.ts";
 import { states } from "../../core/state/states.ts";
@@ -125,7 +125,6 @@ export function Card(props: CardProps) {
 function LinkCard({ card, selfAuthor, inside }: CardProps & { inside?: string }) {
   const { url, title, description, providerName, authorName, width, height, image, blurhash, html } = card;
   const { publishedAt, language, imageDescription } = card;
-  const navigate = useNavigate();
   const [hasPicture, setHasPicture] = useState(true);
   const painted = useMemo(
     () => (!image && blurhash ? paintBlurhash(blurhash) : undefined),

@@ -1,10 +1,10 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
-import { useParams, useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
+import { useParams, useSearchParams } from "../../core/kit/links/router.tsx";
 import { useKeys } from "../../core/kit/useKeys.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { NavMenu } from "../../core/shell/navigation/NavMenu.tsx";

@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from "preact/hooks";
-import { useNavigate } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { describeError } from "../../core/api/describeError.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
@@ -7,6 +6,7 @@ import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
+import { navigate } from "../../core/kit/links/router.tsx";
 import { TryAgain } from "../../core/kit/TryAgain.tsx";
 import { useLoggedIn } from "../../core/start/loggedIn.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
@@ -38,7 +38,6 @@ interface OtherServerNoteProps {
 }
 
 function OtherServerNote({ hero, instance, isLoading }: OtherServerNoteProps) {
-  const navigate = useNavigate();
   const [isSearching, setIsSearching] = useState(false);
   // It is gone when the user has closed the post or gone on to another one.
   const isShown = useRef(true);

@@ -1,10 +1,10 @@
 import { useEffect, useState } from "preact/hooks";
-import { useLocation, useNavigate } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
+import { navigate, useLocation } from "../../core/kit/links/router.tsx";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { statusRoute } from "../post/statusRoute.ts";
 import { parsePostURL, postURLToRoute } from "./postAddress.ts";
@@ -41,7 +41,6 @@ async function findRoute(address: string): Promise<string | undefined> {
 /** Opens whatever stands at an address of the web that was put behind the client's own. */
 export function HttpRoute() {
   useLocation();
-  const navigate = useNavigate();
   const address = readAddress();
   const [failed, setFailed] = useState<string>();
   const hasFailed = failed === address;

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from "preact/hooks";
-import { useNavigate, useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
+import { navigate, useSearchParams } from "../../core/kit/links/router.tsx";
 import { getSheet } from "../../core/start/sheets.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { saveStatus, statusKey } from "../../core/state/statuses.ts";
@@ -84,7 +84,6 @@ function shrinkInto(
 /** Which picture of which post the address names. */
 export function useMediaView(id: string, instance: string, closeLink: string): MediaView {
   const [search, setSearch] = useSearchParams();
-  const navigate = useNavigate();
   const isMediaOnly = search.has("media-only");
   const wanted = readPosition(search.get("media-only") ?? search.get("media"));
   const otherID = search.get("mediaStatusID");
@@ -116,7 +115,7 @@ export function useMediaView(id: string, instance: string, closeLink: string): M
   function leave() {
     const isWide = matchMedia(WIDE).matches;
     const wasOpenedBehind = Boolean(states.prevLocation) && (isMediaOnly || !isWide);
-    if (!hadMedia.current || wasOpenedBehind) navigate(-1);
+    if (!hadMedia.current || wasOpenedBehind) history.back();
     else if (isMediaOnly) navigate(closeLink, { replace: true });
     else {
       for (const name of ["media", "media-only", "mediaStatusID"]) search.delete(name);

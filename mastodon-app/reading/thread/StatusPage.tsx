@@ -1,8 +1,8 @@
 import { useEffect, useRef } from "preact/hooks";
-import { useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { EditHistoryProvider } from "../../core/kit/EditHistoryProvider.tsx";
+import { useSearchParams } from "../../core/kit/links/router.tsx";
 import { holdInert } from "../../core/kit/sheets/holdInert.ts";
 import { states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";

@@ -1,8 +1,8 @@
 import { act } from "preact/test-utils";
-import { useLocation } from "react-router-dom";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
+import { useLocation } from "../../core/kit/links/router.tsx";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { LoggedInProvider } from "../../core/start/loggedIn.ts";
 import { provideSheets } from "../../core/start/sheets.ts";

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from "preact/hooks";
-import { useNavigate, useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useEditHistory } from "../../core/kit/EditHistoryProvider.tsx";
+import { navigate, useSearchParams } from "../../core/kit/links/router.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
@@ -77,7 +77,6 @@ function useMediaOpener(): NonNullable<StatusViewProps["onMediaClick"]> {
 export function StatusThread({ id, instance: given, closeLink, isMediaOpen }: StatusThreadProps) {
   const api = clientApi({ instance: given });
   const { instance } = api;
-  const navigate = useNavigate();
   const [search] = useSearchParams();
   const deck = useRef<HTMLDivElement>(null);
   const [limit, setLimit] = useState(FIRST_LIMIT);

@@ -1,9 +1,9 @@
 import { MenuDivider, MenuHeader, MenuItem } from "@szhsin/react-menu";
-import { useNavigate } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useEditHistory } from "../../core/kit/EditHistoryProvider.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { navigate } from "../../core/kit/links/router.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { getDomain, parseURL } from "../../core/util/domain.ts";
@@ -23,7 +23,6 @@ export interface ThreadMenuProps {
 
 /** What else a thread offers. */
 export function ThreadMenu({ hero, instance, isFull, isLoading, hasReplies, ...props }: ThreadMenuProps) {
-  const navigate = useNavigate();
   const { initEditHistory } = useEditHistory();
   const host = parseURL(hero?.url)?.host;
   const hasHistory = instance === clientApi().instance && !isLoading && Boolean(hero?.editedAt) && hasReplies;

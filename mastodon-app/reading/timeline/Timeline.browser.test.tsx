@@ -1,9 +1,9 @@
 import { useMemo } from "preact/hooks";
 import { act } from "preact/test-utils";
-import { type NavigateFunction, useLocation, useNavigate } from "react-router-dom";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
+import { navigate, useLocation } from "../../core/kit/links/router.tsx";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { barPerson, unbarPerson } from "../../core/state/barredPeople.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
@@ -78,9 +78,7 @@ it("a post keeps the focus when its answer joins it", async () => {
 it("Back finds the list as it was left, without asking again", async () => {
   const ids = Array.from({ length: 40 }, (_, index) => `${index}`);
   const fetchItems = vi.fn(async (isFirst: boolean) => (isFirst ? give(...ids) : { done: true }));
-  let navigate: NavigateFunction | undefined;
   function Pages() {
-    navigate = useNavigate();
     const { pathname } = useLocation();
     return pathname === "/l/1" || pathname === "/l/2" ? (
       <div style={{ height: "400px" }}>
@@ -89,7 +87,7 @@ it("Back finds the list as it was left, without asking again", async () => {
     ) : null;
   }
   draw(<Pages />);
-  await act(async () => navigate?.("/l/1"));
+  await act(async () => navigate("/l/1"));
   await expect.poll(() => document.querySelectorAll(".timeline-row").length).toBeGreaterThan(30);
   const scrolled = new Promise((resolve) =>
     find("#kept-page").addEventListener("scroll", resolve, { once: true }),
@@ -98,7 +96,7 @@ it("Back finds the list as it was left, without asking again", async () => {
   await scrolled;
   const count = fetchItems.mock.calls.length;
   // Another page of the same kind is no way back.
-  await act(async () => navigate?.("/l/2"));
+  await act(async () => navigate("/l/2"));
   await expect.poll(() => fetchItems.mock.calls.length).toBe(count + 1);
   expect(document.querySelector("#kept-page")?.scrollTop).toBe(0);
   await act(async () => {
@@ -124,19 +122,17 @@ it("Back brings no false news: the list still knows its newest post", async () =
       },
     };
   };
-  let navigate: NavigateFunction | undefined;
   function Page() {
     const source = useMemo(createSource, []);
     return <Timeline id="kept" checkForUpdatesInterval={20} {...source} />;
   }
   function Pages() {
-    navigate = useNavigate();
     return useLocation().pathname === "/l/3" ? <Page /> : null;
   }
   draw(<Pages />);
-  await act(async () => navigate?.("/l/3"));
+  await act(async () => navigate("/l/3"));
   await expect.poll(getShown).toHaveLength(1);
-  await act(async () => navigate?.("/l"));
+  await act(async () => navigate("/l"));
   await act(async () => {
     history.back();
     await new Promise((resolve) => addEventListener("popstate", resolve, { once: true }));

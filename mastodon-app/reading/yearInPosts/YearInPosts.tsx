@@ -1,13 +1,13 @@
 import { MenuItem } from "@szhsin/react-menu";
 import { useEffect, useMemo, useRef, useState } from "preact/hooks";
 import { useHotkeys } from "react-hotkeys-hook";
-import { useSearchParams } from "react-router-dom";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsSearchFromMe } from "../../core/api/supportsSearchFromMe.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
+import { useSearchParams } from "../../core/kit/links/router.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
 import { useLatestRun } from "../../core/kit/useLatestRun.ts";

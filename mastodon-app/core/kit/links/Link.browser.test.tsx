@@ -1,11 +1,9 @@
 import { memo } from "preact/compat";
 import { act } from "preact/test-utils";
-import { useNavigate } from "react-router-dom";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { clearPage, draw, find } from "../testPage.tsx";
 import { Link } from "./Link.tsx";
-
-let navigate: (to: string) => void;
+import { navigate } from "./router.tsx";
 
 const Bar = memo(() => (
   <nav>
@@ -17,14 +15,9 @@ const Bar = memo(() => (
   </nav>
 ));
 
-function Page() {
-  navigate = useNavigate();
-  return <Bar />;
-}
-
 beforeEach(() => {
   location.hash = "#/";
-  draw(<Page />);
+  draw(<Bar />);
 });
 
 afterEach(clearPage);

@@ -1,8 +1,8 @@
 import type { AnchorHTMLAttributes } from "preact";
 import { forwardRef } from "preact/compat";
-import { useLocation } from "react-router-dom";
 import { states } from "../../state/states.ts";
 import { isCurrentRoute } from "./isCurrentRoute.ts";
+import { useLocation } from "./router.tsx";
 
 export interface LinkProps extends Omit<AnchorHTMLAttributes<HTMLAnchorElement>, "href" | "onClick"> {
   /** A route of the client, such as "/notifications" */

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "preact/hooks";
-import { useLocation } from "react-router-dom";
+import { useLocation } from "./router.tsx";
 
 /** Calls back whenever another page than the first one is shown; sheets close with it. */
 export function useLocationChange(callback?: () => void): void {

@@ -1,6 +1,6 @@
 import { useRef } from "preact/hooks";
 import { useHotkeys } from "react-hotkeys-hook";
-import { useNavigate } from "react-router-dom";
+import { navigate } from "../../kit/links/router.tsx";
 import { isSheetOpen } from "../../kit/sheets/sheetStack.ts";
 import { states } from "../../state/states.ts";
 import { getCurrentAccount } from "../../storage/accounts.ts";
@@ -9,7 +9,6 @@ const SECOND_KEY_MS = 1000;
 
 /** "g" and a letter lead to a page. */
 export function GKeyShortcuts() {
-  const navigate = useNavigate();
   const pressedAt = useRef(Number.NEGATIVE_INFINITY);
 
   const go: Record<string, () => void> = {

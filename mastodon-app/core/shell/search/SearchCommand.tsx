@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "preact/hooks";
 import { useHotkeys } from "react-hotkeys-hook";
-import { useLocation } from "react-router-dom";
 import { useSnapshot } from "valtio";
+import { useLocation } from "../../kit/links/router.tsx";
 import { isSheetOpen } from "../../kit/sheets/sheetStack.ts";
 import { useCloseRequests } from "../../kit/sheets/useCloseWatcher.ts";
 import { states } from "../../state/states.ts";

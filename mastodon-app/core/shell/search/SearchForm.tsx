@@ -1,10 +1,10 @@
 import { forwardRef } from "preact/compat";
 import { useEffect, useImperativeHandle, useRef, useState } from "preact/hooks";
-import { useLocation, useNavigate, useSearchParams } from "react-router-dom";
 import { clientApi } from "../../api/clients.ts";
 import { t } from "../../i18n/t.ts";
 import { Icon } from "../../kit/icons/Icon.tsx";
 import { Link } from "../../kit/links/Link.tsx";
+import { navigate, useLocation, useSearchParams } from "../../kit/links/router.tsx";
 import { addToSearchHistory, getSearchHistory } from "../../state/searchHistory.ts";
 import { getSearchSuggestion, type ListedSuggestion, listSuggestions } from "./suggestions.tsx";
 import "./SearchForm.css";
@@ -35,7 +35,6 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ hidde
   const { instance } = clientApi();
   const [params, setParams] = useSearchParams();
   const { pathname } = useLocation();
-  const navigate = useNavigate();
   const isOnSearchPage = isSearchPage(pathname);
   const type = isOnSearchPage ? params.get("type") : null;
   const [text, setText] = useState(isOnSearchPage ? (params.get("q") ?? "") : "");

@@ -1,8 +1,8 @@
 import type { MenuInstance } from "@szhsin/react-menu";
 import { memo } from "preact/compat";
 import { useRef } from "preact/hooks";
-import { useNavigate } from "react-router-dom";
 import { useSnapshot } from "valtio";
+import { navigate } from "../../kit/links/router.tsx";
 import { useKeys } from "../../kit/useKeys.ts";
 import { states } from "../../state/states.ts";
 import { FloatMenu } from "./FloatMenu.tsx";
@@ -16,7 +16,6 @@ import "./Shortcuts.css";
 export const Shortcuts = memo(function Shortcuts() {
   const { settings } = useSnapshot(states);
   const items = useShortcutItems();
-  const navigate = useNavigate();
   const menu = useRef<MenuInstance>(null);
   const isShown = items.length > 0 && !isColumnMode(settings);
 

@@ -1,11 +1,11 @@
 import type { mastodon } from "masto";
 import { useEffect, useState } from "preact/hooks";
-import { useParams } from "react-router-dom";
 import { clientApi } from "../../../core/api/clients.ts";
 import { getReason } from "../../../core/api/getReason.ts";
 import { t } from "../../../core/i18n/t.ts";
 import { Loader } from "../../../core/kit/Loader.tsx";
 import { Link } from "../../../core/kit/links/Link.tsx";
+import { useParams } from "../../../core/kit/links/router.tsx";
 import { useTitle } from "../../../core/kit/useTitle.ts";
 import { isRecord } from "../../../core/util/isRecord.ts";
 import { ReportValue } from "./ReportValue.tsx";

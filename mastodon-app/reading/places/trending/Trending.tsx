@@ -1,6 +1,5 @@
 import type { mastodon } from "masto";
 import { useEffect, useMemo, useRef, useState } from "preact/hooks";
-import { useParams } from "react-router-dom";
 import { useSnapshot } from "valtio";
 import { clientApi } from "../../../core/api/clients.ts";
 import { supportsFeature } from "../../../core/api/features.ts";
@@ -13,6 +12,7 @@ import { GuardedRow } from "../../../core/kit/GuardedRow.tsx";
 import { Icon } from "../../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../../core/kit/Loader.tsx";
 import { Link } from "../../../core/kit/links/Link.tsx";
+import { useParams } from "../../../core/kit/links/router.tsx";
 import { MoreMenu } from "../../../core/kit/menus/MoreMenu.tsx";
 import { shortenNumber } from "../../../core/kit/numbers.ts";
 import { useTitle } from "../../../core/kit/useTitle.ts";
