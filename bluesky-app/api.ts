@@ -1,12 +1,10 @@
-import { createChatOperations } from "./api/chat.ts";
 import { type ApiOptions, type ApiSession, buildAcceptLabelersHeader, XrpcClient } from "./api/core.ts";
 import { createFeedOperations } from "./api/feeds.ts";
 import { operationsLater } from "./api/operationsLater.ts";
 import { createPeopleOperations } from "./api/people.ts";
-import { createRecordOperations } from "./api/records.ts";
 import { classWith } from "./utils.ts";
 
-export type { ChatUnreadCounts, OutgoingMessage } from "./api/chat.ts";
+export type { OutgoingMessage } from "./api/chat.ts";
 export {
   type ApiOptions,
   type ApiResponse,
@@ -29,15 +27,69 @@ export {
 } from "./api/failures.ts";
 export type { Page } from "./api/feeds.ts";
 export { operationsLater } from "./api/operationsLater.ts";
-export type { PushRegistration } from "./api/people.ts";
-export type { BlobRef, RecordRef, SessionInfo, StoredRecord } from "./api/records.ts";
+export type { ChatUnreadCounts, PushRegistration, SessionInfo } from "./api/people.ts";
+export type { BlobRef, RecordRef, StoredRecord } from "./api/records.ts";
 export type { GifPage, VideoUploadLimits } from "./api/services.ts";
 
 const createOperations = (xrpc: XrpcClient) => ({
-  ...createRecordOperations(xrpc),
   ...createFeedOperations(xrpc),
   ...createPeopleOperations(xrpc),
-  ...createChatOperations(xrpc),
+  ...operationsLater(
+    [
+      "createLikeRecord",
+      "deleteLikeRecord",
+      "createRepostRecord",
+      "deleteRepostRecord",
+      "createFollowRecord",
+      "deleteFollowRecord",
+      "blockActor",
+      "unblockActor",
+      "createListItemRecord",
+      "deleteListItemRecord",
+      "blockModList",
+      "unblockModList",
+      "createListRecord",
+      "putListRecord",
+      "putProfileRecord",
+      "deletePost",
+      "applyWrites",
+      "uploadBlob",
+      "getProfileRecord",
+      "getListRecord",
+      "getRecord",
+      "findRecord",
+      "getRepost",
+      "getReposts",
+      "getListItems",
+    ],
+    () => import("./api/records.ts"),
+    ({ createRecordOperations }) => createRecordOperations(xrpc),
+  ),
+  ...operationsLater(
+    [
+      "listConvos",
+      "getConvo",
+      "getConvoMembers",
+      "getMessages",
+      "getConvoAvailability",
+      "getConvoForMembers",
+      "getChatLogs",
+      "getChatActorStatus",
+      "getJoinLinkPreviews",
+      "sendMessage",
+      "acceptConvo",
+      "leaveConvo",
+      "muteConvo",
+      "unmuteConvo",
+      "markConvoAsRead",
+      "addMessageReaction",
+      "removeMessageReaction",
+      "createGroupChat",
+      "requestJoinGroupChat",
+    ],
+    () => import("./api/chat.ts"),
+    ({ createChatOperations }) => createChatOperations(xrpc),
+  ),
   ...operationsLater(
     [
       "serviceRequest",

@@ -10,7 +10,7 @@ import { HiddenFeedItemsStore } from "./dataLayer/hiddenFeedItemsStore.ts";
 import { setUpIdentityPrecaching } from "./dataLayer/identityPrecaching.ts";
 import { PreferencesProvider } from "./dataLayer/preferencesProvider.ts";
 import { closeWithAnimation } from "./dialogHelpers.ts";
-import { DraftMediaStore } from "./drafts.ts";
+import type { MediaTable } from "./draftMediaStore.ts";
 import { GroupChatLinkService } from "./groupChatLinkService.ts";
 import { InteractionHandlers } from "./interactionHandlers.ts";
 import { interceptLinks } from "./linkInterception.ts";
@@ -24,7 +24,7 @@ import { ProfileHoverCardService } from "./profileHoverCardService.ts";
 import { type RouteParams, Router } from "./router.ts";
 import { registerRoutes } from "./routes.ts";
 import { scrollLocks } from "./scrollLocks.ts";
-import { effect, untrack } from "./signals.ts";
+import { effect, Signal, untrack } from "./signals.ts";
 import { showToast } from "./toasts.ts";
 import { hapticsImpactLight, isNative, loadedLater, loadModule, setPressFailureNotice } from "./utils.ts";
 import type { Screen, ViewContext } from "./viewContext.ts";
@@ -127,7 +127,14 @@ async function createServices(): Promise<{ router: Router; context: ViewContext 
   });
 
   const preferencesProvider = new PreferencesProvider(api);
-  const draftMediaStore = new DraftMediaStore();
+  const $media = new Signal.State<MediaTable>({});
+  const draftMediaStore = loadedLater(
+    async () => {
+      const { DraftMediaStore } = await loadModule(() => import("./draftMediaStore.ts"));
+      return new DraftMediaStore(undefined, $media);
+    },
+    { $media },
+  );
   const hiddenFeedItemsStore = new HiddenFeedItemsStore();
   const constellation = new Constellation();
   const dataLayer = new DataLayer(

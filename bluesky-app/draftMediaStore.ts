@@ -34,7 +34,7 @@ export class IDBBlobStore {
 
 /** `url` shows an image, and is null for a video. Null in place of an entry: the file isn't on this device. */
 type MediaEntry = { url: string | null } | null;
-type MediaTable = Readonly<Record<string, MediaEntry>>;
+export type MediaTable = Readonly<Record<string, MediaEntry>>;
 
 const isVideoPath = (path: string) => path.startsWith("video:");
 
@@ -47,10 +47,11 @@ async function toBlob(source: unknown): Promise<Blob> {
 /** The images and videos of drafts, which stay on the device that saved them. */
 export class DraftMediaStore {
   /** What is known of each path so far; one that is absent has not been looked up. */
-  readonly $media = new Signal.State<MediaTable>({});
+  readonly $media: Signal.State<MediaTable>;
   readonly #blobs: IDBBlobStore;
 
-  constructor(databaseName = "tavrel-draft-media") {
+  constructor(databaseName = "tavrel-draft-media", $media = new Signal.State<MediaTable>({})) {
+    this.$media = $media;
     this.#blobs = new IDBBlobStore(databaseName);
   }
 

@@ -1,4 +1,4 @@
-import type { ChatBskyConvoGetUnreadCounts, ChatBskyGroupRequestJoin } from "@atcute/bluesky";
+import type { ChatBskyGroupRequestJoin } from "@atcute/bluesky";
 import type {
   ChatActorStatus,
   ChatLogEntry,
@@ -15,7 +15,6 @@ import type {
 import { buildAcceptLabelersHeader, type Labelled, onlySet, type Paged, type XrpcClient } from "./core.ts";
 import type { Page } from "./feeds.ts";
 
-export type ChatUnreadCounts = Wire<ChatBskyConvoGetUnreadCounts.$output>;
 export interface OutgoingMessage {
   text: string;
   facets?: Facet[];
@@ -80,13 +79,6 @@ export function createChatOperations(xrpc: XrpcClient) {
     },
     getChatActorStatus(): Promise<ChatActorStatus> {
       return read("actor.getStatus");
-    },
-    getChatUnreadCounts({
-      includeGroupChats = true,
-    }: {
-      includeGroupChats?: boolean;
-    } = {}): Promise<ChatUnreadCounts> {
-      return read("convo.getUnreadCounts", { includeGroupChats });
     },
     getJoinLinkPreviews(codes: readonly string[]): Promise<{ joinLinkPreviews: JoinLinkPreview[] }> {
       return read("group.getJoinLinkPreviews", { codes });

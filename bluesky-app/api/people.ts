@@ -1,3 +1,4 @@
+import type { ChatBskyConvoGetUnreadCounts } from "@atcute/bluesky";
 import { batch, now } from "../utils.ts";
 import type {
   LabelerView,
@@ -8,6 +9,7 @@ import type {
   PreferenceRecord,
   Profile,
   ProfileViewDetailed,
+  Wire,
 } from "../wire.ts";
 import { type ApiResponse, type Labelled, onlySet, type Paged, type XrpcClient } from "./core.ts";
 import type { Page } from "./feeds.ts";
@@ -23,6 +25,13 @@ interface ActivitySubscriptionAnswer {
   subject: string;
   activitySubscription?: ActivitySubscription;
 }
+export interface SessionInfo {
+  did: string;
+  handle: string;
+  email?: string;
+  [member: string]: unknown;
+}
+export type ChatUnreadCounts = Wire<ChatBskyConvoGetUnreadCounts.$output>;
 export interface PushRegistration {
   serviceDid: string;
   token: string;
@@ -30,7 +39,7 @@ export interface PushRegistration {
   appId: string;
 }
 
-/** Reads and actions of the app view on people, lists, labelers, preferences and notifications. */
+/** Reads and actions on the account, people, lists, labelers, preferences and notifications. */
 export function createPeopleOperations(xrpc: XrpcClient) {
   function graphPage<Name extends string, Item>(
     method: string,
@@ -59,6 +68,10 @@ export function createPeopleOperations(xrpc: XrpcClient) {
   }
 
   return {
+    getSession(): Promise<SessionInfo> {
+      return xrpc.read("com.atproto.server.getSession", undefined);
+    },
+
     getProfile(actor: string, { labelers = [] }: Labelled = {}): Promise<ProfileViewDetailed> {
       return xrpc.readAppView("app.bsky.actor.getProfile", { actor }, { labelers });
     },
@@ -189,6 +202,14 @@ export function createPeopleOperations(xrpc: XrpcClient) {
           proxy: xrpc.bskyAppViewServiceDid,
         })
       ).count;
+    },
+    getChatUnreadCounts({
+      includeGroupChats = true,
+    }: {
+      includeGroupChats?: boolean;
+    } = {}): Promise<ChatUnreadCounts> {
+      const options = { proxy: xrpc.chatAppViewServiceDid };
+      return xrpc.read("chat.bsky.convo.getUnreadCounts", { includeGroupChats }, options);
     },
     async markNotificationsAsRead(): Promise<void> {
       await xrpc.tellAppView("app.bsky.notification.updateSeen", { seenAt: new Date(now()).toISOString() });

@@ -20,12 +20,6 @@ export interface BlobRef {
   mimeType: string;
   size: number;
 }
-export interface SessionInfo {
-  did: string;
-  handle: string;
-  email?: string;
-  [member: string]: unknown;
-}
 type Write = Record<string, unknown>;
 interface PostWithViewer extends RecordRef {
   viewer?: { like?: string; repost?: string };
@@ -190,10 +184,6 @@ export function createRecordOperations(xrpc: XrpcClient) {
     }> {
       const query = { repo: xrpc.session.did, collection: "app.bsky.graph.listitem", limit };
       return xrpc.read("com.atproto.repo.listRecords", cursor ? { ...query, cursor } : query);
-    },
-
-    getSession(): Promise<SessionInfo> {
-      return xrpc.read("com.atproto.server.getSession", undefined);
     },
   };
 }

@@ -212,7 +212,7 @@ export class Requests extends classWith(createLoaders) {
         replacesList: hasCursorOption ? !options.cursor : options.reload === true,
       });
     };
-    const name = Object.entries(this).find(([, member]) => member === loader)?.[0];
+    const name = Object.keys(this).find((key) => Reflect.get(this, key) === loader);
     if (name) Object.assign(this, { [name]: tracked });
   }
 
