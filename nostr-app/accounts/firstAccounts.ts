@@ -7,9 +7,10 @@ const create = (): Accounts =>
 let begun: Accounts | undefined;
 
 /** Logs in who was here last, so that the first drawing knows the account. The stored secrets must be there. */
-export function beginAccounts(): void {
+export function beginAccounts(): Accounts {
   begun = create();
   begun.logIn();
+  return begun;
 }
 
 /** The accounts for the page's provider. */

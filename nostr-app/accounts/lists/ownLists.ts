@@ -80,6 +80,7 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
   const store = createStore(NOTHING);
   let owner: string | null = null;
   let loading = new AbortController();
+  let storedShown = Promise.resolve();
 
   /** Others' lists never get here, whoever published them and whenever. */
   function show(event: NostrEvent): void {
@@ -175,7 +176,8 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
   }
 
   async function load(pubkey: string, signal: AbortSignal): Promise<void> {
-    await showStored(pubkey, signal);
+    storedShown = showStored(pubkey, signal);
+    await storedShown;
     while (!signal.aborted && !(await refresh(pubkey, signal))) await untilOnline(RETRY_AFTER_MS, signal);
     if (signal.aborted) return;
     store.set({ areListsKnown: true });
@@ -209,6 +211,11 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
     updates,
     get: store.get,
     listen: store.listen,
+
+    /** Waits for what the database has of the current account. */
+    untilStoredShown: (): Promise<void> => storedShown,
+    /** Takes genuine lists that were found by the way. */
+    showFound: (events: NostrEvent[]): void => events.forEach(show),
 
     /** Forgets the lists of the former account and loads those of this one. */
     setOwner(pubkey: string | null): void {

@@ -12,12 +12,16 @@ import { clientService, openingFeed } from "../../services/singletons.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
+import { useIsMuteListKnown } from "../notifications/service/useIsMuteListKnown.ts";
 import { NormalFeed } from "../tabs/NormalFeed.tsx";
 import { useFeedRequests } from "./useFeedRequests.ts";
 import "./Welcome.css";
 
 /** Then the relays are asked anew, whichever answer comes first. */
 const OPENING_TIME_LIMIT_MS = 500;
+
+/** Some signers ask their user first before they open the private part of the list. */
+const MUTE_LIST_PATIENCE_MS = 1000;
 
 /** Fails when no relay says whether there is a list: then nobody knows whom the user follows. */
 async function fetchFollowings(pubkey: string): Promise<string[]> {
@@ -71,15 +75,25 @@ function useFollowingRequests() {
   return { found, refresh: () => setVersion({ list: null, isRefresh: true }) };
 }
 
+/** Whether notes may show: from when it is known whom the user has muted, until another account comes. */
+function useMayShowNotes(): boolean {
+  const { pubkey } = useNostr();
+  const isMuteListKnown = useIsMuteListKnown(MUTE_LIST_PATIENCE_MS);
+  const [reader, setReader] = useState<string | null>(null);
+  if (isMuteListKnown && reader !== pubkey) setReader(pubkey);
+  return isMuteListKnown || reader === pubkey;
+}
+
 /** What the people write whom the user follows. */
 export function FollowingFeed() {
   const { found, refresh } = useFollowingRequests();
+  const shown = useMayShowNotes() ? found : undefined;
   if (found?.isFollowingNobody) return <FollowingWelcome />;
   return (
     <NormalFeed
       feedId={FeedTrustScoreFilterId.FOLLOWING}
-      subRequests={found?.subRequests ?? []}
-      firstNotes={found?.firstNotes}
+      subRequests={shown?.subRequests ?? []}
+      firstNotes={shown?.firstNotes}
       isPubkeyFeed
       onRefresh={refresh}
     />

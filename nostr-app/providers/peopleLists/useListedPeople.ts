@@ -20,6 +20,12 @@ interface ListedPeople {
 
 const NOBODY: ListedPeople = { publicPubkeys: [], privatePubkeys: [], listPubkey: null };
 
+/** A list without a private part is known as soon as it is there. */
+const readWhole = (event: NostrEvent | null): ListedPeople | undefined =>
+  event && !event.content
+    ? { publicPubkeys: getPubkeysFromPTags(event.tags), privatePubkeys: [], listPubkey: event.pubkey }
+    : undefined;
+
 /** Shows the public part at once, and the private one as soon as it can be read. */
 async function readPeople(
   event: NostrEvent,
@@ -45,7 +51,10 @@ export function useListedPeople(
 ): ListedPeople {
   const nostr = useNostr();
   const { pubkey, areListsKnown } = nostr;
-  const [found, setFound] = useState<ListedPeople & { owner: string | null }>({ ...NOBODY, owner: null });
+  const [found, setFound] = useState<ListedPeople & { owner: string | null }>(() => {
+    const whole = event?.pubkey === pubkey ? readWhole(event) : undefined;
+    return { ...(whole ?? NOBODY), owner: whole ? pubkey : null };
+  });
   const read = useEffectEvent(
     (owner: string, list: NostrEvent, show: (change: Partial<ListedPeople>) => void) =>
       readPeople(list, createListOwner(nostr, owner), createList(nostr), show),

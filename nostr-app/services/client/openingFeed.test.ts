@@ -15,6 +15,7 @@ const friend = getPublicKey(friendKey);
 const write = (kind: number, created_at: number, author = friendKey, tags: string[][] = []): NostrEvent =>
   JSON.parse(JSON.stringify(finalizeEvent({ kind, created_at, tags, content: "" }, author)));
 const followList = write(3, 10, key, [["p", friend]]);
+const muteList = write(10000, 10, key);
 const relayList = write(10002, 10, friendKey, [["r", RELAY]]);
 const getTimes = (notes: NostrEvent[] = []) => notes.map(({ created_at }) => created_at);
 
@@ -24,7 +25,13 @@ afterEach(() => {
 
 async function open(early: Partial<EarlyFeed> | undefined, stored: Partial<StoredFeed> = {}) {
   if (early) {
-    globalThis.earlyFeed = Promise.resolve({ followList, relayLists: [relayList], notes: [], ...early });
+    globalThis.earlyFeed = Promise.resolve({
+      followList,
+      muteList,
+      relayLists: [relayList],
+      notes: [],
+      ...early,
+    });
   }
   const put = vi.fn(async () => {});
   const feed = createOpeningFeed({
@@ -49,9 +56,12 @@ test("a first visit begins with what relays have answered to the page, as far as
   const { found, feed, put } = await open({ notes: [notes, [stranger]] });
   expect(getTimes(found?.notes)).toEqual([30, 20]);
   expect(found?.subRequests).toContainEqual({ urls: [RELAY], filter: { authors: [friend] } });
+  expect(found?.ownLists).toEqual([muteList, followList]);
   expect(feed.get(pubkey)).toBe(found);
   expect(feed.get(friend)).toBeUndefined();
   await vi.waitFor(() => expect(put).toHaveBeenCalledTimes(2));
+  feed.end();
+  expect([feed.get(pubkey), await feed.find(pubkey)]).toEqual([undefined, undefined]);
 });
 
 test("below the end of a full answer notes are missing, so the list ends there", async () => {
@@ -67,6 +77,12 @@ test.each<[string, Partial<EarlyFeed> | undefined]>([
   ["the user follows nobody", { followList: write(3, 10, key) }],
 ])("there is no such feed when %s", async (_case, early) => {
   expect((await open(early)).found).toBeUndefined();
+});
+
+test("where many write whom the user follows has to be looked up first", async () => {
+  const notes = [{ event: write(1, 30), relays: [RELAY] }];
+  const stored = { authors: [pubkey, friend], relayLists: [relayList, undefined], notes };
+  expect((await open(undefined, stored)).found).toBeUndefined();
 });
 
 test("what is stored comes without a word from any relay", async () => {

@@ -1,6 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type Filter, matchFilter } from "nostr-tools/filter";
-import { Contacts, RelayList as RelayListKind } from "nostr-tools/kinds";
+import { Contacts, Mutelist, RelayList as RelayListKind } from "nostr-tools/kinds";
 import type { IndexedDbService } from "../database/indexedDbService.ts";
 import { sortEventsNewestFirst } from "../events/eventOrder.ts";
 import { parseRelayList } from "../events/relayList.ts";
@@ -20,7 +20,12 @@ export interface OpeningFeed {
   subRequests: SubRequest[];
   /** The newest first, without gaps. */
   notes: NostrEvent[];
+  /** The user's own, when they aren't stored yet: whom they have muted comes before whom they follow. */
+  ownLists: NostrEvent[];
 }
+
+/** Of the authors. Whoever has just followed many people waits until it is known where those write. */
+const MAX_UNKNOWN_SHARE = 0.2;
 
 export interface OpeningFeedDeps {
   client: Pick<ClientService, "trackEventExternalSeenOn" | "addEventToCache" | "fetchRelayLists">;
@@ -65,16 +70,21 @@ export function createOpeningFeed(deps: OpeningFeedDeps) {
   }
 
   /** At a first visit there is only what relays have answered to the page itself. */
-  async function readAnswers(pubkey: string, early: EarlyFeed): Promise<StoredFeed | undefined> {
+  async function readAnswers(
+    pubkey: string,
+    early: EarlyFeed,
+  ): Promise<(StoredFeed & Pick<OpeningFeed, "ownLists">) | undefined> {
     const authors = listAuthors(pubkey, [early.followList].find(isEvent));
-    const [[followList], notes, relayLists] = await Promise.all([
+    const [[followList], muteLists, notes, relayLists] = await Promise.all([
       checkAll([early.followList], { authors: [pubkey], kinds: [Contacts] }),
+      checkAll([early.muteList], { authors: [pubkey], kinds: [Mutelist] }),
       checkAll(joinAnswers(early.notes), { authors, kinds: getKinds() }),
       checkAll(early.relayLists, { authors, kinds: [RelayListKind] }),
     ]);
     if (!followList) return undefined;
     void afterFirstNotes().then(() => fireAndForget(() => store(followList, relayLists, notes)));
     return {
+      ownLists: [...muteLists, followList],
       authors,
       relayLists: authors.map((author) => relayLists.find((event) => event.pubkey === author)),
       notes: notes.map((event) => ({ event, relays: [] })),
@@ -85,12 +95,14 @@ export function createOpeningFeed(deps: OpeningFeedDeps) {
     // There one relay is asked for everybody.
     if (isSafariBrowser()) return undefined;
     const stored = await readStoredFeed(pubkey);
-    const isEnough = stored.notes.length > 0 && stored.relayLists.some(Boolean);
-    const early = isEnough ? undefined : await globalThis.earlyFeed;
-    const feed = early ? await readAnswers(pubkey, early) : stored;
+    const unknownCount = stored.relayLists.filter((event) => event === undefined).length;
+    const areListsKnown = unknownCount <= stored.authors.length * MAX_UNKNOWN_SHARE;
+    const early = areListsKnown && stored.notes.length > 0 ? undefined : await globalThis.earlyFeed;
+    if (!early && !areListsKnown) return undefined;
+    const feed = early ? await readAnswers(pubkey, early) : { ...stored, ownLists: [] };
     if (!feed || feed.authors.length === 1) return undefined;
 
-    const { authors, relayLists } = feed;
+    const { authors, relayLists, ownLists } = feed;
     for (const { event, relays } of feed.notes) {
       client.trackEventExternalSeenOn(event.id, relays);
       client.addEventToCache(event);
@@ -102,7 +114,7 @@ export function createOpeningFeed(deps: OpeningFeedDeps) {
     const parse = (event: NostrEvent | null | undefined) => parseRelayList(event, isOnionFilteredOut());
     const kinds = getKinds();
     const notes = feed.notes.map(({ event }) => event).filter(({ kind }) => kinds.includes(kind));
-    return { pubkey, subRequests: groupByRelay(authors, relayLists.map(parse)), notes };
+    return { pubkey, subRequests: groupByRelay(authors, relayLists.map(parse)), notes, ownLists };
   }
 
   return {
@@ -110,13 +122,17 @@ export function createOpeningFeed(deps: OpeningFeedDeps) {
     begin(pubkey: string): void {
       finding ??= find(pubkey)
         .then((feed) => {
-          found = feed;
+          if (finding) found = feed;
           return feed;
         })
         .catch((error: unknown) => {
           console.warn("[feed] nothing was found beforehand:", error);
           return undefined;
         });
+    },
+    /** The page has begun: whoever comes to the feed later reads it as it is then. */
+    end(): void {
+      found = finding = undefined;
     },
     /** What is there already. */
     get: (pubkey: string | null): OpeningFeed | undefined => (found?.pubkey === pubkey ? found : undefined),

@@ -1,19 +1,35 @@
 import { beginAccounts } from "../../accounts/firstAccounts.ts";
 import { i18nReady } from "../../i18n/interfaceLanguage.ts";
 import { localStorageService, openingFeed } from "../../services/singletons.ts";
-import { expectFirstNotes } from "../../services/util/firstNotes.ts";
+import { afterFirstNotes, expectFirstNotes } from "../../services/util/firstNotes.ts";
+import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
+
+/** So long the first drawing waits for the account's stored lists: with them it needn't be done again. */
+const LISTS_TIME_LIMIT_MS = 100;
+
+function findOpeningReader(): string | undefined {
+  const account = localStorageService.getCurrentAccount();
+  const { feedType = "following" } = (account && localStorageService.getFeedInfo(account.pubkey)) ?? {};
+  return feedType === "following" ? account?.pubkey : undefined;
+}
 
 async function start(): Promise<void> {
-  if (window.location.pathname === "/") {
-    expectFirstNotes();
-    const account = localStorageService.getCurrentAccount();
-    if (account) openingFeed.begin(account.pubkey);
-  }
+  const isFeedFirst = window.location.pathname === "/";
+  if (isFeedFirst) expectFirstNotes();
+  const reader = isFeedFirst ? findOpeningReader() : undefined;
+  if (reader) openingFeed.begin(reader);
   const settingsReady = localStorageService.hydrate().catch((error: unknown) => {
     console.error("[main] storage hydrate failed:", error);
   });
   await Promise.all([i18nReady, settingsReady]);
-  beginAccounts();
+  const { lists } = beginAccounts();
+  if (reader) {
+    void openingFeed.find(reader).then((feed) => lists.showFound(feed?.ownLists ?? []));
+    void afterFirstNotes().then(openingFeed.end);
+  }
+  // The login takes a few steps more, but no time.
+  await new Promise((resolve) => setTimeout(resolve));
+  await withTimeLimit(lists.untilStoredShown(), LISTS_TIME_LIMIT_MS).catch(() => {});
 }
 
 let session: Promise<void> | undefined;

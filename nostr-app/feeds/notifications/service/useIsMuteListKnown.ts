@@ -6,14 +6,14 @@ import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 const PATIENCE_MS = 10_000;
 
 /** Whether it is known whom the current account has muted, so that none of them shows up for a moment. */
-export function useIsMuteListKnown(): boolean {
+export function useIsMuteListKnown(patienceMs = PATIENCE_MS): boolean {
   const { pubkey, muteListEvent, profileEvent, followListEvent } = useNostr();
   const { listPubkey } = useMuteList();
   const [latePubkey, setLatePubkey] = useState<string | null>(null);
   useEffect(() => {
-    const timer = setTimeout(() => setLatePubkey(pubkey), PATIENCE_MS);
+    const timer = setTimeout(() => setLatePubkey(pubkey), patienceMs);
     return () => clearTimeout(timer);
-  }, [pubkey]);
+  }, [pubkey, patienceMs]);
   // The stored lists show together: without one of muted people among them there was none on the last visit.
   const hasNoList = !muteListEvent && Boolean(profileEvent ?? followListEvent);
   return pubkey !== null && (listPubkey === pubkey || hasNoList || latePubkey === pubkey);

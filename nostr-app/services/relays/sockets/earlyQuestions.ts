@@ -1,6 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
-import { Contacts, Metadata, RelayList } from "nostr-tools/kinds";
+import { Contacts, Metadata, Mutelist, RelayList } from "nostr-tools/kinds";
 import { DEFAULT_SHOW_KINDS } from "../../constants/kinds.ts";
 import type { StorageKey } from "../../constants/storageKeys.ts";
 
@@ -46,6 +46,8 @@ export interface EarlyRelay {
 /** What a feed of the followed people begins with, unchecked and as the relays sent it. */
 export interface EarlyFeed {
   followList: unknown;
+  /** None of those whom the user has muted may show, even for a moment. */
+  muteList: unknown;
   relayLists: unknown[];
   /** The answer of each relay. */
   notes: unknown[][];
@@ -121,6 +123,7 @@ export function askRelaysEarly({ pubkey, isFeedWanted, isAllowed, ...options }: 
   const dialled = new Map<string, EarlyRelay>();
   globalThis.earlyRelays = relays;
   let followList: Tagged | undefined;
+  let muteList: Tagged | undefined;
   let followings: string[] | undefined;
   const relayLists = new Map<unknown, Tagged>();
   const notes: Tagged[][] = [];
@@ -164,7 +167,7 @@ export function askRelaysEarly({ pubkey, isFeedWanted, isAllowed, ...options }: 
   function checkFeed(): void {
     const isEnough =
       answerCounts.followings >= enoughAnswers && answerCounts.notes >= Math.floor(dialled.size / 2);
-    if (isEnough) showFeed({ followList, relayLists: [...relayLists.values()], notes });
+    if (isEnough) showFeed({ followList, muteList, relayLists: [...relayLists.values()], notes });
   }
 
   function handleListsEnd(): void {
@@ -203,6 +206,7 @@ export function askRelaysEarly({ pubkey, isFeedWanted, isAllowed, ...options }: 
       if (!isTagged(event)) return;
       const isNewer = (known: Tagged | undefined) => event.created_at > (known?.created_at ?? 0);
       if (event.kind === Contacts && isNewer(followList)) followList = event;
+      if (event.kind === Mutelist && isNewer(muteList)) muteList = event;
       if (event.kind === RelayList && isNewer(relayLists.get(event.pubkey))) {
         relayLists.set(event.pubkey, event);
       }
@@ -232,7 +236,7 @@ export function askRelaysEarly({ pubkey, isFeedWanted, isAllowed, ...options }: 
 
   for (const relay of defaultRelayUrls.map(dial)) {
     relay.socket.addEventListener("open", () => {
-      ask(relay, LISTS_ID, { authors: [pubkey], kinds: [Metadata, Contacts, RelayList] });
+      ask(relay, LISTS_ID, { authors: [pubkey], kinds: [Metadata, Contacts, Mutelist, RelayList] });
       askAboutFollowings(relay);
     });
   }
