@@ -113,6 +113,17 @@ describe("a list of accounts", () => {
     await vi.waitFor(() => expect(onLoadMore).toHaveBeenCalledOnce());
   });
 
+  test("holds thousands in a sheet of its own, and shows those that are scrolled to", async () => {
+    holder.style.cssText = "height: 500px; overflow-y: auto";
+    drawFeed({ profiles: people(400), compact: true });
+    const isShown = (name: string) => holder.textContent?.includes(`@${name}.example`);
+    holder.scrollTop = holder.scrollHeight;
+    await expect.poll(() => ["p0", "p399"].map(isShown)).toEqual([false, true]);
+    holder.scrollTop = 0;
+    await expect.poll(() => ["p0", "p399"].map(isShown)).toEqual([true, false]);
+    holder.style.cssText = "";
+  });
+
   test("an empty page is the end only when nothing follows", async () => {
     const onLoadMore = vi.fn(async () => {});
     drawFeed({ profiles: [], hasMore: true, onLoadMore });

@@ -15,7 +15,8 @@ function follow(list: ListWindow): void {
   if (moving.has(list)) return;
   for (const other of moving) if (!other.isInPage) moving.delete(other);
   if (moving.size === 0) {
-    window.addEventListener("scroll", updateAll, { passive: true });
+    // Lists in sheets scroll by themselves.
+    window.addEventListener("scroll", updateAll, { passive: true, capture: true });
     window.addEventListener("resize", updateAll);
   }
   moving.add(list);

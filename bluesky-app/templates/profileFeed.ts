@@ -2,15 +2,19 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import "../components/container-link.ts";
 import { getDisplayName } from "../dataHelpers.ts";
 import { linkToProfile } from "../navigation.ts";
-import { classnames } from "../utils.ts";
+import { batch, classnames } from "../utils.ts";
 import type { Profile } from "../wire.ts";
 import { avatarTemplate } from "./avatar.ts";
 import { authorBadgesTemplate, automatedAccountBadgeTemplate, verificationBadgeTemplate } from "./badges.ts";
 import type { PostPlugins, ProfileActions } from "./collaborators.ts";
 import { drawEach } from "./drawEach.ts";
+import { drawWhenNear } from "./drawWhenNear.ts";
 import { followButtonTemplate, followsYouTemplate, isBlockingOrBlocked } from "./followButton.ts";
 import { endMessageTemplate, listEndTemplate, pagedListTemplate } from "./pagedList.ts";
 import { richTextTemplate } from "./richText.ts";
+
+/** Far from the window whole groups are passed over. */
+const GROUP_SIZE = 20;
 
 /** "link" opens the profile; a function makes the row a button that hands over its account. */
 export type ProfileClickAction = "link" | "none" | ((profile: Profile) => unknown);
@@ -156,9 +160,12 @@ export function profileFeedTemplate({
   const rows = drawEach(profiles, (actor) =>
     profileListItemTemplate({ ...rowOptions, actor, isDisabled: disabledProfiles?.includes(actor.did) }),
   );
+  const groups = batch(rows, GROUP_SIZE).map(
+    (group) => html`<div>${group.map((row) => html`<div>${drawWhenNear(row)}</div>`)}</div>`,
+  );
   const lastMessage = showEndMessage ? endMessageTemplate("End of feed") : nothing;
   const end = hasMore || failure ? listEndTemplate(failure) : lastMessage;
   return html`<div class="profile-list">
-    ${pagedListTemplate({ rowCount: profiles.length, hasMore, onLoadMore, content: html`${rows}${end}` })}
+    ${pagedListTemplate({ rowCount: profiles.length, hasMore, onLoadMore, content: html`${groups}${end}` })}
   </div>`;
 }
