@@ -22,6 +22,7 @@ import { watchPresence } from "./shared/pagePresence.ts";
 import { onRecovery } from "./shared/recovery.ts";
 
 const MESSAGE_FIELD_HEIGHT_PX = 56;
+const FOLLOWED_MESSAGE_COUNT = 10;
 
 const TEXTS: ConvoTexts = {
   muted: "Conversation muted",
@@ -120,7 +121,10 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
   pageEffect(root, () => {
     const { messagePage, currentUserDid, convo } = conversation;
     if (!messagePage || !currentUserDid || !convo) return;
-    scrolling.followNewest(messagePage.messages[0]?.id ?? null, () => state.$loadingEnabled.set(true));
+    // What was written before the reader's own last message can come after it.
+    const newest = messagePage.messages.slice(0, FOLLOWED_MESSAGE_COUNT);
+    const newestIds = newest.map(({ id }) => id).join(" ");
+    scrolling.followNewest(newestIds, () => state.$loadingEnabled.set(true));
   });
   pageEffect(root, () => {
     if (!state.$stagedReply.get() && !state.$stagedRecordEmbed.get()) return;

@@ -1,6 +1,7 @@
 import "../../styles/base.css";
 import "../../styles/buttons.css";
 import "../../styles/layout.css";
+import "../../styles/post.css";
 import "../../styles/chat.css";
 import "../../styles/composer-input.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -98,6 +99,22 @@ test("opens at the newest message and keeps the view in its place when older one
   // The heading of the day has gone up with the first message, and the spinner has given way to the panel.
   expect(Math.abs(first.getBoundingClientRect().top - before)).toBeLessThan(150);
   expect(getMessages).toHaveBeenCalledTimes(2);
+});
+
+test("what was written before the newest message stands above it, and the list at its end", async () => {
+  const log = new HeldAnswers<object>();
+  const messages = makeMessages(1, 40).filter(({ id }) => id !== "m38");
+  await open({ getMessages: async () => ({ messages }), getChatLogs: log.ask });
+  const distanceToEnd = () => scroller().scrollHeight - scroller().clientHeight - scroller().scrollTop;
+  await vi.waitFor(() => expect(texts().at(-1)).toBe("Message 40"));
+  await vi.waitFor(() => expect(distanceToEnd()).toBeLessThan(1));
+  await frames(3);
+  // Ends the moment in which the list holds itself at its end.
+  await userEvent.keyboard("{Shift}");
+  expect(distanceToEnd()).toBeLessThan(1);
+  log.release(0, { logs: [logEntry("logCreateMessage", makeMessage(38))], cursor: "1" });
+  await vi.waitFor(() => expect(texts().slice(-3)).toEqual(["Message 38", "Message 39", "Message 40"]));
+  await vi.waitFor(() => expect(distanceToEnd()).toBeLessThan(1));
 });
 
 test("a page that fails leaves the messages where they are", async () => {

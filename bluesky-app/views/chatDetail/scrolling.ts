@@ -17,7 +17,7 @@ export class MessageScrolling {
   #settleTimer: ReturnType<typeof setTimeout> | undefined;
   #stopPinning: (() => void) | null = null;
   /** Undefined until the list has been drawn once. */
-  #newestMessageId: string | null | undefined;
+  #newestMessageIds: string | undefined;
   #left: { scrollTop: number; wasAtBottom: boolean } | null = null;
   readonly #onScroll = () => {
     // A hidden page says that it stands at its end.
@@ -66,15 +66,15 @@ export class MessageScrolling {
   }
 
   /** A reader at the end of the list follows what comes. `onFirstDrawn` is called once the list stands at its end. */
-  followNewest(messageId: string | null, onFirstDrawn: () => void): void {
-    const previousId = this.#newestMessageId;
-    this.#newestMessageId = messageId;
-    if (previousId === undefined) {
+  followNewest(messageIds: string, onFirstDrawn: () => void): void {
+    const previousIds = this.#newestMessageIds;
+    this.#newestMessageIds = messageIds;
+    if (previousIds === undefined) {
       requestAnimationFrame(() => {
         this.pinScrollToBottom();
         onFirstDrawn();
       });
-    } else if (messageId !== previousId && this.wasAtBottom) {
+    } else if (messageIds !== previousIds && this.wasAtBottom) {
       requestAnimationFrame(() => this.scrollToBottom());
     }
   }
