@@ -206,7 +206,8 @@ test("a client opened in a hidden tab shows its posts once it is looked at", asy
   const timeline = page.waitForResponse("**/app.bsky.feed.getTimeline?*");
   await page.goto("/");
   await timeline;
-  await page.waitForFunction(() => globalThis.hasLoaded === true);
+  // It would look again at the next frame, and there is none.
+  await page.waitForFunction(() => globalThis.hasLoaded === true, undefined, { polling: 100 });
   expect(await page.getByText("There was an error loading the app.").count()).toBe(0);
   await page.evaluate(() => window.dispatchEvent(new Event("look-at-tab")));
   await posts(page).first().waitFor();
