@@ -124,6 +124,14 @@ describe("a list of accounts", () => {
     holder.style.cssText = "";
   });
 
+  test("goes on at once after a page that brought nobody", async () => {
+    const cursors = ["2", "3", null];
+    const drawPage = (cursor: string | null | undefined): unknown =>
+      drawFeed({ profiles: people(2), hasMore: cursor, onLoadMore: async () => drawPage(cursors.shift()) });
+    drawPage("1");
+    await expect.poll(() => cursors).toEqual([]);
+  });
+
   test("an empty page is the end only when nothing follows", async () => {
     const onLoadMore = vi.fn(async () => {});
     drawFeed({ profiles: [], hasMore: true, onLoadMore });

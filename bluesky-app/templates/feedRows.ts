@@ -5,7 +5,7 @@ import { cdnImageUrl, parseUri } from "../dataHelpers.ts";
 import { linkToFeed } from "../navigation.ts";
 import type { FeedGeneratorView } from "../wire.ts";
 import { drawEach } from "./drawEach.ts";
-import { endMessageTemplate, listEndTemplate, pagedListTemplate } from "./pagedList.ts";
+import { endMessageTemplate, listEndTemplate, type NextPage, pagedListTemplate } from "./pagedList.ts";
 
 const SKELETON_COUNT = 10;
 
@@ -121,7 +121,7 @@ export function feedsFeedTemplate<Item>({
   /** For rows that change places: each keeps its own element. */
   keyOf?: (item: Item) => unknown;
   emptyMessage?: string | null | undefined;
-  hasMore?: boolean;
+  hasMore?: NextPage;
   onLoadMore?: (() => unknown) | null | undefined;
   isEditing?: boolean;
   /** What went wrong with the next page, or with the first one. */
@@ -132,7 +132,7 @@ export function feedsFeedTemplate<Item>({
     const skeletons = Array.from({ length: SKELETON_COUNT }, feedsListItemSkeletonTemplate);
     return html`<div class="feeds-list" aria-busy="true">${skeletons}</div>`;
   }
-  const isStillLoading = hasMore && Boolean(onLoadMore);
+  const isStillLoading = Boolean(hasMore && onLoadMore);
   const isKnownEmpty = items.length === 0 && !isStillLoading;
   const drawn = drawEach(items, (item) => ({ key: keyOf?.(item), content: renderItem(item) }));
   const rows = keyOf

@@ -31,7 +31,7 @@ export function listFeedTemplate({
     items: lists,
     renderItem: listItemTemplate,
     emptyMessage: "No lists.",
-    hasMore: Boolean(cursor),
+    hasMore: cursor,
     onLoadMore,
     failure,
   });

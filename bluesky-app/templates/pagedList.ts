@@ -4,7 +4,7 @@ import { loadMoreHandler } from "./paging.ts";
 
 const LOOKAHEAD = "2500px";
 
-export const moreToComeTemplate = (): TemplateResult =>
+const moreToComeTemplate = (): TemplateResult =>
   html`<div class="feed-end"><div class="spinner" role="status" aria-label="Loading"></div></div>`;
 
 /** Where a list ends that goes on: what went wrong with its next page stands there too. */
@@ -13,7 +13,10 @@ export const listEndTemplate = (failure: unknown): unknown => failure ?? moreToC
 export const endMessageTemplate = (message: string): TemplateResult =>
   html`<div class="feed-end-message">${message}</div>`;
 
-/** Rows that ask for the next page when the reader comes near their end; their number tells one page from the next. */
+/** The cursor of the next page, or whether there is one. */
+export type NextPage = string | boolean | null | undefined;
+
+/** Rows that ask for the next page when the reader comes near their end. */
 export function pagedListTemplate({
   rowCount,
   hasMore,
@@ -21,11 +24,12 @@ export function pagedListTemplate({
   content,
 }: {
   rowCount: number;
-  hasMore: boolean;
+  hasMore: NextPage;
   onLoadMore: (() => unknown) | null | undefined;
   content: unknown;
 }): TemplateResult {
-  const cursor = hasMore ? String(rowCount) : null;
+  // Without a cursor the number of rows tells one page from the next, unless that brings nothing.
+  const cursor = hasMore === true ? String(rowCount) : hasMore || null;
   return html`<infinite-scroll-container
     lookahead=${LOOKAHEAD}
     page=${cursor ?? nothing}

@@ -10,7 +10,7 @@ import type { PostPlugins, ProfileActions } from "./collaborators.ts";
 import { drawEach } from "./drawEach.ts";
 import { drawWhenNear } from "./drawWhenNear.ts";
 import { followButtonTemplate, followsYouTemplate, isBlockingOrBlocked } from "./followButton.ts";
-import { endMessageTemplate, listEndTemplate, pagedListTemplate } from "./pagedList.ts";
+import { endMessageTemplate, listEndTemplate, type NextPage, pagedListTemplate } from "./pagedList.ts";
 import { richTextTemplate } from "./richText.ts";
 
 /** Far from the window whole groups are passed over. */
@@ -33,7 +33,7 @@ interface ProfileRowOptions {
 export interface ProfileFeedOptions extends ProfileRowOptions {
   /** Absent while the first page loads. */
   profiles?: readonly Profile[] | null | undefined;
-  hasMore?: boolean | undefined;
+  hasMore?: NextPage;
   onLoadMore?: (() => unknown) | null | undefined;
   emptyMessage?: string | null | undefined;
   skeletonCount?: number | undefined;

@@ -175,7 +175,7 @@ export async function groupChatDetailsView({ root, router, params, context }: Sc
     ${membersHeadingTemplate({ groupDetails })}
     ${profileFeedTemplate({
       profiles: members,
-      hasMore: Boolean(memberList?.cursor),
+      hasMore: memberList?.cursor,
       onLoadMore: loadMoreMembers,
       skeletonCount: SKELETON_COUNT,
       compact: true,

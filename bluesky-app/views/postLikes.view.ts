@@ -16,7 +16,7 @@ export function postLikesView(call: ScreenCall): Promise<void> {
       const likes = $postLikes.get(postUri);
       return profileListTemplate(call.context, {
         profiles: likes?.likes.map(({ actor }) => actor),
-        hasMore: Boolean(likes?.cursor),
+        hasMore: likes?.cursor,
         onLoadMore: () => loadMore(likes?.cursor ?? null),
         emptyMessage: "No likes yet.",
         failure,

@@ -16,7 +16,7 @@ export function postRepostsView(call: ScreenCall): Promise<void> {
       const reposts = $postReposts.get(postUri);
       return profileListTemplate(call.context, {
         profiles: reposts?.repostedBy,
-        hasMore: Boolean(reposts?.cursor),
+        hasMore: reposts?.cursor,
         onLoadMore: () => loadMore(reposts?.cursor ?? null),
         emptyMessage: "No reposts yet.",
         failure,

@@ -52,7 +52,7 @@ export function peopleTemplate(list: ListView, options: ContentOptions): Templat
   const page = derived.$listMembers.get(listUri);
   return html`${profileListTemplate(context, {
     profiles: page?.members,
-    hasMore: Boolean(page?.cursor),
+    hasMore: page?.cursor,
     onLoadMore: () => loader.loadMembers(),
     emptyMessage: "This list has no members.",
     failure: requestErrorTemplate(requests, `loadListMembers-${listUri}`, "Error loading people"),

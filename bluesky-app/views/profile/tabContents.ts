@@ -39,7 +39,7 @@ export function tabContentTemplate(tab: ProfileTab, options: TabContentOptions):
       renderItem: (feedGenerator) => feedGeneratorListItemTemplate({ feedGenerator, currentUserDid }),
       emptyMessage: "No custom feeds.",
       failure: requestErrorTemplate(requests, `loadActorFeeds-${did}`, "Error loading feeds"),
-      hasMore: Boolean(page?.cursor),
+      hasMore: page?.cursor,
       onLoadMore: () => loader.loadFeeds(),
     });
   }

@@ -80,7 +80,7 @@ function postSearchResultsTemplate(tab: "top" | "latest", options: SearchResults
 function profileSearchResultsTemplate(options: SearchResultsOptions): unknown {
   const { derived } = options.context.dataLayer;
   const profiles = derived.$profileSearchResults.get();
-  const hasMore = Boolean(derived.$profileSearchCursor.get());
+  const hasMore = derived.$profileSearchCursor.get();
   const isEmpty = !profiles || (profiles.length === 0 && !hasMore);
   return (
     stateTemplate("profiles", options, { isLoaded: profiles !== null, isEmpty }) ??
@@ -110,7 +110,7 @@ function pinButtonTemplate({ context }: SearchResultsOptions, feed: FeedGenerato
 function feedSearchResultsTemplate(options: SearchResultsOptions): unknown {
   const { derived } = options.context.dataLayer;
   const feeds = derived.$feedSearchResults.get();
-  const hasMore = Boolean(derived.$feedSearchCursor.get());
+  const hasMore = derived.$feedSearchCursor.get();
   const isEmpty = !feeds || (feeds.length === 0 && !hasMore);
   return (
     stateTemplate("feeds", options, { isLoaded: feeds !== null, isEmpty }) ??

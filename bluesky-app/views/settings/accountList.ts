@@ -31,7 +31,7 @@ export async function showAccountList(call: ScreenCall, options: AccountListOpti
       const page = options.getPage();
       return profileListTemplate(call.context, {
         profiles: page?.profiles,
-        hasMore: Boolean(page?.cursor),
+        hasMore: page?.cursor,
         onLoadMore: () => requests[options.loader]({ cursor: page?.cursor ?? "" }),
         emptyMessage: options.emptyMessage,
         failure,

@@ -36,7 +36,7 @@ export async function showFollowerList(call: ScreenCall, options: FollowerListOp
       const page = options.getPage(did);
       return profileListTemplate(call.context, {
         profiles: page?.profiles,
-        hasMore: Boolean(page?.cursor),
+        hasMore: page?.cursor,
         onLoadMore: () => requests[options.loader](did, { cursor: page?.cursor ?? "" }),
         emptyMessage: options.emptyMessage(getProfile()),
         failure,
