@@ -24,7 +24,7 @@ import { setupStandaloneViewport } from "./core/start/standaloneViewport.ts";
 import { states } from "./core/state/states.ts";
 import { attempt } from "./core/util/attempt.ts";
 import { NotificationsButton } from "./reading/notifications/NotificationsButton.tsx";
-import { LargeFooter } from "./reading/post/lateParts.ts";
+import { LargeFooter } from "./reading/post/lateParts.tsx";
 import { Following } from "./reading/timeline/Following.tsx";
 import { lazyPage } from "./reading/timeline/lazyPage.tsx";
 import { settings } from "./settings.ts";

@@ -1,7 +1,8 @@
 import { act } from "preact/test-utils";
 import { afterEach, expect, it, vi } from "vitest";
 import { stubServer } from "../api/testServer.ts";
-import { type EditHistory, EditHistoryProvider, useEditHistory } from "./EditHistoryProvider.tsx";
+import { EditHistoryProvider } from "./EditHistoryProvider.tsx";
+import { type EditHistory, useEditHistory } from "./editHistory.ts";
 import { clearPage, draw } from "./testPage.tsx";
 
 let history: Partial<EditHistory>;

@@ -1,32 +1,9 @@
-import type { mastodon } from "masto";
-import { type ComponentChildren, createContext, type RefObject } from "preact";
-import { useContext, useEffect, useMemo, useRef, useState } from "preact/hooks";
+import type { ComponentChildren } from "preact";
+import { useEffect, useMemo, useRef, useState } from "preact/hooks";
 import { clientApi } from "../api/clients.ts";
 import { LatestRun } from "../util/latestRun.ts";
+import { EditHistoryContext, type StatusEdit } from "./editHistory.ts";
 import { withViewTransition } from "./view/withViewTransition.ts";
-
-type StatusEdit = mastodon.v1.StatusEdit;
-
-export interface EditHistory {
-  /** The post whose versions these are; quoted posts and replies around it have none. */
-  statusID: string;
-  /** Newest first; empty until loaded */
-  editHistoryRef: RefObject<StatusEdit[]>;
-  initEditHistory: () => Promise<void>;
-  exitEditHistory: () => void;
-  editHistoryMode: boolean;
-  /** 0 is the newest. */
-  editedAtIndex: number;
-  prevEditedAt: () => void;
-  nextEditedAt: () => void;
-}
-
-const EditHistoryContext = createContext<Partial<EditHistory>>({});
-
-/** Which version of the post around is being shown. Empty where nobody offers any. */
-export function useEditHistory(): Partial<EditHistory> {
-  return useContext(EditHistoryContext);
-}
 
 interface Shown {
   /** The post whose version it is; nothing while the mode is off */

@@ -1,9 +1,9 @@
 import "../../styles/base.css";
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { TryAgain } from "./TryAgain.tsx";
 import { clearPage, draw, find } from "./testPage.tsx";
-import { showToastNotice } from "./toasts/showToastNotice.ts";
+import { showToastNotice, toastKit } from "./toasts/showToastNotice.ts";
 import { useInterval } from "./useInterval.ts";
 
 afterEach(() => {
@@ -12,6 +12,8 @@ afterEach(() => {
 });
 
 describe("a toast", () => {
+  beforeAll(async () => void (await toastKit.load()));
+
   it("shows text as text, and does nothing when it is pressed", async () => {
     showToastNotice("<b>Post text copied</b>");
     const toast = find(".toastify");

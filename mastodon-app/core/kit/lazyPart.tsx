@@ -1,38 +1,23 @@
-import type { ComponentType } from "preact";
+import type { ComponentChildren, ComponentType } from "preact";
 import { useEffect, useState } from "preact/hooks";
-import { afterFirstPosts } from "../util/firstPosts.ts";
+import { lazyCode } from "../util/lazyCode.ts";
 
 /**
- * A component that the first posts don't need: its code comes after them, or when it is first shown. Until then nothing
- * stands in its place.
+ * A component that the first posts don't need: its code comes after them, or when it is first shown. Until then its
+ * outline stands in its place, or nothing.
  */
-export function lazyPart<Props extends object>(load: () => Promise<ComponentType<Props>>) {
-  let Loaded: ComponentType<Props> | undefined;
-  let loading: Promise<void> | undefined;
-
-  function preload(): Promise<void> {
-    loading ??= load().then(
-      (component) => {
-        Loaded = component;
-      },
-      (error: unknown) => {
-        loading = undefined;
-        throw error;
-      },
-    );
-    return loading;
-  }
-  // What can't be fetched now is fetched when it is shown.
-  void afterFirstPosts()
-    .then(preload)
-    .catch(() => {});
+export function lazyPart<Props extends object>(
+  fetchPart: () => Promise<ComponentType<Props>>,
+  drawOutline?: (props: Props) => ComponentChildren,
+) {
+  const part = lazyCode(fetchPart);
 
   function LazyPart(props: Props) {
     const [, redraw] = useState(false);
     useEffect(() => {
-      if (Loaded) return;
+      if (part.code) return;
       let isWanted = true;
-      preload().then(
+      part.load().then(
         () => isWanted && redraw(true),
         (error: unknown) => console.error("[main]", error),
       );
@@ -40,7 +25,7 @@ export function lazyPart<Props extends object>(load: () => Promise<ComponentType
         isWanted = false;
       };
     }, []);
-    return Loaded ? <Loaded {...props} /> : null;
+    return part.code ? <part.code {...props} /> : <>{drawOutline?.(props)}</>;
   }
-  return Object.assign(LazyPart, { preload });
+  return Object.assign(LazyPart, { preload: part.load });
 }

@@ -1,6 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { clientApi } from "../api/clients.ts";
 import { stubServer } from "../api/testServer.ts";
+import { toastKit } from "../kit/toasts/showToastNotice.ts";
 import { createAccount } from "../storage/testStorage.ts";
 import { showLoginNotices } from "./showLoginNotices.ts";
 
@@ -13,6 +14,7 @@ function writeElsewhere(...accounts: object[]): void {
 it("asks for a login when another tab has removed the page's account, until that has signed in again", async () => {
   localStorage.accounts = JSON.stringify([createAccount("1", "a.example"), createAccount("2", "b.example")]);
   stubServer(() => ({}));
+  await toastKit.load();
   showLoginNotices();
   const isShown = () => document.body.textContent?.includes("Login required.");
   // The page begins to speak for its account.

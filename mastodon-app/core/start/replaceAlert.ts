@@ -1,5 +1,5 @@
 import { describeError } from "../api/describeError.ts";
-import { showToastNotice, type ToastHandle } from "../kit/toasts/showToastNotice.ts";
+import { showToastNotice, type ToastHandle, toastKit } from "../kit/toasts/showToastNotice.ts";
 
 declare global {
   var __nativeAlert: typeof alert | undefined;
@@ -39,6 +39,6 @@ export function replaceAlert(): void {
       callback: noteHeight,
     });
     shown.add(toast);
-    noteHeight();
+    void toastKit.load().then(noteHeight, () => {});
   };
 }

@@ -11,7 +11,7 @@ import { VISIBILITY_ICONS, VISIBILITY_LABELS } from "../../core/kit/visibility.t
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
-import { FilteredStatusPeek } from "./lateParts.ts";
+import { FilteredStatusPeek } from "./lateParts.tsx";
 
 export interface FilteredStatusProps {
   status: StoredStatus;

@@ -8,10 +8,9 @@ import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
 import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
 import { VISIBILITY_ICONS, VISIBILITY_LABELS } from "../../core/kit/visibility.ts";
 import { hasComposer } from "../../core/shell/LazyCompose.tsx";
-import type { StoredStatus } from "../../core/state/states.ts";
 import { BoostMenu } from "./BoostMenu.tsx";
-import type { PostActions } from "./postActions.ts";
-import { MANY_PARTICIPANTS, type PostFacts, type QuoteOffer } from "./postFacts.ts";
+import { type ActedPost, createPostActions } from "./postActions.ts";
+import { MANY_PARTICIPANTS, type QuoteOffer } from "./postFacts.ts";
 import { ReplyChoices } from "./ReplyChoices.tsx";
 import { StatusButton } from "./StatusButton.tsx";
 
@@ -25,11 +24,8 @@ interface Reaction {
   staticUrl?: string;
 }
 
-export interface LargeFooterProps {
-  post: StoredStatus;
-  facts: PostFacts;
+export interface LargeFooterProps extends ActedPost {
   quoteOffer?: QuoteOffer;
-  actions: PostActions;
   showHistory: () => void;
   onMore: (button: HTMLElement) => void;
 }
@@ -71,7 +67,9 @@ function DateLine({ post, showHistory }: Pick<LargeFooterProps, "post" | "showHi
 }
 
 /** Date, reactions and actions under a post that is read by itself. */
-export function LargeFooter({ post, facts, quoteOffer, actions, showHistory, onMore }: LargeFooterProps) {
+export function LargeFooter(props: LargeFooterProps) {
+  const { post, facts, quoteOffer, showHistory, onMore } = props;
+  const actions = createPostActions(props);
   const { reblogged, favourited, bookmarked, _deleted, emojis } = post;
   const { emojiReactions = [], quotesCount = 0 } = post as {
     emojiReactions?: Reaction[];

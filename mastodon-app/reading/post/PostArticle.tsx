@@ -8,20 +8,16 @@ import { readHandle } from "../../core/kit/people/handle.ts";
 import { NameText } from "../../core/kit/people/NameText.tsx";
 import { useLongPress } from "../../core/kit/useLongPress.ts";
 import { LazyRender } from "../../core/kit/view/LazyRender.tsx";
-import { hasComposer } from "../../core/shell/LazyCompose.tsx";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
-import { EditHistoryModal, LargeFooter, PostMenu, PostSheet } from "./lateParts.ts";
+import { ActionsBar, EditHistoryModal, LargeFooter, PostKeys, PostMenu, PostSheet } from "./lateParts.tsx";
 import { PostBody } from "./PostBody.tsx";
 import { PostTime } from "./PostTime.tsx";
-import { createPostActions } from "./postActions.ts";
-import { getPostFacts, getQuoteOffer, MANY_PARTICIPANTS } from "./postFacts.ts";
-import { StatusButton } from "./StatusButton.tsx";
+import { getPostFacts, getQuoteOffer } from "./postFacts.ts";
 import type { StatusViewProps } from "./StatusView.tsx";
 import type { PostSheetName } from "./sheets/PostSheet.tsx";
 import { ThreadBadge } from "./ThreadBadge.tsx";
-import { usePostKeys } from "./usePostKeys.ts";
 import { usePostLanguage } from "./usePostLanguage.ts";
 import { useRepliedAccount } from "./useRepliedAccount.ts";
 
@@ -87,7 +83,7 @@ export function PostArticle(props: PostArticleProps) {
 
   const facts = getPostFacts(post, instance);
   const quoteOffer = getQuoteOffer(post, facts);
-  const actions = createPostActions({ post, facts, hasToasts: !isLarge, keepStored });
+  const acted = { post, facts, quoteOffer, hasToasts: !isLarge, keepStored };
   const isSelfThread = Boolean(
     threadNumber || (post.inReplyToAccountId && post.inReplyToAccountId === account.id),
   );
@@ -95,14 +91,6 @@ export function PostArticle(props: PostArticleProps) {
   const isAnswerNamed = !post.spoilerText && post.mentions?.some(({ id }) => id === post.inReplyToAccountId);
   const hasMenu = props.allowContextMenu || (!isLarge && !previewMode && !post._deleted && !quoted);
 
-  usePostKeys(ref, {
-    actions,
-    quoteOffer,
-    canBoost: facts.canBoost,
-    mayAct: !readOnly && !previewMode,
-    // A quoted post stands inside another, whose keys they are.
-    isActive: !quoted,
-  });
   useEffect(() => {
     if (props.forceTranslate) setIsTranslating(true);
   }, [props.forceTranslate]);
@@ -229,47 +217,21 @@ export function PostArticle(props: PostArticleProps) {
         )}
         {isLarge && (
           <LargeFooter
-            {...{ post, facts, quoteOffer, actions }}
+            {...acted}
             showHistory={() => setHasHistory(true)}
             onMore={(element) => setAnchor({ element })}
           />
         )}
       </div>
       {props.showActionsBar && !isLarge && !previewMode && !readOnly && !post._deleted && !quoted && (
-        <div class={`actions-bar${anchor ? " open" : ""}`}>
-          {hasComposer() && (
-            <StatusButton
-              size="s"
-              icon="comment"
-              title={t("Reply")}
-              alt={t("Reply")}
-              onClick={(event) =>
-                actions.reply(event, facts.participants > MANY_PARTICIPANTS ? "author-first" : "all")
-              }
-            />
-          )}
-          <StatusButton
-            size="s"
-            icon="heart"
-            class="favourite-button"
-            title={[t("Like"), t("Unlike")]}
-            alt={[t("Like"), t("Liked")]}
-            checked={Boolean(post.favourited)}
-            count={post.favouritesCount}
-            onClick={() => actions.toggle("favourited")}
-          />
-          <StatusButton
-            size="s"
-            icon="more"
-            title={t("More")}
-            alt={t("More")}
-            onClick={({ currentTarget }) => setAnchor({ element: currentTarget as HTMLElement })}
-          />
-        </div>
+        <ActionsBar {...acted} isOpen={Boolean(anchor)} onMore={(element) => setAnchor({ element })} />
       )}
+      {/* A quoted post stands inside another, whose keys they are. */}
+      {!quoted && <PostKeys {...acted} scopeRef={ref} mayAct={!readOnly && !previewMode} />}
       {anchor && (
         <PostMenu
-          {...{ post, facts, quoteOffer, actions, isLarge }}
+          {...acted}
+          isLarge={isLarge}
           showReactions={Boolean(props.showActionsBar)}
           canTranslate={
             !props.mediaFirst && (props.enableTranslate || language.isForeign || !language.language)

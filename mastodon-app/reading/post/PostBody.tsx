@@ -8,13 +8,12 @@ import { MathBlock } from "../../core/kit/math/MathBlock.tsx";
 import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
 import { useTruncated } from "../../core/kit/view/useTruncated.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
-import { statusKey, updateStatus } from "../../core/state/statuses.ts";
+import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
 import { getPreferences } from "../../core/storage/preferences.ts";
 import { MediaFirstContainer } from "../media/MediaFirstContainer.tsx";
 import { Card } from "./Card.tsx";
-import { CollectionCard, TranslationBlock } from "./lateParts.ts";
-import { Poll } from "./Poll.tsx";
+import { CollectionCard, PostPoll, TranslationBlock } from "./lateParts.tsx";
 import { PostContent } from "./PostContent.tsx";
 import { PostMedia } from "./PostMedia.tsx";
 import type { PostFacts } from "./postFacts.ts";
@@ -96,11 +95,9 @@ export function PostBody(props: PostBodyProps) {
   const {
     post,
     instance,
-    facts,
     size,
     quoted = 0,
     withinContext,
-    readOnly,
     previewMode,
     blurred,
     language,
@@ -181,14 +178,7 @@ export function PostBody(props: PostBodyProps) {
                 onRevert={() => setDrawing((count) => count + 1)}
               />
             )}
-            {poll && (
-              <Poll
-                poll={poll}
-                lang={language.language}
-                readOnly={readOnly || !facts.canInteract}
-                {...createPollRequests(props, poll)}
-              />
-            )}
+            {poll && <PostPoll {...props} poll={poll} />}
             {(isTranslating || (props.enableTranslate && language.isForeign) || language.isAutomatic) &&
               content && (
                 <TranslationBlock
@@ -228,29 +218,6 @@ export function PostBody(props: PostBodyProps) {
       )}
     </div>
   );
-}
-
-function createPollRequests({ post, instance, keepStored }: PostBodyProps, { id }: mastodon.v1.Poll) {
-  const polls = clientApi({ instance }).masto.v1.polls.$select(id);
-  const keep = (poll: mastodon.v1.Poll) => {
-    keepStored();
-    updateStatus(post.id, instance, { poll });
-  };
-  return {
-    async refresh() {
-      keep(await polls.fetch());
-    },
-    async votePoll(choices: number[]) {
-      try {
-        keep(await polls.votes.create({ choices }));
-      } catch (error) {
-        // The vote may have been counted although its answer was lost.
-        const poll = await polls.fetch().catch(() => undefined);
-        if (poll) keep(poll);
-        if (!poll?.voted) throw error;
-      }
-    },
-  };
 }
 
 /** A link's card or the collections that a post names, when nothing else is attached to it. */

@@ -20,7 +20,13 @@ import { getSheet } from "../../core/start/sheets.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { getDomain, parseURL } from "../../core/util/domain.ts";
 import { BoostMenu } from "./BoostMenu.tsx";
-import { type PostActions, quotesAQuote, quotesMe } from "./postActions.ts";
+import {
+  type ActedPost,
+  createPostActions,
+  type PostActions,
+  quotesAQuote,
+  quotesMe,
+} from "./postActions.ts";
 import { MANY_PARTICIPANTS, type PostFacts, type QuoteOffer } from "./postFacts.ts";
 import { ReplyChoices } from "./ReplyChoices.tsx";
 import { type PostSheetName, readQuotePolicy } from "./sheets/PostSheet.tsx";
@@ -336,7 +342,8 @@ export function PostMenuItems(props: PostMenuItemsProps) {
   );
 }
 
-type PostMenuProps = PostMenuItemsProps &
+type PostMenuProps = Omit<PostMenuItemsProps, "actions"> &
+  ActedPost &
   Pick<ControlledMenuProps, "anchorPoint" | "anchorRef" | "onClose" | "align"> & {
     /** A finger still rests on the post. */
     isOpenedByHolding?: boolean;
@@ -377,7 +384,7 @@ export function PostMenu({
         },
       })}
     >
-      <PostMenuItems {...items} />
+      <PostMenuItems {...items} actions={createPostActions(items)} />
     </ControlledMenu>
   );
 }

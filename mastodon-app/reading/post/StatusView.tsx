@@ -5,7 +5,7 @@ import { FilterContext, isFiltered } from "../../core/content/filters.ts";
 import { hashtagRoute } from "../../core/content/hashtagRoute.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
-import { useEditHistory } from "../../core/kit/EditHistoryProvider.tsx";
+import { useEditHistory } from "../../core/kit/editHistory.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { Avatar } from "../../core/kit/people/Avatar.tsx";

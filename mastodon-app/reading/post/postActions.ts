@@ -32,7 +32,8 @@ export interface PostActions {
   copyLink(): Promise<void>;
 }
 
-interface Options {
+/** A post, and what its actions need to know */
+export interface ActedPost {
   post: StoredStatus;
   facts: PostFacts;
   /** Says what has happened where the post itself doesn't show it. */
@@ -62,7 +63,7 @@ export function quotesMe(post: StoredStatus): boolean {
 }
 
 /** Everything that a user can do with a post. */
-export function createPostActions({ post, facts, hasToasts, keepStored }: Options): PostActions {
+export function createPostActions({ post, facts, hasToasts, keepStored }: ActedPost): PostActions {
   const { id, account, url } = post;
   const { instance, canInteract, authorName } = facts;
   const getRequests = () => clientApi({ instance }).masto.v1.statuses.$select(id);

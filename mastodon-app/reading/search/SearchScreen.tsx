@@ -14,7 +14,7 @@ import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
 import { HistoryMemory } from "../lists/HistoryMemory.ts";
 import { MoreButton } from "../lists/MoreButton.tsx";
 import { useHistoryKey } from "../lists/useHistoryKey.ts";
-import { findNeighbour, focusItem } from "../timeline/useItemNavigation.ts";
+import { findNeighbour, focusItem } from "../timeline/ItemNavigation.tsx";
 import { RecentSearchesList } from "./RecentSearchesList.tsx";
 import { SearchResultList } from "./SearchResultList.tsx";
 import { type SearchState, type SearchType, useSearchRun } from "./useSearchRun.ts";

@@ -1,6 +1,6 @@
 import { useEffect } from "preact/hooks";
 import { t } from "../../core/i18n/t.ts";
-import { useEditHistory } from "../../core/kit/EditHistoryProvider.tsx";
+import { useEditHistory } from "../../core/kit/editHistory.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 
 /** Steps through the versions of a post while its thread follows. */

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
-import { useEditHistory } from "../../core/kit/EditHistoryProvider.tsx";
+import { useEditHistory } from "../../core/kit/editHistory.ts";
 import { navigate, useSearchParams } from "../../core/kit/links/router.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { states } from "../../core/state/states.ts";

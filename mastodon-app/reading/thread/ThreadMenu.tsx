@@ -1,7 +1,7 @@
 import { MenuDivider, MenuHeader, MenuItem } from "@szhsin/react-menu";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
-import { useEditHistory } from "../../core/kit/EditHistoryProvider.tsx";
+import { useEditHistory } from "../../core/kit/editHistory.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { navigate } from "../../core/kit/links/router.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { type Api, clientApi } from "../../core/api/clients.ts";
-import { useEditHistory } from "../../core/kit/EditHistoryProvider.tsx";
+import { useEditHistory } from "../../core/kit/editHistory.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { getStatus, saveStatus, statusKey } from "../../core/state/statuses.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";

@@ -1,6 +1,6 @@
 import type { RefObject } from "preact";
 import { useKeys } from "../../core/kit/useKeys.ts";
-import { findNeighbour, focusItem } from "../timeline/useItemNavigation.ts";
+import { findNeighbour, focusItem } from "../timeline/ItemNavigation.tsx";
 
 const POSTS = ".status-link, .status-focus";
 

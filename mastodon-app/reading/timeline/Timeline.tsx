@@ -21,10 +21,10 @@ import { StatusView } from "../post/StatusView.tsx";
 import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
 import { getEntryKey, groupBoosts, groupContext, isGroup, type TimelineEntry } from "./grouping.ts";
 import { isDeckOrSheetOpen } from "./isDeckOrSheetOpen.ts";
+import { ItemNavigation } from "./lateParts.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
 import { noteHeights, RowsContext, type RowsValue } from "./TimelineRow.tsx";
 import { useBarredPeople } from "./useBarredPeople.ts";
-import { useItemNavigation } from "./useItemNavigation.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
 import { useSentPosts } from "./useSentPosts.ts";
 import "./Timeline.css";
@@ -264,7 +264,6 @@ export function Timeline(props: TimelineProps) {
     },
     kept?.scrollTop,
   );
-  useItemNavigation(container);
 
   const hasButton = hasNew && entries.length > 0 && phase !== "loading";
   function showNewest() {
@@ -297,6 +296,7 @@ export function Timeline(props: TimelineProps) {
             if (key === "." && !metaKey && !ctrlKey && !altKey) showNewest();
           }}
         >
+          <ItemNavigation listRef={container} />
           <div class="timeline-deck deck">
             <DeckHead
               title={title ? (props.titleComponent ?? <h1>{title}</h1>) : undefined}

@@ -13,11 +13,11 @@ import { noteFirstPosts } from "../../core/util/firstPosts.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
 import { getEntryKey } from "./grouping.ts";
+import { ItemNavigation } from "./lateParts.ts";
 import { isStale, keepWindow, readWindow, type ScrollAnchor, verifyPosts } from "./storedWindow.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
 import { TimelineWindow, type WindowMode, type WindowSource, type WindowState } from "./timelineWindow.ts";
 import { useBarredPeople } from "./useBarredPeople.ts";
-import { useItemNavigation } from "./useItemNavigation.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
 import { useSentPosts } from "./useSentPosts.ts";
 import "./Timeline.css";
@@ -214,11 +214,11 @@ export function Timeline2(props: Timeline2Props) {
   useScrollDirection(container, ({ scrollDirection, nearReachStart }) =>
     setHeaderHidden(settings.autoHideBars && scrollDirection === "end" && !nearReachStart),
   );
-  useItemNavigation(container);
 
   return (
     <FilterContext.Provider value={filterContext}>
       <div ref={container} id={`${id}-page`} class="deck-container timeline-2-container" tabIndex={-1}>
+        <ItemNavigation listRef={container} />
         <div class="timeline-deck deck">
           <DeckHead
             title={title ? (props.titleComponent ?? <h1>{title}</h1>) : undefined}

@@ -8,11 +8,11 @@ import { Link } from "../../core/kit/links/Link.tsx";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
-import { MediaPost } from "../media/MediaPost.tsx";
 import { StatusView } from "../post/StatusView.tsx";
 import { statusRoute } from "../post/statusRoute.ts";
 import { ThreadBadge } from "../post/ThreadBadge.tsx";
 import { getEntryKey, isGroup, type PostGroup, type TimelineEntry } from "./grouping.ts";
+import { MediaPost } from "./lateParts.ts";
 import { StatusCarousel } from "./StatusCarousel.tsx";
 import { TimelineRow } from "./TimelineRow.tsx";
 

@@ -1,12 +1,7 @@
 import type { RefObject } from "preact";
-import { useEffect, useState } from "preact/hooks";
-import { joinMathTextNodes } from "../../content/joinMathTextNodes.ts";
-import { t } from "../../i18n/t.ts";
-import { Icon } from "../icons/Icon.tsx";
-import { showToastNotice } from "../toasts/showToastNotice.ts";
-import "./MathBlock.css";
+import { lazyPart } from "../lazyPart.tsx";
 
-export const MATH_PATTERN = /\\\[[\s\S]*?\\\]|\\\([\s\S]*?\\\)/;
+const FORMULA = /\\\[[\s\S]*?\\\]|\\\([\s\S]*?\\\)/;
 
 export interface MathBlockProps {
   /** The post as HTML */
@@ -17,47 +12,8 @@ export interface MathBlockProps {
   onRevert: () => void;
 }
 
-/** Offers to draw the formulas of a post. */
-export function MathBlock({ content, contentRef, onRevert }: MathBlockProps) {
-  const [isFormatted, setIsFormatted] = useState(false);
+const MathSwitch = lazyPart(async () => (await import("./MathSwitch.tsx")).MathSwitch);
 
-  // Another version of the post is drawn plain.
-  useEffect(() => setIsFormatted(false), [content]);
-
-  if (!MATH_PATTERN.test(content)) return null;
-
-  async function format() {
-    const renderer = await import("./renderMath.ts").catch((error) => {
-      // The next press tries again.
-      console.error("Math:", error);
-    });
-    const element = contentRef.current;
-    if (!renderer || !element) return;
-    joinMathTextNodes(element);
-    renderer.renderMath(element);
-    if (element.querySelector("math")) {
-      setIsFormatted(true);
-      return;
-    }
-    showToastNotice(t("Unable to format math"));
-    onRevert();
-  }
-
-  function handleClick(event: MouseEvent) {
-    event.preventDefault();
-    event.stopPropagation();
-    if (isFormatted) {
-      setIsFormatted(false);
-      onRevert();
-    } else format();
-  }
-
-  return (
-    <div class="math-block">
-      <Icon icon="formula" size="s" /> <span>{t("Math expressions found.")}</span>{" "}
-      <button type="button" class="btn light small" onClick={handleClick}>
-        {isFormatted ? t("Show markup") : t("Format math")}
-      </button>
-    </div>
-  );
-}
+/** Offers to draw the formulas of a post, if it has any. */
+export const MathBlock = (props: MathBlockProps) =>
+  FORMULA.test(props.content) ? <MathSwitch {...props} /> : null;

@@ -1,7 +1,9 @@
 import { useEffect, useState } from "preact/hooks";
 import type { EmojiPicture } from "../../content/customEmoji.ts";
+import { lazyCode } from "../../util/lazyCode.ts";
 import { CustomEmoji } from "./CustomEmoji.tsx";
-import { fetchRemoteEmojis, getRemoteEmojis } from "./remoteEmojis.ts";
+
+const remoteEmojis = lazyCode(() => import("./remoteEmojis.ts"));
 
 const SHORTCODE = /:([\w+-]+):/g;
 
@@ -35,14 +37,16 @@ function emojify(text: string, emojis: readonly EmojiPicture[], isStatic: boolea
 
 /** Draws the text without its shortcodes until the other server has answered. */
 function ResolvedEmojiText({ text, emojis, staticEmoji, resolverURL }: ResolvedProps) {
-  const [fetched, setFetched] = useState(() => getRemoteEmojis(resolverURL));
+  const [fetched, setFetched] = useState(() => remoteEmojis.code?.getRemoteEmojis(resolverURL));
 
   useEffect(() => {
     if (fetched) return;
     let isWanted = true;
-    fetchRemoteEmojis(resolverURL).then((answer) => {
-      if (isWanted) setFetched(answer);
-    });
+    remoteEmojis
+      .load()
+      .then(({ fetchRemoteEmojis }) => fetchRemoteEmojis(resolverURL))
+      .then((answer) => isWanted && setFetched(answer))
+      .catch(() => {});
     return () => {
       isWanted = false;
     };

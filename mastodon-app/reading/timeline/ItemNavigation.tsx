@@ -56,10 +56,10 @@ function useKeptFocus(ref: RefObject<HTMLElement>): void {
 }
 
 /** j, k, o and Enter walk through a list and open what has the focus. */
-export function useItemNavigation(ref: RefObject<HTMLElement>): void {
-  useKeptFocus(ref);
+export function ItemNavigation({ listRef }: { listRef: RefObject<HTMLElement> }) {
+  useKeptFocus(listRef);
   useEffect(() => {
-    const container = ref.current;
+    const container = listRef.current;
     if (!container) return;
     function handle(event: KeyboardEvent) {
       const { key, shiftKey, metaKey, ctrlKey, altKey, target } = event;
@@ -89,4 +89,5 @@ export function useItemNavigation(ref: RefObject<HTMLElement>): void {
     container.addEventListener("keydown", handle);
     return () => container.removeEventListener("keydown", handle);
   }, []);
+  return null;
 }

@@ -1,6 +1,8 @@
 import { lazyPart } from "../../core/kit/lazyPart.tsx";
 
 /** What a post shows when it is pressed, or read by itself */
+export const PostKeys = lazyPart(async () => (await import("./PostKeys.tsx")).PostKeys);
+export const ActionsBar = lazyPart(async () => (await import("./ActionsBar.tsx")).ActionsBar);
 export const PostMenu = lazyPart(async () => (await import("./PostMenu.tsx")).PostMenu);
 export const PostSheet = lazyPart(async () => (await import("./sheets/PostSheet.tsx")).PostSheet);
 export const EditHistoryModal = lazyPart(
@@ -15,4 +17,8 @@ export const FilteredStatusPeek = lazyPart(
 );
 export const CollectionCard = lazyPart(
   async () => (await import("../../core/kit/collections/CollectionCard.tsx")).CollectionCard,
+);
+export const PostPoll = lazyPart(
+  async () => (await import("./PostPoll.tsx")).PostPoll,
+  ({ poll }) => <div class="poll-outline" style={{ "--options": poll.options.length }} />,
 );

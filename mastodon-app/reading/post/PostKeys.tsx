@@ -1,18 +1,17 @@
 import type { RefObject } from "preact";
 import { useEffect, useRef } from "preact/hooks";
 import { hasComposer } from "../../core/shell/LazyCompose.tsx";
-import type { PostActions } from "./postActions.ts";
+import { type ActedPost, createPostActions } from "./postActions.ts";
 import type { QuoteOffer } from "./postFacts.ts";
 
 const SCOPE = ".timeline-item, .timeline-item-alt, .status-link, .status-focus";
 
-interface PostKeys {
-  actions: PostActions;
+export interface PostKeysProps extends ActedPost {
+  /** The post's element */
+  scopeRef: RefObject<HTMLElement>;
   quoteOffer?: QuoteOffer;
-  canBoost: boolean;
   /** Otherwise only its covers open. */
   mayAct: boolean;
-  isActive: boolean;
 }
 
 /** Uncovers the text of a post, or else its media. */
@@ -24,24 +23,25 @@ function openCover(scope: Element): void {
 }
 
 /** Letters act on the post that has the focus. */
-export function usePostKeys(ref: RefObject<HTMLElement>, keys: PostKeys): void {
-  const newest = useRef(keys);
-  newest.current = keys;
-  const { isActive } = keys;
+export function PostKeys(props: PostKeysProps) {
+  const newest = useRef(props);
+  newest.current = props;
 
   useEffect(() => {
-    const scope = ref.current?.closest<HTMLElement>(SCOPE) ?? ref.current;
-    if (!scope || !isActive) return;
+    const post = props.scopeRef.current;
+    const scope = post?.closest<HTMLElement>(SCOPE) ?? post;
+    if (!scope) return;
     function handle(event: KeyboardEvent) {
       const { key, shiftKey, metaKey, ctrlKey, altKey, target } = event;
       if (metaKey || ctrlKey || altKey || event.defaultPrevented) return;
       if (target instanceof Element && target.closest("input, textarea, select, [contenteditable]")) return;
-      const { actions, quoteOffer, canBoost, mayAct } = newest.current;
+      const { facts, quoteOffer, mayAct } = newest.current;
+      const actions = createPostActions(newest.current);
       const letter = key.toLowerCase();
       if (letter === "x" && !shiftKey && scope) openCover(scope);
       else if (!mayAct) return;
       else if (letter === "r" && hasComposer()) actions.reply(event);
-      else if (shiftKey && letter === "b" && canBoost) actions.toggle("reblogged");
+      else if (shiftKey && letter === "b" && facts.canBoost) actions.toggle("reblogged");
       else if (shiftKey) return;
       else if (letter === "f" || letter === "l") actions.toggle("favourited");
       else if (letter === "d") actions.toggle("bookmarked");
@@ -58,5 +58,6 @@ export function usePostKeys(ref: RefObject<HTMLElement>, keys: PostKeys): void {
       scope.removeEventListener("keydown", handle);
       deck?.removeEventListener("keydown", handleOnDeck);
     };
-  }, [isActive]);
+  }, []);
+  return null;
 }

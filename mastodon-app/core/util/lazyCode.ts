@@ -1,0 +1,32 @@
+import { afterFirstPosts } from "./firstPosts.ts";
+
+export interface LazyCode<Code> {
+  /** Nothing until it has come */
+  readonly code?: Code;
+  load(): Promise<Code>;
+}
+
+/** A module that the first posts don't need: it comes after them, or when it is first asked for. */
+export function lazyCode<Code>(fetchCode: () => Promise<Code>): LazyCode<Code> {
+  let loading: Promise<Code> | undefined;
+  const lazy: { code?: Code; load(): Promise<Code> } = {
+    load() {
+      loading ??= fetchCode().then(
+        (code) => {
+          lazy.code = code;
+          return code;
+        },
+        (error: unknown) => {
+          loading = undefined;
+          throw error;
+        },
+      );
+      return loading;
+    },
+  };
+  // What can't be fetched now is fetched when it is needed.
+  void afterFirstPosts()
+    .then(lazy.load)
+    .catch(() => {});
+  return lazy;
+}

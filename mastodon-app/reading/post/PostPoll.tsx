@@ -1,0 +1,42 @@
+import type { mastodon } from "masto";
+import { clientApi } from "../../core/api/clients.ts";
+import { updateStatus } from "../../core/state/statuses.ts";
+import { Poll } from "./Poll.tsx";
+import type { PostBodyProps } from "./PostBody.tsx";
+
+export interface PostPollProps extends PostBodyProps {
+  poll: mastodon.v1.Poll;
+}
+
+function createRequests({ post, instance, keepStored, poll: { id } }: PostPollProps) {
+  const polls = clientApi({ instance }).masto.v1.polls.$select(id);
+  const keep = (poll: mastodon.v1.Poll) => {
+    keepStored();
+    updateStatus(post.id, instance, { poll });
+  };
+  return {
+    async refresh() {
+      keep(await polls.fetch());
+    },
+    async votePoll(choices: number[]) {
+      try {
+        keep(await polls.votes.create({ choices }));
+      } catch (error) {
+        // The vote may have been counted although its answer was lost.
+        const poll = await polls.fetch().catch(() => undefined);
+        if (poll) keep(poll);
+        if (!poll?.voted) throw error;
+      }
+    },
+  };
+}
+
+/** The poll of a post; votes go to the server that the post was read from. */
+export const PostPoll = (props: PostPollProps) => (
+  <Poll
+    poll={props.poll}
+    lang={props.language.language}
+    readOnly={props.readOnly || !props.facts.canInteract}
+    {...createRequests(props)}
+  />
+);
