@@ -139,6 +139,26 @@ test("of many open pages five are as they were left, the others are made anew wh
   }
 });
 
+test("a page comes in with one movement, and comes back without any", async () => {
+  const page = await openClient({ path: "/kit", context: { reducedMotion: "no-preference" } });
+  await shownAddress(page).waitFor();
+  const movements = await page.evaluateHandle(() => {
+    const names: string[] = [];
+    document.addEventListener("animationstart", ({ target, animationName }) => {
+      if (target instanceof Element && target.matches(".layout-page")) names.push(animationName);
+    });
+    return names;
+  });
+  const count = () => movements.evaluate((names) => names.length);
+  await page.getByRole("link", { name: "Open a" }).click();
+  await expect.poll(() => shownAddress(page).textContent()).toBe("This page is /kit?a");
+  await expect.poll(() => page.locator(".layout-page[data-opening]").count()).toBe(0);
+  expect(await count()).toBe(1);
+  await travel(page, -1);
+  await expect.poll(() => shownAddress(page).textContent()).toBe("This page is /kit");
+  expect(await count()).toBe(1);
+});
+
 test("what was typed is there again after Back", async () => {
   const page = await openClient({ path: "/kit" });
   await page.getByLabel("Display name").fill("Edda of the roofs");

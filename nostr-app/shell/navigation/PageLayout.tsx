@@ -51,6 +51,7 @@ export function PageLayout({ primaryPages, stack }: PageLayoutProps) {
   const [startPages] = useState(primaryPages);
   const wideLayout = enableSingleColumnLayout ? "single" : "columns";
   const top = stack.at(-1);
+  const pagesAbove = useWithLeaving(stack);
   const isBarHidden = top?.page?.hideBottomBar ?? false;
   const style: LayoutStyle = isSmallScreen
     ? { "--bottom-bar-offset": isBarHidden ? "0px" : "calc(env(safe-area-inset-bottom) + 3rem)" }
@@ -86,7 +87,7 @@ export function PageLayout({ primaryPages, stack }: PageLayoutProps) {
           ))}
         </div>
         <div className="layout-column" data-empty={!top || undefined}>
-          {useWithLeaving(stack).map((item) => (
+          {pagesAbove.map((item) => (
             <PageFrame key={getKey(item)} url={item.url} isShown={item === top} isOpening>
               {item.page?.element}
             </PageFrame>

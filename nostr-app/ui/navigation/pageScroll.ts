@@ -49,7 +49,7 @@ function restore(
     scroller.scrollTop = top;
     if (scroller.scrollTop < top - 1) return false;
     const seen = anchor?.element.deref();
-    if (top > 0 && anchor && seen?.isConnected) {
+    if (top > 0 && anchor && seen?.checkVisibility()) {
       scroller.scrollTop += Math.round(seen.getBoundingClientRect().top - anchor.y);
     }
     return true;
