@@ -30,6 +30,8 @@ async function allModulesThere(page: Page): Promise<void> {
 test("one flick down the timeline without a network takes nothing away, and the list goes on with it", async () => {
   const page = await openClient({ account: "marta" });
   await posts(page).nth(12).waitFor({ state: "attached" });
+  // Only then do her own reposts say "you".
+  await page.locator(".sidebar-avatar .avatar").waitFor();
   await setOffline(page, true);
   const texts = await posts(page).allTextContents();
   await expect
