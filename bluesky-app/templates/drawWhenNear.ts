@@ -2,6 +2,8 @@ import { nothing } from "lit-html";
 import { AsyncDirective } from "lit-html/async-directive.js";
 import { type ChildPart, directive } from "lit-html/directive.js";
 
+/** So many rows stand together: one that changes moves only those, and far groups are passed over whole. */
+export const GROUP_SIZE = 20;
 /** Rows go out of the page this far above and below the window, and are back before they can be seen. */
 const NEARNESS_PX = 3000;
 

@@ -7,7 +7,7 @@ import { batch, classnames } from "../utils.ts";
 import type { FeedGeneratorView, FeedViewPost, Post, PostView } from "../wire.ts";
 import { drawEach } from "./drawEach.ts";
 import { drawWhenChanged } from "./drawWhenChanged.ts";
-import { drawWhenNear } from "./drawWhenNear.ts";
+import { drawWhenNear, GROUP_SIZE } from "./drawWhenNear.ts";
 import { heartIconTemplate, replyIconTemplate, repostIconTemplate } from "./icons.ts";
 import { mutedParentToggleTemplate } from "./moderationWarning.ts";
 import { loadMoreHandler } from "./paging.ts";
@@ -15,8 +15,6 @@ import { type PostSurroundings, type SmallPostOptions, smallPostTemplate } from 
 
 const EAGER_IMAGE_ITEM_COUNT = 5;
 const SKELETON_COUNT = 10;
-/** A change in one post moves the others of its group, and then whole groups. */
-const GROUP_SIZE = 20;
 
 export interface Feed {
   feed: FeedViewPost[];

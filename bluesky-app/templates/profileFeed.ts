@@ -8,13 +8,10 @@ import { avatarTemplate } from "./avatar.ts";
 import { authorBadgesTemplate, automatedAccountBadgeTemplate, verificationBadgeTemplate } from "./badges.ts";
 import type { PostPlugins, ProfileActions } from "./collaborators.ts";
 import { drawEach } from "./drawEach.ts";
-import { drawWhenNear } from "./drawWhenNear.ts";
+import { drawWhenNear, GROUP_SIZE } from "./drawWhenNear.ts";
 import { followButtonTemplate, followsYouTemplate, isBlockingOrBlocked } from "./followButton.ts";
 import { endMessageTemplate, listEndTemplate, type NextPage, pagedListTemplate } from "./pagedList.ts";
 import { richTextTemplate } from "./richText.ts";
-
-/** Far from the window whole groups are passed over. */
-const GROUP_SIZE = 20;
 
 /** "link" opens the profile; a function makes the row a button that hands over its account. */
 export type ProfileClickAction = "link" | "none" | ((profile: Profile) => unknown);
