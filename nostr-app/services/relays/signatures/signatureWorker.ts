@@ -23,5 +23,8 @@ async function checkBatch(texts: string[]): Promise<void> {
 
 /** Checks signatures away from the page's thread: a list of events as JSON texts in, a list of verdicts out. */
 self.addEventListener("message", ({ data }: MessageEvent<string[]>) => {
-  lastBatch = lastBatch.then(() => checkBatch(data));
+  lastBatch = lastBatch
+    .then(() => checkBatch(data))
+    // The page hears of errors outside of promises only, and then has others check what is left.
+    .catch((error: unknown) => void setTimeout(() => reportError(error)));
 });
