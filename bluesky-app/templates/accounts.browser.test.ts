@@ -124,6 +124,16 @@ describe("a list of accounts", () => {
     holder.style.cssText = "";
   });
 
+  test("keeps from visitors what somebody wrote for people with an account", () => {
+    const labels = [{ src: "did:plc:p", uri: "did:plc:p", val: "!no-unauthenticated", cts: "" }];
+    const profiles = [makeAccount("p", { labels, description: "Among us" })];
+    const isShown = (isAuthenticated: boolean) => {
+      drawFeed({ profiles, isAuthenticated });
+      return holder.textContent?.includes("Among us");
+    };
+    expect([false, true].map(isShown)).toEqual([false, true]);
+  });
+
   test("goes on at once after a page that brought nobody", async () => {
     const cursors = ["2", "3", null];
     const drawPage = (cursor: string | null | undefined): unknown =>

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import "../components/container-link.ts";
-import { getDisplayName } from "../dataHelpers.ts";
+import { doHideAuthorOnUnauthenticated, getDisplayName } from "../dataHelpers.ts";
 import { linkToProfile } from "../navigation.ts";
 import { batch, classnames } from "../utils.ts";
 import type { Profile } from "../wire.ts";
@@ -66,9 +66,13 @@ function rowNameTemplate(actor: Profile, clickAction: ProfileClickAction): Templ
   </div>`;
 }
 
-function rowDetailsTemplate(actor: Profile, { currentUserDid, pluginService }: ProfileRowOptions): unknown {
+function rowDetailsTemplate(
+  actor: Profile,
+  { isAuthenticated, currentUserDid, pluginService }: ProfileRowOptions,
+): unknown {
   const badgeLabels = actor.did === currentUserDid ? [] : actor.badgeLabels;
-  const description = actor.description?.trim();
+  const isForMembers = !isAuthenticated && doHideAuthorOnUnauthenticated(actor);
+  const description = isForMembers ? "" : actor.description?.trim();
   return html`<div class="profile-row-details">
     ${followsYouTemplate({ profile: actor })}
     ${
