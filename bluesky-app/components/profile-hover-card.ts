@@ -1,6 +1,11 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
-import { getDisplayName, hasValidHandle, isLabelerProfile } from "../dataHelpers.ts";
+import {
+  doHideAuthorOnUnauthenticated,
+  getDisplayName,
+  hasValidHandle,
+  isLabelerProfile,
+} from "../dataHelpers.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { linkToProfile } from "../navigation.ts";
 import { effect, Signal } from "../signals.ts";
@@ -47,6 +52,7 @@ function cardTemplate(options: CardOptions): TemplateResult {
   const { profile, isDetailed, currentUser } = options;
   const { viewer } = profile;
   const isBlocked = Boolean(viewer?.blocking || viewer?.blockedBy || viewer?.blockingByList);
+  const isForMembers = !currentUser && doHideAuthorOnUnauthenticated(profile);
   const hasCounts =
     isDetailed && typeof profile.followersCount === "number" && typeof profile.followsCount === "number";
   const description = profile.description?.trim();
@@ -69,7 +75,7 @@ function cardTemplate(options: CardOptions): TemplateResult {
         ${hasValidHandle(profile) ? html`<span>@${profile.handle}</span>` : nothing}</span
       >
     </a>
-    ${isBlocked ? nothing : about}`;
+    ${isBlocked || isForMembers ? nothing : about}`;
 }
 
 /** A short profile beside the name or picture that the pointer rests on; its owner decides when it shows. */

@@ -158,6 +158,16 @@ describe("the hover card", () => {
       ["oneself", makeAccount("me", counts), {}, ["1.2K"], ["Follow"]],
       ["signed out", makeAccount("a", counts), { isSignedIn: false }, ["1.2K"], ["Follow"]],
       [
+        "signed out, for people with an account",
+        makeAccount("a", {
+          ...counts,
+          labels: [{ src: "did:plc:a", uri: "did:plc:a", val: "!no-unauthenticated", cts: "" }],
+        }),
+        { isSignedIn: false },
+        ["@a.example"],
+        ["1.2K", "Fog"],
+      ],
+      [
         "blocked through a list",
         makeAccount("a", {
           ...counts,
