@@ -75,6 +75,22 @@ afterEach(() => {
   for (const action of Object.values(actions)) action.mockReset();
 });
 
+test.each([320, 360, 390])("at %i px no count lies over the next icon", async (width) => {
+  await page.viewport(width, 600);
+  // Beside the author's picture.
+  place.style.width = `${width - 84}px`;
+  draw({ replyCount: 1500, repostCount: 9900, likeCount: 123_456 });
+  const parts = [...place.querySelectorAll(".post-action svg, .post-action-count")].map((part) =>
+    part.getBoundingClientRect(),
+  );
+  for (const [index, { left, top }] of parts.entries()) {
+    const before = parts[index - 1];
+    // A bar without room goes on below.
+    if (before && top < before.bottom) expect(left).toBeGreaterThanOrEqual(before.right);
+  }
+  place.style.width = "";
+});
+
 test("shows counts only when there is something to count, and what the reader has done", () => {
   const getCounts = () =>
     [...place.querySelectorAll(".reply-button, .repost-button, .like-button")].map((button) =>
