@@ -2,7 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { generateBech32IdFromATag, generateBech32IdFromETag } from "../../services/events/bech32Ids.ts";
 import { isFalseZapReceipt } from "../../services/events/isFalseZapReceipt.ts";
 import { isRepostEvent } from "../../services/events/references.ts";
-import { tagNameEquals } from "../../services/events/tags.ts";
+import { getFirstTagValue, tagNameEquals } from "../../services/events/tags.ts";
 import { sharedSignatureChecks } from "../../services/relays/signatures/signatureChecks.ts";
 import { isEvent } from "../../services/relays/signatures/signatureVerifier.ts";
 import { clientService, threadService } from "../../services/singletons.ts";
@@ -25,6 +25,9 @@ function keepEmbeddedEvent(event: NostrEvent, repost: NostrEvent): void {
     clientService.trackEventSeenOn(event.id, relay);
 }
 
+const findTargetName = (repost: NostrEvent) =>
+  getFirstTagValue(repost, "a") ?? getFirstTagValue(repost, "e") ?? repost.id;
+
 async function fetchNamedEvent({ tags }: NostrEvent): Promise<NostrEvent | undefined> {
   const aTag = tags.find(tagNameEquals("a"));
   const eTag = tags.find(tagNameEquals("e"));
@@ -46,6 +49,9 @@ async function findRepostTarget(repost: NostrEvent): Promise<NostrEvent | undefi
 
 /** The event that a repost points to. Other events point to none. */
 export function useRepostTarget(event?: NostrEvent) {
-  const { isFetching, value } = useLookup(isRepostEvent(event) ? event : undefined, findRepostTarget);
-  return { targetEvent: value ?? null, isResolving: isFetching };
+  const repost = isRepostEvent(event) ? event : undefined;
+  const { isFetching, value, latest } = useLookup(repost, findRepostTarget);
+  // Relays bring another copy of a stored repost, or a newer one of the same note: it stays on view meanwhile.
+  const isKnown = repost && latest && findTargetName(latest.key) === findTargetName(repost);
+  return { targetEvent: value ?? (isKnown ? latest.value : null) ?? null, isResolving: isFetching };
 }
