@@ -69,6 +69,11 @@ export const client: ClientDescription<NostrNetwork> = {
             exportName: "askEarly",
             facts: { defaultRelayUrls, isPractice },
           }),
+          inlineScript({
+            path: resolve(folder, "services/lastScreen/showLastScreen.ts"),
+            exportName: "showLastScreen",
+            isInBody: true,
+          }),
         ],
         preloadedPart: "shell/start/startApplication.tsx",
         settings: { path: resolve(folder, "services/config.ts"), exportName: "config", values: config },

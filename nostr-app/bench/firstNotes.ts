@@ -100,8 +100,8 @@ export async function measureFirstNotes(
     const context = await openContext();
     const first = await openPage(context);
     empty.client.push(await timeUntil(first, "/", NOTE));
-    // The rest of the feed comes after its first notes, and is stored behind the scenes.
-    await first.waitForTimeout(1000);
+    // The rest of the feed comes after its first notes, and is stored behind the scenes; so is the screen itself.
+    await first.waitForFunction(() => localStorage.getItem("lastScreen")?.startsWith("{"));
     const questions = await readQuestions(controls);
     await first.close();
     const next = await openPage(context);

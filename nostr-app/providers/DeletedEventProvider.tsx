@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type ReactNode, useCallback, useMemo, useState } from "react";
 import { getEventKey } from "../services/events/coordinates.ts";
+import { forgetLastScreen } from "../services/lastScreen/keepLastScreen.ts";
 import { DeletedEventContext } from "./contexts/DeletedEventContext.ts";
 
 /** Hides what the user has deleted, until the page is loaded anew: relays may take their time. */
@@ -8,6 +9,7 @@ export function DeletedEventProvider({ children }: { children: ReactNode }) {
   // With the date of what was deleted: a newer version of a list or an article shows again.
   const [deletedDates, setDeletedDates] = useState(new Map<string, number>());
   const addDeletedEvent = useCallback((event: NostrEvent) => {
+    forgetLastScreen();
     const key = getEventKey(event);
     setDeletedDates((dates) =>
       new Map(dates).set(key, Math.max(event.created_at, dates.get(key) ?? event.created_at)),

@@ -6,11 +6,13 @@ export interface InlineScript {
   path: string;
   exportName: string;
   /** What the function is called with. */
-  facts: object;
+  facts?: object;
+  /** Runs it once the page's styles are there; otherwise it runs before anything that the page loads. */
+  isInBody?: boolean;
 }
 
-/** Calls a function in the page itself, before anything that the page loads. */
-export function inlineScript({ path, exportName, facts }: InlineScript): Plugin {
+/** Calls a function in the page itself. */
+export function inlineScript({ path, exportName, facts = {}, isInBody = false }: InlineScript): Plugin {
   return {
     name: "inline-script",
     apply: "build",
@@ -27,7 +29,8 @@ export function inlineScript({ path, exportName, facts }: InlineScript): Plugin 
           target: "es2023",
         });
         const code = outputFiles[0]?.text.trim().replaceAll("</", "<\\/") ?? "";
-        return html.replace(/<(link|script)/, (next) => `<script>${code}</script>\n    ${next}`);
+        const script = `<script>${code}</script>\n    `;
+        return html.replace(isInBody ? /(?<=<body>\s*)\S/ : /<(?:link|script)/, (next) => script + next);
       },
     },
   };

@@ -14,6 +14,7 @@ import { FollowingFeed } from "./FollowingFeed.tsx";
 import { HomeWelcome } from "./HomeWelcome.tsx";
 import { PinnedUsersFeed } from "./PinnedUsersFeed.tsx";
 import { RelaysFeed } from "./RelaysFeed.tsx";
+import { useKeepLastScreen } from "./useKeepLastScreen.ts";
 import "./NoteListPage.css";
 
 const RelayInfo = lazyPage(async () => (await import("../relays/info/RelayInfo.tsx")).RelayInfo);
@@ -26,6 +27,7 @@ export function NoteListPage({ ref }: { ref?: Ref<PageHandle> | undefined }) {
   const page = useRef<PageHandle>(null);
   useImperativeHandle(ref, () => ({ scrollToTop: (behavior) => page.current?.scrollToTop(behavior) }), []);
   useRelaysInView(feed.relayUrls);
+  useKeepLastScreen();
 
   const { feedInfo, relayUrls } = feed;
   const feedKey = JSON.stringify([feedInfo, relayUrls]);

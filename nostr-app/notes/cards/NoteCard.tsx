@@ -57,6 +57,7 @@ export function NoteCard({
         className={joinClasses(embedded ? "embedded-note" : "note-card", className)}
         // It neither follows the direction of the text around it nor decides on it.
         dir={direction}
+        data-note={event.id}
         onClick={() => push(getAddress())}
         getAddress={getAddress}
       >

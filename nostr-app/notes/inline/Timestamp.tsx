@@ -17,7 +17,7 @@ export function Timestamp({ timestamp, short = false, className }: TimestampProp
     }
   }
   return (
-    <span className={className} onPointerEnter={showExactTime}>
+    <span data-live className={className} onPointerEnter={showExactTime}>
       <FormattedTimestamp timestamp={timestamp} short={short} />
     </span>
   );

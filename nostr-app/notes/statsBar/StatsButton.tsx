@@ -34,7 +34,7 @@ export function StatsButton({
       {...props}
     >
       {isBusy ? <Spinner /> : icon}
-      {count !== "" && <span>{count}</span>}
+      {count !== "" && <span data-live>{count}</span>}
     </button>
   );
 }

@@ -14,4 +14,5 @@ export function showStartFailure(): void {
   box.className = "start-failure";
   box.append(text, button);
   document.getElementById("root")?.replaceChildren(box);
+  globalThis.lastScreen?.host.remove();
 }

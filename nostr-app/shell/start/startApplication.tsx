@@ -8,6 +8,7 @@ import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
 import { AppRoot } from "./AppRoot.tsx";
 import { ErrorBoundary } from "./ErrorBoundary.tsx";
 import { startSession } from "./startSession.ts";
+import { hideLastScreen, takeOver } from "./takeOver.ts";
 
 /** What the first screen doesn't need. */
 function startInBackground(): void {
@@ -24,6 +25,7 @@ export async function startApplication(): Promise<void> {
   if (!root) throw new Error("The page has no root element");
   void afterFirstNotes().then(forgetEarlyAnswers);
   await startSession();
+  hideLastScreen();
   createRoot(root).render(
     <StrictMode>
       <ErrorBoundary>
@@ -31,5 +33,6 @@ export async function startApplication(): Promise<void> {
       </ErrorBoundary>
     </StrictMode>,
   );
+  void takeOver();
   runWhenIdle(startInBackground);
 }

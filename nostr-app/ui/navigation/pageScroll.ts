@@ -17,6 +17,9 @@ export const getScroller = (area: ScrollAreaRef): Element => area?.current ?? do
 /** The window's own scrolling is told to the window only. */
 export const getScrollEvents = (area: ScrollAreaRef): EventTarget => area?.current ?? window;
 
+/** The client grows behind it, where the user already scrolls. */
+const isLastScreenShown = () => globalThis.lastScreen?.host.isConnected ?? false;
+
 /** What says that the user wants to be elsewhere. */
 const USER_EVENTS = ["wheel", "touchstart", "pointerdown", "keydown"];
 /** What can lead to another page, before the browser has told of the last scrolling. */
@@ -101,7 +104,10 @@ export function usePageScroll(
     const scroller = getScroller(area);
     const mine = new AbortController();
     restoring.current = mine;
-    restore(scroller, content.current, { ...memory }, mine.signal, () => mine.abort());
+    if (isLastScreenShown()) {
+      memory.top = scroller.scrollTop;
+      mine.abort();
+    } else restore(scroller, content.current, { ...memory }, mine.signal, () => mine.abort());
     const events = getScrollEvents(area);
     const page = content.current;
     const save = (event: Event) => {
@@ -125,7 +131,8 @@ export function usePageScroll(
       scrollToTop(behavior: ScrollBehavior = "smooth") {
         restoring.current?.abort();
         forget(memory);
-        if (content.current?.checkVisibility()) getScroller(area).scrollTo({ top: 0, behavior });
+        const isCovered = isLastScreenShown() || !content.current?.checkVisibility();
+        if (!isCovered) getScroller(area).scrollTo({ top: 0, behavior });
       },
     }),
     [area, content, memory],
