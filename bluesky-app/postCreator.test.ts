@@ -27,7 +27,10 @@ const thread = (posts: ThreadPostInput[], rest: Partial<NewThread> = {}): NewThr
   ...rest,
 });
 
-function setUp(onCall: (call: SentCall) => Response | undefined = () => undefined) {
+const findBo = async (handle: string): Promise<string | null> =>
+  handle === "bo.com" ? "did:plc:bo234567bo234567bo234567" : null;
+
+function setUp(onCall: (call: SentCall) => Response | undefined = () => undefined, resolveHandle = findBo) {
   const { api, sent } = connect((call) => {
     const answer = onCall(call);
     if (answer) return answer;
@@ -38,10 +41,7 @@ function setUp(onCall: (call: SentCall) => Response | undefined = () => undefine
       posts: call.query.getAll("uris").map((uri) => ({ uri, author: { did: "did:plc:ana" }, record: {} })),
     });
   });
-  const identityResolver = {
-    resolveHandle: async (handle: string) =>
-      handle === "bo.com" ? "did:plc:bo234567bo234567bo234567" : null,
-  } as IdentityResolver;
+  const identityResolver = { resolveHandle } as IdentityResolver;
   const imageCompressor = {
     compressImage: async () => ({ blob: new Blob(["x"], { type: "image/jpeg" }), width: 4, height: 2 }),
   } as unknown as ConstructorParameters<typeof PostCreator>[2];
@@ -266,6 +266,28 @@ describe("a thread whose answer was lost", () => {
     meet("answers");
     await creator.createThread(say("one", "two"));
     expect(listTexts()).toEqual(["one", "two"]);
+  });
+
+  it("bears the time and the mentions of the try that gets through; its images are sent once", async () => {
+    let isOnline = false;
+    const { creator, sent, getWrites } = setUp(
+      ({ nsid }) => {
+        if (nsid.endsWith("getRecord")) return Response.json({ error: "RecordNotFound" }, { status: 400 });
+        if (!isOnline && nsid.endsWith("applyWrites")) throw new TypeError("Failed to fetch");
+        return undefined;
+      },
+      (handle) => (isOnline ? findBo(handle) : Promise.reject(new TypeError("Failed to fetch"))),
+    );
+    const later = thread([post({ postText: "@bo.com", images: [{ dataUrl: "data:," }] })], { form });
+    await expect(creator.createThread(later)).rejects.toThrow();
+    vi.setSystemTime("2026-01-02T09:00:00Z");
+    isOnline = true;
+    await creator.createThread(later);
+    const [first, second] = getWrites();
+    expect(second?.rkey).toBe(first?.rkey);
+    expect(second?.value.createdAt).toBe("2026-01-02T09:00:00.000Z");
+    expect(second?.value.facets).toHaveLength(1);
+    expect(sent.filter(({ nsid }) => nsid.endsWith("uploadBlob"))).toHaveLength(1);
   });
 
   it("gives way to what the user has made of it since", async () => {

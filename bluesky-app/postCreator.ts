@@ -40,13 +40,17 @@ export interface NewThread {
 /** A thread as it was sent, whether or not an answer came. */
 interface WrittenThread {
   /** What the composer said, to tell whether it has changed since */
-  content: string;
+  content: readonly unknown[];
   uris: string[];
   rkeys: string[];
   firstCid: string;
   creations: ReturnType<typeof toWrite>[];
   /** Of an earlier thread whose place it takes */
   deletions: ReturnType<typeof toDeletion>[];
+}
+interface UploadedImage {
+  image: ReturnType<typeof toBlobValue>;
+  aspectRatio: ReturnType<typeof toAspectRatio>;
 }
 interface Cancelable {
   signal?: AbortSignal | null | undefined;
@@ -95,21 +99,21 @@ const toDeletion = ({ collection, rkey }: ReturnType<typeof toWrite>) => ({
   rkey,
 });
 
-/** What a thread says; the same text means that nothing was changed since the last try. */
-const describeContent = ({ posts, replyTo, threadgateAllow, postgateEmbeddingRules }: NewThread): string =>
-  JSON.stringify([
-    posts.map(({ postText, images, video, external, quotedRecord, labels }) => [
-      postText,
-      images.map(({ dataUrl, alt }) => [dataUrl, alt]),
-      [video?.blob?.ref, video?.alt],
-      external,
-      quotedRecord?.uri,
-      labels,
-    ]),
-    replyTo?.uri,
-    threadgateAllow,
-    postgateEmbeddingRules,
-  ]);
+/** What a thread says, piece by piece: its pictures are too large to be copied. */
+const listContent = ({
+  posts,
+  replyTo,
+  threadgateAllow,
+  postgateEmbeddingRules,
+}: NewThread): readonly unknown[] => [
+  JSON.stringify([replyTo?.uri, threadgateAllow, postgateEmbeddingRules]),
+  ...posts.flatMap(({ postText, images, video, external, quotedRecord, labels }) => [
+    JSON.stringify([postText, video?.blob?.ref, video?.alt, external, quotedRecord?.uri, labels]),
+    ...images.flatMap(({ dataUrl, alt }) => [dataUrl, alt]),
+  ]),
+];
+const isSameContent = (one: readonly unknown[], other: readonly unknown[]): boolean =>
+  one.length === other.length && one.every((piece, index) => piece === other[index]);
 
 /** Writes whole threads: every post, with its media and its rules, in one commit. */
 export class PostCreator {
@@ -118,6 +122,8 @@ export class PostCreator {
   readonly #imageCompressor: ImageCompressor;
   /** The threads that were sent and not confirmed. Those of one form share their keys, so that only one can be there. */
   readonly #tries = new WeakMap<object, readonly WrittenThread[]>();
+  /** Images that the server has, so that the next try need not send them again. */
+  readonly #uploads = new WeakMap<object, UploadedImage>();
 
   constructor(api: Api, identityResolver: IdentityResolver, imageCompressor = new ImageCompressor()) {
     this.#api = api;
@@ -132,25 +138,26 @@ export class PostCreator {
     if (replyTo && !replyRoot) throw new Error("replyRoot is required when replyTo is provided");
 
     const tries = this.#tries.get(form) ?? [];
-    const content = describeContent(thread);
+    const content = listContent(thread);
     const present = await this.#findPresent(tries);
-    if (present?.content === content) return this.#finish(form, present);
+    if (present && isSameContent(present.content, content)) return this.#finish(form, present);
     const last = tries.at(-1);
-    const written =
-      (!present && tries.find((earlier) => earlier.content === content)) ||
-      (await this.#prepare(thread, {
-        content,
-        // The keys of what is there are used up.
-        rkeys: present ? [] : (last?.rkeys ?? []),
-        deletions: present ? present.creations.map(toDeletion) : (last?.deletions ?? []),
-      }));
+    // Also for the same words: without a network no mention was found, and the time was another.
+    const written = await this.#prepare(thread, {
+      content,
+      // The keys of what is there are used up.
+      rkeys: present ? [] : (last?.rkeys ?? []),
+      deletions: present ? present.creations.map(toDeletion) : (last?.deletions ?? []),
+    });
     signal?.throwIfAborted();
-    this.#tries.set(form, present ? [written] : [...tries.filter((one) => one !== written), written]);
+    this.#tries.set(form, present ? [written] : [...tries, written]);
     try {
       await this.#api.applyWrites([...written.deletions, ...written.creations]);
     } catch (error) {
       // Servers also refuse what is there already: an earlier try that they took their time for.
       const isRefused = error instanceof ApiError;
+      // And images that no record has named for a while.
+      if (isRefused) for (const image of posts.flatMap(({ images }) => images)) this.#uploads.delete(image);
       const late = isRefused && (await this.#findPresent(this.#tries.get(form) ?? []).catch(() => null));
       if (!late) throw error;
       return this.createThread(thread);
@@ -263,17 +270,18 @@ export class PostCreator {
   async _prepareImagesEmbed(images: ThreadPostInput["images"] | null, { signal }: Cancelable = {}) {
     if (!images?.length) return null;
     const entries = [];
-    for (const { dataUrl, alt } of images) {
+    for (const image of images) {
       signal?.throwIfAborted();
-      const { blob, width, height } = await this.#imageCompressor.compressImage(dataUrl);
-      entries.push({
-        $type: "app.bsky.embed.images#image" as const,
-        alt: alt ?? "",
-        image: await this.#upload(blob, signal),
-        aspectRatio: toAspectRatio({ width, height }),
-      });
+      const uploaded = this.#uploads.get(image) ?? (await this.#uploadImage(image.dataUrl, signal));
+      this.#uploads.set(image, uploaded);
+      entries.push({ $type: "app.bsky.embed.images#image" as const, alt: image.alt ?? "", ...uploaded });
     }
     return { $type: "app.bsky.embed.images" as const, images: entries };
+  }
+
+  async #uploadImage(dataUrl: string, signal: Cancelable["signal"]): Promise<UploadedImage> {
+    const { blob, width, height } = await this.#imageCompressor.compressImage(dataUrl);
+    return { image: await this.#upload(blob, signal), aspectRatio: toAspectRatio({ width, height }) };
   }
 
   /** The video itself is with the video service by now. */
