@@ -1,4 +1,4 @@
-import { ApiError, SignedOutError } from "../../api.ts";
+import { ApiError, getServerMessage, SignedOutError } from "../../api.ts";
 import { buildGifExternal } from "../../embedHelpers.ts";
 import { confirmModal } from "../../modals/confirmModal.ts";
 import type { NewThread, ThreadPostInput } from "../../postCreator.ts";
@@ -30,7 +30,7 @@ export function getSendErrorMessage(error: unknown): string {
     if (error.status >= 500) {
       return "The server appears to be experiencing issues. Please try again in a few moments.";
     }
-    const message = error.data?.message;
+    const message = getServerMessage(error);
     if (message?.includes("not locate record")) return "The post you are replying to has been deleted.";
     if (message) return message;
   }
