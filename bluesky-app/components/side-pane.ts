@@ -1,5 +1,5 @@
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
-import { effect } from "../signals.ts";
+import { effect, Signal } from "../signals.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
 
@@ -7,6 +7,8 @@ import { Connection } from "./connection.ts";
 export abstract class SidePane extends Component {
   dataLayer: DataLayer | null = null;
   readonly #connection = new Connection();
+  /** Takes a new value whenever an attribute changes, so that what is drawn then is followed like everything else. */
+  readonly #$attributeChange = new Signal.State({});
   #isInitialized = false;
 
   /** Makes the signals anew: nothing is left of an earlier stay in the page. */
@@ -22,7 +24,12 @@ export abstract class SidePane extends Component {
     if (!dataLayer) throw new Error(`${this.localName} requires a dataLayer property`);
     this.#isInitialized = true;
     this.prepare();
-    this.#connection.add(effect(() => this.draw(dataLayer)));
+    this.#connection.add(
+      effect(() => {
+        this.#$attributeChange.get();
+        this.draw(dataLayer);
+      }),
+    );
     void this.load?.();
   }
 
@@ -32,6 +39,6 @@ export abstract class SidePane extends Component {
   }
 
   attributeChangedCallback(): void {
-    if (this.#isInitialized && this.dataLayer) this.draw(this.dataLayer);
+    this.#$attributeChange.set({});
   }
 }

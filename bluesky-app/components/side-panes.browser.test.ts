@@ -49,7 +49,11 @@ describe("pinned feeds", () => {
     const getActive = () => pane.querySelector("button[aria-current]")?.textContent?.trim();
     expect(getActive()).toBeUndefined();
     pane.toggleAttribute("show-selected", true);
+    await frames();
     expect(getActive()).toBe("Following");
+    dataLayer.dataStore.$selectedFeedUri.set("at://a/f/birds");
+    await frames();
+    expect(getActive()).toBe("Birds");
 
     const selected = vi.fn((event: Event) => (event as CustomEvent<string>).detail);
     window.addEventListener("home-feed-select", selected, { once: true });
