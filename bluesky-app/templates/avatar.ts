@@ -26,7 +26,7 @@ function frameTemplate(author: AvatarAuthor, lazyLoad: boolean): TemplateResult 
       class=${classnames("avatar-image", { blurred: Boolean(author.blurLabel) })}
       loading=${lazyLoad ? "lazy" : "eager"}
       decoding="async"
-      src=${author.avatar ? avatarThumbnailUrl(author.avatar) : fallback}
+      src=${author.avatar ? cdnImageUrl(avatarThumbnailUrl(author.avatar)) : fallback}
       alt=${`${getDisplayName(author)} profile picture`}
       data-lightbox-src=${author.avatar ? cdnImageUrl(author.avatar) : fallback}
       @error=${(event: Event) => showFallback(event, fallback)}
