@@ -1,7 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { getDisplayName, isAvailableJoinLinkPreview } from "../dataHelpers.ts";
 import { linkToProfile } from "../navigation.ts";
-import { classnames } from "../utils.ts";
 import type { JoinLinkPreview } from "../wire.ts";
 import { avatarGroupTemplate } from "./avatar.ts";
 import {
@@ -99,7 +98,7 @@ export function chatJoinLinkEmbedTemplate({
   return html`<div class="chat-join-link">
     <div class="chat-join-link-header">
       ${avatarGroupTemplate({ authors: preview.convo?.id ? preview.convo.members : [preview.owner] })}
-      <div class=${classnames("chat-join-link-text")}>
+      <div class="chat-join-link-text">
         <div class="chat-join-link-name" dir="auto">${preview.name}</div>
         <div class="secondary-text">Group chat · ${preview.memberCount}/${preview.memberLimit} members</div>
         ${ownerRowTemplate(preview)}

@@ -8,7 +8,7 @@ import { classnames } from "../utils.ts";
 import type { LabelDefinition, LabelerView, PostView } from "../wire.ts";
 
 /** Opening or closing the warning must neither follow a link around it nor open the post that it covers. */
-function keepToggleClickInside(event: Event): void {
+export function keepToggleClickInside(event: Event): void {
   if (!(event.target instanceof Element) || !event.target.closest(".top-bar")) return;
   event.preventDefault();
   event.stopPropagation();

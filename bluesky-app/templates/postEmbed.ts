@@ -26,7 +26,7 @@ import {
   type PostImage,
   videoTemplate,
 } from "./mediaEmbeds.ts";
-import { moderationWarningTemplate } from "./moderationWarning.ts";
+import { keepToggleClickInside, moderationWarningTemplate } from "./moderationWarning.ts";
 import { postHeaderTextTemplate } from "./postHeaderText.ts";
 
 export { gifExternalTemplate } from "./gif.ts";
@@ -173,12 +173,6 @@ function getQuoteWarning(post: QuotedPost): { label: string; iconStyle: string }
   if (post.author.viewer?.muted) return closedEye("Muted Account");
   if (post.isHidden) return closedEye("Post hidden by you");
   return post.hasMutedWord ? closedEye("Hidden by muted word") : null;
-}
-
-function keepToggleClickInside(event: Event): void {
-  if (!(event.target instanceof Element) || !event.target.closest(".top-bar")) return;
-  event.preventDefault();
-  event.stopPropagation();
 }
 
 /** Quotes inside quotes are left out when they would show nothing that a reader wants. */

@@ -3,7 +3,8 @@ import { getBrowserLanguageCodes, isAndroid, isFirefox } from "../utils.ts";
 
 /** Hands a text to the device's translator where there is one, else to a translator on the web. */
 export function openTranslator(text: string, targetLanguage = getBrowserLanguageCodes()[0] ?? "en"): void {
-  const encoded = encodeURIComponent(text);
+  // Half a surrogate pair can't be encoded.
+  const encoded = encodeURIComponent(text.toWellFormed());
   const webAddress = `${TRANSLATOR_URL}?sl=auto&tl=${targetLanguage}&text=${encoded}`;
   if (!isAndroid() || isFirefox()) {
     window.open(webAddress, "_blank", "noopener");
