@@ -1,5 +1,5 @@
 import { describe, expect, it, test } from "vitest";
-import { KLIPY_MEDIA_HOSTNAME, TENOR_GIF_PROXY_URL, TENOR_MEDIA_HOSTNAME, WEB_APP_URL } from "./config.ts";
+import { KLIPY_GIF_HOSTNAME, TENOR_GIF_HOSTNAME, TENOR_GIF_PROXY_URL, WEB_APP_URL } from "./config.ts";
 import {
   buildGifDraftUri,
   buildGifExternal,
@@ -55,8 +55,8 @@ describe("record links", () => {
 });
 
 describe("GIFs", () => {
-  const klipy = `https://${KLIPY_MEDIA_HOSTNAME}/ii/x`;
-  const tenor = `https://${TENOR_MEDIA_HOSTNAME}/AAAAC/cat.gif`;
+  const klipy = `https://${KLIPY_GIF_HOSTNAME}/ii/x`;
+  const tenor = `https://${TENOR_GIF_HOSTNAME}/AAAAC/cat.gif`;
   const gif: GifObject = {
     id: "1",
     title: "Cat",

@@ -1,10 +1,10 @@
 import type { IdentityResolver } from "./atproto.ts";
 import {
   IN_APP_LINK_DOMAINS,
+  KLIPY_GIF_HOSTNAME,
   KLIPY_GIF_PROXY_HOSTNAME,
-  KLIPY_MEDIA_HOSTNAME,
+  TENOR_GIF_HOSTNAME,
   TENOR_GIF_PROXY_URL,
-  TENOR_MEDIA_HOSTNAME,
 } from "./config.ts";
 import { createGifDescription, parseAltFromGifDescription } from "./dataHelpers/gifDescriptions.ts";
 import { createEmbedFromPost, isEmptyPost, parseUri } from "./dataHelpers.ts";
@@ -107,7 +107,7 @@ export async function resolveRecordFromLink(
   return loadQuotedRecord(`at://${did}/${collection}/${rkey}`, dataLayer.declarative);
 }
 
-const GIF_HOSTNAMES: readonly string[] = [TENOR_MEDIA_HOSTNAME, KLIPY_MEDIA_HOSTNAME];
+const GIF_HOSTNAMES: readonly string[] = [TENOR_GIF_HOSTNAME, KLIPY_GIF_HOSTNAME];
 const GIF_LINK_KEYS = ["ww", "hh", "alt", "mp4", "webm"];
 
 /** The GIF's address on its provider's host, with the size and alt text that the link carries. */
@@ -135,8 +135,8 @@ export function getGifFromPost({ embed }: Pick<PostView, "embed">): { thumb: str
 export function gifProxyUrl(link: MaybeText): string | null {
   const url = parseUrl(link);
   if (!url || !link) return null;
-  if (url.hostname === TENOR_MEDIA_HOSTNAME) return `${TENOR_GIF_PROXY_URL}${url.pathname}${url.search}`;
-  if (url.hostname !== KLIPY_MEDIA_HOSTNAME) return link;
+  if (url.hostname === TENOR_GIF_HOSTNAME) return `${TENOR_GIF_PROXY_URL}${url.pathname}${url.search}`;
+  if (url.hostname !== KLIPY_GIF_HOSTNAME) return link;
   url.host = KLIPY_GIF_PROXY_HOSTNAME;
   return url.href;
 }
@@ -170,7 +170,7 @@ export function buildGifExternal({
   const format = chooseFormat(gif);
   if (!format) return null;
   const { mp4, webm, preview } = gif.media_formats;
-  const hasSlugs = parseUrl(format.url)?.hostname === KLIPY_MEDIA_HOSTNAME;
+  const hasSlugs = parseUrl(format.url)?.hostname === KLIPY_GIF_HOSTNAME;
   const title = gif.content_description || gif.title || "";
   return {
     url: addQuery(format.url, {

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import {
+  KLIPY_GIF_HOSTNAME,
   KLIPY_GIF_PROXY_HOSTNAME,
-  KLIPY_MEDIA_HOSTNAME,
+  TENOR_GIF_HOSTNAME,
   TENOR_GIF_PROXY_URL,
-  TENOR_MEDIA_HOSTNAME,
 } from "../config.ts";
 import { getTenorGifPlayerUri, isGifUrl, parseKlipyGif } from "./gifUrls.ts";
 
-const TENOR = `https://${TENOR_MEDIA_HOSTNAME}`;
-const KLIPY = `https://${KLIPY_MEDIA_HOSTNAME}/ii`;
+const TENOR = `https://${TENOR_GIF_HOSTNAME}`;
+const KLIPY = `https://${KLIPY_GIF_HOSTNAME}/ii`;
 const KLIPY_PROXY = `https://${KLIPY_GIF_PROXY_HOSTNAME}/ii`;
 const openIn = (browser: "Chrome" | "Safari") =>
   vi.stubGlobal("navigator", {
@@ -51,9 +51,9 @@ test.each([
   "not an address",
   `${TENOR}/xyz/cat.gif`,
   `${TENOR}/xyzAAAAC`,
-  `https://${TENOR_MEDIA_HOSTNAME}.example/xyzAAAAC/cat.gif`,
+  `https://${TENOR_GIF_HOSTNAME}.example/xyzAAAAC/cat.gif`,
   `${KLIPY}/cat.png?ww=1&hh=1`,
   `${KLIPY}/cat.gif?ww=1&hh=0`,
   `${KLIPY}/cat.gif?hh=1`,
-  `https://${KLIPY_MEDIA_HOSTNAME}/other/cat.gif?ww=1&hh=1`,
+  `https://${KLIPY_GIF_HOSTNAME}/other/cat.gif?ww=1&hh=1`,
 ])("%s is an ordinary link", (uri) => expect(isGifUrl(uri)).toBe(false));

@@ -1,8 +1,8 @@
 import {
+  KLIPY_GIF_HOSTNAME,
   KLIPY_GIF_PROXY_HOSTNAME,
-  KLIPY_MEDIA_HOSTNAME,
+  TENOR_GIF_HOSTNAME,
   TENOR_GIF_PROXY_URL,
-  TENOR_MEDIA_HOSTNAME,
 } from "../config.ts";
 import { isSafari } from "../utils.ts";
 
@@ -14,7 +14,7 @@ function splitTenorPath(uri: string): { mediaId: string; fileName: string } | nu
   if (!URL.canParse(uri)) return null;
   const { hostname, pathname } = new URL(uri);
   const [, mediaId, fileName] = pathname.split("/");
-  return hostname === TENOR_MEDIA_HOSTNAME && mediaId?.includes(TENOR_GIF_MARK) && fileName
+  return hostname === TENOR_GIF_HOSTNAME && mediaId?.includes(TENOR_GIF_MARK) && fileName
     ? { mediaId, fileName }
     : null;
 }
@@ -31,7 +31,7 @@ export function getTenorGifPlayerUri(uri: string): string {
 export function parseKlipyGif(uri: string): KlipyGif | null {
   if (!URL.canParse(uri)) return null;
   const url = new URL(uri);
-  if (url.hostname !== KLIPY_MEDIA_HOSTNAME || !url.pathname.startsWith("/ii/")) return null;
+  if (url.hostname !== KLIPY_GIF_HOSTNAME || !url.pathname.startsWith("/ii/")) return null;
   const height = Number(url.searchParams.get("hh"));
   const width = Number(url.searchParams.get("ww"));
   if (!(height > 0 && width > 0)) return null;

@@ -5,7 +5,7 @@ import "../styles/base.css";
 import "../styles/buttons.css";
 import "../styles/post.css";
 import "../styles/lightbox.css";
-import { KLIPY_MEDIA_HOSTNAME, OG_CARD_SERVICE_URL } from "../config.ts";
+import { KLIPY_GIF_HOSTNAME, OG_CARD_SERVICE_URL } from "../config.ts";
 import type { Router } from "../router.ts";
 import type { JoinLinkPreview, LabelDecision } from "../wire.ts";
 import { type EmbeddedRecord, type EmbedView, postEmbedTemplate, recordEmbedTemplate } from "./postEmbed.ts";
@@ -175,7 +175,7 @@ describe("films and links", () => {
   });
 
   test("links play, show a player's card or lead out", () => {
-    draw(makeLink(`https://${KLIPY_MEDIA_HOSTNAME}/ii/a/b.gif?ww=480&hh=270&webm=c&mp4=d`));
+    draw(makeLink(`https://${KLIPY_GIF_HOSTNAME}/ii/a/b.gif?ww=480&hh=270&webm=c&mp4=d`));
     expect(place.querySelector("streaming-video")?.getAttribute("src")).toMatch(/\/ii\/a\/c\.webm$/);
     draw(makeLink("https://www.youtube.com/shorts/abcdefghijk"));
     expect(place.querySelector("youtube-embed")?.getAttribute("aspect-ratio")).toBe("0.5625");
