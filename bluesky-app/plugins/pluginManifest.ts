@@ -25,7 +25,7 @@ const REQUIRED_MANIFEST_FIELDS = ["id", "name", "version"] as const;
 const FONT_FILE = /\.woff2?$/i;
 
 /** A path that stays inside its folder. */
-export function isRelativePath(path: unknown): path is string {
+function isRelativePath(path: unknown): path is string {
   if (typeof path !== "string" || path.includes("://")) return false;
   return path.split("/").every((segment) => segment !== "" && segment !== "." && segment !== "..");
 }

@@ -80,8 +80,11 @@ test("a sheet that the user has closed comes back only when asked for, and alway
   await userEvent.click(close);
   await vi.waitFor(() => expect(dialogs()).toHaveLength(0));
   const warn = vi.spyOn(console, "warn").mockReturnValue();
-  showPluginModal({ ...sheet("two"), pluginId });
+  const onDismiss = vi.fn();
+  showPluginModal({ ...sheet("two"), pluginId, onDismiss });
   expect([dialogs().length, warn.mock.calls.length]).toEqual([0, 1]);
+  // Else the plugin would take it for open, and its own button would do nothing.
+  await vi.waitFor(() => expect(onDismiss).toHaveBeenCalledOnce());
   recordPluginUse(pluginId);
   showPluginModal({ ...sheet("three"), pluginId });
   expect(texts()).toEqual(["three"]);

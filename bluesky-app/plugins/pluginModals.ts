@@ -24,6 +24,8 @@ export interface OpenSheetOptions extends SheetContent {
 }
 
 const CLOSED_BY_PLUGIN = Symbol("closed by plugin");
+/** How long a plugin takes a sheet for open that the user never got to see */
+const REFUSAL_MS = 500;
 
 interface PluginModalOptions {
   pluginId: string;
@@ -87,7 +89,7 @@ function listContent(renderer: SheetRenderer, content: unknown): unknown[] {
   return renderer.isEmptyNode(content) ? [] : [content];
 }
 
-export function buildModalTree(renderer: SheetRenderer, title: unknown, content: unknown): unknown {
+function buildModalTree(renderer: SheetRenderer, title: unknown, content: unknown): unknown {
   return div({ class: "modal-dialog-content" }, [
     renderer.isEmptyNode(title)
       ? div({}, [], { display: "none" })
@@ -111,6 +113,9 @@ export function showPluginModal(options: OpenSheetOptions): void {
   }
   if (!mayPluginInterrupt(pluginId)) {
     console.warn(`[plugins] "${pluginId}" may open a sheet once the user does something with it`);
+    // A plugin opens no sheet twice, so one that it takes for open would stay away from a button pressed for it. Not at
+    // once, or a plugin that opens it again at every closing would never pause.
+    if (onDismiss) setTimeout(onDismiss, REFUSAL_MS);
     return;
   }
   const root = pluginRenderer.createRoot();
