@@ -4,6 +4,7 @@ import { linkToProfile } from "../../navigation.ts";
 import type { ConvoView } from "../../wire.ts";
 import { avatarGroupTemplate, avatarTemplate } from "../avatar.ts";
 import { authorBadgesTemplate, automatedAccountBadgeTemplate, verificationBadgeTemplate } from "../badges.ts";
+import type { PostPlugins } from "../collaborators.ts";
 import { followsYouTemplate } from "../followButton.ts";
 import { type ConvoProfile, getMemberProfile } from "./people.ts";
 
@@ -13,6 +14,7 @@ export interface InfoPanelOptions {
   convo: ConvoView | null;
   profiles: readonly ConvoProfile[];
   currentUserDid: string;
+  pluginService: PostPlugins;
 }
 
 /** The count includes the reader and the two who are named. */
@@ -49,7 +51,13 @@ function groupInfoPanelTemplate({
   </div>`;
 }
 
-function directInfoPanelTemplate({ profile }: { profile: ConvoProfile }): TemplateResult {
+function directInfoPanelTemplate({
+  profile,
+  pluginService,
+}: {
+  profile: ConvoProfile;
+  pluginService: PostPlugins;
+}): TemplateResult {
   const badgeLabels = "badgeLabels" in profile ? profile.badgeLabels : null;
   return html`<div class="chat-info-panel">
     ${avatarTemplate({ author: profile })}
@@ -57,7 +65,7 @@ function directInfoPanelTemplate({ profile }: { profile: ConvoProfile }): Templa
       <span dir="auto">${getDisplayName(profile)}</span>${verificationBadgeTemplate({ profile })}${automatedAccountBadgeTemplate({ profile })}
     </h2>
     ${hasValidHandle(profile) ? html`<p>@${profile.handle}</p>` : nothing} ${followsYouTemplate({ profile })}
-    ${badgeLabels?.length ? authorBadgesTemplate({ badgeLabels, did: profile.did }) : nothing}
+    ${authorBadgesTemplate({ badgeLabels, did: profile.did, pluginService })}
     <a class="rounded-button small-button" href=${linkToProfile(profile)}>Go to profile</a>
   </div>`;
 }
@@ -67,12 +75,14 @@ export function chatInfoPanelTemplate({
   convo,
   profiles,
   currentUserDid,
+  pluginService,
 }: InfoPanelOptions): TemplateResult | null {
   if (!convo) return null;
   const groupDetails = getGroupConvoDetails(convo);
   if (groupDetails) return groupInfoPanelTemplate({ convo, groupDetails, currentUserDid });
   const other = convo.members.find(({ did }) => did !== currentUserDid);
-  return other ? directInfoPanelTemplate({ profile: getMemberProfile(profiles, other.did) ?? other }) : null;
+  if (!other) return null;
+  return directInfoPanelTemplate({ profile: getMemberProfile(profiles, other.did) ?? other, pluginService });
 }
 
 export function chatEmptyTemplate(options: InfoPanelOptions): TemplateResult {
