@@ -38,9 +38,15 @@ export async function requestFile(
   }
 }
 
+/** For an answer outside 2xx: a server in trouble is worth another try, as if it had not answered. */
+export function markIfPassing(error: Error, { status }: Response): Error {
+  if (status === 429 || status >= 500) markUnanswered(error);
+  return error;
+}
+
 /** The newest file, past the browser's own cache. */
 export async function fetchOrThrow(address: string): Promise<Response> {
   const response = await requestFile(address, { cache: "no-store" });
-  if (!response.ok) throw new FileRequestError(response.status);
+  if (!response.ok) throw markIfPassing(new FileRequestError(response.status), response);
   return response;
 }

@@ -1,4 +1,4 @@
-import { requestFile } from "./fileRequests.ts";
+import { markIfPassing, requestFile } from "./fileRequests.ts";
 import { readTexts } from "./pluginManifest.ts";
 import { isRecord } from "./readers.ts";
 
@@ -38,7 +38,7 @@ export class PluginRegistry {
 /** The community's list. It is read again after two minutes. */
 export class RemotePluginRegistry extends PluginRegistry {
   readonly #address: string;
-  #newest: { fetchedAt: number; listings: PluginListing[] } | null = null;
+  #newest: { fetchedAtMs: number; listings: PluginListing[] } | null = null;
 
   constructor(address: string) {
     super();
@@ -46,12 +46,13 @@ export class RemotePluginRegistry extends PluginRegistry {
   }
 
   override async getListings(): Promise<PluginListing[]> {
-    if (this.#newest && Date.now() - this.#newest.fetchedAt < CACHE_TTL_MS) return this.#newest.listings;
+    if (this.#newest && performance.now() - this.#newest.fetchedAtMs < CACHE_TTL_MS)
+      return this.#newest.listings;
     const response = await requestFile(this.#address, { cache: "no-store" });
-    if (!response.ok) throw new Error(`registry HTTP ${response.status}`);
-    const fetchedAt = Date.now();
+    if (!response.ok) throw markIfPassing(new Error(`registry HTTP ${response.status}`), response);
+    const fetchedAtMs = performance.now();
     const listings = readListings(await response.json());
-    this.#newest = { fetchedAt, listings };
+    this.#newest = { fetchedAtMs, listings };
     return listings;
   }
 }

@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import "../components/rendered-markdown.ts";
-import { explainFailure } from "../api.ts";
+import { isUnanswered } from "../api.ts";
+import { RequestTracker } from "../dataLayer/requestTracker.ts";
 import { getPermalinkForCommunityPlugin, linkToLogin } from "../navigation.ts";
 import type { CommunityPlugin } from "../plugins/pluginListings.ts";
 import { PermissionsDeclinedError, type PluginService } from "../plugins/pluginService.ts";
@@ -9,7 +10,7 @@ import { bindPageTitle, onPageShow, pageEffect } from "../router.ts";
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { moreMenuIconTemplate } from "../templates/icons.ts";
-import { loadErrorTemplate } from "../templates/loadError.ts";
+import { requestErrorTemplate } from "../templates/loadError.ts";
 import { getMenuPosition } from "../templates/menuPosition.ts";
 import { copyToClipboard, menuGroupTemplate, openContextMenu } from "../templates/menus.ts";
 import { showToast } from "../toasts.ts";
@@ -24,8 +25,11 @@ import {
 
 type Action = "install" | "uninstall";
 
+const LISTINGS = "loadRegistryListings";
+const DETAILS = "loadDetails";
+
 class ListingState extends ReactiveStore {
-  $loadError = new Signal.State<string | null>(null);
+  readonly tracker = new RequestTracker();
   $version = new Signal.State<string | null>(null);
   $readme = new Signal.State<string | null>(null);
   $loading = new Signal.State(true);
@@ -42,32 +46,33 @@ class ListingState extends ReactiveStore {
   }
 
   async load(): Promise<void> {
-    this.$loadError.set(null);
+    const loadListings = () => this.#pluginService.loadRegistryListings();
     try {
-      await this.#pluginService.loadRegistryListings();
+      await this.tracker.run(LISTINGS, loadListings, { retry: () => this.load() });
     } catch (error) {
       console.error("Failed to load plugin", error);
-      this.$loadError.set(explainFailure(error, "Failed to load plugin"));
     }
     await this.#loadDetails();
     this.$loading.set(false);
   }
 
-  /** What stands in the plugin's repository now, which is what an installation gets. */
+  /** What stands in the plugin's repository now, which is what an installation gets. The page does without it. */
   async #loadDetails(): Promise<void> {
     const listing = untrack(() => this.$listing.get());
     if (!listing) return;
     const { id, repo = null } = listing;
-    await Promise.all([
-      this.#pluginService.getLiveManifest(id, repo).then(
-        ({ version }) => this.$version.set(version),
-        (error: unknown) => console.warn("Failed to load plugin manifest", error),
-      ),
-      this.#pluginService.getReadme(id, repo).then(
-        (readme) => this.$readme.set(readme),
-        (error: unknown) => console.warn("Failed to load plugin README", error),
-      ),
-    ]);
+    const load = async () => {
+      const results = await Promise.allSettled([
+        this.#pluginService.getLiveManifest(id, repo).then(({ version }) => this.$version.set(version)),
+        this.#pluginService.getReadme(id, repo).then((readme) => this.$readme.set(readme)),
+      ]);
+      const failures = results.flatMap((result) => (result.status === "rejected" ? [result.reason] : []));
+      // One that didn't get through is asked for again.
+      if (failures.length > 0) throw failures.find(isUnanswered) ?? failures[0];
+    };
+    await this.tracker
+      .run(DETAILS, load, { retry: () => this.#loadDetails() })
+      .catch((error: unknown) => console.warn("Failed to load the plugin's manifest or README", error));
   }
 
   async toggleInstall({ id, name, installed }: CommunityPlugin): Promise<void> {
@@ -141,10 +146,14 @@ export function communityPluginListingView({ root, params, context }: ScreenCall
   };
 
   function contentTemplate(listing: CommunityPlugin | null): TemplateResult {
-    if (!listing && state.$loadError.get() !== null)
-      return loadErrorTemplate(html`<strong>Failed to load plugin</strong>`);
     if (state.$loading.get()) return spinnerTemplate();
-    if (!listing) return messageTemplate("Plugin not found.");
+    if (!listing) {
+      return (
+        requestErrorTemplate(state.tracker, LISTINGS, "Failed to load plugin") ??
+        messageTemplate("Plugin not found.")
+      );
+    }
+    state.tracker.statusStore.follow(DETAILS);
     const { name, author, repo, description } = listing;
     const version = state.$version.get();
     const readme = state.$readme.get();

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { markUnanswered } from "../../api.ts";
 import type { SettingTab } from "../../plugins/contributions.ts";
 import type { CommunityPlugin } from "../../plugins/pluginListings.ts";
 import {
@@ -185,6 +186,27 @@ test("a community plugin is installed from its page, which shows what is known o
   expect(toasts()).toEqual([]);
   await click(root, "main .rounded-button");
   expect(toasts()).toEqual(["Installed Plugin"]);
+});
+
+test("a plugin's page that met an outage fills with the network", async () => {
+  const lose = () => {
+    const error = new TypeError("Failed to fetch");
+    markUnanswered(error);
+    return Promise.reject(error);
+  };
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const service = createService();
+  service.loadRegistryListings.mockImplementationOnce(lose);
+  service.getReadme.mockImplementationOnce(lose);
+  const root = await show(communityPluginListingView, service);
+  await vi.waitFor(() => expect(root.textContent).toContain("Failed to load plugin"));
+  const listing = { id: "p", name: "Plugin", installed: false };
+  service.loadRegistryListings.mockImplementation(async () => service.$registryListings.set([listing]));
+  window.dispatchEvent(new Event("online"));
+  await vi.waitFor(() => expect(root.textContent).toContain("Version: 1.2.0"));
+  expect(root.querySelector("rendered-markdown")).toBeNull();
+  window.dispatchEvent(new Event("online"));
+  await vi.waitFor(() => expect(root.querySelector("rendered-markdown")).not.toBeNull());
 });
 
 test("a registry that can't be reached can be asked again", async () => {
