@@ -19,11 +19,13 @@ export async function pluginPageView({ root, params, context }: ScreenCall): Pro
   const getPage = () => pluginService.getPage(pluginId, pageId);
   const getTitle = () => getPage()?.title || getPluginName(pluginService, pluginId);
 
+  let bar: HTMLElement | null = null;
   const contentTemplate = () => {
     const problem = pluginProblemTemplate(pluginService, pluginId);
     if (problem) return problem;
     const page = getPage();
     if (page) {
+      bar ??= createPluginBar(getPluginName(pluginService, pluginId) ?? pluginId);
       const content = customContentTemplate(pluginService, page.customContent);
       return html`${bar}<div class="plugin-frame">${content}</div>`;
     }
@@ -32,7 +34,6 @@ export async function pluginPageView({ root, params, context }: ScreenCall): Pro
       : messageTemplate("Page not found.");
   };
 
-  const bar = createPluginBar(getPluginName(pluginService, pluginId) ?? pluginId);
   bindPageTitle(root, getTitle);
   pageEffect(root, () => {
     const header = headerTemplate({
