@@ -48,7 +48,7 @@ test("without a working store the file still arrives", async () => {
 test("plugins keep bytes under any name, each for itself", async () => {
   const cache = new PluginBinaryCache();
   const bytes = (...values: number[]) => new Uint8Array(values).buffer;
-  const names = ["a/b c", "100%", "Ünï/../x", "?q#f"];
+  const names = ["a/b c", "100%", "Ünï/../x", "?q#f", ".", ".."];
   for (const name of names) await cache.put("p", name, bytes(1));
   await cache.put("p", "100%", bytes(2, 3));
   expect((await cache.keys("p")).sort()).toEqual([...names].sort());

@@ -65,8 +65,13 @@ export class PluginCache {
   }
 }
 
-const toAddress = (key: string) => `${BINARY_CACHE_ORIGIN}/${encodeURIComponent(key)}`;
-const toKey = (address: string) => decodeURIComponent(new URL(address).pathname.slice(1));
+/** "." and ".." would be steps in a path. */
+const toAddress = (key: string) =>
+  `${BINARY_CACHE_ORIGIN}/${key === "." || key === ".." ? "?" : ""}${encodeURIComponent(key)}`;
+function toKey(address: string): string {
+  const { pathname, search } = new URL(address);
+  return decodeURIComponent((search || pathname).slice(1));
+}
 
 /** The bytes that plugins keep on this device, each plugin apart from the others. */
 export class PluginBinaryCache {
