@@ -26,6 +26,7 @@ export {
   waitToAskAgain,
 } from "./api/failures.ts";
 export type { Page } from "./api/feeds.ts";
+export { loadNeededModule } from "./api/neededModule.ts";
 export { operationsLater } from "./api/operationsLater.ts";
 export type { ChatUnreadCounts, PushRegistration, SessionInfo } from "./api/people.ts";
 export type { BlobRef, RecordRef, StoredRecord } from "./api/records.ts";

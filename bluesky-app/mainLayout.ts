@@ -1,5 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { askUntilAnswered, markUnanswered } from "./api.ts";
+import { askUntilAnswered, loadNeededModule } from "./api.ts";
 import { AnimatedSidebar } from "./components/animated-sidebar.ts";
 import type { DataLayer } from "./dataLayer/dataLayer.ts";
 import type { rightColumnTemplate } from "./mainLayout/rightColumn.ts";
@@ -11,7 +11,7 @@ import type { PluginMenuItem } from "./templates/collaborators.ts";
 import { footerTemplate } from "./templates/footer.ts";
 import { eyeIconTemplate } from "./templates/icons.ts";
 import { type SidebarOptions, sidebarTemplate } from "./templates/sidebar.ts";
-import { classnames, getScrollBehavior, loadModule } from "./utils.ts";
+import { classnames, getScrollBehavior } from "./utils.ts";
 import type { ViewContext } from "./viewContext.ts";
 import type { JoinLinkPreview } from "./wire.ts";
 
@@ -118,14 +118,9 @@ export class MainLayout extends Layout {
     await waitForFirstScreen();
     // Asked for before, it would be lost until the next reload when the network goes meanwhile.
     await globalThis.allModules;
-    const { rightColumnTemplate } = await askUntilAnswered(async () => {
-      try {
-        return await loadModule(() => import("./mainLayout/rightColumn.ts"));
-      } catch (error) {
-        markUnanswered(error);
-        throw error;
-      }
-    });
+    const { rightColumnTemplate } = await askUntilAnswered(() =>
+      loadNeededModule(() => import("./mainLayout/rightColumn.ts")),
+    );
     this.#$rightColumn.set(rightColumnTemplate);
   }
 
