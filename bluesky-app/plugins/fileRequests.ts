@@ -39,8 +39,8 @@ export async function requestFile(
 }
 
 /** For an answer outside 2xx: a server in trouble is worth another try, as if it had not answered. */
-export function markIfPassing(error: Error, { status }: Response): Error {
-  if (status === 429 || status >= 500) markUnanswered(error);
+export function markIfPassing(error: Error, response: Response): Error {
+  if (response.status === 429 || response.status >= 500) markUnanswered(error, response);
   return error;
 }
 

@@ -1,4 +1,4 @@
-import { FileRequestError, requestFile } from "./fileRequests.ts";
+import { FileRequestError, markIfPassing, requestFile } from "./fileRequests.ts";
 
 const FILE_CACHE_NAME = "plugins-v1";
 const BINARY_CACHE_PREFIX = "plugin-binary-cache:";
@@ -31,7 +31,7 @@ export class PluginCache {
     const copy = response.clone();
     const body = await readText(response);
     if (!stored && doCacheNotFound && isNotFound(response.status, body)) await this.#store(address, copy);
-    throw new FileRequestError(response.status, { address, body });
+    throw markIfPassing(new FileRequestError(response.status, { address, body }), response);
   }
 
   async #find(address: string): Promise<Response | null> {

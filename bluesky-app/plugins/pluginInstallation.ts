@@ -133,20 +133,22 @@ export class PluginInstallation {
         failures.push(error);
       }
     }
-    await this.reconcileFileCache().catch((error: unknown) =>
-      console.warn("[plugins] could not clean up the file cache", error),
-    );
+    await this.reconcileFileCache();
     if (failures.length > 0) throw failures[0];
   }
 
-  /** Keeps the files of all installed plugins, also of disabled ones, and no others. */
+  /** Keeps the files of all installed plugins, also of disabled ones, and no others. It can wait when it fails. */
   async reconcileFileCache(): Promise<void> {
     const { prefManager, sourceProvider, pluginCache } = this.#services;
-    const plugins = await prefManager.getInstalledPlugins();
-    const addresses = await Promise.all(
-      plugins.map(({ id, version, repo }) => sourceProvider.getCacheUrls(id, version, repo)),
-    );
-    await pluginCache.reconcile(addresses.flat());
+    try {
+      const plugins = await prefManager.getInstalledPlugins();
+      const addresses = await Promise.all(
+        plugins.map(({ id, version, repo }) => sourceProvider.getCacheUrls(id, version, repo)),
+      );
+      await pluginCache.reconcile(addresses.flat());
+    } catch (error) {
+      console.warn("[plugins] could not clean up the file cache", error);
+    }
   }
 
   async enablePlugin(pluginId: string): Promise<void> {

@@ -1,4 +1,5 @@
 import { html } from "lit-html";
+import { askUntilAnswered, loadNeededModule } from "../api.ts";
 import type { IdentityResolver } from "../atproto.ts";
 import type { AuthSession } from "../auth.ts";
 import type { Constellation } from "../constellation.ts";
@@ -16,7 +17,7 @@ import type {
   SlotRegistration,
 } from "../templates/collaborators.ts";
 import { showToast } from "../toasts.ts";
-import { isDev, loadModule, noop, unique, withTimeout } from "../utils.ts";
+import { isDev, noop, unique, withTimeout } from "../utils.ts";
 import type { PluginRenderContext } from "../viewContext.ts";
 import type { FeedViewPost, InstalledPlugin, PostView, Profile } from "../wire.ts";
 import type { PluginPage, SettingTab } from "./contributions.ts";
@@ -149,7 +150,7 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
     this.#dataLayer = dataLayer;
     this.#hiddenFeedItemsStore = hiddenFeedItemsStore;
     this.#loadHost = async () => {
-      const { PluginHost } = await loadModule(() => import("./pluginHost.ts"));
+      const { PluginHost } = await loadNeededModule(() => import("./pluginHost.ts"));
       return new PluginHost({
         preferencesProvider,
         session,
@@ -203,19 +204,19 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
 
   /** Null when nothing was to be started. */
   async #startPlugins(query: URLSearchParams): Promise<PluginHost | null> {
-    const disablesAll = query.has(DISABLE_PLUGINS_QUERY_PARAM);
-    const previewIds = readPreviewIds(query);
-    if (previewIds.length > 0 && this.#session && !disablesAll) {
-      showToast("You must be logged out to view plugin preview links", { style: "warning", timeout: 5000 });
-    }
+    // The whole start is repeated while nobody answers this; what follows happens once.
     const preferences = await this.#preferencesProvider.requirePreferences();
     const enabledIds = preferences
       .getInstalledPlugins()
       .filter(({ enabled }) => enabled)
       .map(({ id }) => id);
-    if (disablesAll) {
+    if (query.has(DISABLE_PLUGINS_QUERY_PARAM)) {
       if (enabledIds.length > 0) await (await this.requireHost()).prefManager.setPluginsDisabled(enabledIds);
       return null;
+    }
+    const previewIds = readPreviewIds(query);
+    if (previewIds.length > 0 && this.#session) {
+      showToast("You must be logged out to view plugin preview links", { style: "warning", timeout: 5000 });
     }
     this.isPreviewMode = previewIds.length > 0 && !this.#session;
     if (enabledIds.length === 0 && !this.isPreviewMode) return null;
@@ -229,10 +230,9 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
       );
       return null;
     }
-    const [host, { installPreviews, startEnabledPlugins }] = await Promise.all([
-      this.requireHost(),
-      loadModule(() => import("./pluginStartup.ts")),
-    ]);
+    const [host, { installPreviews, startEnabledPlugins }] = await askUntilAnswered(() =>
+      Promise.all([this.requireHost(), loadNeededModule(() => import("./pluginStartup.ts"))]),
+    );
     if (this.isPreviewMode) await installPreviews(host, previewIds);
     await startEnabledPlugins(host);
     return host;
@@ -301,11 +301,6 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
     await this.#whenInitialLoadEnds();
     const host = untrack(() => this.$host.get());
     return host?.feedFilters.judgePage(feedURI, feed) ?? {};
-  }
-
-  /** Judges loaded feeds again: one of them, or all. */
-  async refreshFeedFilters(feedURI?: string | null): Promise<void> {
-    await untrack(() => this.$host.get())?.feedFilters.refreshFeedFilters(feedURI);
   }
 
   // What running plugins add

@@ -1,3 +1,4 @@
+import { getRetryDelayMs, waitToAskAgain } from "../api.ts";
 import { showToast } from "../toasts.ts";
 import { groupBy } from "../utils.ts";
 import type { PluginHost } from "./pluginHost.ts";
@@ -34,7 +35,37 @@ export async function installPreviews(host: PluginHost, pluginIds: readonly stri
   for (const pluginId of pluginIds) await installPreview(host, pluginId);
 }
 
-/** Starts the plugins that are switched on, all at once. What can't be started is told in one toast a reason. */
+/** What kept the plugin from starting, when that passes by itself: its files or the SDK could not be had. */
+function findPassingFailure(error: unknown): unknown {
+  let failure = error;
+  while (failure instanceof Error && getRetryDelayMs(failure) === null) failure = failure.cause;
+  return failure instanceof Error ? failure : null;
+}
+
+/** Until the plugin runs, or the user has switched it off or started it in another way. */
+async function startWhenAnswered(
+  { pluginBridge, prefManager }: PluginHost,
+  pluginId: string,
+  firstError: unknown,
+): Promise<void> {
+  let failure = findPassingFailure(firstError);
+  while (failure) {
+    await waitToAskAgain(failure);
+    const entry = await prefManager.getInstalledPlugin(pluginId);
+    if (!entry?.enabled) return;
+    try {
+      await pluginBridge.loadPlugin(pluginId, entry.version, entry.repo);
+      return;
+    } catch (error) {
+      failure = findPassingFailure(error);
+    }
+  }
+}
+
+/**
+ * Starts the plugins that are switched on, all at once. What can't be started is told in one toast a reason, and tried
+ * again where a server was out of reach.
+ */
 export async function startEnabledPlugins(host: PluginHost): Promise<void> {
   const plugins = (await host.prefManager.getEnabledPlugins()).filter(
     ({ id }) => host.localPluginsEnabled || !isLocalPlugin(id),
@@ -42,6 +73,7 @@ export async function startEnabledPlugins(host: PluginHost): Promise<void> {
   const { erroredPlugins } = await host.pluginBridge.loadPlugins(
     plugins.map(({ id, version, repo }) => ({ id, version, repo })),
   );
+  for (const { pluginId, error } of erroredPlugins) void startWhenAnswered(host, pluginId, error);
   const byMessage = groupBy(erroredPlugins, ({ error }) =>
     error instanceof Error && error.message ? error.message : "Unknown error",
   );

@@ -1,8 +1,6 @@
 import { readEnv } from "../env.ts";
-import { fetchWithTimeout } from "../utils.ts";
+import { markIfPassing, requestFile } from "./fileRequests.ts";
 import { getErrorMessage } from "./protocol.ts";
-
-const SDK_TIMEOUT_MS = 30_000;
 
 /** The SDK's text could not be had: no plugin can start, whatever its own quality. */
 export class PluginSdkError extends Error {
@@ -26,9 +24,8 @@ let sdkSource: Promise<string> | null = null;
 
 async function fetchSdkSource(): Promise<string> {
   try {
-    const address = `/plugin-sdk/${readEnv().pluginSdkFileName}`;
-    const response = await fetchWithTimeout(address, { timeoutMs: SDK_TIMEOUT_MS });
-    if (!response.ok) throw new Error(`HTTP ${response.status}`);
+    const response = await requestFile(`/plugin-sdk/${readEnv().pluginSdkFileName}`);
+    if (!response.ok) throw markIfPassing(new Error(`HTTP ${response.status}`), response);
     return await response.text();
   } catch (error) {
     sdkSource = null;
