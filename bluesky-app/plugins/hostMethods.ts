@@ -4,6 +4,7 @@ import type { Router } from "../router.ts";
 import { untrack } from "../signals.ts";
 import { requireArg } from "../utils.ts";
 import { createPluginPageKey, type PluginContributions } from "./contributions.ts";
+import { type Fields, readFields, requireText } from "./hostArguments.ts";
 import type { PluginBridge } from "./pluginBridge.ts";
 import type { PluginBinaryCache } from "./pluginCaches.ts";
 import type { PluginFeedFilters } from "./pluginFeedFilters.ts";
@@ -38,17 +39,11 @@ export interface HostServices {
 
 const INSTALLED_PLUGINS_PATH = "/plugins/installed";
 
-type Fields = Record<string, unknown>;
 type HostMethod = (plugin: PluginInstance, fields: Fields) => unknown;
 type HostMethods = Record<string, HostMethod>;
 
 /** Plugins number their sheets, toasts and style snippets; the same number has to come back in events. */
 const readId = (value: unknown): string | number => (typeof value === "number" ? value : readText(value));
-
-function requireText(method: string, name: string, fields: Fields): string {
-  requireArg(method, name, fields[name]);
-  return readText(fields[name]);
-}
 
 const getPluginName = ({ prefManager }: HostServices, pluginId: string) =>
   prefManager.$installedPlugin.get(pluginId)?.name ?? pluginId;
@@ -207,7 +202,7 @@ export function installHostMethods(bridge: PluginBridge, services: HostServices)
     bridge.addHostMethod(name, (plugin: PluginInstance, fields: unknown) => {
       if (!isRecord(fields) && !CALLED_WITHOUT_FIELDS.has(name))
         throw new Error(`${name} requires an object of arguments`);
-      return method(plugin, isRecord(fields) ? fields : {});
+      return method(plugin, readFields(fields));
     });
   }
   // The one method that takes a bare value. It answers before the feeds are judged.

@@ -4,19 +4,13 @@ import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { untrack } from "../signals.ts";
 import type { Slingshot } from "../slingshot.ts";
 import { requireArg } from "../utils.ts";
+import { type Fields, readFields, requireText } from "./hostArguments.ts";
 import type { PluginBridge } from "./pluginBridge.ts";
 import type { PluginRequests } from "./pluginRequests.ts";
 import type { PluginUser } from "./protocol.ts";
-import { isRecord, readText } from "./readers.ts";
+import { readText } from "./readers.ts";
 
 const MAX_BACKLINKS = 1000;
-
-type Fields = Record<string, unknown>;
-
-function requireText(method: string, name: string, fields: Fields): string {
-  requireArg(method, name, fields[name]);
-  return readText(fields[name]);
-}
 
 /** Lets plugins read what the screens show: posts and people as the account sees them. */
 export class PluginDataProvider {
@@ -45,7 +39,7 @@ export class PluginDataProvider {
     /** A lookup by one text. What can't be found or loaded is null. */
     const addGetter = (method: string, name: string, load: (value: string) => Promise<unknown>) =>
       bridge.addHostMethod(method, async (_plugin, fields) => {
-        const value = requireText(method, name, isRecord(fields) ? fields : {});
+        const value = requireText(method, name, readFields(fields));
         return load(value).catch(() => null);
       });
     addGetter("getPost", "uri", (uri) => declarative.ensurePost(uri));
@@ -60,12 +54,10 @@ export class PluginDataProvider {
     bridge.addHostMethod("getCurrentUserProfile", () =>
       this.#session ? declarative.ensureCurrentUser().catch(() => null) : null,
     );
-    bridge.addHostMethod("getRecord", (_plugin, fields) => this.#getRecord(isRecord(fields) ? fields : {}));
-    bridge.addHostMethod("getBacklinks", (_plugin, fields) =>
-      this.#getBacklinks(isRecord(fields) ? fields : {}),
-    );
+    bridge.addHostMethod("getRecord", (_plugin, fields) => this.#getRecord(readFields(fields)));
+    bridge.addHostMethod("getBacklinks", (_plugin, fields) => this.#getBacklinks(readFields(fields)));
     bridge.addHostMethod("xrpcQuery", (plugin, fields) => {
-      const query = isRecord(fields) ? fields : {};
+      const query = readFields(fields);
       const nsid = requireText("xrpcQuery", "nsid", query);
       return this.#pluginRequests.pluginXrpcRequest(plugin, nsid, query.params);
     });

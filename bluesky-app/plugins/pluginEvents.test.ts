@@ -43,7 +43,7 @@ test("a menu gets every plugin's items in their order, whatever the others answe
     throws: () => {
       throw new Error("no");
     },
-    nonsense: () => [null],
+    nonsense: () => [null, { title: "C" }],
     text: () => "items",
     last: () => [{ title: "B" }],
   });
@@ -52,9 +52,10 @@ test("a menu gets every plugin's items in their order, whatever the others answe
   expect(items.map(({ pluginId, title }) => [pluginId, title])).toEqual([
     ["first", "A"],
     ["first", "[object Object]"],
+    ["nonsense", "C"],
     ["last", "B"],
   ]);
-  expect(log).toHaveBeenCalledTimes(3);
+  expect(log).toHaveBeenCalledTimes(2);
   await items[0]?.invoke();
   expect(callOf("first")).toHaveBeenLastCalledWith(7, post);
 });

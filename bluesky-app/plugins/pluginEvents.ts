@@ -67,14 +67,16 @@ export class PluginEvents {
       if (!Array.isArray(answer)) throw new Error("The answer is not a list");
       return answer
         .slice(0, MAX_MENU_ITEMS)
-        .map((item: unknown) => this.#readMenuItem(item, { plugin, target }));
+        .filter(isRecord)
+        .map((item) => this.#createMenuItem(item, { plugin, target }));
     });
     return answers.flatMap((items) => items ?? []);
   }
 
-  #readMenuItem(item: unknown, context: { plugin: RunningPlugin; target: unknown }): PluginMenuItem {
-    if (!isRecord(item)) throw new Error("A menu item is not an object");
-    const { plugin, target } = context;
+  #createMenuItem(
+    item: Record<string, unknown>,
+    { plugin, target }: { plugin: RunningPlugin; target: unknown },
+  ): PluginMenuItem {
     const { pluginId } = plugin;
     return {
       pluginId,
