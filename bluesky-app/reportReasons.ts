@@ -12,7 +12,7 @@ export interface ReportReason {
   reasonType: string;
   title: string;
 }
-/** What the choice of a labeler reads; a missing list accepts everything. */
+/** What the choice of a labeler reads. */
 export type ReportLabeler = Pick<LabelerView, "creator"> & {
   reasonTypes?: readonly string[];
   subjectTypes?: readonly string[];
@@ -127,11 +127,15 @@ const SUBJECT_NAMES: Record<ReportSubjectType, readonly string[]> = {
   account: ["account"],
 };
 
+/** Whether a labeler's list holds one of the names; no list, or one that can't be read, accepts everything. */
+const accepts = (list: unknown, names: readonly string[]): boolean =>
+  !Array.isArray(list) || names.some((name) => list.includes(name));
+
 /** The type under which the labeler takes this reason, or null when it takes it under none. */
 function findAcceptedType(reasonType: string, { reasonTypes }: ReportLabeler): string | null {
-  if (!reasonTypes || reasonTypes.includes(reasonType)) return reasonType;
+  if (accepts(reasonTypes, [reasonType])) return reasonType;
   const oldType = NEW_TO_OLD_REASONS_MAP.get(reasonType);
-  return oldType && reasonTypes.includes(oldType) ? oldType : null;
+  return oldType && accepts(reasonTypes, [oldType]) ? oldType : null;
 }
 
 /** The labelers that a report can go to. */
@@ -146,12 +150,11 @@ export function getLabelersForSelections<Labeler extends ReportLabeler>(
     if (!networkLabeler) throw new Error("Bluesky labeler definition not found");
     return [networkLabeler];
   }
-  return labelerDefs.filter((labeler) => {
-    const { subjectTypes } = labeler;
-    const takesSubject =
-      !subjectTypes || SUBJECT_NAMES[subjectType].some((name) => subjectTypes.includes(name));
-    return takesSubject && findAcceptedType(reasonType, labeler) !== null;
-  });
+  return labelerDefs.filter(
+    (labeler) =>
+      accepts(labeler.subjectTypes, SUBJECT_NAMES[subjectType]) &&
+      findAcceptedType(reasonType, labeler) !== null,
+  );
 }
 
 export function getReasonTypeForLabeler(reasonType: string, labeler: ReportLabeler): string {

@@ -5,7 +5,6 @@ import type { VideoJobStatus } from "../videoUtils.ts";
 import type { GifObject, Wire } from "../wire.ts";
 import { type ApiResponse, attachData, onlySet, type XrpcClient } from "./core.ts";
 import { ApiError, type ErrorBody, markUnanswered } from "./failures.ts";
-import { dropMalformedItems } from "./wellFormed.ts";
 
 const UPLOAD_TOKEN_LIFE_SECONDS = 1800;
 const TOKEN_LIFE_SECONDS = 60;
@@ -25,6 +24,16 @@ export type VideoUploadLimits = Wire<AppBskyVideoGetUploadLimits.$output>;
 export interface GifPage {
   results: GifObject[];
   next?: string;
+}
+
+/** Whether the picker can read it; one that is malformed is left out alone. */
+function isGif(value: unknown): value is GifObject {
+  const formats: unknown = Object(value).media_formats;
+  return (
+    typeof formats === "object" &&
+    formats !== null &&
+    Object.values(formats).every((format) => Array.isArray(format?.dims ?? []))
+  );
 }
 
 const nowSeconds = () => Math.floor(now() / 1000);
@@ -84,7 +93,8 @@ export function createServiceOperations(xrpc: XrpcClient) {
     };
     const url = `${GIF_SERVICE_URL}/klipy/v2/${path}`;
     const { data } = await serviceRequest<GifPage>(url, { query: parameters, signal });
-    return dropMalformedItems(data);
+    const results: unknown = data?.results;
+    return { ...data, results: Array.isArray(results) ? results.filter(isGif) : [] };
   }
 
   return {

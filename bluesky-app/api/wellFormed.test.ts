@@ -44,6 +44,14 @@ it.each<[string, object[], unknown[]]>([
     [message(), message({ sender: undefined })],
     [message({ sender: null }), message({ reactions: [{}] })],
   ],
+  [
+    "drafts",
+    [{ id: "1", draft: { posts: [{ text: "Hi", embedGallery: { items: [{}] } }] } }],
+    [
+      { id: "2", draft: { posts: [{ embedGallery: { items: [null] } }] } },
+      { id: "3", draft: {} },
+    ],
+  ],
   ["logs", [{ rev: "1" }, { message: message() }], [{ message: { text: "Hi" } }]],
 ])("reads the %s that are left", (name, good, bad) => {
   expect(dropMalformedItems({ [name]: [null, ...good, ...bad] })).toEqual({ [name]: good });

@@ -10,7 +10,8 @@ const isListOf = (value: unknown, rule: Rule): boolean =>
   Array.isArray(value) && value.every((item) => holds(item, rule));
 const isAbsent = (value: unknown): boolean => value === undefined || value === null;
 
-const hasReadableLabels: Rule = ({ labels }) => isAbsent(labels) || isListOf(labels, () => true);
+const isListIfAny = (value: unknown): boolean => isAbsent(value) || isListOf(value, () => true);
+const hasReadableLabels: Rule = ({ labels }) => isListIfAny(labels);
 const isPerson: Rule = (person) => isText(person.did) && hasReadableLabels(person);
 const isPost: Rule = (post) =>
   isText(post.uri) &&
@@ -30,6 +31,8 @@ const isMessage: Rule = ({ id, sender, sentAt, reactions }) =>
   (sender === undefined || holds(sender, isPerson)) &&
   (isAbsent(reactions) || isListOf(reactions, (reaction) => holds(reaction.sender, isPerson)));
 const hasPerson: Rule = ({ actor }) => holds(actor, isPerson);
+const isDraftPost: Rule = ({ embedGallery, embedImages, embedVideos }) =>
+  [Object(embedGallery).items, embedImages, embedVideos].every(isListIfAny);
 
 /** What the client can't do without in the lists that hold the things of others. */
 const RULES: Record<string, Rule> = {
@@ -70,9 +73,7 @@ const RULES: Record<string, Rule> = {
   // Of replies that the network sets aside; a thread itself is no list.
   thread: ({ uri }) => isText(uri),
   trends: ({ link }) => isText(link),
-  drafts: ({ id, draft }) => isText(id) && holds(draft, ({ posts }) => isListOf(posts, () => true)),
-  // Of the GIF service
-  results: ({ media_formats: formats }) => isObject(formats),
+  drafts: ({ id, draft }) => isText(id) && holds(draft, ({ posts }) => isListOf(posts, isDraftPost)),
 };
 
 /** Takes malformed items out of an answer, so that one of them doesn't cost the reader its whole list. */
