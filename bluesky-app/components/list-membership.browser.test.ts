@@ -162,6 +162,7 @@ test("people are added to a list, and a refused addition changes nothing", async
   await userEvent.click(button("Add jonas"));
   await expect.element(button("Add jonas")).toHaveAttribute("aria-busy", "false");
   expect(onChange).not.toHaveBeenCalled();
+  expect(showToast).toHaveBeenCalledExactlyOnceWith("Failed to add to list", { style: "error" });
   await userEvent.click(button("Add jonas"));
   await expect.element(button("Remove jonas")).toBeVisible();
   expect(onChange).toHaveBeenCalledOnce();

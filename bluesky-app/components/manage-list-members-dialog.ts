@@ -4,6 +4,7 @@ import { Signal, SignalSet, untrack } from "../signals.ts";
 import { membershipButtonTemplate } from "../templates/membershipButton.ts";
 import { profileFeedTemplate } from "../templates/profileFeed.ts";
 import { sheetHeaderTemplate } from "../templates/sheetHeader.ts";
+import { showToast } from "../toasts.ts";
 import type { ListView, Profile } from "../wire.ts";
 import { PeopleSearchSheet, PeopleSearchStore } from "./people-search-sheet.ts";
 
@@ -16,7 +17,6 @@ class ManageListMembersStore extends PeopleSearchStore {
   readonly $pendingDids = new SignalSet<string>();
   /** Also after a failure. */
   readonly $membersLoaded = new Signal.State(false);
-  readonly $membersFailed = new Signal.State(false);
 }
 
 /** Finds people and puts them on one of the user's lists, or takes them off. */
@@ -43,14 +43,15 @@ export class ManageListMembersDialog extends PeopleSearchSheet {
       }
     } catch (error) {
       console.error("Failed to load list members", error);
-      this.store.$membersFailed.set(true);
     }
     this.store.$membersLoaded.set(true);
   }
 
   /** Whether accounts that are missing from the loaded members are certainly not on the list. */
   #knowsAllMembers(): boolean {
-    return !this.store.$membersFailed.get() && !this.data.dataStore.$listMembers.get(this.#listUri)?.cursor;
+    const { requests, dataStore } = this.data;
+    const { error } = requests.statusStore.$statuses.get(`loadListMembers-${this.#listUri}`);
+    return !error && !dataStore.$listMembers.get(this.#listUri)?.cursor;
   }
 
   /** The list's items by the account that they stand for. */
@@ -97,6 +98,7 @@ export class ManageListMembersDialog extends PeopleSearchSheet {
       this.dispatchEvent(new CustomEvent("members-changed"));
     } catch (error) {
       console.error("Failed to change who is on the list", error);
+      showToast(membershipUri ? "Failed to remove from list" : "Failed to add to list", { style: "error" });
     } finally {
       $pendingDids.delete(did);
     }

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
+import { askUntilAnswered } from "../api.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { resetScrollOnBlur } from "../dialogHelpers.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
@@ -70,7 +71,7 @@ export abstract class PeopleSearchSheet extends SheetElement {
   async _loadSuggestions(): Promise<void> {
     try {
       const { declarative } = this.data;
-      const { did } = await declarative.ensureCurrentUser();
+      const { did } = await askUntilAnswered(() => declarative.ensureCurrentUser());
       await declarative.ensureProfileFollows(did);
     } catch (error) {
       console.error("Failed to load suggested profiles", error);
