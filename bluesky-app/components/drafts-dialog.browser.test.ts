@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { ApiError } from "../api.ts";
+import { markUnanswered } from "../api.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { getDraftDeviceId } from "../drafts.ts";
 import { scrollLocks } from "../scrollLocks.ts";
@@ -32,7 +32,6 @@ beforeEach(() => {
   vi.spyOn(console, "error").mockReturnValue();
 });
 afterEach(() => {
-  vi.useRealTimers();
   vi.restoreAllMocks();
   for (const element of document.querySelectorAll("drafts-dialog, dialog")) element.remove();
 });
@@ -61,31 +60,29 @@ test("each draft says what belongs to it and what isn't here", async () => {
   expect(dialog.querySelector(".draft-media")).toBeNull();
 });
 
-test("a page that fails is asked for again only after five seconds", async () => {
-  const refusal = new ApiError({
-    status: 500,
-    statusText: "",
-    data: {},
-    headers: new Headers(),
-    url: "",
-  } as never);
-  const getDrafts = vi.fn(async ({ cursor }: { cursor?: string }) => {
-    if (cursor) throw refusal;
-    return { drafts: [makeDraft("1", [{ text: "One" }])], cursor: "2" };
-  });
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  open(makeDataLayer({ getDrafts }));
-  const frames = async () => {
-    for (let frame = 0; frame < 10; frame++) await new Promise((resolve) => requestAnimationFrame(resolve));
+test("what a lost network held back comes by itself; drafts that are shown stay", async () => {
+  const lose = (): never => {
+    const error = new TypeError("Failed to fetch");
+    markUnanswered(error);
+    throw error;
   };
-  await frames();
-  expect(getDrafts).toHaveBeenCalledTimes(2);
-  await vi.advanceTimersByTimeAsync(4900);
-  await frames();
-  expect(getDrafts).toHaveBeenCalledTimes(2);
-  await vi.advanceTimersByTimeAsync(200);
-  await frames();
-  expect(getDrafts).toHaveBeenCalledTimes(3);
+  const pages: Record<string, object> = {
+    "": { drafts: [makeDraft("1", [{ text: "One" }])], cursor: "2" },
+    "2": { drafts: [makeDraft("2", [{ text: "Two" }])] },
+  };
+  let isOnline = false;
+  const getDrafts = vi.fn(async ({ cursor }: { cursor: string }) => (isOnline ? pages[cursor] : lose()));
+  open(makeDataLayer({ getDrafts }));
+  await expect.element(page.getByText("Failed to load drafts")).toBeVisible();
+  isOnline = true;
+  getDrafts.mockImplementationOnce(async () => pages[""]).mockImplementationOnce(lose);
+  window.dispatchEvent(new Event("online"));
+  await expect.element(page.getByText("One")).toBeVisible();
+  await expect.element(page.getByText("Failed to load drafts")).toBeVisible();
+  window.dispatchEvent(new Event("online"));
+  await expect.element(page.getByText("Two")).toBeVisible();
+  await expect.element(page.getByText("One")).toBeVisible();
+  await expect.element(page.getByText("Failed to load drafts")).not.toBeInTheDocument();
 });
 
 test("a list that can't be loaded says so; one that is there is shown without a request", async () => {

@@ -9,15 +9,12 @@ import { parseGifFromUrl } from "../embedHelpers.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
 import { ReactiveStore, Signal } from "../signals.ts";
 import { playIconTemplate, trashCanIconTemplate } from "../templates/icons.ts";
+import { requestErrorTemplate } from "../templates/loadError.ts";
+import { pagedListTemplate } from "../templates/pagedList.ts";
 import { sheetHeaderTemplate } from "../templates/sheetHeader.ts";
 import { showToast } from "../toasts.ts";
-import { classnames, displayRelativeTime, wait } from "../utils.ts";
-import "./infinite-scroll-container.ts";
-import type { LoadMoreDetail } from "./infinite-scroll-container.ts";
+import { classnames, displayRelativeTime } from "../utils.ts";
 import { SheetElement } from "./sheet-element.ts";
-
-/** After a failed page the next attempt waits this long. */
-const RETRY_AFTER_MS = 5000;
 
 class DraftsState extends ReactiveStore {
   readonly $loadError = new Signal.State(false);
@@ -108,43 +105,33 @@ export class DraftsDialog extends SheetElement {
       scrollContainer: this.dialog.querySelector(".drafts-list"),
       dragHandle: this.dialog.querySelector("header"),
       disableWhenKeyboardOpen: true,
+      // The drafts are buttons themselves, and fill the list.
+      ignoreTouchTarget: (touched) => touched.closest("button:not(.draft-content)") !== null,
     };
   }
 
-  get #hasFailed(): boolean {
-    return Boolean(this.dataLayer.requests.statusStore.getError("loadDrafts"));
-  }
-
   async _loadInitial(): Promise<void> {
-    if (this.dataLayer.derived.$hydratedDrafts.get()) return;
+    const { derived, requests } = this.dataLayer;
+    if (derived.$hydratedDrafts.get()) return;
     try {
-      await this.dataLayer.requests.loadDrafts({ reload: true });
+      await requests.loadDrafts({ reload: true });
       // The server's own refusals are noted instead of raised.
-      this.#state.$loadError.set(this.#hasFailed);
+      this.#state.$loadError.set(Boolean(requests.statusStore.getError("loadDrafts")));
     } catch (error) {
       console.error("Failed to load drafts", error);
       this.#state.$loadError.set(true);
     }
   }
 
-  async _loadMore({ resume }: LoadMoreDetail): Promise<void> {
+  async _loadMore(): Promise<void> {
     const { $isLoadingMore } = this.#state;
-    if ($isLoadingMore.get()) {
-      resume();
-      return;
-    }
     $isLoadingMore.set(true);
-    let hasFailed = false;
     try {
       await this.dataLayer.requests.loadDrafts();
-      hasFailed = this.#hasFailed;
     } catch (error) {
       console.error("Failed to load more drafts", error);
-      hasFailed = true;
     }
     $isLoadingMore.set(false);
-    if (hasFailed) await wait(RETRY_AFTER_MS);
-    resume();
   }
 
   /** The draft comes back while the sheet slides away. */
@@ -180,26 +167,26 @@ export class DraftsDialog extends SheetElement {
   }
 
   #listTemplate(): TemplateResult {
-    const page = this.dataLayer.derived.$hydratedDrafts.get();
-    if (!page) {
-      return this.#state.$loadError.get()
-        ? html`<p class="empty-state" role="alert">Failed to load drafts</p>`
-        : html`<div class="loading" role="status" aria-label="Loading drafts"><span class="spinner"></span></div>`;
-    }
-    if (page.drafts.length === 0) return html`<p class="empty-state">No drafts yet</p>`;
-    return html`<infinite-scroll-container
-        ?disabled=${!page.cursor}
-        @load-more=${(event: CustomEvent<LoadMoreDetail>) => void this._loadMore(event.detail)}
-      >
-        <ul>
-          ${repeat(
-            page.drafts,
-            ({ id }) => id,
-            (view) => this.draftItemTemplate(view),
-          )}
-        </ul>
-      </infinite-scroll-container>
-      ${this.#state.$isLoadingMore.get() ? html`<div class="loading"><span class="spinner"></span></div>` : nothing}`;
+    const { derived, requests } = this.dataLayer;
+    const page = derived.$hydratedDrafts.get();
+    const failure = requestErrorTemplate(requests, "loadDrafts", "Failed to load drafts");
+    const spinner = html`<div class="loading" role="status" aria-label="Loading drafts"><span class="spinner"></span></div>`;
+    if (!page) return (this.#state.$loadError.get() && failure) || spinner;
+    if (page.drafts.length === 0 && !page.cursor) return html`<p class="empty-state">No drafts yet</p>`;
+    const list = html`<ul>
+      ${repeat(
+        page.drafts,
+        ({ id }) => id,
+        (view) => this.draftItemTemplate(view),
+      )}
+    </ul>`;
+    const end = failure ?? (this.#state.$isLoadingMore.get() ? spinner : nothing);
+    return pagedListTemplate({
+      rowCount: page.drafts.length,
+      hasMore: page.cursor,
+      onLoadMore: () => this._loadMore(),
+      content: html`${list}${end}`,
+    });
   }
 
   draftItemTemplate(view: HydratedDraftView): TemplateResult {
