@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { markUnanswered } from "../api.ts";
 import { makePost, postUri } from "../dataLayer/requests/fixture.ts";
 import { CustomContent } from "../plugins/customContent.ts";
 import { PluginRenderer } from "../plugins/pluginRenderer.ts";
@@ -91,6 +92,26 @@ test("a failed load says why, and the next connection tries again", async () => 
   await vi.waitFor(() => expect(list.textContent).toBe("No connection"));
   place.replaceChildren(list);
   await vi.waitFor(() => expect(list.textContent).toContain("@ann.example"));
+});
+
+test("a list that met an outage keeps what it shows, says what is wrong and goes on by itself", async () => {
+  const lost = new TypeError("Failed to fetch");
+  markUnanswered(lost);
+  const getPosts = vi
+    .fn(async () => [makePost("a/1"), makePost("b/2")])
+    .mockResolvedValueOnce([makePost("a/1")])
+    .mockRejectedValueOnce(lost);
+  const feed = makeList(new PluginPostsFeed(), makeRenderContext({ getPosts }), { uris: postUri("a/1") });
+  place.append(feed);
+  await vi.waitFor(() => expect(listPosts(feed)).toEqual([postUri("a/1")]));
+  feed.setAttribute("uris", `${postUri("a/1")},${postUri("b/2")}`);
+  await vi.waitFor(() =>
+    expect(feed.querySelector("[role=alert]")?.textContent).toBe("The server can't be reached right now."),
+  );
+  expect(listPosts(feed)).toEqual([postUri("a/1")]);
+  window.dispatchEvent(new Event("online"));
+  await vi.waitFor(() => expect(listPosts(feed)).toEqual([postUri("a/1"), postUri("b/2")]));
+  expect(feed.querySelector("[role=alert]")).toBeNull();
 });
 
 test("two posts whose plugin shows the linked one inside come to an end", async () => {

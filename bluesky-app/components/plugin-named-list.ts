@@ -1,7 +1,8 @@
 import { html, render } from "lit-html";
+import { explainFailure, getRetryDelayMs, waitToAskAgain } from "../api.ts";
 import { isNestedTooDeep, parseListAttribute } from "../plugins/listElements.ts";
-import { getErrorMessage } from "../plugins/protocol.ts";
 import { effect, ReactiveStore, Signal } from "../signals.ts";
+import { describeOutage } from "../templates/loadError.ts";
 import type { PluginRenderContext } from "../viewContext.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
@@ -9,7 +10,7 @@ import { Connection } from "./connection.ts";
 export class NamedListState extends ReactiveStore {
   $emptyMessage = new Signal.State<string | null>(null);
   $loaded = new Signal.State(false);
-  $error = new Signal.State<string | null>(null);
+  $error = new Signal.State<unknown>(null);
 }
 
 /** A list of things of the network that a plugin names in an attribute. */
@@ -24,7 +25,8 @@ export abstract class PluginNamedList extends Component {
   #requested: readonly string[] | null = null;
 
   protected abstract load(names: readonly string[], context: PluginRenderContext): Promise<unknown>;
-  protected abstract listTemplate(context: PluginRenderContext): unknown;
+  /** `failure` says why the list, or the rest of it, is missing. */
+  protected abstract listTemplate(context: PluginRenderContext, failure: unknown): unknown;
 
   connectedCallback(): void {
     if (!this.isConnected || isNestedTooDeep(this)) return;
@@ -49,20 +51,28 @@ export abstract class PluginNamedList extends Component {
     if (this.#requested === names) return;
     this.#requested = names;
     $error.set(null);
-    try {
-      await this.load(names, context);
-      if (this.#requested === names) $loaded.set(true);
-    } catch (error) {
-      if (this.#requested !== names) return;
-      this.#requested = null;
-      $error.set(getErrorMessage(error));
-    }
+    const isWanted = () => this.#requested === names;
+    let failure: unknown = null;
+    do {
+      if (failure) await waitToAskAgain(failure);
+      if (!isWanted()) return;
+      try {
+        await this.load(names, context);
+        failure = null;
+      } catch (error) {
+        failure = error;
+      }
+      if (!isWanted()) return;
+      $error.set(failure);
+    } while (getRetryDelayMs(failure) !== null && this.isConnected);
+    if (failure) this.#requested = null;
+    else $loaded.set(true);
   }
 
   #draw(context: PluginRenderContext): void {
     const error = this.state.$error.get();
-    const content =
-      error === null ? this.listTemplate(context) : html`<div class=${this.errorClass}>${error}</div>`;
-    render(content, this);
+    const explain = () => explainFailure(error, describeOutage(error) ?? "This list could not be loaded.");
+    const failure = error ? html`<div class=${this.errorClass} role="alert">${explain()}</div>` : undefined;
+    render(this.listTemplate(context, failure), this);
   }
 }

@@ -20,7 +20,7 @@ export class PluginPostsFeed extends PluginNamedList {
     return dataLayer.declarative.ensurePosts(uris);
   }
 
-  protected listTemplate(context: PluginRenderContext): unknown {
+  protected listTemplate(context: PluginRenderContext, failure: unknown): unknown {
     const { dataLayer, isAuthenticated, pluginService, postInteractionHandler } = context;
     const { $uris, $emptyMessage, $loaded } = this.state;
     const { $hydratedPosts, $currentUser } = dataLayer.derived;
@@ -35,6 +35,7 @@ export class PluginPostsFeed extends PluginNamedList {
       postInteractionHandler,
       pluginService,
       emptyMessage: $emptyMessage.get(),
+      failure,
     });
   }
 }

@@ -20,7 +20,10 @@ export class PluginProfilesList extends PluginNamedList {
     if (dids.length > 0) await dataLayer.declarative.ensureProfiles(dids);
   }
 
-  protected listTemplate({ isAuthenticated, dataLayer, pluginService }: PluginRenderContext): unknown {
+  protected listTemplate(
+    { isAuthenticated, dataLayer, pluginService }: PluginRenderContext,
+    failure: unknown,
+  ): unknown {
     const { $dids, $emptyMessage, $loaded } = this.state;
     const { $hydratedDetailedProfiles, $hydratedProfiles } = dataLayer.derived;
     const dids = $dids.get();
@@ -30,6 +33,7 @@ export class PluginProfilesList extends PluginNamedList {
         : null,
       skeletonCount: dids.length,
       emptyMessage: $emptyMessage.get(),
+      failure,
       isAuthenticated,
       pluginService,
       rightItemTemplate: null,
