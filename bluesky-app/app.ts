@@ -26,7 +26,14 @@ import { registerRoutes } from "./routes.ts";
 import { scrollLocks } from "./scrollLocks.ts";
 import { effect, Signal, untrack } from "./signals.ts";
 import { showToast } from "./toasts.ts";
-import { hapticsImpactLight, isNative, loadedLater, loadModule, setPressFailureNotice } from "./utils.ts";
+import {
+  addFromModule,
+  hapticsImpactLight,
+  isNative,
+  loadedLater,
+  loadModule,
+  setPressFailureNotice,
+} from "./utils.ts";
 import type { Screen, ViewContext } from "./viewContext.ts";
 import { waitForFirstFeed } from "./views/home/firstFeed.ts";
 
@@ -278,4 +285,10 @@ export async function main(): Promise<void> {
     window.location.reload();
   });
   dispatchNativeRefreshEnded();
+  void globalThis.allModules?.then(() =>
+    addFromModule(
+      () => import("./lostMedia.ts"),
+      ({ watchForLostMedia }) => watchForLostMedia(),
+    ),
+  );
 }

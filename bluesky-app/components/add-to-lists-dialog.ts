@@ -8,6 +8,7 @@ import type { ProfileInteractionHandler } from "../interactionHandlers/profiles.
 import { ReactiveStore, Signal, SignalSet, untrack } from "../signals.ts";
 import { membershipButtonTemplate } from "../templates/membershipButton.ts";
 import { cornerCloseButtonTemplate } from "../templates/sheetHeader.ts";
+import { showStandIn } from "../utils.ts";
 import type { ListView, ListWithMembership, Profile } from "../wire.ts";
 import "./infinite-scroll-container.ts";
 import type { LoadMoreDetail } from "./infinite-scroll-container.ts";
@@ -156,7 +157,7 @@ export class AddToListsDialog extends SheetElement {
         src=${list.avatar ? cdnImageUrl(list.avatar) : FALLBACK_AVATAR}
         alt=${list.name}
         loading="lazy"
-        @error=${showFallbackAvatar}
+        @error=${(event: Event) => showStandIn(event, FALLBACK_AVATAR)}
       />
       <div class="feeds-list-item-text">
         <div class="feeds-list-item-title" dir="auto">${list.name}</div>
@@ -176,9 +177,4 @@ AddToListsDialog.register();
 function describeCreator(list: ListView, userDid: string | undefined): string {
   const kind = isModerationList(list) ? "Moderation list" : "User list";
   return `${kind} by ${list.creator?.did === userDid ? "you" : `@${list.creator?.handle ?? ""}`}`;
-}
-
-function showFallbackAvatar({ target }: Event): void {
-  if (target instanceof HTMLImageElement && !target.src.endsWith(FALLBACK_AVATAR))
-    target.src = FALLBACK_AVATAR;
 }

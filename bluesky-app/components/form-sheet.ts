@@ -5,7 +5,7 @@ import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { cameraIconTemplate } from "../templates/icons.ts";
 import { menuGroupTemplate, openContextMenu } from "../templates/menus.ts";
 import { showToast } from "../toasts.ts";
-import { classnames, graphemeCount, readFileAsDataUrl } from "../utils.ts";
+import { classnames, graphemeCount, readFileAsDataUrl, showStandIn } from "../utils.ts";
 import { AskingSheet } from "./asking-sheet.ts";
 import type { FormPicture } from "./form-sheet/formPicture.ts";
 import { ImageCropper } from "./image-cropper.ts";
@@ -226,10 +226,8 @@ export abstract class FormSheet extends AskingSheet {
   protected pictureTemplate(picture: FormPicture): TemplateResult {
     const { name, shownUrl, fallbackUrl } = picture;
     const kind = name.toLowerCase();
-    const showFallback = ({ target }: Event) => {
-      if (target instanceof HTMLImageElement && fallbackUrl && !target.src.endsWith(fallbackUrl)) {
-        target.src = fallbackUrl;
-      }
+    const showFallback = (event: Event) => {
+      if (fallbackUrl) showStandIn(event, fallbackUrl);
     };
     const url = shownUrl ?? fallbackUrl;
     return html`<div

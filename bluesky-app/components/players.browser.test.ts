@@ -7,23 +7,36 @@ import "./moderation-warning.ts";
 import { StreamingVideo } from "./streaming-video.ts";
 import { YoutubeEmbed } from "./youtube-embed.ts";
 
-const kit = vi.hoisted(() => ({
-  isSupported: true,
-  players: [] as { source: string; isDestroyed: boolean }[],
-}));
+interface FakePlayer {
+  source: string;
+  isDestroyed: boolean;
+  tell(event: string, details?: object): void;
+}
+const kit = vi.hoisted(() => ({ isSupported: true, players: [] as FakePlayer[] }));
 vi.mock("hls.js", () => ({
   default: class {
     static isSupported = () => kit.isSupported;
+    static Events = { ERROR: "error", DESTROYING: "destroying" };
+    static ErrorTypes = { NETWORK_ERROR: "network" };
     source = "";
     isDestroyed = false;
+    levels = [];
+    #listeners = new Map<string, (event: string, details: object) => void>();
     constructor() {
       kit.players.push(this);
+    }
+    on(event: string, listener: () => void) {
+      this.#listeners.set(event, listener);
+    }
+    tell(event: string, details = {}) {
+      this.#listeners.get(event)?.(event, details);
     }
     loadSource(source: string) {
       this.source = source;
     }
     attachMedia() {}
     destroy() {
+      this.tell("destroying");
       this.isDestroyed = true;
     }
   },
@@ -87,7 +100,7 @@ describe("a film", () => {
     const video = addVideo("/a.m3u8?x", "autoplay", "muted");
     void video.enableStreaming();
     void video.enableStreaming();
-    await vi.waitFor(() => expect(kit.players).toEqual([{ source: "/a.m3u8?x", isDestroyed: false }]));
+    await vi.waitFor(() => expect(kit.players).toMatchObject([{ source: "/a.m3u8?x", isDestroyed: false }]));
     place.prepend(video);
     await observed();
     expect(kit.players).toHaveLength(1);
@@ -105,6 +118,23 @@ describe("a film", () => {
     video.remove();
     await enabling;
     expect(kit.players).toHaveLength(0);
+  });
+
+  test("goes on once the network is back, unless it was refused", async () => {
+    addVideo("/a.m3u8");
+    await vi.waitFor(() => expect(kit.players).toHaveLength(1));
+    const [player] = kit.players;
+    if (!player) return;
+    const fail = (code: number) => {
+      player.source = "";
+      player.tell("error", { fatal: true, type: "network", response: { code } });
+      window.dispatchEvent(new Event("online"));
+    };
+    fail(404);
+    await observed();
+    expect(player.source).toBe("");
+    fail(0);
+    await vi.waitFor(() => expect(player.source).toBe("/a.m3u8"));
   });
 
   test("is handed to a browser that plays lists of pieces itself", async () => {

@@ -1,16 +1,22 @@
+import type Hls from "hls.js";
 import { html, nothing, render } from "lit-html";
+import { markUnanswered, waitToAskAgain } from "../api.ts";
 import { loadModule } from "../utils.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
 
-const MAX_BUFFER_SIZE = 10_000_000;
+type Play = (film: HTMLVideoElement, src: string) => Hls | null;
+let loadingPlayer: Promise<Play> | null = null;
 
-type Player = typeof import("hls.js").default;
-let loadingPlayer: Promise<Player> | null = null;
-
-function loadPlayer(): Promise<Player> {
-  loadingPlayer ??= loadModule(() => import("hls.js")).then(
-    (kit) => kit.default,
+/** The kit is large, and films that come as one file do without it. */
+function loadPlayer(): Promise<Play> {
+  loadingPlayer ??= Promise.all([
+    loadModule(() => import("hls.js")),
+    loadModule(() => import("./streaming-video/playlist.ts")),
+  ]).then(
+    ([{ default: kit }, { playPlaylist }]): Play =>
+      (film, src) =>
+        playPlaylist(kit, film, src),
     (error: unknown) => {
       loadingPlayer = null;
       throw error;
@@ -36,7 +42,7 @@ const streamingVideoObserver = new IntersectionObserver(
 /** A video, streamed or from a file, that takes nothing from the network before it is near. */
 export class StreamingVideo extends Component {
   #state: "idle" | "enabling" | "enabled" = "idle";
-  #player: InstanceType<Player> | null = null;
+  #player: Hls | null = null;
   #connection = new Connection();
   #isBuilt = false;
 
@@ -79,23 +85,26 @@ export class StreamingVideo extends Component {
     }
     this.#state = "enabling";
     try {
-      const kit = await loadPlayer();
+      const play = await loadPlayer();
       if (!this.isConnected) {
         this.#state = "idle";
         return;
       }
-      if (kit.isSupported()) {
-        this.#player = new kit({ maxBufferSize: MAX_BUFFER_SIZE });
-        this.#player.loadSource(src);
-        this.#player.attachMedia(video);
-      } else {
-        video.src = src;
-      }
+      this.#player = play(video, src);
       this.#state = "enabled";
-    } catch {
-      // The next time that the video comes near tries again.
+    } catch (error) {
       this.#state = "idle";
+      void this.#lookAgainLater(error);
     }
+  }
+
+  /** The player's code may have met a moment without network. */
+  async #lookAgainLater(error: unknown): Promise<void> {
+    markUnanswered(error);
+    await waitToAskAgain(error);
+    if (!this.isConnected) return;
+    streamingVideoObserver.unobserve(this);
+    streamingVideoObserver.observe(this);
   }
 
   resumeAutoplay(): void {

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openClient } from "../../tools/flow.ts";
-import { openPostInView } from "./posts.ts";
+import { findPost, openPostInView } from "./posts.ts";
 
 const shown = (page: Page) => page.locator(".page-visible");
 const posts = (page: Page) => shown(page).locator(".feed-container:not([hidden]) .feed-item");
@@ -107,4 +107,34 @@ test("an address opened while no server answers stands in the client's frame, un
 test("a post of a name that nobody has is not found", async () => {
   const page = await openClient({ account: "marta", path: "/profile/nobody-has-this.test/post/3kabc" });
   await shown(page).getByText("Post not found").waitFor();
+});
+
+test("a film and pictures that met a moment without a network come when it is back", async () => {
+  const path = await findPost("mei", "Fell off the same move");
+  const page = await openClient({ account: "marta", path });
+  let isAway = true;
+  const refused: string[] = [];
+  await page.route(/\.m3u8|\/img\/avatar_thumbnail\//, (route) => {
+    if (!isAway) return route.continue();
+    refused.push(route.request().url());
+    return route.abort("internetdisconnected");
+  });
+  await page.reload();
+  await expect.poll(() => refused.some((address) => address.includes(".m3u8"))).toBe(true);
+  const face = shown(page).locator(".large-post .avatar-image");
+  await expect.poll(() => face.getAttribute("src")).toContain("fallback");
+  await allModulesThere(page);
+  isAway = false;
+  const film = shown(page).locator("video");
+  // The player gives up only after a try of its own.
+  await expect
+    .poll(
+      async () => {
+        await page.evaluate(() => window.dispatchEvent(new Event("online")));
+        return film.evaluate((element) => element instanceof HTMLVideoElement && element.readyState > 0);
+      },
+      { timeout: 20_000 },
+    )
+    .toBe(true);
+  await expect.poll(() => face.getAttribute("src")).not.toContain("fallback");
 });

@@ -3,7 +3,7 @@ import { keyed } from "lit-html/directives/keyed.js";
 import "../components/lightbox-image-group.ts";
 import { avatarThumbnailUrl, cdnImageUrl, getDisplayName } from "../dataHelpers.ts";
 import { linkToProfile } from "../navigation.ts";
-import { classnames } from "../utils.ts";
+import { classnames, showStandIn } from "../utils.ts";
 import type { Profile } from "../wire.ts";
 
 export type AvatarClickAction = "link" | "lightbox" | "none";
@@ -11,11 +11,6 @@ export type AvatarClickAction = "link" | "lightbox" | "none";
 export type AvatarAuthor = Pick<Profile, "did" | "handle" | "displayName" | "avatar" | "blurLabel"> & {
   associated?: { labeler?: boolean };
 };
-
-/** A picture that cannot be loaded gives way to the one of accounts without any. */
-function showFallback({ target }: Event, fallback: string): void {
-  if (target instanceof HTMLImageElement && !target.src.endsWith(fallback)) target.src = fallback;
-}
 
 function frameTemplate(author: AvatarAuthor, lazyLoad: boolean): TemplateResult {
   const isLabeler = author.associated?.labeler === true;
@@ -29,7 +24,7 @@ function frameTemplate(author: AvatarAuthor, lazyLoad: boolean): TemplateResult 
       src=${author.avatar ? cdnImageUrl(avatarThumbnailUrl(author.avatar)) : fallback}
       alt=${`${getDisplayName(author)} profile picture`}
       data-lightbox-src=${author.avatar ? cdnImageUrl(author.avatar) : fallback}
-      @error=${(event: Event) => showFallback(event, fallback)}
+      @error=${(event: Event) => showStandIn(event, fallback)}
     />
   </div>`;
 }

@@ -3,6 +3,7 @@ import { repeat } from "lit-html/directives/repeat.js";
 import "../components/container-link.ts";
 import { cdnImageUrl, parseUri } from "../dataHelpers.ts";
 import { linkToFeed } from "../navigation.ts";
+import { showStandIn } from "../utils.ts";
 import type { FeedGeneratorView } from "../wire.ts";
 import { drawEach } from "./drawEach.ts";
 import { endMessageTemplate, listEndTemplate, type NextPage, pagedListTemplate } from "./pagedList.ts";
@@ -46,17 +47,13 @@ export interface FeedsListItem {
 
 function pictureTemplate({ icon, avatar, fallbackAvatar = "", title }: FeedsListItem): TemplateResult {
   if (icon) return html`<div class="feeds-list-item-avatar">${icon}</div>`;
-  const showFallback = ({ target }: Event) => {
-    if (target instanceof HTMLImageElement && !target.src.endsWith(fallbackAvatar))
-      target.src = fallbackAvatar;
-  };
   return html`<img
     class="feeds-list-item-avatar"
     src=${avatar ? cdnImageUrl(avatar) : fallbackAvatar}
     alt=${title}
     loading="lazy"
     decoding="async"
-    @error=${showFallback}
+    @error=${(event: Event) => showStandIn(event, fallbackAvatar)}
   />`;
 }
 

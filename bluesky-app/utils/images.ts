@@ -61,3 +61,21 @@ export function readFileAsDataUrl(file: Blob): Promise<string> {
     reader.readAsDataURL(file);
   });
 }
+
+/** Drawn pictures in the place of others that could not be loaded. */
+const standIns = new WeakMap<HTMLImageElement, { lostSrc: string; src: string }>();
+
+/** For an image's "error" event: puts a drawn picture in its place. */
+export function showStandIn({ target }: Event, address: string): void {
+  if (!(target instanceof HTMLImageElement) || target.src.endsWith(address)) return;
+  const lostSrc = target.src;
+  target.src = address;
+  standIns.set(target, { lostSrc, src: target.src });
+}
+
+/** The address of a picture that could not be loaded, unless its element shows another one by now. */
+export function getLostAddress(image: HTMLImageElement): string | null {
+  const standIn = standIns.get(image);
+  if (standIn?.src === image.src) return standIn.lostSrc;
+  return image.complete && image.naturalWidth === 0 ? image.src : null;
+}

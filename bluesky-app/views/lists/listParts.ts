@@ -6,15 +6,10 @@ import { pinIconTemplate } from "../../templates/icons.ts";
 import { getMenuPosition } from "../../templates/menuPosition.ts";
 import { copyToClipboard, menuGroupTemplate, openContextMenu } from "../../templates/menus.ts";
 import { richTextTemplate } from "../../templates/richText.ts";
-import { classnames } from "../../utils.ts";
+import { classnames, showStandIn } from "../../utils.ts";
 import type { ListView } from "../../wire.ts";
 
 const FALLBACK_AVATAR = "/img/list-avatar-fallback.svg";
-
-function showFallback({ target }: Event): void {
-  if (target instanceof HTMLImageElement && !target.src.endsWith(FALLBACK_AVATAR))
-    target.src = FALLBACK_AVATAR;
-}
 
 export function listHeaderTemplate(list: ListView, { isOwn }: { isOwn: boolean }): TemplateResult {
   const { name, avatar, creator, description, descriptionFacets } = list;
@@ -24,7 +19,7 @@ export function listHeaderTemplate(list: ListView, { isOwn }: { isOwn: boolean }
       class="list-header-avatar"
       src=${avatar ? cdnImageUrl(avatar) : FALLBACK_AVATAR}
       alt=""
-      @error=${showFallback}
+      @error=${(event: Event) => showStandIn(event, FALLBACK_AVATAR)}
     />
     <div class="list-header-text">
       <h1 class="list-header-name" dir="auto">${name}</h1>
