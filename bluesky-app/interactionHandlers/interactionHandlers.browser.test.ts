@@ -24,7 +24,10 @@ const profile: Profile = { did: "did:plc:ann", handle: "ann.example", displayNam
 const list = { uri: "at://did:plc:ann/app.bsky.graph.list/1", name: "Painters" } as ListView;
 
 /** Every write succeeds unless the test says otherwise. */
-function setUp(writes: Record<string, () => Promise<unknown>> = {}, currentUser: Profile | null = profile) {
+function setUp(
+  writes: Record<string, () => Promise<unknown>> = {},
+  ensureCurrentUser: () => Promise<Profile> = async () => profile,
+) {
   const mutations = new Proxy(writes, {
     get: (target, name: string) => {
       target[name] ??= vi.fn(async () => {});
@@ -34,7 +37,11 @@ function setUp(writes: Record<string, () => Promise<unknown>> = {}, currentUser:
   const composePost = vi.fn(async () => {});
   const handlers = new InteractionHandlers({
     session: {},
-    dataLayer: { mutations, derived: { $currentUser: { get: () => currentUser } } } as unknown as DataLayer,
+    dataLayer: {
+      mutations,
+      derived: { $currentUser: { get: () => null } },
+      declarative: { ensureCurrentUser },
+    } as unknown as DataLayer,
     postComposerService: { composePost } as unknown as PostComposerService,
     reportService: {} as ReportService,
   });
@@ -125,8 +132,11 @@ test("a refused change of a list's members reaches the sheet that asked for it",
   expect(showToast).toHaveBeenLastCalledWith("Failed to add to list", ERROR);
 });
 
-test("quoting without a loaded account opens nothing", async () => {
-  const { postInteractionHandler, composePost } = setUp({}, null);
+test("quoting waits until it is known who is signed in, and opens nothing without", async () => {
+  const early = setUp();
+  await early.postInteractionHandler.handleQuotePost(post);
+  expect(early.composePost).toHaveBeenCalledExactlyOnceWith({ currentUser: profile, quotedPost: post });
+  const { postInteractionHandler, composePost } = setUp({}, refuse());
   await postInteractionHandler.handleQuotePost(post);
   expect(composePost).not.toHaveBeenCalled();
   expect(console.warn).toHaveBeenCalledWith("No current user");

@@ -111,7 +111,10 @@ export class PostInteractionHandler implements PostActions {
 
   async handleQuotePost(post: PostView): Promise<void> {
     try {
-      const currentUser = this.#dataLayer.derived.$currentUser.get();
+      const { derived, declarative } = this.#dataLayer;
+      // Posts can be there before it is known who reads them.
+      const currentUser =
+        derived.$currentUser.get() ?? (await declarative.ensureCurrentUser().catch(() => null));
       if (!currentUser) {
         console.warn("No current user");
         return;
