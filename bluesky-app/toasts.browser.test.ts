@@ -110,6 +110,8 @@ describe("toasts of plugins", () => {
     createRoot: () => ({
       render: (text: string) => {
         const element = document.createElement("div");
+        // As plugins' notices come.
+        element.className = "toast";
         element.innerHTML = `${text} <a href="#x">more</a>`;
         return element;
       },
@@ -123,6 +125,8 @@ describe("toasts of plugins", () => {
     show("second");
     await frames(2);
     expect(shown()).toEqual(["first more"]);
+    // A toast within a toast never slides in, and nobody would see what it says.
+    expect(document.querySelectorAll(".toast")).toHaveLength(1);
     hidePluginToast({ pluginId: "other", toastId: 1 });
     hidePluginToast({ pluginId: "notes", toastId: 1 });
     expect(shown()).toEqual([]);

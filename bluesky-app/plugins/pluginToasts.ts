@@ -54,7 +54,10 @@ export function showPluginToast<Tree>(options: PluginToastOptions<Tree>): void {
   element.className = "toast plugin-toast";
   const frame = document.createElement("div");
   frame.className = "plugin-frame";
-  frame.append(pluginRenderer.createRoot().render(tree));
+  const content = pluginRenderer.createRoot().render(tree);
+  // Notices of the SDK bring the class along. Only what slides in as a toast can be seen as one.
+  if (content instanceof Element) content.classList.remove("toast");
+  frame.append(content);
   element.append(createPluginBar(options.pluginName ?? pluginId), frame);
   const toast = mountToast(element, {
     timeout,
