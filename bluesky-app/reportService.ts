@@ -69,7 +69,7 @@ export class ReportService {
             resolve();
           },
           (error: unknown) => {
-            errorCallback();
+            errorCallback(error);
             reject(error);
           },
         );

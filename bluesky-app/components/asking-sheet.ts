@@ -1,3 +1,4 @@
+import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
 import { SheetElement } from "./sheet-element.ts";
 
@@ -6,17 +7,37 @@ export abstract class AskingSheet extends SheetElement {
   protected abstract readonly discardQuestion: { title: string; message: string };
   /** Until its closing has been asked for and agreed to. */
   protected isMeantOpen = false;
+  /** What is being saved is in its opener's hands. */
+  protected isSaving = false;
   #question: Promise<boolean> | null = null;
 
-  protected abstract hasSomethingToLose(): boolean;
+  /** Whether something was entered that isn't saved yet. */
+  protected abstract _isDirty(): boolean;
+
+  protected hasSomethingToLose(): boolean {
+    return !this.isSaving && this._isDirty();
+  }
   /** Whether it is to be shown again when the platform has closed it. */
   protected isNeeded(): boolean {
     return this.hasSomethingToLose();
   }
 
   override open(): void {
+    const isFirst = !this.isMeantOpen;
     this.isMeantOpen = true;
     super.open();
+    if (!isFirst) return;
+    const listeners = new AbortController();
+    // The page itself can be left, too, and a session can end while something stands here.
+    const hold = (event: Event) => {
+      if (this.isMeantOpen && this.isConnected && this._isDirty()) event.preventDefault();
+    };
+    window.addEventListener("beforeunload", hold, { signal: listeners.signal });
+    this.addEventListener(this.closingEvent, () => listeners.abort(), { once: true });
+  }
+
+  protected override getDragOptions(): Partial<DragToDismissOptions> {
+    return { confirmDismiss: () => this.confirmClose(), onDismiss: () => void this.close() };
   }
 
   override close(): Promise<void> {

@@ -44,13 +44,10 @@ interface TextField {
  */
 export abstract class FormSheet extends AskingSheet {
   protected abstract readonly texts: FormTexts;
-  protected isSaving = false;
   #error: string | null = null;
   #cropping: { picture: FormPicture; source: string } | null = null;
   #pictureToPick: FormPicture | null = null;
-  #listeners = new AbortController();
 
-  protected abstract _isDirty(): boolean;
   protected abstract _canSave(): boolean;
   protected abstract fieldsTemplate(): TemplateResult;
   /** Makes the event that hands over what was entered. */
@@ -83,15 +80,7 @@ export abstract class FormSheet extends AskingSheet {
   override open(): void {
     const isFirst = !this.isMeantOpen;
     super.open();
-    if (!isFirst) return;
-    resetScrollOnBlur(this.dialog, this.#body);
-    this.#listeners = new AbortController();
-    // The page itself can be left, too, and a session can end while something stands here.
-    const hold = (event: Event) => {
-      if (this.isConnected && this._isDirty()) event.preventDefault();
-    };
-    window.addEventListener("beforeunload", hold, { signal: this.#listeners.signal });
-    this.addEventListener(this.closingEvent, () => this.#listeners.abort(), { once: true });
+    if (isFirst) resetScrollOnBlur(this.dialog, this.#body);
   }
 
   protected get discardQuestion() {
@@ -99,10 +88,6 @@ export abstract class FormSheet extends AskingSheet {
     return { title, message };
   }
 
-  /** What is being saved is in its opener's hands. */
-  protected hasSomethingToLose(): boolean {
-    return !this.isSaving && this._isDirty();
-  }
   protected override isNeeded(): boolean {
     return super.isNeeded() || this.#cropping !== null;
   }
@@ -114,12 +99,11 @@ export abstract class FormSheet extends AskingSheet {
 
   protected override getDragOptions(): Partial<DragToDismissOptions> {
     return {
+      ...super.getDragOptions(),
       scrollContainer: this.#body,
       dragHandle: this.dialog.querySelector(".form-dialog-header"),
       ignoreTouchTarget: (touched) => touched.closest("button, input, textarea, image-cropper") !== null,
       disableWhenKeyboardOpen: true,
-      confirmDismiss: () => this.confirmClose(),
-      onDismiss: () => void this.close(),
     };
   }
 

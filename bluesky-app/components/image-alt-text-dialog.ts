@@ -55,13 +55,12 @@ export class ImageAltTextDialog extends AskingSheet {
 
   protected override getDragOptions(): Partial<DragToDismissOptions> {
     return {
+      ...super.getDragOptions(),
       ignoreTouchTarget: (touched) => touched.closest("button, textarea") !== null,
-      confirmDismiss: () => this.confirmClose(),
-      onDismiss: () => void this.close(),
     };
   }
 
-  protected hasSomethingToLose(): boolean {
+  protected _isDirty(): boolean {
     return this.value !== this.#valueBefore;
   }
 

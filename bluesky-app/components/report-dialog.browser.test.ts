@@ -157,5 +157,11 @@ test("the keyboard alone leads through it, and marking text past the edge does n
   await expect.element(details).toBeVisible();
   expect(dialog.dataset.closing).toBeUndefined();
   dialog.dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  // What was typed goes only when the user says so, and holds the page.
+  await choose("Cancel");
+  await expect.element(details).toHaveValue("text");
+  expect(window.dispatchEvent(new Event("beforeunload", { cancelable: true }))).toBe(false);
+  await choose("Close", "Discard");
   await vi.waitFor(() => expect(dialogs()).toHaveLength(0));
+  expect(window.dispatchEvent(new Event("beforeunload", { cancelable: true }))).toBe(true);
 });

@@ -1,5 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { repeat } from "lit-html/directives/repeat.js";
+import { SignedOutError } from "../api.ts";
 import { BSKY_LABELER_DID } from "../config.ts";
 import { getDisplayName } from "../dataHelpers.ts";
 import { resetScrollOnBlur } from "../dialogHelpers.ts";
@@ -14,10 +14,11 @@ import {
   type ReportSubjectType,
 } from "../reportReasons.ts";
 import { avatarTemplate } from "../templates/avatar.ts";
+import { drawEach } from "../templates/drawEach.ts";
 import { checkIconTemplate, closeIconTemplate } from "../templates/icons.ts";
 import { cornerCloseButtonTemplate } from "../templates/sheetHeader.ts";
 import type { LabelerView } from "../wire.ts";
-import { SheetElement } from "./sheet-element.ts";
+import { AskingSheet } from "./asking-sheet.ts";
 
 const MAX_DETAILS_LENGTH = 300;
 
@@ -26,7 +27,7 @@ export interface SubmitReportDetail {
   labelerDid: string;
   details: string;
   successCallback: () => void;
-  errorCallback: () => void;
+  errorCallback: (error: unknown) => void;
 }
 
 interface Step {
@@ -38,15 +39,18 @@ interface Step {
 }
 
 /** Leads from "something is wrong" to a report: what it is, why exactly, who should look, and anything to add. */
-export class ReportDialog extends SheetElement {
+export class ReportDialog extends AskingSheet {
   labelerDefs: readonly LabelerView[] = [];
   subjectType: ReportSubjectType = "post";
   protected readonly closingEvent = "report-dialog-closed";
+  protected readonly discardQuestion = {
+    title: "Discard report?",
+    message: "Are you sure you want to discard this report?",
+  };
   #category: ReportCategory | null = null;
   #reason: ReportReason | null = null;
   #labeler: LabelerView | null = null;
   #details = "";
-  #isSubmitting = false;
   #error: string | null = null;
 
   override open(): void {
@@ -57,9 +61,14 @@ export class ReportDialog extends SheetElement {
 
   protected override getDragOptions(): Partial<DragToDismissOptions> {
     return {
+      ...super.getDragOptions(),
       scrollContainer: this.#stepList,
       ignoreTouchTarget: (touched) => touched.closest("button, textarea") !== null,
     };
+  }
+
+  protected _isDirty(): boolean {
+    return this.#details.trim() !== "";
   }
 
   get #stepList(): HTMLElement | null {
@@ -72,7 +81,7 @@ export class ReportDialog extends SheetElement {
     const steps = this.#getSteps();
     const firstOpen = steps.findIndex(({ chosen }) => chosen === null);
     render(
-      html`${cornerCloseButtonTemplate(() => this.close())}
+      html`${cornerCloseButtonTemplate(() => this.dismiss())}
         <ol class="report-steps sheet-scroll-region">
           ${steps.map((step, index) => this.#stepTemplate(step, index, firstOpen))}
         </ol>`,
@@ -117,7 +126,7 @@ export class ReportDialog extends SheetElement {
                 type="button"
                 class="icon-button"
                 aria-label=${`Change: ${chosen}`}
-                ?disabled=${this.#isSubmitting}
+                ?disabled=${this.isSaving}
                 @click=${clear}
               >
                 ${closeIconTemplate()}
@@ -195,9 +204,8 @@ export class ReportDialog extends SheetElement {
         No moderation services are available for this type of report.
       </p>`;
     }
-    return html`${repeat(
+    return html`${drawEach(
       labelers,
-      ({ creator }) => creator.did,
       (labeler) =>
         html`<button
           type="button"
@@ -213,7 +221,7 @@ export class ReportDialog extends SheetElement {
   }
 
   #submitTemplate(): TemplateResult {
-    const isSubmitting = this.#isSubmitting;
+    const isSubmitting = this.isSaving;
     const receiver = this.#labeler && getDisplayName(this.#labeler.creator);
     return html`<p>Your report will be sent to <strong>${receiver}</strong>.</p>
       <label class="field">
@@ -245,13 +253,14 @@ export class ReportDialog extends SheetElement {
 
   submit(): void {
     const labeler = this.#labeler;
-    if (!this.#reason || !labeler || this.#isSubmitting) return;
-    this.#isSubmitting = true;
+    if (!this.#reason || !labeler || this.isSaving) return;
+    this.isSaving = true;
     this.#error = null;
     this.draw();
-    const errorCallback = () => {
-      this.#isSubmitting = false;
-      this.#error = "Something went wrong. Please try again.";
+    const errorCallback = (error: unknown) => {
+      this.isSaving = false;
+      this.#error =
+        error instanceof SignedOutError ? error.message : "Something went wrong. Please try again.";
       this.draw();
       this.regainFocus(".primary-button");
     };
@@ -260,7 +269,7 @@ export class ReportDialog extends SheetElement {
       reasonType = getReasonTypeForLabeler(this.#reason.reasonType, labeler);
     } catch (error) {
       console.error("The report cannot be sent", error);
-      errorCallback();
+      errorCallback(error);
       return;
     }
     const detail: SubmitReportDetail = {
