@@ -6,15 +6,17 @@ import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import type { ProfileInteractionHandler } from "../interactionHandlers/profiles.ts";
 import { ReactiveStore, Signal, SignalSet, untrack } from "../signals.ts";
+import { requestErrorTemplate } from "../templates/loadError.ts";
 import { membershipButtonTemplate } from "../templates/membershipButton.ts";
+import { loadMoreHandler } from "../templates/paging.ts";
 import { cornerCloseButtonTemplate } from "../templates/sheetHeader.ts";
+import { showToast } from "../toasts.ts";
 import { showStandIn } from "../utils.ts";
 import type { ListView, ListWithMembership, Profile } from "../wire.ts";
 import "./infinite-scroll-container.ts";
-import type { LoadMoreDetail } from "./infinite-scroll-container.ts";
 import { SheetElement } from "./sheet-element.ts";
 
-const RETRY_AFTER_MS = 5000;
+const LOAD_FAILURE = "Could not load your lists.";
 const FALLBACK_AVATAR = "/img/list-avatar-fallback.svg";
 
 class AddToListsStore extends ReactiveStore {
@@ -33,7 +35,8 @@ export class AddToListsDialog extends SheetElement {
   > | null = null;
   protected readonly closingEvent = "dialog-closed";
   readonly #store = new AddToListsStore("add-to-lists-dialog");
-  #loading: Promise<void> | null = null;
+  /** Resolves to whether the lists are known as they are now. */
+  #loading: Promise<boolean> | null = null;
 
   override connectedCallback(): void {
     super.connectedCallback();
@@ -50,32 +53,24 @@ export class AddToListsDialog extends SheetElement {
     }
   }
 
-  _load(): Promise<void> {
+  _load(): Promise<boolean> {
     this.#loading = this.#loadAnew();
     return this.#loading;
   }
 
-  async #loadAnew(): Promise<void> {
-    const { $loadError } = this.#store;
-    $loadError.set(null);
+  async #loadAnew(): Promise<boolean> {
     try {
       await this.#loadPage({ reload: true });
+      return true;
     } catch (error) {
       console.error("Failed to load the user's lists", error);
-      $loadError.set(explainFailure(error, "Could not load your lists."));
+      this.#store.$loadError.set(explainFailure(error, LOAD_FAILURE));
+      return false;
     }
   }
 
-  async _loadMore({ detail }: CustomEvent<LoadMoreDetail>): Promise<void> {
-    if (!untrack(() => this.#getLists()?.cursor)) return;
-    try {
-      await this.#loadPage();
-      detail.resume();
-    } catch (error) {
-      console.error("Failed to load more lists", error);
-      // The end of the list stays in sight, and would ask again without a pause.
-      setTimeout(detail.resume, RETRY_AFTER_MS);
-    }
+  _loadMore(): Promise<void> {
+    return this.#loadPage();
   }
 
   async _onToggle({ list, listItem }: ListWithMembership): Promise<void> {
@@ -85,7 +80,10 @@ export class AddToListsDialog extends SheetElement {
     $pendingByListUri.add(list.uri);
     try {
       // The rows of an earlier visit can be out of date, and an answer still on its way would undo the change.
-      await this.#loading;
+      if (!(await this.#loading) && !(await this._load())) {
+        showToast(LOAD_FAILURE, { style: "error" });
+        return;
+      }
       const latest = untrack(() => this.#getLists())?.listsWithMembership.find(
         (entry) => entry.list.uri === list.uri,
       );
@@ -115,34 +113,33 @@ export class AddToListsDialog extends SheetElement {
     );
   }
 
-  #contentTemplate(): TemplateResult {
-    const loadError = this.#store.$loadError.get();
-    if (loadError !== null) {
-      return html`<div class="inline-error" role="alert">
-        <span>${loadError}</span>
-        <button type="button" class="rounded-button small-button" @click=${() => this._load()}>Try again</button>
-      </div>`;
-    }
+  #contentTemplate(): TemplateResult | typeof nothing {
+    const { dataLayer, profile } = this;
+    if (!dataLayer || !profile) return nothing;
     const lists = this.#getLists();
-    if (!lists)
-      return html`<div class="loading"><span class="spinner" role="status" aria-label="Loading"></span></div>`;
+    const failure = requestErrorTemplate(
+      dataLayer.requests,
+      `loadListsWithMembershipForActor-${profile.did}`,
+      this.#store.$loadError.get() ?? LOAD_FAILURE,
+    );
+    const end =
+      failure ??
+      html`<div class="loading"><span class="spinner" role="status" aria-label="Loading"></span></div>`;
+    if (!lists) return end;
     const entries = lists.listsWithMembership;
     if (entries.length === 0) return html`<p class="empty-state">You haven't created any lists yet.</p>`;
-    const userDid = this.dataLayer?.derived.$currentUser.get()?.did;
+    const userDid = dataLayer.derived.$currentUser.get()?.did;
     return html`<infinite-scroll-container
         lookahead="400px"
+        page=${lists.cursor ?? nothing}
         ?disabled=${!lists.cursor}
-        @load-more=${(event: CustomEvent<LoadMoreDetail>) => this._loadMore(event)}
+        @load-more=${loadMoreHandler(lists.cursor, () => this._loadMore())}
         >${repeat(
           entries,
           ({ list }) => list.uri,
           (entry) => this.#rowTemplate(entry, userDid),
         )}</infinite-scroll-container
-      >${
-        lists.cursor
-          ? html`<div class="loading"><span class="spinner" role="status" aria-label="Loading"></span></div>`
-          : nothing
-      }`;
+      >${lists.cursor || failure ? end : nothing}`;
   }
 
   #rowTemplate(entry: ListWithMembership, userDid: string | undefined): TemplateResult {

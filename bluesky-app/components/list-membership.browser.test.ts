@@ -4,6 +4,7 @@ import "../styles/bottom-sheet.css";
 import "../styles/profile.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { markUnanswered } from "../api.ts";
 import { ProfileInteractionHandler } from "../interactionHandlers/profiles.ts";
 import { scrollLocks } from "../scrollLocks.ts";
 import { makeAccount, makeDataLayer } from "../templates/testKit.ts";
@@ -40,7 +41,6 @@ beforeEach(async () => {
   vi.spyOn(console, "warn").mockReturnValue();
 });
 afterEach(() => {
-  vi.useRealTimers();
   vi.restoreAllMocks();
   document.body.replaceChildren();
   showToast.mockClear();
@@ -110,22 +110,35 @@ test("a press on a row of an earlier visit waits for the lists as they are now",
   expect(createListItemRecord).not.toHaveBeenCalled();
 });
 
-test("lists that cannot be loaded say why and can be asked for again; further pages wait before they try", async () => {
-  const getListsWithMembership = vi
-    .fn()
-    .mockRejectedValueOnce(new Error(""))
+test("lists that cannot be loaded say why and come once the network is back; those of an earlier visit stay", async () => {
+  const lose = async () => {
+    const error = new TypeError("Failed to fetch");
+    markUnanswered(error);
+    throw error;
+  };
+  const getListsWithMembership = vi.fn<() => Promise<object>>(lose);
+  const createListItemRecord = vi.fn(async () => ({ uri: itemUri("second") }));
+  const dialog = openAddToLists({ getListsWithMembership, createListItemRecord });
+  const failure = page.getByText("Could not load your lists.");
+  await expect.element(failure).toBeVisible();
+  dialog.dataLayer?.dataStore.$listsWithMembershipByActor.set("did:plc:jonas", {
+    listsWithMembership: [makeEntry(MAKERS)],
+    cursor: null,
+  });
+  // Whether he is on the list by now is not known.
+  await userEvent.click(button("Add Makers"));
+  await vi.waitFor(() =>
+    expect(showToast).toHaveBeenCalledExactlyOnceWith("Could not load your lists.", { style: "error" }),
+  );
+  expect(createListItemRecord).not.toHaveBeenCalled();
+  await expect.element(failure).toBeVisible();
+
+  getListsWithMembership
     .mockResolvedValueOnce({ listsWithMembership: [makeEntry(MAKERS)], cursor: "2" })
-    .mockRejectedValueOnce(new Error("offline"))
     .mockResolvedValueOnce({ listsWithMembership: [makeEntry(makeList("Last"))] });
-  openAddToLists({ getListsWithMembership });
-  await expect.element(page.getByText("Could not load your lists.")).toBeVisible();
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  await userEvent.click(button("Try again"));
-  await vi.waitFor(() => expect(getListsWithMembership).toHaveBeenCalledTimes(3));
-  await vi.advanceTimersByTimeAsync(4900);
-  expect(getListsWithMembership).toHaveBeenCalledTimes(3);
-  await vi.advanceTimersByTimeAsync(200);
-  await vi.waitFor(() => expect(document.body.textContent).toContain("Last"));
+  window.dispatchEvent(new Event("online"));
+  await expect.element(button("Add Last")).toBeVisible();
+  await expect.element(failure).not.toBeInTheDocument();
 });
 
 function openMembers({
