@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
+import { onStay } from "../auth/stay.ts";
 import type { AccountEntry, Auth } from "../auth.ts";
 import { getDisplayName } from "../dataHelpers.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
@@ -40,10 +41,7 @@ export class AccountSwitcherDialog extends SheetElement {
   override connectedCallback(): void {
     super.connectedCallback();
     if (!this.isConnected) return;
-    this.#connection.listen(window, "pageshow", (event) => {
-      // Back from the sign-in page: what was begun before it no longer concerns the user.
-      if (event instanceof PageTransitionEvent && event.persisted) this.#store.$pendingAction.set(null);
-    });
+    this.#connection.add(onStay(() => this.#store.$pendingAction.set(null)));
     if (this.#isLoading) return;
     this.#isLoading = true;
     void this.#load();

@@ -56,3 +56,25 @@ test("whoever signs out stands at the sign-in page", async () => {
   await page.waitForURL(/\/login/);
   await page.getByLabel("Username or email").waitFor();
 });
+
+test("whoever stays for an unsent message when the browser asks can go on using what was to leave the page", async () => {
+  const page = await openClient({ account: "marta", path: "/messages" });
+  await page.locator(".convo-row", { hasText: "@otto.test" }).click();
+  await shown(page).locator("chat-input [contenteditable]").click();
+  await page.keyboard.type("Not sent yet");
+  await page.getByRole("link", { name: "Settings" }).first().click();
+  await shown(page).getByRole("link", { name: "Advanced" }).click();
+  await shown(page).getByRole("combobox", { name: "App View" }).selectOption("Blacksky");
+  const questions: string[] = [];
+  page.on("dialog", (dialog) => {
+    questions.push(dialog.type());
+    void dialog.dismiss();
+  });
+  await button(page, "Save and reload").click();
+  await expect.poll(() => questions).toEqual(["beforeunload"]);
+  await expect.poll(() => button(page, "Save and reload").isDisabled()).toBe(true);
+  await expect.poll(() => button(page, "Save and reload").isEnabled()).toBe(true);
+  await page.goBack();
+  await page.goBack();
+  await shown(page).getByText("Not sent yet").waitFor();
+});

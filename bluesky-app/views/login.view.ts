@@ -1,10 +1,11 @@
 import { html, nothing, render } from "lit-html";
 import { getAppViewConfig } from "../appViewConfig.ts";
 import { confirmSignInFailure } from "../auth/signInFailure.ts";
+import { onStay } from "../auth/stay.ts";
 import type { AccountEntry, Auth } from "../auth.ts";
 import { AppViewConfig } from "../config.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
-import { bindPageTitle, bindToPage, onPageHide, onPageShow, pageEffect } from "../router.ts";
+import { bindPageTitle, onPageHide, onPageShow, pageEffect, whileActive } from "../router.ts";
 import { raf } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import type { Profile } from "../wire.ts";
@@ -134,9 +135,7 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
 
   const endVisit = () => signingIn.endVisit();
   onPageHide(root, endVisit);
-  bindToPage(root, window, "pageshow", (event: PageTransitionEvent) => {
-    if (event.persisted) endVisit();
-  });
+  whileActive(root, () => onStay(endVisit));
 }
 
 const introTemplate = () => html`<header class="login-intro">

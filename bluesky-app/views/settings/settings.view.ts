@@ -1,8 +1,9 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { reloadPage } from "../../auth/leavePage.ts";
+import { onStay } from "../../auth/stay.ts";
 import { readEnv } from "../../env.ts";
 import { confirmModal } from "../../modals/confirmModal.ts";
-import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../../router.ts";
+import { bindPageTitle, bindToPage, onPageShow, pageEffect, whileActive } from "../../router.ts";
 import { settings } from "../../settings.ts";
 import { untrack } from "../../signals.ts";
 import { headerTemplate } from "../../templates/header.ts";
@@ -96,10 +97,5 @@ export async function settingsView({ root, layout, context }: ScreenCall): Promi
     if (action !== "restore") void accounts.loadOtherAccounts();
   });
   bindToPage(root, layout, "active-nav-click", () => void accounts.loadOtherAccounts());
-  bindToPage(root, window, "pageshow", (event: Event) => {
-    // Back from the sign-in page: what was begun before it no longer concerns the user.
-    if (event instanceof PageTransitionEvent && event.persisted) {
-      accounts.$pendingAccountSwitcherAction.set(null);
-    }
-  });
+  whileActive(root, () => onStay(() => accounts.$pendingAccountSwitcherAction.set(null)));
 }

@@ -1,5 +1,6 @@
 import { html, render } from "lit-html";
-import { bindPageTitle, pageEffect } from "../../router.ts";
+import { onStay } from "../../auth/stay.ts";
+import { bindPageTitle, pageEffect, whileActive } from "../../router.ts";
 import { headerTemplate } from "../../templates/header.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { AppViewForm } from "./advanced/appViewForm.ts";
@@ -10,13 +11,11 @@ import { PushServiceForm } from "./advanced/pushServiceForm.ts";
 export async function settingsAdvancedView({ root, context }: ScreenCall): Promise<void> {
   const { auth, pluginService, pushNotificationService } = context;
   await auth.requireAuth();
-  const forms = [
-    new AppViewForm(),
-    new PushServiceForm(pushNotificationService),
-    new PluginForm(pluginService),
-  ];
+  const appViewForm = new AppViewForm();
+  const forms = [appViewForm, new PushServiceForm(pushNotificationService), new PluginForm(pluginService)];
 
   bindPageTitle(root, () => "Advanced");
+  whileActive(root, () => onStay(() => appViewForm.$loading.set(false)));
   pageEffect(root, () => {
     render(
       html`<div id="settings-advanced-view">

@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import { onStay } from "../../auth/stay.ts";
 import "../../components/toggle-switch.ts";
-import { bindPageTitle, bindToPage, pageEffect } from "../../router.ts";
+import { bindPageTitle, pageEffect, whileActive } from "../../router.ts";
 import { ReactiveStore, Signal, untrack } from "../../signals.ts";
 import { headerTemplate } from "../../templates/header.ts";
 import { showToast } from "../../toasts.ts";
@@ -114,9 +115,7 @@ export async function settingsNotificationsView({ root, context }: ScreenCall): 
       root,
     );
   });
-  bindToPage(root, window, "pageshow", (event: Event) => {
-    // Back from the service's page, which the enabling had left for.
-    if (event instanceof PageTransitionEvent && event.persisted) $pushBusy.set(false);
-  });
+  // Enabling leaves for the service's own page.
+  whileActive(root, () => onStay(() => $pushBusy.set(false)));
   void pushSwitch.completeReturn();
 }
