@@ -6,6 +6,7 @@ import { bindPageTitle, onPageShow, pageEffect } from "../router.ts";
 import { Signal, untrack } from "../signals.ts";
 import { avatarGroupTemplate } from "../templates/avatar.ts";
 import { headerTemplate } from "../templates/header.ts";
+import { requestErrorTemplate } from "../templates/loadError.ts";
 import { profileFeedTemplate } from "../templates/profileFeed.ts";
 import { formatFullDate, sortBy } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
@@ -15,6 +16,7 @@ import { convoErrorTemplate } from "./chat/requestError.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
 
 const SKELETON_COUNT = 10;
+const LOAD_ERROR = "There was an error loading the group chat.";
 const GROUP_MEMBER = "chat.bsky.actor.defs#groupConvoMember";
 
 type GroupDetails = NonNullable<ReturnType<typeof getGroupConvoDetails>>;
@@ -155,10 +157,12 @@ export async function groupChatDetailsView({ root, router, params, context }: Sc
     const memberList = derived.$groupConvoMemberList.get(convoId);
     const error = $requestError.get();
     if (error && (!convo || !memberList)) {
-      return convoErrorTemplate(error, "There was an error loading the group chat.");
+      return convoErrorTemplate(error, LOAD_ERROR);
     }
     const currentUserDid = derived.$currentUser.get()?.did ?? null;
-    const ownerDid = convo && getGroupConvoOwner(convo)?.did;
+    // Of a large group the conversation names a few members only.
+    const owner = (convo && getGroupConvoOwner(convo)) ?? (memberList && getGroupConvoOwner(memberList));
+    const ownerDid = owner?.did;
     const members = memberList && sortMembers({ members: memberList.members, ownerDid, currentUserDid });
     return html`${
       convo && groupDetails
@@ -177,6 +181,7 @@ export async function groupChatDetailsView({ root, router, params, context }: Sc
       profiles: members,
       hasMore: memberList?.cursor,
       onLoadMore: loadMoreMembers,
+      failure: requestErrorTemplate(requests, `loadConvoMembers-${convoId}`, LOAD_ERROR),
       skeletonCount: SKELETON_COUNT,
       compact: true,
       isAuthenticated,

@@ -150,6 +150,21 @@ test("a group's settings name its owner, and who brought whom", async () => {
   expect(document.querySelector("dialog")?.textContent).toContain('leave "Friends"?');
 });
 
+test("of a large group the list of members names the owner, and says why it does not go on", async () => {
+  const members = [member(bo, {}), member(ana, { role: "owner" })];
+  const getConvoMembers = vi.fn(async (_convoId: string, { cursor }: { cursor?: string } = {}) => {
+    if (cursor) throw refuse("InvalidRequest");
+    return { members, cursor: "2" };
+  });
+  // The conversation itself names those who matter to the reader.
+  const convo = makeGroup({ memberCount: 80 }, { members: [member(me, {}), member(bo, {})] });
+  await open(groupChatDetailsView, { getConvo: async () => ({ convo }), getConvoMembers });
+  await expect.element(page.getByText("Admin")).toBeVisible();
+  expect(document.querySelector(".profile-row")?.textContent).toMatch(/Ana[\s\S]*Admin/);
+  await expect.element(page.getByText("There was an error loading the group chat.")).toBeVisible();
+  expect(document.querySelectorAll(".profile-row")).toHaveLength(2);
+});
+
 test("a direct conversation has no such settings", async () => {
   const getConvoMembers = async () => ({ members: [] });
   await open(groupChatDetailsView, { getConvo: async () => ({ convo: makeConvo() }), getConvoMembers });
