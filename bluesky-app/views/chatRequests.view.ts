@@ -21,6 +21,7 @@ import {
   convoSummaryTemplate,
   getOtherMembers,
 } from "./chat/convoRow.ts";
+import { watchPresence } from "./shared/pagePresence.ts";
 
 const SKELETON_COUNT = 3;
 
@@ -70,6 +71,7 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
   const { auth, dataLayer } = context;
   await auth.requireAuth();
   const { derived, requests, mutations } = dataLayer;
+  const presence = watchPresence(root);
   /** Requests whose answer is on its way. */
   const $busyIds = new SignalSet<string>();
 
@@ -89,7 +91,8 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
   }
   async function handleAccept(convo: ConvoView): Promise<void> {
     const accept = () => mutations.acceptConvo(convo);
-    if (await answer(convo, accept, "Failed to accept chat request")) void router.go(linkToConvo(convo.id));
+    const isAccepted = await answer(convo, accept, "Failed to accept chat request");
+    if (isAccepted && presence.isPresent) void router.go(linkToConvo(convo.id));
   }
   const handleReject = (convo: ConvoView) =>
     answer(convo, () => mutations.rejectConvo(convo), "Failed to reject chat request");

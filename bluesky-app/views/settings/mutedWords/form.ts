@@ -42,6 +42,7 @@ export function mutedWordFormTemplate(changes: MutedWordChanges): TemplateResult
       autocapitalize="none"
       autocomplete="off"
       autocorrect="off"
+      ?readonly=${isSaving}
       @input=${(event: InputEvent) => {
         changes.$error.set("");
         if (event.target instanceof HTMLInputElement) changes.$hasValue.set(event.target.value.trim() !== "");
