@@ -5,11 +5,15 @@ const WOFF_BYTES = [0x77, 0x4f, 0x46, 0x46];
 
 const isWoff2 = (file: string) => file.toLowerCase().endsWith(".woff2");
 
-/** The file as the type that its name says; fails when its first bytes say otherwise. */
-export function createFontBlob(file: string, bytes: Uint8Array<ArrayBuffer>): Blob {
+function assertFontMagicBytes(file: string, bytes: Uint8Array): void {
   const expected = isWoff2(file) ? WOFF2_BYTES : WOFF_BYTES;
   if (!expected.every((byte, position) => bytes[position] === byte))
     throw new Error(`font "${file}" has invalid magic bytes`);
+}
+
+/** The file as the type that its name says; fails when its first bytes say otherwise. */
+export function createFontBlob(file: string, bytes: Uint8Array<ArrayBuffer>): Blob {
+  assertFontMagicBytes(file, bytes);
   return new Blob([bytes], { type: isWoff2(file) ? "font/woff2" : "font/woff" });
 }
 

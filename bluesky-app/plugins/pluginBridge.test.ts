@@ -213,6 +213,15 @@ test("an update that comes while the old version loads ends with the new one", a
   expect(files.getManifest).toHaveBeenLastCalledWith("p", "1.2.0", "ann/p");
 });
 
+test("a plugin that is switched off while it is started again stays off", async () => {
+  const { bridge, load } = setUp();
+  await load();
+  const reload = bridge.reloadPlugin("p", "1.0.0", "ann/p");
+  await bridge.unloadPlugin("p");
+  expect(await reload).toBeUndefined();
+  expect(bridge.isLoaded("p")).toBe(false);
+});
+
 test("every host call is answered, whatever happens to it", async () => {
   const { bridge, load } = setUp(
     plugin(`async onload() {

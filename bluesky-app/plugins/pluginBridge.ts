@@ -285,15 +285,10 @@ export class PluginBridge {
     this.#styles.unmount(pluginId);
   }
 
-  async reloadPlugin(
-    pluginId: string,
-    version: string,
-    repo: string | null,
-  ): Promise<PluginInstance | undefined> {
-    // Of two reloads at once the later one counts: it may bring a newer version.
-    do {
-      await this.unloadPlugin(pluginId);
-    } while (this.isLoaded(pluginId) || this.#loads.has(pluginId));
+  /** Without a wait in between: what is asked for next, a newer version or the end, has to find this load. */
+  reloadPlugin(pluginId: string, version: string, repo: string | null): Promise<PluginInstance | undefined> {
+    this.#loads.get(pluginId)?.cancel();
+    this.#end(pluginId);
     return this.loadPlugin(pluginId, version, repo);
   }
 
