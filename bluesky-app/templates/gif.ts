@@ -1,36 +1,13 @@
-import { html, nothing, render, type TemplateResult } from "lit-html";
+import { html, nothing, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import "../components/streaming-video.ts";
-import { closeWithAnimation } from "../dialogHelpers.ts";
+import { withModule } from "../utils.ts";
 import { getTenorGifPlayerUri, isTenorGifUrl, parseKlipyGif } from "./gifUrls.ts";
-import { closeIconTemplate } from "./icons.ts";
 
 /** Reserves the player's height before anything has loaded. */
 export function postVideoSizingStyle(aspectRatio: number | null | undefined): string {
   const ratio = aspectRatio && Number.isFinite(aspectRatio) && aspectRatio > 0 ? aspectRatio : 1;
   return `--post-video-height: ${100 / ratio}%`;
-}
-
-export function openAltTextDialog(text: string): void {
-  const dialog = document.createElement("dialog");
-  dialog.className = "alt-text-dialog";
-  dialog.setAttribute("aria-label", "Alternative text");
-  const close = () => void closeWithAnimation(dialog);
-  render(
-    html`<button type="button" class="alt-text-dialog-close" aria-label="Close" @click=${close}>${closeIconTemplate()}</button>
-      <p dir="auto">${text}</p>`,
-    dialog,
-  );
-  dialog.addEventListener("click", (event) => {
-    if (event.target === dialog) close();
-  });
-  dialog.addEventListener("cancel", (event) => {
-    event.preventDefault();
-    close();
-  });
-  dialog.addEventListener("close", () => dialog.remove());
-  document.body.append(dialog);
-  dialog.showModal();
 }
 
 export function altTextButtonTemplate(alt: string | null | undefined): TemplateResult | typeof nothing {
@@ -42,7 +19,10 @@ export function altTextButtonTemplate(alt: string | null | undefined): TemplateR
     @click=${(event: Event) => {
       event.preventDefault();
       event.stopPropagation();
-      openAltTextDialog(alt);
+      void withModule(
+        () => import("./altTextDialog.ts"),
+        ({ openAltTextDialog }) => openAltTextDialog(alt),
+      );
     }}
   >ALT</button>`;
 }

@@ -157,7 +157,7 @@ describe("films and links", () => {
     expect(ratioOf(place.querySelector(".post-video"))).toBe(1.78);
     video?.click();
     await userEvent.click(page.getByText("ALT"));
-    expect(document.querySelector(".alt-text-dialog p")?.textContent).toBe("A boat");
+    await vi.waitFor(() => expect(document.querySelector(".alt-text-dialog p")?.textContent).toBe("A boat"));
     expect(onPostClick).not.toHaveBeenCalled();
     await userEvent.keyboard("{Escape}");
     await vi.waitFor(() => expect(document.querySelector(".alt-text-dialog")).toBeNull());
