@@ -154,6 +154,7 @@ export async function chatDetailView({ root, router, params, context }: ScreenCa
         .catch((error: unknown) => console.warn("Error loading the conversation:", error));
     }
     fetcher.start();
+    composer.restoreText();
   });
   onPageHide(root, () => {
     fetcher.stop();

@@ -22,6 +22,7 @@ import {
   showScreen,
 } from "../chat/testKit.ts";
 import { chatDetailView } from "../chatDetail.view.ts";
+import { unsentTexts } from "./state.ts";
 
 const showToast = vi.hoisted(() => vi.fn());
 vi.mock("../../toasts.ts", () => ({ showToast, liftToasts: () => () => {} }));
@@ -64,6 +65,7 @@ afterEach(async () => {
   for (const dialog of document.querySelectorAll("dialog")) dialog.close();
   await frames();
   document.body.replaceChildren();
+  unsentTexts.clear();
   showToast.mockClear();
   vi.restoreAllMocks();
 });
@@ -300,6 +302,16 @@ test("a group that is locked meanwhile takes no more messages", async () => {
   screen?.dataLayer.dataStore.$convos.set("c", makeGroup());
   await expect.element(field()).toHaveTextContent("Half a thought");
   expect(document.querySelector(".staged-reply")).toBeNull();
+});
+
+test("what was typed is there again when the conversation is opened anew", async () => {
+  const { leave, root } = await open({});
+  await userEvent.click(field());
+  await userEvent.keyboard("Half a thought");
+  leave();
+  root.remove();
+  await open({});
+  await expect.element(field()).toHaveTextContent("Half a thought");
 });
 
 const react = (value: string, did = me.did): ReactionView => ({ value, sender: { did }, createdAt: "" });

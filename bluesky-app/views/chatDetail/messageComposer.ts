@@ -1,6 +1,7 @@
 import { ApiError, SignedOutError } from "../../api.ts";
 import type { IdentityResolver } from "../../atproto.ts";
 import type { ChatInput, ChatInputChangeDetail, ChatInputSendDetail } from "../../components/chat-input.ts";
+import type { RichTextInput } from "../../components/rich-text-input.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import { parseRecordLink, resolveRecordFromLink } from "../../embedHelpers.ts";
 import { getFacetsFromText, getLinkUrlsFromText, stripLeadingOrTrailingLink } from "../../facetHelpers.ts";
@@ -8,7 +9,7 @@ import { untrack } from "../../signals.ts";
 import { showToast } from "../../toasts.ts";
 import { raf, withTimeout } from "../../utils.ts";
 import type { ChatMessage, MessageView } from "../../wire.ts";
-import type { ChatDetailState, StagedRecord, StagedRecordEmbed } from "./state.ts";
+import { type ChatDetailState, type StagedRecord, type StagedRecordEmbed, unsentTexts } from "./state.ts";
 
 interface Options {
   root: HTMLElement;
@@ -78,7 +79,15 @@ export class MessageComposer {
     return untrack(() => this.#options.state.$stagedRecordEmbed.get());
   }
 
+  /** What was typed on an earlier page of this conversation. */
+  restoreText(): void {
+    const field = this.#options.root.querySelector<RichTextInput>("chat-input rich-text-input");
+    const text = unsentTexts.get(this.#options.convoId);
+    if (text && field?.text === "") field.setText(text);
+  }
+
   handleComposerInput({ text, inputType }: ChatInputChangeDetail): void {
+    unsentTexts.set(this.#options.convoId, text);
     const links = getLinkUrlsFromText(text);
     for (const link of this.rejectedRecordLinks) {
       if (!links.includes(link)) this.rejectedRecordLinks.delete(link);

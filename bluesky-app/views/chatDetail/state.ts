@@ -11,6 +11,9 @@ export interface StagedRecordEmbed {
   status: "loading" | "ready" | "error";
 }
 
+/** What stands in the message fields, by conversation: a page that was left long ago is drawn anew. */
+export const unsentTexts = new Map<string, string>();
+
 export class ChatDetailState extends ReactiveStore {
   /** Older messages load only after the list has stood at its end. */
   $loadingEnabled = new Signal.State(false);
