@@ -25,7 +25,9 @@ export const authorTemplate = (author: string | null | undefined): unknown =>
 
 /** Asks before a plugin goes with everything that it has kept. */
 export function confirmUninstall(name: string): Promise<boolean> {
-  return confirmModal(`"${name}" will be uninstalled and its settings will be deleted.`, {
+  // A name can be of any length, and hold characters that turn the direction of what follows.
+  const message = html`<span class="plugin-name-quoted">"<bdi>${name}</bdi>"</span> will be uninstalled and its settings will be deleted.`;
+  return confirmModal(message, {
     title: "Uninstall plugin?",
     confirmButtonText: "Uninstall",
     confirmButtonStyle: "danger",
