@@ -42,6 +42,8 @@ class RepeatRequestMonitor {
   }
 }
 
+const kebabToCamel = (name: string) => name.replace(/-([a-z])/g, (_, letter: string) => letter.toUpperCase());
+
 /** Puts the wanted nodes in place and touches no other, so that a field in use keeps its focus. */
 function updateChildren(parent: Element, wanted: readonly Node[]): void {
   for (const child of [...parent.childNodes]) if (!wanted.includes(child)) child.remove();
@@ -94,10 +96,7 @@ export class PluginSlot extends Component {
     const context: SlotContext = {};
     for (const { name, value } of this.attributes) {
       if (!name.startsWith(CONTEXT_PREFIX)) continue;
-      const field = name
-        .slice(CONTEXT_PREFIX.length)
-        .replace(/-([a-z])/g, (_, letter: string) => letter.toUpperCase());
-      context[field] = value;
+      context[kebabToCamel(name.slice(CONTEXT_PREFIX.length))] = value;
     }
     return context;
   }
