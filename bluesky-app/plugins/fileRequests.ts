@@ -1,8 +1,8 @@
 import { markUnanswered } from "../api.ts";
-import { fetchWithTimeout } from "../utils.ts";
+import { fetchWithTimeout, withTimeout } from "../utils.ts";
 
-/** One host that accepts a connection and never answers must not keep a start or an update check waiting. */
-const ANSWER_LIMIT_MS = 30_000;
+/** One host that accepts a connection and falls silent must not keep a start or an update check waiting. */
+const SILENCE_LIMIT_MS = 30_000;
 
 /** An answer outside 2xx. */
 export class FileRequestError extends Error {
@@ -21,17 +21,39 @@ export class FileRequestError extends Error {
   }
 }
 
-/** Only the beginning of the answer has a limit: a large file on a slow line still arrives. */
+/** The answer with a body that fails once nothing more of it comes; a large file on a slow line still arrives. */
+function endWhenSilent(response: Response): Response {
+  const reader = response.body?.getReader();
+  if (!reader) return response;
+  const body = new ReadableStream<Uint8Array<ArrayBuffer>>({
+    async pull(controller) {
+      try {
+        const { done, value } = await withTimeout(() => reader.read(), SILENCE_LIMIT_MS);
+        if (done) controller.close();
+        else controller.enqueue(value);
+      } catch (error) {
+        markUnanswered(error);
+        controller.error(error);
+        await reader.cancel(error);
+      }
+    },
+    cancel: (reason) => reader.cancel(reason),
+  });
+  const { status, statusText, headers } = response;
+  return new Response(body, { status, statusText, headers });
+}
+
 export async function requestFile(
   address: string,
   { cache }: { cache?: RequestCache } = {},
 ): Promise<Response> {
   try {
-    return await fetchWithTimeout(address, {
-      timeoutMs: ANSWER_LIMIT_MS,
+    const response = await fetchWithTimeout(address, {
+      timeoutMs: SILENCE_LIMIT_MS,
       label: address,
       fetchImpl: (url, options) => fetch(url, { ...options, ...(cache ? { cache } : {}) }),
     });
+    return endWhenSilent(response);
   } catch (error) {
     markUnanswered(error);
     throw error;

@@ -47,7 +47,7 @@ test("a post is hidden when one filter says so, and only then", async () => {
 test("a filter that never answers holds a page back for its limit, and the next one not at all", async () => {
   vi.useFakeTimers();
   vi.spyOn(console, "error").mockImplementation(() => {});
-  const { filters } = setUp(
+  const { filters, hiddenItems } = setUp(
     () => new Promise(() => {}),
     () => ({ 1: false }),
   );
@@ -55,6 +55,8 @@ test("a filter that never answers holds a page back for its limit, and the next 
   await vi.advanceTimersByTimeAsync(3000);
   expect(await first).toEqual({ 1: false });
   expect(await filters.judgePage(FEED, page("1"))).toEqual({ 1: false });
+  await filters.refreshFeedFilters();
+  expect(hiddenItems.get(FEED)).toEqual({ 1: false });
 });
 
 test("verdicts of a page that loads during a refresh are kept, and an overtaken refresh writes nothing", async () => {

@@ -7,7 +7,9 @@ import { isRecord } from "./readers.ts";
 import { replaceVerdicts } from "./verdicts.ts";
 
 /** How long a page of a feed is held back for one filter. */
-const FILTER_LIMIT_MS = 3000;
+const PAGE_LIMIT_MS = 3000;
+/** What is shown already can wait longer, but one filter that hangs must not keep the others' verdicts back. */
+const REFRESH_LIMIT_MS = 10_000;
 
 interface FeedPage {
   feed: readonly FeedViewPost[];
@@ -34,14 +36,12 @@ export class PluginFeedFilters {
   async getFilteredFeedItems(
     feedUri: string,
     { feed }: FeedPage,
-    { limitMs }: { limitMs?: number } = {},
+    limitMs = REFRESH_LIMIT_MS,
   ): Promise<HiddenFeedItems> {
     const hidden: Record<string, boolean> = {};
     const ask = async (filter: PluginHandler) => {
       try {
-        const answer = await (limitMs === undefined
-          ? filter.call(feedUri, feed)
-          : filter.callWithin(limitMs, feedUri, feed));
+        const answer = await filter.callWithin(limitMs, feedUri, feed);
         if (!isRecord(answer)) return;
         for (const [uri, isShown] of Object.entries(answer)) if (isShown === false) hidden[uri] = false;
       } catch (error) {
@@ -54,7 +54,7 @@ export class PluginFeedFilters {
 
   /** For a page that waits to be shown. */
   judgePage(feedUri: string, page: FeedPage): Promise<HiddenFeedItems> {
-    return this.getFilteredFeedItems(feedUri, page, { limitMs: FILTER_LIMIT_MS });
+    return this.getFilteredFeedItems(feedUri, page, PAGE_LIMIT_MS);
   }
 
   /** Judges what is loaded again: one feed, or all of them. */

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { isUnanswered } from "../api.ts";
 import { json } from "../auth/testKit.ts";
 import { LocalPluginRegistry, RemotePluginRegistry } from "./pluginRegistries.ts";
 
@@ -25,6 +26,17 @@ test("the community's list is used for two minutes, and after a failure asked fo
   vi.advanceTimersByTime(1);
   await expect(registry.getListings()).rejects.toThrow("registry HTTP 500");
   expect(await registry.getListings()).toEqual(second);
+});
+
+test("a list that stops coming in the middle fails", async () => {
+  vi.useFakeTimers();
+  const start = (controller: ReadableStreamDefaultController) =>
+    controller.enqueue(new TextEncoder().encode('[{"id":'));
+  stubAnswers(new Response(new ReadableStream({ start })));
+  const listings = new RemotePluginRegistry("https://registry.example/list.json").getListings();
+  const failure = listings.catch((error: unknown) => error);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(isUnanswered(await failure)).toBe(true);
 });
 
 test("entries that can't be shown are left out, the first of two with one id counts", async () => {
