@@ -14,6 +14,7 @@ import { requestErrorTemplate } from "../templates/loadError.ts";
 import { getMenuPosition } from "../templates/menuPosition.ts";
 import { copyToClipboard, menuGroupTemplate, openContextMenu } from "../templates/menus.ts";
 import { showToast } from "../toasts.ts";
+import { noop, withTimeout } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import {
   authorTemplate,
@@ -27,6 +28,8 @@ type Action = "install" | "uninstall";
 
 const LISTINGS = "loadRegistryListings";
 const DETAILS = "loadDetails";
+/** A silent repository keeps nobody from what the registry says; its own words then come later. */
+const DETAILS_PATIENCE_MS = 3000;
 
 class ListingState extends ReactiveStore {
   readonly tracker = new RequestTracker();
@@ -52,7 +55,7 @@ class ListingState extends ReactiveStore {
     } catch (error) {
       console.error("Failed to load plugin", error);
     }
-    await this.#loadDetails();
+    await withTimeout(() => this.#loadDetails(), DETAILS_PATIENCE_MS).catch(noop);
     this.$loading.set(false);
   }
 
