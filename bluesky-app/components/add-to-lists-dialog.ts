@@ -127,7 +127,9 @@ export class AddToListsDialog extends SheetElement {
       html`<div class="loading"><span class="spinner" role="status" aria-label="Loading"></span></div>`;
     if (!lists) return end;
     const entries = lists.listsWithMembership;
-    if (entries.length === 0) return html`<p class="empty-state">You haven't created any lists yet.</p>`;
+    if (entries.length === 0 && !lists.cursor) {
+      return failure ?? html`<p class="empty-state">You haven't created any lists yet.</p>`;
+    }
     const userDid = dataLayer.derived.$currentUser.get()?.did;
     return html`<infinite-scroll-container
         lookahead="400px"
