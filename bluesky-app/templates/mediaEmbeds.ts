@@ -61,7 +61,7 @@ export function imageCarouselTemplate(images: readonly PostImage[]): TemplateRes
   return html`<image-carousel .images=${images}></image-carousel>`;
 }
 
-function stopClick(event: Event): void {
+export function stopClick(event: Event): void {
   event.stopPropagation();
 }
 

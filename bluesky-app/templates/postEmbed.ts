@@ -24,6 +24,7 @@ import {
   imageCarouselTemplate,
   imagesTemplate,
   type PostImage,
+  stopClick,
   videoTemplate,
 } from "./mediaEmbeds.ts";
 import { keepToggleClickInside, moderationWarningTemplate } from "./moderationWarning.ts";
@@ -256,7 +257,6 @@ export function quotedPostTemplate({
   </container-link>`;
 }
 
-const stopClick = (event: Event) => event.stopPropagation();
 const idOf = (profile: { did: string; handle: string }) =>
   hasValidHandle(profile) ? profile.handle : profile.did;
 
