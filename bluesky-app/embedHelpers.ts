@@ -14,7 +14,7 @@ import type { GifFormat, GifObject, PostView } from "./wire.ts";
 export { createGifDescription, parseAltFromGifDescription } from "./dataHelpers/gifDescriptions.ts";
 export { createMinimalGifObject, isValidGif } from "./dataLayer/preferences/gifObjects.ts";
 
-export interface RecordLink {
+interface RecordLink {
   collection: string;
   didOrHandle: string;
   rkey: string;

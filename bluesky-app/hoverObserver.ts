@@ -1,6 +1,6 @@
 import { canHover } from "./utils.ts";
 
-export interface HoverOptions {
+interface HoverOptions {
   selector: string;
   onEnter?: (element: HTMLElement) => void;
   onLeave?: (element: HTMLElement) => void;

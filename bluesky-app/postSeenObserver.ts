@@ -15,7 +15,7 @@ interface QueuedInteraction {
 const keyOf = (interaction: FeedInteraction) => JSON.stringify(interaction, Object.keys(interaction).sort());
 
 /** Gathers feedback for one feed generator and sends it in batches, each interaction once. */
-export class InteractionsDispatch {
+class InteractionsDispatch {
   readonly feedProxyUrl: string;
   readonly #api: Pick<Api, "sendInteractions">;
   readonly #sent = new Set<string>();

@@ -116,10 +116,8 @@ export const NEW_TO_OLD_REASONS_MAP: ReadonlyMap<string, string> = new Map([
 ]);
 
 /** What only the network's own labeler may receive. */
-export const BSKY_ONLY_CATEGORIES: ReadonlySet<string> = new Set(["childSafety"]);
-export const BSKY_ONLY_REASON_TYPES: ReadonlySet<string> = new Set([
-  `${NEW_TYPE}reasonViolenceExtremistContent`,
-]);
+const BSKY_ONLY_CATEGORIES: ReadonlySet<string> = new Set(["childSafety"]);
+const BSKY_ONLY_REASON_TYPES: ReadonlySet<string> = new Set([`${NEW_TYPE}reasonViolenceExtremistContent`]);
 
 /** The published schema says "record" for what is called a post here; labelers write either. */
 const SUBJECT_NAMES: Record<ReportSubjectType, readonly string[]> = {

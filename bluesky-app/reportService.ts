@@ -4,7 +4,7 @@ import type { ReportSubjectType } from "./reportReasons.ts";
 import { showToast } from "./toasts.ts";
 import { loadForPress } from "./utils.ts";
 
-export type ReportSubject =
+type ReportSubject =
   | { subjectType: "post"; subject: { uri: string; cid: string } }
   | { subjectType: "account"; subject: { did: string } };
 export type Report = ReportSubject & Pick<SubmitReportDetail, "reasonType" | "labelerDid" | "details">;

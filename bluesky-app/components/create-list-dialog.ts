@@ -2,8 +2,8 @@ import { html, type TemplateResult } from "lit-html";
 import type { SaveCallbacks } from "./form-sheet.ts";
 import { ListFormSheet } from "./list-form-sheet.ts";
 
-export const CURATE_LIST_PURPOSE = "app.bsky.graph.defs#curatelist";
-export const MOD_LIST_PURPOSE = "app.bsky.graph.defs#modlist";
+const CURATE_LIST_PURPOSE = "app.bsky.graph.defs#curatelist";
+const MOD_LIST_PURPOSE = "app.bsky.graph.defs#modlist";
 type ListPurpose = typeof CURATE_LIST_PURPOSE | typeof MOD_LIST_PURPOSE;
 
 const PURPOSES: readonly { purpose: ListPurpose; label: string }[] = [

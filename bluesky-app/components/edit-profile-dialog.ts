@@ -9,7 +9,7 @@ const MAX_DISPLAY_NAME_LENGTH = 64;
 const MAX_DESCRIPTION_LENGTH = 256;
 
 /** Only what the user has changed: another device may have changed the rest meanwhile. */
-export interface ProfileUpdates {
+interface ProfileUpdates {
   displayName?: string;
   description?: string;
   /** Null leaves the stored picture, unless it is removed. */

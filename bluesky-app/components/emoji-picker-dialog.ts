@@ -10,7 +10,7 @@ const EMOJI_DATA_URL = "/emoji-data/en.json";
 let pickerModule: Promise<void> | null = null;
 
 /** One load serves every dialog of the page; after a failure the next call tries again. */
-export function loadPickerComponent(): Promise<void> {
+function loadPickerComponent(): Promise<void> {
   pickerModule ??= loadModule(() => import("emoji-picker-element")).then(
     () => {},
     (error: unknown) => {

@@ -23,7 +23,7 @@ interface GifCategory {
   label: string;
   icon: string;
 }
-export const GIF_CATEGORIES: readonly GifCategory[] = [
+const GIF_CATEGORIES: readonly GifCategory[] = [
   { id: "recents", query: null, label: "Recent GIFs", icon: "clock-line" },
   { id: "trending", query: "", label: "Trending GIFs", icon: "pulse-line" },
   { id: "love", query: "love", label: "Love GIFs", icon: "heart-line" },

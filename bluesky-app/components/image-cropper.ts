@@ -1,7 +1,7 @@
 import { showToast } from "../toasts.ts";
 import { Component } from "./component.ts";
 
-export const SHAPES = ["circle", "square", "rounded-square"] as const;
+const SHAPES = ["circle", "square", "rounded-square"] as const;
 export type CropShape = (typeof SHAPES)[number];
 
 /** Displayed pixels for one of the picture. */

@@ -1,6 +1,6 @@
 import { showToast, type ToastOptions } from "../toasts.ts";
 
-export interface WriteTexts {
+interface WriteTexts {
   /** None says nothing: what the user sees has changed already. */
   success?: string;
   successOptions?: ToastOptions;
