@@ -51,7 +51,14 @@ export class MessageInteractions implements MessageActions {
     this.clearMessageSelection();
   }
 
+  /** With the palette goes the button that had the keyboard; it goes on from the message's own. */
+  #leavePalette(): void {
+    const pressed = this.#options.root.querySelector(".reaction-palette :focus-visible");
+    pressed?.closest(".message-row")?.querySelector<HTMLElement>(".message-buttons button")?.focus();
+  }
+
   clearMessageSelection(): void {
+    this.#leavePalette();
     this.#options.state.$activeMessageId.set(null);
     this.#options.state.$paletteMessageId.set(null);
   }
@@ -140,6 +147,7 @@ export class MessageInteractions implements MessageActions {
     }
     // By now the user may have chosen another message.
     const { $activeMessageId, $paletteMessageId } = this.#options.state;
+    if (untrack(() => $paletteMessageId.get()) === messageId) this.#leavePalette();
     for (const $id of [$activeMessageId, $paletteMessageId]) {
       if (untrack(() => $id.get()) === messageId) $id.set(null);
     }
