@@ -42,8 +42,9 @@ export class PinnedFeedsPane extends SidePane {
   }
 
   protected draw(dataLayer: DataLayer): void {
+    dataLayer.requests.statusStore.follow("loadPinnedItems");
     const items = dataLayer.derived.$hydratedPinnedItems.get();
-    // The home screen may have loaded the same items since this pane's own attempt.
+    // They may have come since this pane's own attempt.
     if (this.$failed.get() && items === null) {
       render(nothing, this);
       return;

@@ -126,7 +126,8 @@ export class ProfileHoverCard extends Component {
     const { dataLayer } = this;
     const did = this.#$did.get();
     if (!did || !dataLayer) return nothing;
-    const { derived } = dataLayer;
+    const { derived, requests } = dataLayer;
+    requests.statusStore.follow(`loadDetailedProfile-${did}`);
     const detailed = derived.$hydratedDetailedProfiles.get(did);
     const profile = detailed ?? derived.$hydratedProfiles.get(did);
     const content = profile

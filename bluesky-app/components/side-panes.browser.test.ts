@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { markUnanswered } from "../api.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { displayPreferences } from "../displayPreferences.ts";
 import type { Router } from "../router.ts";
@@ -105,6 +106,17 @@ describe("trends", () => {
     await userEvent.click(page.getByRole("button", { name: "Trending options" }));
     await userEvent.click(page.getByRole("button", { name: "Hide" }));
     await vi.waitFor(() => expect(pane.childElementCount).toBe(0));
+  });
+
+  test("come by themselves once the network is back", async () => {
+    const failure = new TypeError("Failed to fetch");
+    markUnanswered(failure);
+    const getTrends = vi.fn().mockRejectedValueOnce(failure);
+    getTrends.mockResolvedValue({ trends: [trend("/search?q=fog", "Fog")] });
+    const pane = await show(new TrendingPane(), makeDataLayer({ getTrends }));
+    await vi.waitFor(() => expect(pane.textContent).toContain("Error loading trends"));
+    window.dispatchEvent(new Event("online"));
+    await vi.waitFor(() => expect(pane.querySelector("container-link")?.textContent).toBe("1.Fog"));
   });
 
   test("without a usable trend there is no pane", async () => {

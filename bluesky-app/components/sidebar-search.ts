@@ -101,6 +101,7 @@ export class SidebarSearch extends SidePane {
   }
 
   #resultsTemplate(dataLayer: DataLayer): TemplateResult {
+    dataLayer.requests.statusStore.follow("loadSidebarSearchTypeahead");
     // A press would take the focus from the field, and the panel would be gone before the click lands.
     return html`<div class="sidebar-search-results" @mousedown=${(event: Event) => event.preventDefault()}>
       ${typeaheadTemplate({

@@ -70,8 +70,9 @@ export class TrendingPane extends SidePane {
   }
 
   protected draw(dataLayer: DataLayer): void {
+    dataLayer.requests.statusStore.follow("loadTrends");
     const trends = dataLayer.derived.$trends.get();
-    // Another screen may have loaded them since this pane's own attempt.
+    // They may have come since this pane's own attempt.
     const hasFailed = this.$failed.get() && trends === null;
     const rows = trends && toRows(trends);
     const hasNothing = !hasFailed && rows?.length === 0;
