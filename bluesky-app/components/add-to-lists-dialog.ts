@@ -1,23 +1,22 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { explainFailure } from "../api.ts";
-import { cdnImageUrl, isModerationList } from "../dataHelpers.ts";
+import { isModerationList } from "../dataHelpers.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import type { ProfileInteractionHandler } from "../interactionHandlers/profiles.ts";
 import { ReactiveStore, Signal, SignalSet, untrack } from "../signals.ts";
+import { feedsListItemTemplate } from "../templates/feedRows.ts";
 import { requestErrorTemplate } from "../templates/loadError.ts";
 import { membershipButtonTemplate } from "../templates/membershipButton.ts";
 import { loadMoreHandler } from "../templates/paging.ts";
 import { cornerCloseButtonTemplate } from "../templates/sheetHeader.ts";
 import { showToast } from "../toasts.ts";
-import { showStandIn } from "../utils.ts";
 import type { ListView, ListWithMembership, Profile } from "../wire.ts";
 import "./infinite-scroll-container.ts";
 import { SheetElement } from "./sheet-element.ts";
 
 const LOAD_FAILURE = "Could not load your lists.";
-const FALLBACK_AVATAR = "/img/list-avatar-fallback.svg";
 
 class AddToListsStore extends ReactiveStore {
   /** Lists whose change is under way. */
@@ -146,28 +145,21 @@ export class AddToListsDialog extends SheetElement {
 
   #rowTemplate(entry: ListWithMembership, userDid: string | undefined): TemplateResult {
     const { list, listItem } = entry;
-    return html`<div
-      class="feeds-list-item"
-      data-list-uri=${list.uri}
-      data-list-purpose=${isModerationList(list) ? "mod" : "curate"}
-    >
-      <img
-        class="feeds-list-item-avatar"
-        src=${list.avatar ? cdnImageUrl(list.avatar) : FALLBACK_AVATAR}
-        alt=${list.name}
-        loading="lazy"
-        @error=${(event: Event) => showStandIn(event, FALLBACK_AVATAR)}
-      />
-      <div class="feeds-list-item-text">
-        <div class="feeds-list-item-title" dir="auto">${list.name}</div>
-        <div class="feeds-list-item-creator">${describeCreator(list, userDid)}</div>
-      </div>
-      ${membershipButtonTemplate({
+    const row = feedsListItemTemplate({
+      href: null,
+      avatar: list.avatar,
+      fallbackAvatar: "/img/list-avatar-fallback.svg",
+      title: list.name,
+      creatorLine: describeCreator(list, userDid),
+      rightItem: membershipButtonTemplate({
         isMember: Boolean(listItem),
         isPending: this.#store.$pendingByListUri.has(list.uri),
         subject: list.name,
         onToggle: () => this._onToggle(entry),
-      })}
+      }),
+    });
+    return html`<div data-list-uri=${list.uri} data-list-purpose=${isModerationList(list) ? "mod" : "curate"}>
+      ${row}
     </div>`;
   }
 }
