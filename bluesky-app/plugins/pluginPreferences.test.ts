@@ -58,6 +58,15 @@ test("changes at one time all count", async () => {
   expect(api.updatePreferences).toHaveBeenCalledTimes(6);
 });
 
+test("a plugin that saves without end keeps nobody from switching it off", async () => {
+  const { api, manager } = await setUp(plugin("a"));
+  const saves = Array.from({ length: 100 }, (_, count) => manager.writeSettingsForPlugin("a", count));
+  await manager.setPluginDisabled("a");
+  expect(api.updatePreferences.mock.calls.length).toBeLessThanOrEqual(3);
+  await Promise.all(saves);
+  expect(await manager.readSettingsForPlugin("a")).toBe(99);
+});
+
 test("a plugin that another device has installed meanwhile isn't added a second time", async () => {
   const { api, manager } = await setUp();
   const plugins = [plugin("a")];

@@ -4,6 +4,10 @@ import type { InstalledPlugin } from "../wire.ts";
 import { Permissions } from "./permissions.ts";
 
 type ChangeEntry = (plugin: InstalledPlugin) => InstalledPlugin;
+interface WaitingSave {
+  data: unknown;
+  end: Promise<void>;
+}
 
 /**
  * The account's plugins and their synced data, which are part of the account's preferences. Every change is made to
@@ -15,6 +19,8 @@ export class PluginPreferencesManager extends ReactiveStore {
   readonly $enabledPlugins: Signal.Computed<InstalledPlugin[]>;
   readonly $installedPlugin: ComputedMap<string, InstalledPlugin | null>;
   readonly #preferencesProvider: PreferencesProvider;
+  /** By plugin; gone when its turn has come. */
+  readonly #waitingSaves = new Map<string, WaitingSave>();
 
   constructor(preferencesProvider: PreferencesProvider) {
     super("pluginPreferencesManager");
@@ -108,14 +114,32 @@ export class PluginPreferencesManager extends ReactiveStore {
   async readSettingsForPlugin(pluginId: string): Promise<unknown> {
     return (await this.#preferencesProvider.requirePreferences()).getPluginSettings(pluginId);
   }
+  /**
+   * What is saved while an earlier save still waits takes its place. A plugin that saves without end would otherwise
+   * hold up everything that the user changes, switching it off included.
+   */
   writeSettingsForPlugin(pluginId: string, data: unknown): Promise<void> {
-    return this.#preferencesProvider.changePreferences((preferences) => {
-      const changed = preferences.setPluginSettings(pluginId, data);
-      const size = changed.getPluginSettingsSize();
-      if (size > MAX_SETTINGS_BYTES && size >= preferences.getPluginSettingsSize())
-        throw new Error("The settings of all plugins together are too large");
-      return changed;
-    });
+    const waiting = this.#waitingSaves.get(pluginId);
+    if (waiting) {
+      waiting.data = data;
+      return waiting.end;
+    }
+    const save: WaitingSave = { data, end: Promise.resolve() };
+    const stopWaiting = () => {
+      if (this.#waitingSaves.get(pluginId) === save) this.#waitingSaves.delete(pluginId);
+    };
+    this.#waitingSaves.set(pluginId, save);
+    save.end = this.#preferencesProvider
+      .changePreferences((preferences) => {
+        stopWaiting();
+        const changed = preferences.setPluginSettings(pluginId, save.data);
+        const size = changed.getPluginSettingsSize();
+        if (size > MAX_SETTINGS_BYTES && size >= preferences.getPluginSettingsSize())
+          throw new Error("The settings of all plugins together are too large");
+        return changed;
+      })
+      .finally(stopWaiting);
+    return save.end;
   }
   clearSettingsForPlugin(pluginId: string): Promise<void> {
     return this.#preferencesProvider.changePreferences((preferences) =>
