@@ -1,5 +1,5 @@
+import { askUntilAnswered, loadNeededModule } from "../api.ts";
 import { effect, ReactiveStore, Signal } from "../signals.ts";
-import { loadModule } from "../utils.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
 
@@ -7,11 +7,11 @@ type Kits = [sanitizer: typeof import("dompurify").default, renderer: typeof imp
 
 let loadingKits: Promise<Kits> | null = null;
 
-/** Both kits are large and seldom needed. A failed load is not kept, so that the next element tries again. */
+/** Both kits are large and seldom needed. A failed load is not kept, so that the next one tries again. */
 function loadKits(): Promise<Kits> {
   loadingKits ??= Promise.all([
-    loadModule(() => import("dompurify")),
-    loadModule(() => import("marked")),
+    loadNeededModule(() => import("dompurify")),
+    loadNeededModule(() => import("marked")),
   ]).then(
     ([sanitizer, renderer]): Kits => [sanitizer.default, renderer.marked],
     (error: unknown) => {
@@ -40,11 +40,9 @@ export class RenderedMarkdown extends Component {
       $dependencies: new Signal.State<Kits | null>(null),
     });
     const { $content, $dependencies } = this.#state;
-    loadKits().then(
+    askUntilAnswered(loadKits).then(
       (kits) => $dependencies.set(kits),
-      () => {
-        // Stays empty.
-      },
+      (error: unknown) => console.warn("[rendered-markdown] could not load its kits", error),
     );
     this.#connection.add(
       effect(() => {

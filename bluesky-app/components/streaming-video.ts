@@ -1,7 +1,6 @@
 import type Hls from "hls.js";
 import { html, nothing, render } from "lit-html";
-import { markUnanswered, waitToAskAgain } from "../api.ts";
-import { loadModule } from "../utils.ts";
+import { loadNeededModule, waitToAskAgain } from "../api.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
 
@@ -11,8 +10,8 @@ let loadingPlayer: Promise<Play> | null = null;
 /** The kit is large, and films that come as one file do without it. */
 function loadPlayer(): Promise<Play> {
   loadingPlayer ??= Promise.all([
-    loadModule(() => import("hls.js")),
-    loadModule(() => import("./streaming-video/playlist.ts")),
+    loadNeededModule(() => import("hls.js")),
+    loadNeededModule(() => import("./streaming-video/playlist.ts")),
   ]).then(
     ([{ default: kit }, { playPlaylist }]): Play =>
       (film, src) =>
@@ -100,7 +99,6 @@ export class StreamingVideo extends Component {
 
   /** The player's code may have met a moment without network. */
   async #lookAgainLater(error: unknown): Promise<void> {
-    markUnanswered(error);
     await waitToAskAgain(error);
     if (!this.isConnected) return;
     streamingVideoObserver.unobserve(this);
