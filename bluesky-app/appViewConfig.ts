@@ -47,7 +47,7 @@ export function setAppViewConfig(config: unknown): void {
   localStorage.setItem(STORAGE_KEY, JSON.stringify(onlyChoice(config)));
 }
 
-export function resetAppViewConfig(): void {
+function resetAppViewConfig(): void {
   localStorage.removeItem(STORAGE_KEY);
 }
 

@@ -59,7 +59,7 @@ interface Surroundings {
   actions: MessageActions;
   pluginService: PostPlugins;
 }
-export interface MessagesOptions extends Surroundings {
+interface MessagesOptions extends Surroundings {
   /** Newest first, as the conversation is stored. */
   messages: readonly ChatMessage[];
   loadingEnabled: boolean;
@@ -69,7 +69,7 @@ export interface MessagesOptions extends Surroundings {
   chunks: Chunks;
 }
 
-export const isEmojiOnlyMessage = ({ text, facets }: Pick<MessageView, "text" | "facets">): boolean =>
+const isEmojiOnlyMessage = ({ text, facets }: Pick<MessageView, "text" | "facets">): boolean =>
   isOnlyEmoji(text) && !facets?.length;
 
 const getKey = ({ key }: { key: string }) => key;
@@ -80,18 +80,12 @@ const only = (act: (event: Event) => unknown) => (event: Event) => {
   act(event);
 };
 
-export function messageDayTitleTemplate({
-  date,
-  startTime,
-}: {
-  date: Date;
-  startTime: string;
-}): TemplateResult {
+function messageDayTitleTemplate({ date, startTime }: { date: Date; startTime: string }): TemplateResult {
   const day = isSameDate(date, new Date()) ? html`<strong>Today</strong>` : getDayOfWeek(date);
   return html`<h2 class="message-day-title">${day} at ${formatTime(startTime)}</h2>`;
 }
 
-export function systemMessageTemplate({
+function systemMessageTemplate({
   message,
   profiles,
 }: {
@@ -189,7 +183,7 @@ function messageButtonsTemplate({ message, actions }: MessageOptions): TemplateR
   </div>`;
 }
 
-export function messageTemplate(options: MessageOptions): TemplateResult {
+function messageTemplate(options: MessageOptions): TemplateResult {
   const { message, isCurrentUser, showAvatar, author, actions, currentUserDid, isGroup, profiles } = options;
   const { id, embed } = message;
   const avatar = showAvatar
@@ -242,7 +236,7 @@ export function messageTemplate(options: MessageOptions): TemplateResult {
  * The rows of one sender group. It has no element of its own, and neither has a day: older messages would move rows
  * from one into another. What belongs to the whole group stands in its first and its last row.
  */
-export function messageGroupTemplate({ group, ...options }: Surroundings & { group: SenderGroup }): Row[] {
+function messageGroupTemplate({ group, ...options }: Surroundings & { group: SenderGroup }): Row[] {
   const { activeMessageId, paletteMessageId, ...surroundings } = options;
   const { profiles, canReactNow, isGroup, currentUserDid, actions } = surroundings;
   const { isCurrentUser, senderDid, messages } = group;

@@ -11,7 +11,7 @@ const QUICK_REACTIONS = ["\u2764\uFE0F", "👍", "😆", "👀", "😢"];
 
 type Reacted = Pick<MessageView, "reactions">;
 
-export function getUserDistinctReactionValues({ reactions = [] }: Reacted, did: string): Set<string> {
+function getUserDistinctReactionValues({ reactions = [] }: Reacted, did: string): Set<string> {
   return new Set(reactions.filter(({ sender }) => sender.did === did).map(({ value }) => value));
 }
 export const hasAlreadyReacted = (message: Reacted, did: string, emoji: string): boolean =>

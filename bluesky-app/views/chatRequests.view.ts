@@ -10,6 +10,7 @@ import { drawEach } from "../templates/drawEach.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { knownFollowersSummaryTemplate } from "../templates/knownFollowers.ts";
 import { requestErrorTemplate } from "../templates/loadError.ts";
+import { getOtherMembers } from "../templates/messages/people.ts";
 import { loadMoreHandler } from "../templates/paging.ts";
 import { showToast } from "../toasts.ts";
 import type { ScreenCall } from "../viewContext.ts";
@@ -19,7 +20,6 @@ import {
   convoPictureTemplate,
   convoSkeletonsTemplate,
   convoSummaryTemplate,
-  getOtherMembers,
 } from "./chat/convoRow.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
 
@@ -33,7 +33,7 @@ function relationTemplate({ convo, currentUser }: ConvoRowOptions): TemplateResu
       ? html`<div class="known-followers"><span><bdi>${getDisplayName(owner)}</bdi> added you</span></div>`
       : nothing;
   }
-  const profile = getOtherMembers(convo, currentUser)[0] ?? { did: "", handle: "" };
+  const profile = getOtherMembers(convo, currentUser.did)[0] ?? { did: "", handle: "" };
   return knownFollowersSummaryTemplate({ profile, showPlaceholder: true });
 }
 

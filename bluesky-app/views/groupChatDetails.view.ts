@@ -7,6 +7,7 @@ import { Signal, untrack } from "../signals.ts";
 import { avatarGroupTemplate } from "../templates/avatar.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { requestErrorTemplate } from "../templates/loadError.ts";
+import { getOtherMembers } from "../templates/messages/people.ts";
 import { profileFeedTemplate } from "../templates/profileFeed.ts";
 import { formatFullDate, sortBy } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
@@ -22,7 +23,7 @@ const GROUP_MEMBER = "chat.bsky.actor.defs#groupConvoMember";
 type GroupDetails = NonNullable<ReturnType<typeof getGroupConvoDetails>>;
 
 /** The owner, then the reader, then the others as the service lists them. Deleted accounts have no kind. */
-export function sortMembers({
+function sortMembers({
   members,
   ownerDid,
   currentUserDid,
@@ -35,7 +36,7 @@ export function sortMembers({
   return sortBy(shown, ({ did }) => (did === ownerDid ? 0 : did === currentUserDid ? 1 : 2));
 }
 
-export function memberTrailingTemplate({
+function memberTrailingTemplate({
   member,
   ownerDid,
 }: {
@@ -67,7 +68,7 @@ function groupHeaderCardTemplate({
   const { muted } = convo;
   const { name, createdAt } = groupDetails;
   return html`<section class="group-card">
-    ${avatarGroupTemplate({ authors: convo.members.filter(({ did }) => did !== currentUserDid) })}
+    ${avatarGroupTemplate({ authors: getOtherMembers(convo, currentUserDid) })}
     ${name ? html`<h2 dir="auto">${name}</h2>` : nothing}
     ${createdAt ? html`<p>Created ${formatFullDate(createdAt)}</p>` : nothing}
     <div class="group-card-buttons">

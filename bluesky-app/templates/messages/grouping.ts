@@ -12,7 +12,7 @@ export interface SenderGroup {
   messages: [MessageView, ...MessageView[]];
   lastSentAt: string;
 }
-export interface SystemEntry {
+interface SystemEntry {
   systemMessage: SystemMessageView;
   lastSentAt: string;
 }
@@ -58,7 +58,7 @@ export function groupMessages(
   return entries;
 }
 
-export function getDateFromTimestamp(timestamp: string): Date {
+function getDateFromTimestamp(timestamp: string): Date {
   const date = new Date(timestamp);
   return new Date(date.getFullYear(), date.getMonth(), date.getDate());
 }

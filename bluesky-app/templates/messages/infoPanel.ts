@@ -6,11 +6,11 @@ import { avatarGroupTemplate, avatarTemplate } from "../avatar.ts";
 import { authorBadgesTemplate, automatedAccountBadgeTemplate, verificationBadgeTemplate } from "../badges.ts";
 import type { PostPlugins } from "../collaborators.ts";
 import { followsYouTemplate } from "../followButton.ts";
-import { type ConvoProfile, getMemberProfile } from "./people.ts";
+import { type ConvoProfile, getMemberProfile, getOtherMembers } from "./people.ts";
 
 type GroupDetails = NonNullable<ReturnType<typeof getGroupConvoDetails>>;
 
-export interface InfoPanelOptions {
+interface InfoPanelOptions {
   convo: ConvoView | null;
   profiles: readonly ConvoProfile[];
   currentUserDid: string;
@@ -18,7 +18,7 @@ export interface InfoPanelOptions {
 }
 
 /** The count includes the reader and the two who are named. */
-export function getNewGroupChatDescription({
+function getNewGroupChatDescription({
   otherMembers,
   memberCount,
 }: {
@@ -43,7 +43,7 @@ function groupInfoPanelTemplate({
   groupDetails: GroupDetails;
   currentUserDid: string;
 }): TemplateResult {
-  const otherMembers = convo.members.filter(({ did }) => did !== currentUserDid);
+  const otherMembers = getOtherMembers(convo, currentUserDid);
   return html`<div class="chat-info-panel">
     ${avatarGroupTemplate({ authors: otherMembers })}
     ${name ? html`<h2 dir="auto">${name}</h2>` : nothing}
@@ -80,7 +80,7 @@ export function chatInfoPanelTemplate({
   if (!convo) return null;
   const groupDetails = getGroupConvoDetails(convo);
   if (groupDetails) return groupInfoPanelTemplate({ convo, groupDetails, currentUserDid });
-  const other = convo.members.find(({ did }) => did !== currentUserDid);
+  const [other] = getOtherMembers(convo, currentUserDid);
   if (!other) return null;
   return directInfoPanelTemplate({ profile: getMemberProfile(profiles, other.did) ?? other, pluginService });
 }

@@ -1,8 +1,14 @@
 import { getDisplayName } from "../../dataHelpers.ts";
-import type { ChatProfile, MessageView, Profile } from "../../wire.ts";
+import type { ChatProfile, ConvoView, MessageView, Profile } from "../../wire.ts";
 
 /** Somebody whom a conversation names: a member, or whoever else its messages mention. */
 export type ConvoProfile = ChatProfile | Profile;
+
+/** Of a large group only some. */
+export const getOtherMembers = (
+  { members }: Pick<ConvoView, "members">,
+  currentUserDid: string | null | undefined,
+): ChatProfile[] => members.filter(({ did }) => did !== currentUserDid);
 
 export function getMemberProfile(
   profiles: readonly ConvoProfile[],

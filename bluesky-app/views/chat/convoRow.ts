@@ -7,9 +7,9 @@ import {
   MISSING_HANDLE,
 } from "../../dataHelpers.ts";
 import { avatarGroupTemplate, avatarTemplate } from "../../templates/avatar.ts";
-import type { ConvoProfile } from "../../templates/messages.ts";
+import { type ConvoProfile, getOtherMembers } from "../../templates/messages/people.ts";
 import { displayRelativeTime } from "../../utils.ts";
-import type { ChatInteraction, ChatProfile, ConvoView, Profile } from "../../wire.ts";
+import type { ChatInteraction, ConvoView, Profile } from "../../wire.ts";
 
 export interface ConvoRowOptions {
   convo: ConvoView;
@@ -17,11 +17,8 @@ export interface ConvoRowOptions {
   profiles: readonly ConvoProfile[];
 }
 
-export const getOtherMembers = (convo: ConvoView, currentUser: Profile): ChatProfile[] =>
-  convo.members.filter(({ did }) => did !== currentUser.did);
-
 export function convoPictureTemplate({ convo, currentUser }: ConvoRowOptions): TemplateResult {
-  const others = getOtherMembers(convo, currentUser);
+  const others = getOtherMembers(convo, currentUser.did);
   const [other] = others;
   if (getGroupConvoDetails(convo) || !other) return avatarGroupTemplate({ authors: other ? others : [] });
   return avatarTemplate({ author: other, lazyLoad: true });
@@ -36,7 +33,7 @@ export function convoSummaryTemplate({
   marks = nothing,
 }: ConvoRowOptions & { interaction: ChatInteraction | null; marks?: unknown }): TemplateResult {
   const group = getGroupConvoDetails(convo);
-  const other = group ? undefined : getOtherMembers(convo, currentUser)[0];
+  const other = group ? undefined : getOtherMembers(convo, currentUser.did)[0];
   const name = group ? group.name : other ? getDisplayName(other) : "Deleted Account";
   const hasHandle = other?.handle && other.handle !== MISSING_HANDLE;
   const timestamp = interaction && getInteractionTimestamp(interaction);
@@ -51,7 +48,7 @@ export function convoSummaryTemplate({
     <div class="convo-row-preview" dir="auto">${preview}</div>`;
 }
 
-export function convoSkeletonTemplate({ withButtons = false } = {}): TemplateResult {
+function convoSkeletonTemplate({ withButtons = false } = {}): TemplateResult {
   return html`<div class="convo-row convo-row-skeleton" aria-hidden="true">
     <div class="convo-row-picture"><div class="skeleton skeleton-avatar"></div></div>
     <div class="convo-row-text">

@@ -18,9 +18,10 @@ import {
   menuItemTemplate,
   openContextMenu,
 } from "../../templates/menus.ts";
+import { getOtherMembers } from "../../templates/messages/people.ts";
 import type { ChatProfile, ConvoView } from "../../wire.ts";
 
-export interface ChatHeaderOptions {
+interface ChatHeaderOptions {
   convoId: string;
   convo: ConvoView | null;
   currentUserDid: string | null;
@@ -32,9 +33,9 @@ export interface ChatHeaderOptions {
 }
 
 /** The person on the other side of a direct conversation. */
-export function getOtherMember(convo: ConvoView | null, currentUserDid: string | null): ChatProfile | null {
+function getOtherMember(convo: ConvoView | null, currentUserDid: string | null): ChatProfile | null {
   if (!convo || !currentUserDid || getGroupConvoDetails(convo)) return null;
-  return convo.members.find(({ did }) => did !== currentUserDid) ?? null;
+  return getOtherMembers(convo, currentUserDid)[0] ?? null;
 }
 
 function openChatMenu(event: Event, options: ChatHeaderOptions): void {
@@ -103,8 +104,7 @@ export function chatHeaderTemplate(options: ChatHeaderOptions): TemplateResult {
   const isGroup = convo !== null && getGroupConvoDetails(convo) !== null;
   const other = getOtherMember(convo, currentUserDid);
   const pictureTemplate = () => {
-    if (isGroup)
-      return avatarGroupTemplate({ authors: convo.members.filter(({ did }) => did !== currentUserDid) });
+    if (isGroup) return avatarGroupTemplate({ authors: getOtherMembers(convo, currentUserDid) });
     return other ? avatarTemplate({ author: other }) : nothing;
   };
   return headerTemplate({

@@ -4,7 +4,7 @@ import type { Profile } from "../../wire.ts";
 import { showListScreen } from "../shared/listScreen.ts";
 import { profileListTemplate } from "../shared/profileList.ts";
 
-export interface AccountListOptions {
+interface AccountListOptions {
   id: string;
   title: string;
   description: string;
