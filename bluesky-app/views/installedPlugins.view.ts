@@ -15,8 +15,10 @@ import {
   authorTemplate,
   chevronTemplate,
   globeTemplate,
+  isPluginListKnown,
   localBadgeTemplate,
   messageTemplate,
+  spinnerTemplate,
 } from "./plugins/pluginParts.ts";
 
 const communityLinkTemplate = () => html`<a class="plugin-banner" href="/plugins/community">
@@ -129,6 +131,7 @@ export async function installedPluginsView({ root, context }: ScreenCall): Promi
   const actions = new InstalledPluginActions(pluginService);
 
   function pluginsTemplate(): TemplateResult {
+    if (!isPluginListKnown(context)) return spinnerTemplate();
     const plugins = pluginService.$pluginsInfo.get();
     if (plugins.length === 0) {
       return messageTemplate(

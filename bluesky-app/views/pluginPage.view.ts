@@ -21,7 +21,7 @@ export async function pluginPageView({ root, params, context }: ScreenCall): Pro
 
   let bar: HTMLElement | null = null;
   const contentTemplate = () => {
-    const problem = pluginProblemTemplate(pluginService, pluginId);
+    const problem = pluginProblemTemplate(context, pluginId);
     if (problem) return problem;
     const page = getPage();
     if (page) {

@@ -50,7 +50,7 @@ export async function pluginSettingsView({ root, params, context }: ScreenCall):
   </section>`;
 
   const contentTemplate = () => {
-    const problem = pluginProblemTemplate(pluginService, pluginId);
+    const problem = pluginProblemTemplate(context, pluginId);
     if (problem) return problem;
     const tab = pluginService.$settingTabs.get(pluginId);
     const origins = pluginService.permissionsManager?.getUserGrantedFetchOrigins(pluginId) ?? [];

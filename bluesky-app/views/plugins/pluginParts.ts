@@ -5,6 +5,7 @@ import type { CustomContent } from "../../plugins/customContent.ts";
 import { isLocalPlugin } from "../../plugins/pluginNames.ts";
 import type { PluginService } from "../../plugins/pluginService.ts";
 import { chevronRightIconTemplate, globeIconTemplate } from "../../templates/icons.ts";
+import type { ViewContext } from "../../viewContext.ts";
 
 export const spinnerTemplate = (): TemplateResult =>
   html`<div class="loading"><div class="spinner" role="status" aria-label="Loading"></div></div>`;
@@ -34,10 +35,15 @@ export function confirmUninstall(name: string): Promise<boolean> {
   });
 }
 
+/** Before the account's preferences are there, nobody can say that a plugin is missing. */
+export const isPluginListKnown = ({ dataLayer }: ViewContext): boolean =>
+  dataLayer.derived.$preferences.get() !== null;
+
 /** Why a plugin has nothing to show on a screen of its own; null when it runs, or may still start. */
-export function pluginProblemTemplate(pluginService: PluginService, pluginId: string): TemplateResult | null {
+export function pluginProblemTemplate(context: ViewContext, pluginId: string): TemplateResult | null {
+  const { pluginService } = context;
   const plugin = pluginService.$installedPlugins.get().find(({ id }) => id === pluginId);
-  if (!plugin) return messageTemplate("Plugin not found.");
+  if (!plugin) return isPluginListKnown(context) ? messageTemplate("Plugin not found.") : spinnerTemplate();
   if (!plugin.enabled) return messageTemplate("This plugin is not enabled.");
   const { error } = pluginService.getPluginLoadStatus(pluginId);
   if (!error) return null;

@@ -36,6 +36,7 @@ function createService() {
   const $origins = new Signal.State<string[]>([]);
   const $tab = new Signal.State<SettingTab | null>(null);
   return {
+    $preferences: new Signal.State<object | null>({}),
     $pluginsInfo,
     $installedPlugins: $pluginsInfo,
     $availableUpdates,
@@ -76,6 +77,7 @@ async function show(
     context: {
       isAuthenticated: true,
       auth: { requireAuth: async () => ({}) },
+      dataLayer: { derived: { $preferences: service.$preferences } },
       pluginService: service as unknown as PluginService,
     },
   } as unknown as ScreenCall);
@@ -146,12 +148,16 @@ test("a row that was busy gives the focus back to its control", async () => {
 
 test("a plugin's screens say why there is nothing to see", async () => {
   const service = createService();
+  service.$preferences.set(null);
   const root = await show(pluginPageView, service);
   const settings = await show(pluginSettingsView, service);
   const texts = async () => {
     await frames();
     return [root, settings].map((screen) => screen.querySelector("main")?.textContent?.trim());
   };
+  // Until the account's list is there, nothing is missing.
+  expect(await texts()).toEqual(["", ""]);
+  service.$preferences.set({});
   expect(await texts()).toEqual(["Plugin not found.", "Plugin not found."]);
   service.$pluginsInfo.set([plugin("p", { enabled: false })]);
   expect(await texts()).toEqual(["This plugin is not enabled.", "This plugin is not enabled."]);
