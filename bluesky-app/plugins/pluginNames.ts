@@ -1,5 +1,7 @@
+export const LOCAL_SUFFIX = "__LOCAL";
+
 /** Plugins of an author's own machine; they come from no repository. */
-export const isLocalPlugin = (pluginId: string): boolean => pluginId.endsWith("__LOCAL");
+export const isLocalPlugin = (pluginId: string): boolean => pluginId.endsWith(LOCAL_SUFFIX);
 
 /** Sorts by name, whatever its letters' case; equal names keep their order. */
 export function sortByName<Item extends { name: string }>(items: readonly Item[]): Item[] {

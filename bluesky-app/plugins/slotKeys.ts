@@ -1,4 +1,5 @@
 import type { SlotContext } from "../templates/collaborators.ts";
+import { isRecord } from "./readers.ts";
 
 /** The context fields on which a slot's content depends; null when it may depend on all of them. */
 export type CacheKey = readonly string[] | null;
@@ -30,15 +31,12 @@ export function matchesKeys(context: SlotContext, matchers: readonly SlotMatcher
 export const createSlotId = (pluginId: string, slotName: string): string =>
   JSON.stringify([pluginId, slotName]);
 
-const isPlainObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
 /** What is wrong with the keys that a plugin gave, or null. */
 function findFault(keys: unknown, cacheKey: CacheKey): string | null {
   if (!Array.isArray(keys)) return "keys must be an array of objects";
   if (keys.length === 0) return "keys must not be empty";
   for (const matcher of keys) {
-    if (!isPlainObject(matcher)) return "each key must be an object";
+    if (!isRecord(matcher)) return "each key must be an object";
     const fields = Object.keys(matcher);
     if (fields.length === 0) return "empty matchers are not allowed; omit keys to match all";
     if (Object.values(matcher).some((value) => typeof value !== "string"))

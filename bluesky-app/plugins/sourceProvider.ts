@@ -5,7 +5,7 @@ import { FileRequestError, fetchOrThrow, requestFile } from "./fileRequests.ts";
 import { createFontBlob, decodeTangledBlobContent } from "./fontFiles.ts";
 import type { PluginCache } from "./pluginCaches.ts";
 import { type PluginManifest, parsePluginManifest } from "./pluginManifest.ts";
-import { isLocalPlugin } from "./pluginNames.ts";
+import { isLocalPlugin, LOCAL_SUFFIX } from "./pluginNames.ts";
 import { isRecord, readText } from "./readers.ts";
 import { parseRepoSpec } from "./repoSpecs.ts";
 import { TangledResolver } from "./tangledResolver.ts";
@@ -14,7 +14,6 @@ export { type PluginFont, type PluginManifest, parsePluginManifest } from "./plu
 export { parseRepoSpec, type RepoSpec, repoWebUrl } from "./repoSpecs.ts";
 
 const LOCAL_FOLDER = "/plugins-local";
-const LOCAL_SUFFIX = "__LOCAL";
 
 type MaybeText = string | null | undefined;
 interface Asset {
