@@ -11,7 +11,7 @@ import { SidePane } from "./side-pane.ts";
 
 const TREND_LIMIT = 5;
 
-export interface TrendRow {
+interface TrendRow {
   rank: number;
   label: string;
   href: string;

@@ -6,9 +6,9 @@ import { linkToProfile } from "../navigation.ts";
 import { classnames, showStandIn } from "../utils.ts";
 import type { Profile } from "../wire.ts";
 
-export type AvatarClickAction = "link" | "lightbox" | "none";
+type AvatarClickAction = "link" | "lightbox" | "none";
 /** What an avatar reads of an account, whichever of the network's views it comes from. */
-export type AvatarAuthor = Pick<Profile, "did" | "handle" | "displayName" | "avatar" | "blurLabel"> & {
+type AvatarAuthor = Pick<Profile, "did" | "handle" | "displayName" | "avatar" | "blurLabel"> & {
   associated?: { labeler?: boolean };
 };
 

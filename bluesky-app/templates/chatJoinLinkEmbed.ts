@@ -12,8 +12,7 @@ import {
   userPlusIconTemplate,
 } from "./icons.ts";
 
-export type JoinLinkActionType =
-  "copy" | "open" | "full" | "follow-required" | "requested" | "request" | "join";
+type JoinLinkActionType = "copy" | "open" | "full" | "follow-required" | "requested" | "request" | "join";
 type AvailablePreview = Extract<JoinLinkPreview, { memberCount: number }>;
 
 const ACTION_ICONS = {

@@ -6,7 +6,7 @@ import {
 } from "../config.ts";
 import { isSafari } from "../utils.ts";
 
-export type KlipyGif = { videoUri: string; aspectRatio: number } | { imageUri: string; aspectRatio: number };
+type KlipyGif = { videoUri: string; aspectRatio: number } | { imageUri: string; aspectRatio: number };
 
 const TENOR_GIF_MARK = "AAAAC";
 

@@ -51,7 +51,7 @@ interface Surroundings {
   pluginService?: PostPlugins | null | undefined;
 }
 /** The quoted post with what the data layer has added to it. */
-export type QuotedPost = QuotedRecordView & {
+type QuotedPost = QuotedRecordView & {
   badgeLabels?: LabelDecision[];
   contentLabel?: LabelDecision | null;
   mediaLabel?: LabelDecision | null;
