@@ -47,7 +47,6 @@ export interface PluginHostOptions {
 
 /** Everything that running plugins need, built once and only for who has plugins or looks at them. */
 export class PluginHost {
-  readonly localPluginsEnabled = isDev();
   readonly pluginCache = new PluginCache();
   readonly binaryCache = new PluginBinaryCache();
   readonly pluginStylesLoader = new PluginStylesLoader();
@@ -79,7 +78,7 @@ export class PluginHost {
     this.permissionsManager = new PluginPermissionsManager(this.prefManager);
     this.listings = new PluginListings({
       remoteRegistry: new RemotePluginRegistry(PLUGIN_REGISTRY_URL),
-      localRegistry: this.localPluginsEnabled ? new LocalPluginRegistry() : null,
+      localRegistry: isDev() ? new LocalPluginRegistry() : null,
       preferencesProvider,
     });
     this.feedFilters = new PluginFeedFilters(

@@ -87,7 +87,10 @@ function setUp(manifests: Manifest[], plugins: InstalledPlugin[] = []) {
   return { installation, services, getList: () => list };
 }
 
-beforeEach(() => void vi.spyOn(console, "error").mockImplementation(() => {}));
+beforeEach(() => {
+  vi.stubGlobal("location", { hostname: "client.example" });
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
 afterEach(() => vi.restoreAllMocks());
 
 test("a plugin that asks for nothing is installed without a question and started", async () => {
@@ -234,4 +237,17 @@ test("plugins that can't be started again end switched off", async () => {
   services.bridge.loadPlugin.mockRejectedValueOnce(new Error("no"));
   await expect(installation.enablePlugin("b")).rejects.toThrow("no");
   expect(getList().map(({ enabled }) => enabled)).toEqual([true, false, false]);
+});
+
+test("an author's own plugins stay as they are on other machines", async () => {
+  const { installation, services, getList } = setUp(
+    [{ id: "p", name: "P", version: "1.0.0" }],
+    [entry("p"), entry("p__LOCAL")],
+  );
+  services.bridge.reloadPlugin.mockImplementation(async (id) => {
+    if (id !== "p") throw new Error("HTTP 404");
+  });
+  expect((await installation.checkForUpdates()).size).toBe(0);
+  await installation.reloadPlugins();
+  expect(getList().map(({ enabled }) => enabled)).toEqual([true, true]);
 });

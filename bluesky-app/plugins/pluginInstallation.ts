@@ -7,6 +7,7 @@ import type { PluginBridge } from "./pluginBridge.ts";
 import type { PluginBinaryCache, PluginCache } from "./pluginCaches.ts";
 import type { PluginListings } from "./pluginListings.ts";
 import type { PluginLocalData } from "./pluginLocalData.ts";
+import { isWithinReach } from "./pluginNames.ts";
 import type * as Prompts from "./pluginPermissionModals.ts";
 import type { PluginPermissionsManager } from "./pluginPermissionsManager.ts";
 import type { PluginPreferencesManager } from "./pluginPreferencesManager.ts";
@@ -173,7 +174,7 @@ export class PluginInstallation {
     const { listings, prefManager, sourceProvider } = this.#services;
     // A plugin may have moved to another repository.
     await listings.load();
-    const plugins = await prefManager.getInstalledPlugins();
+    const plugins = (await prefManager.getInstalledPlugins()).filter(isWithinReach);
     const versions = await Promise.all(
       plugins.map(async ({ id, repo }) => {
         const manifest = await sourceProvider.getLiveManifest(id, repo).catch(() => null);
@@ -255,7 +256,9 @@ export class PluginInstallation {
   /** A plugin that can't be started again is switched off. */
   async reloadPlugins(): Promise<void> {
     const { bridge, prefManager } = this.#services;
-    const plugins = (await prefManager.getInstalledPlugins()).filter(({ enabled }) => enabled === true);
+    const plugins = (await prefManager.getInstalledPlugins()).filter(
+      (plugin) => plugin.enabled === true && isWithinReach(plugin),
+    );
     const results = await Promise.allSettled(
       plugins.map(async ({ id, version, repo }) => {
         try {

@@ -17,14 +17,14 @@ import type {
   SlotRegistration,
 } from "../templates/collaborators.ts";
 import { showToast } from "../toasts.ts";
-import { isDev, noop, unique, withTimeout } from "../utils.ts";
+import { noop, unique, withTimeout } from "../utils.ts";
 import type { PluginRenderContext } from "../viewContext.ts";
 import type { FeedViewPost, InstalledPlugin, PostView, Profile } from "../wire.ts";
 import type { PluginPage, SettingTab } from "./contributions.ts";
 import type { ComposerText } from "./pluginEvents.ts";
 import type { PluginHost } from "./pluginHost.ts";
 import type { UpdateResult, UpdateSummary } from "./pluginInstallation.ts";
-import { isLocalPlugin, sortByName } from "./pluginNames.ts";
+import { isWithinReach, sortByName } from "./pluginNames.ts";
 import type { PluginPermissionsManager } from "./pluginPermissionsManager.ts";
 import type { PluginRenderer } from "./pluginRenderer.ts";
 import type { ComposerStart } from "./protocol.ts";
@@ -250,7 +250,7 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
   }
 
   #describePlugins(): PluginInfo[] {
-    const plugins = this.$installedPlugins.get().filter(({ id }) => isDev() || !isLocalPlugin(id));
+    const plugins = this.$installedPlugins.get().filter(isWithinReach);
     return sortByName(plugins).map((plugin) => ({
       id: plugin.id,
       name: plugin.name,

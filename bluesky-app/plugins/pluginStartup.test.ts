@@ -41,7 +41,10 @@ function setUp(failures: Record<string, Error[]>) {
   return { host, plugins, started };
 }
 
-beforeEach(() => void vi.useFakeTimers());
+beforeEach(() => {
+  vi.stubGlobal("location", { hostname: "client.example" });
+  vi.useFakeTimers();
+});
 afterEach(() => void vi.useRealTimers());
 
 test("a plugin whose files were out of reach starts when they are there, unless it was switched off", async () => {

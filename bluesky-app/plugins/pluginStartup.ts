@@ -3,7 +3,7 @@ import { showToast } from "../toasts.ts";
 import { groupBy } from "../utils.ts";
 import type { PluginHost } from "./pluginHost.ts";
 import { createPluginEntry } from "./pluginInstallation.ts";
-import { isLocalPlugin } from "./pluginNames.ts";
+import { isWithinReach } from "./pluginNames.ts";
 
 const showError = (message: string) => showToast(message, { style: "error", timeout: 5000 });
 
@@ -67,9 +67,7 @@ async function startWhenAnswered(
  * again where a server was out of reach.
  */
 export async function startEnabledPlugins(host: PluginHost): Promise<void> {
-  const plugins = (await host.prefManager.getEnabledPlugins()).filter(
-    ({ id }) => host.localPluginsEnabled || !isLocalPlugin(id),
-  );
+  const plugins = (await host.prefManager.getEnabledPlugins()).filter(isWithinReach);
   const { erroredPlugins } = await host.pluginBridge.loadPlugins(
     plugins.map(({ id, version, repo }) => ({ id, version, repo })),
   );
