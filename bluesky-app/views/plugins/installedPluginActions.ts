@@ -1,3 +1,4 @@
+import { explainFailure } from "../../api.ts";
 import {
   PermissionsDeclinedError,
   type PluginInfo,
@@ -13,7 +14,6 @@ const fail = (message: string, error: unknown) => {
   showToast(message, { style: "error" });
 };
 
-const describeFailure = (error: unknown) => (error instanceof Error ? error.message : String(error));
 const count = (number: number, noun: string) => `${number} ${noun}${number === 1 ? "" : "s"}`;
 
 /** What the user does on the screen of installed plugins, and which of it is still under way. */
@@ -107,7 +107,8 @@ export class InstalledPluginActions extends ReactiveStore {
         await this.#pluginService.enablePlugin(plugin.id);
         succeed(`Enabled ${plugin.name}`);
       } catch (error) {
-        fail(`Error when loading ${plugin.name} - ${describeFailure(error)}`, error);
+        const reason = explainFailure(error, "");
+        fail(`Error when loading ${plugin.name}${reason && ` - ${reason}`}`, error);
       }
     });
   }
