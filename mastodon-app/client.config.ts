@@ -91,7 +91,7 @@ const compiledEarly: Plugin = {
     order: "post",
     handler(_, bundle) {
       for (const chunk of Object.values(bundle)) {
-        if (chunk.type === "chunk" && ["index", "core", "packages"].includes(chunk.name))
+        if (chunk.type === "chunk" && ["index", "core", "packages", "base"].includes(chunk.name))
           chunk.code = `//# allFunctionsCalledOnLoad\n${chunk.code}`;
       }
     },
@@ -156,6 +156,7 @@ export const client: ClientDescription<MastodonNetwork> = {
           [`${FIRST_SCRIPT}.js`]: "threadAugment.ts",
           [`${EARLY_SCRIPT}.js`]: "core/start/earlyRequests.ts",
         },
+        baseFolder: "core",
         isRelocatable: true,
         settings: { path: resolve(folder, "settings.ts"), exportName: "settings", values: settings },
         getPolicy: ({ MIRELO_PRACTICE }) => {

@@ -9,6 +9,7 @@ import { applyAppearance } from "./core/start/appearance.ts";
 import { replaceAlert } from "./core/start/replaceAlert.ts";
 import { setupStandaloneViewport } from "./core/start/standaloneViewport.ts";
 import { attempt } from "./core/util/attempt.ts";
+import { noteFirstPosts } from "./core/util/firstPosts.ts";
 
 async function start(root: HTMLElement): Promise<void> {
   replaceAlert();
@@ -29,6 +30,8 @@ async function start(root: HTMLElement): Promise<void> {
     </HashRouter>,
     root,
   );
+  // This window has none to wait for.
+  noteFirstPosts();
 }
 
 const root = document.getElementById("app-standalone");

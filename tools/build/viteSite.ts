@@ -18,6 +18,11 @@ export interface ViteRecipe<Settings extends object> {
   folder: string;
   /** The pages by the name of their script. The first one is what people open. */
   pages: Record<string, string>;
+  /**
+   * The folder that the others build on. What it has for several pages is a script of its own, "base": browsers compile
+   * scripts side by side.
+   */
+  baseFolder?: string;
   /** The module of a part that the first page's script loads in any case: the page fetches it at once. */
   preloadedPart?: string;
   /** Scripts that stand alone at the root of the site under a name of their own: from "serviceWorker.js" to its module. */
@@ -91,11 +96,14 @@ const createGroup = (name: string, priority: number, isMember: ModuleTest, test?
 function splitCode(
   [first = "", ...others]: string[],
   preloadedPart: string | undefined,
+  baseFolder: string | undefined,
 ): Rolldown.CodeSplittingOptions {
   const reach = createReach();
   const isInFirst: ModuleTest = (id, context) => reach(first, false, context).has(id);
   const isInPart: ModuleTest = (id, context) =>
     preloadedPart !== undefined && reach(preloadedPart, false, context).has(id);
+  const isInBase: ModuleTest = (id, context) =>
+    baseFolder !== undefined && id.startsWith(join(baseFolder, "/")) && isInCore(id, context);
   const isInOtherPage: ModuleTest = (id, context) =>
     others.some((page) => reach(page, true, context).has(id));
   const isInCore: ModuleTest = (id, context) =>
@@ -108,8 +116,9 @@ function splitCode(
 
   return {
     groups: [
-      createGroup("index", 5, (id, context) => isInFirst(id, context) || isInPart(id, context), /\.css$/),
-      createGroup("packages", 4, isInCore, /[\\/]node_modules[\\/]/),
+      createGroup("index", 6, (id, context) => isInFirst(id, context) || isInPart(id, context), /\.css$/),
+      createGroup("packages", 5, isInCore, /[\\/]node_modules[\\/]/),
+      createGroup("base", 4, isInBase),
       createGroup("core", 3, isInCore),
       createGroup("shared", 2, (id, context) => isInPart(id, context) && isOnOtherRoad(id, context)),
       createGroup(parse(preloadedPart ?? "").name, 1, isInPart),
@@ -182,6 +191,7 @@ export async function buildViteSite<Settings extends object>(
 ): Promise<BuiltSite> {
   const { folder, pages, scripts = {}, vite, plugins = [] } = recipe;
   const preloadedPart = recipe.preloadedPart && join(folder, recipe.preloadedPart);
+  const baseFolder = recipe.baseFolder && join(folder, recipe.baseFolder);
   const settings = { ...recipe.settings.values, ...given };
   const release: Release = {
     version: await readVersion(folder),
@@ -211,7 +221,7 @@ export async function buildViteSite<Settings extends object>(
   };
 
   const entries = Object.fromEntries(Object.entries(pages).map(([name, path]) => [name, join(folder, path)]));
-  const codeSplitting = splitCode(Object.values(entries), preloadedPart);
+  const codeSplitting = splitCode(Object.values(entries), preloadedPart, baseFolder);
   const files: SiteFiles = new Map([
     ...(await readFolder(join(folder, "public"))),
     ...(await bundle(config, { input: entries, output: { ...OUTPUT, codeSplitting } })),

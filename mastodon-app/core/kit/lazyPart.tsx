@@ -1,10 +1,11 @@
 import type { ComponentChildren, ComponentType } from "preact";
 import { useEffect, useState } from "preact/hooks";
+import { afterFirstPosts } from "../util/firstPosts.ts";
 import { lazyCode } from "../util/lazyCode.ts";
 
 /**
- * A component that the first posts don't need: its code comes after them, or when it is first shown. Until then its
- * outline stands in its place, or nothing.
+ * A component that the first posts don't need: its code comes after them. Until then its outline stands in its place, or
+ * nothing.
  */
 export function lazyPart<Props extends object>(
   fetchPart: () => Promise<ComponentType<Props>>,
@@ -17,10 +18,12 @@ export function lazyPart<Props extends object>(
     useEffect(() => {
       if (part.code) return;
       let isWanted = true;
-      part.load().then(
-        () => isWanted && redraw(true),
-        (error: unknown) => console.error("[main]", error),
-      );
+      void afterFirstPosts()
+        .then(part.load)
+        .then(
+          () => isWanted && redraw(true),
+          (error: unknown) => console.error("[main]", error),
+        );
       return () => {
         isWanted = false;
       };

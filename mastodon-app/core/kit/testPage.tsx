@@ -1,5 +1,6 @@
 import { type ComponentChildren, render } from "preact";
 import { act } from "preact/test-utils";
+import { noteFirstPosts } from "../util/firstPosts.ts";
 import { IconSpriteProvider } from "./icons/IconSpriteProvider.tsx";
 import { HashRouter } from "./links/router.tsx";
 
@@ -16,6 +17,7 @@ export function draw(children: ComponentChildren): void {
       root,
     ),
   );
+  noteFirstPosts();
 }
 
 /** Takes everything away that was drawn, sheets and toasts included. */

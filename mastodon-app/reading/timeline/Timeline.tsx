@@ -34,6 +34,8 @@ const AWAY_MS = 3000;
 const TOP_PX = 16;
 /** So many posts are drawn within a frame on a phone some years old. */
 const STEP = 4;
+/** The first frame shows fewer, and so comes sooner. */
+const FIRST = 2;
 const HEADER_BACK_MS = 250;
 const SCROLL_PAUSE_MS = 100;
 
@@ -157,13 +159,15 @@ export function Timeline(props: TimelineProps) {
     opening: kept && listOpeningRows(kept),
   }));
   const sharesFrames = useContext(SharesFrames);
-  const drawnCount = useDrawnCount(entries.length, STEP, entries.length || (sharesFrames ? 0 : STEP));
+  const drawnCount = useDrawnCount(entries.length, STEP, entries.length || (sharesFrames ? 0 : FIRST));
   const [hasWaited, setHasWaited] = useState(false);
   useEffect(() => setHasWaited(true), []);
   const isLoaded = phase === "default" || phase === "error" || entries.length > 0;
+  // Everything else waits until the posts fill a screen. A hidden page draws no more of them.
+  const isReadable = isLoaded && (document.hidden || drawnCount >= Math.min(entries.length, FIRST + STEP));
   useEffect(() => {
-    if (isLoaded) noteFirstPosts();
-  }, [isLoaded]);
+    if (isReadable) noteFirstPosts();
+  }, [isReadable]);
   const [hasNew, setHasNew] = useState(false);
   const [isHeaderHidden, setHeaderHidden] = useState(false);
   const isNearStart = useRef(false);
