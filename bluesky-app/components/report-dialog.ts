@@ -16,7 +16,7 @@ import {
 import { avatarTemplate } from "../templates/avatar.ts";
 import { drawEach } from "../templates/drawEach.ts";
 import { checkIconTemplate, closeIconTemplate } from "../templates/icons.ts";
-import { cornerCloseButtonTemplate } from "../templates/sheetHeader.ts";
+import { sheetHeaderTemplate } from "../templates/sheetHeader.ts";
 import type { LabelerView } from "../wire.ts";
 import { AskingSheet } from "./asking-sheet.ts";
 
@@ -77,11 +77,15 @@ export class ReportDialog extends AskingSheet {
 
   protected draw(): void {
     this.dialog.classList.add("report-dialog");
-    this.dialog.setAttribute("aria-label", `Report ${this.subjectType}`);
+    this.dialog.setAttribute("aria-labelledby", "report-title");
     const steps = this.#getSteps();
     const firstOpen = steps.findIndex(({ chosen }) => chosen === null);
     render(
-      html`${cornerCloseButtonTemplate(() => this.dismiss())}
+      html`${sheetHeaderTemplate({
+        titleId: "report-title",
+        title: `Report ${this.subjectType}`,
+        onClose: () => this.dismiss(),
+      })}
         <ol class="report-steps sheet-scroll-region">
           ${steps.map((step, index) => this.#stepTemplate(step, index, firstOpen))}
         </ol>`,
