@@ -117,7 +117,7 @@ export class PostComposerService {
         const { detail } = event as CustomEvent<SendPostDetail>;
         // It has come with the composer.
         void import("./components/post-composer/publishing.ts")
-          .then(({ publishThread }) => publishThread(this.#dataLayer, detail, composer))
+          .then(({ publishThread }) => publishThread(this.#dataLayer, detail))
           .then((thread) => thread && resolve(thread), reject);
       });
     });

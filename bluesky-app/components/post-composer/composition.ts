@@ -27,6 +27,9 @@ export interface HeldDraft {
   localRefs: ReadonlySet<string>;
 }
 
+/** By the ids of drafts, while the page lives. */
+const formsOfDrafts = new Map<string, object>();
+
 /** The thread that is being written, and all work that runs on it. */
 export class Composition extends ReactiveStore {
   readonly $posts = new Signal.State<readonly PostState[]>([createPostState()]);
@@ -43,6 +46,8 @@ export class Composition extends ReactiveStore {
 
   /** Aborted once all that stands here is published: nothing of it needs to be kept any more. */
   readonly publication = new AbortController();
+  /** Stands for this thread wherever it is sent from: it may go out again after it was a draft for a while. */
+  form: object = {};
   draft: HeldDraft | null = null;
   gates = NO_GATES;
   /** Something was edited since the last save, restoration or clearing. */
@@ -101,11 +106,20 @@ export class Composition extends ReactiveStore {
   }
 
   markSaved(id: string, draft: Draft): void {
+    // What was changed elsewhere has become another thread.
+    if (this.draft && this.draft.id !== id) formsOfDrafts.delete(this.draft.id);
+    formsOfDrafts.set(id, this.form);
     this.draft = { id, draft, localRefs: new Set(getLocalRefsFromDraft(draft)) };
+  }
+
+  takeUp(id: string, draft: Draft): void {
+    this.form = formsOfDrafts.get(id) ?? this.form;
+    this.markSaved(id, draft);
   }
 
   clear(): void {
     this.setPosts([createPostState()], 0);
+    this.form = {};
     this.draft = null;
     this.gates = NO_GATES;
   }

@@ -69,7 +69,7 @@ export class DraftRestoring {
       threadgateAllow: draft.threadgateAllow ?? null,
       postgateEmbeddingRules: draft.postgateEmbeddingRules ?? null,
     };
-    composition.markSaved(id, draft);
+    composition.takeUp(id, draft);
     composition.setPosts(posts, 0);
     for (const post of posts) void this.#links.loadExternalLinkEmbedPreview(post.id);
     this.#composer.drawTexts();

@@ -197,6 +197,30 @@ test("a draft whose answer got lost is saved once", async () => {
   expect(server.drafts.map(({ draft }) => draft.posts[0]?.text)).toEqual(["One two"]);
 });
 
+test("a thread whose sending failed is the same one when it comes back from its draft, another draft is not", async () => {
+  const device = createDevice("phone");
+  const send = async (composer: PostComposer) => {
+    const sends = watchSends(composer);
+    await composer.sending.send();
+    sends[0]?.errorCallback(new TypeError("Failed to fetch"));
+    sends[0]?.settledCallback();
+    return sends[0]?.form;
+  };
+  const first = device.open();
+  await type("One");
+  const form = await send(first);
+  await first.saving.saveDraft();
+  first.remove();
+  const second = device.open();
+  await type("Two");
+  await second.saving.saveDraft();
+  expect(await send(second)).not.toBe(form);
+  await second.restoring.restoreFromDraft(server.drafts.at(-1)!);
+  const sends = watchSends(second);
+  await second.sending.send();
+  expect([texts(), sends[0]?.form === form]).toEqual([["One"], true]);
+});
+
 describe("nothing closes over", () => {
   test("an image that the device can't store", async () => {
     const device = createDevice("phone");

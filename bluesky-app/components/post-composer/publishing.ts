@@ -12,24 +12,20 @@ function getSuccessText({ posts, replyTo }: SendPostDetail): string {
   return replyTo ? "Your reply was sent" : "Your post was sent";
 }
 
-/**
- * Writes what a composer hands over, and tells it and the user how that went. `form` is the composer, which knows its
- * thread at the next try. Gives nothing when the user has cancelled.
- */
+/** Writes what a composer hands over, and tells it and the user how that went. Gives nothing when the user has cancelled. */
 export async function publishThread(
   dataLayer: DataLayer,
   detail: SendPostDetail,
-  form: object,
 ): Promise<SentThread | undefined> {
-  const { posts, replyTo, replyRoot, threadgateAllow, postgateEmbeddingRules, signal } = detail;
+  const { posts, form, replyTo, replyRoot, threadgateAllow, postgateEmbeddingRules, signal } = detail;
   try {
     const thread = await dataLayer.mutations.createThread({
       posts,
+      form,
       replyTo,
       replyRoot,
       threadgateAllow,
       postgateEmbeddingRules,
-      form,
       signal,
     });
     reportSuccess(dataLayer, detail, thread);

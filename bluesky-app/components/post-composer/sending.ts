@@ -13,6 +13,8 @@ import { type PostState, postHasContent } from "./postState.ts";
 
 export interface SendPostDetail extends ThreadGates {
   posts: NewThread["posts"];
+  /** The same at every try, whatever the thread says by then. */
+  form: object;
   replyTo: PostView | null;
   replyRoot: PostView | null;
   /** The draft that the sent thread makes superfluous. */
@@ -109,6 +111,7 @@ export class Sending {
     const { replyTo, replyRoot } = this.#composer;
     const detail: SendPostDetail = {
       posts: posts.map(toThreadPostInput),
+      form: composition.form,
       replyTo,
       replyRoot,
       ...composition.gates,
