@@ -32,6 +32,7 @@ import {
   isNative,
   loadedLater,
   loadModule,
+  loadOrTell,
   setPressFailureNotice,
 } from "./utils.ts";
 import type { Screen, ViewContext } from "./viewContext.ts";
@@ -177,7 +178,7 @@ async function createServices(): Promise<{ router: Router; context: ViewContext 
   const accountSwitcherService = session ? new AccountSwitcherService(dataLayer, auth) : null;
   const reportService = session
     ? loadedLater(async () => {
-        const { ReportService } = await loadModule(() => import("./reportService.ts"));
+        const { ReportService } = await loadOrTell(() => import("./reportService.ts"));
         return new ReportService(dataLayer);
       })
     : null;

@@ -51,6 +51,7 @@ export class ReportService {
       dialog.labelerDefs = labelerDefs;
     } catch (error) {
       this.#isBusy = false;
+      showToast("This could not be opened. Please try again.", { style: "error" });
       throw error;
     }
     dialog.subjectType = about.subjectType;

@@ -131,6 +131,7 @@ test("two quick taps open one wizard, and a failed start lets the next one open"
   const { service, requirePreferences } = setUp();
   requirePreferences.mockRejectedValueOnce(new Error("offline"));
   await expect(service.openReportDialog(POST)).rejects.toThrow("offline");
+  expect(showToast).toHaveBeenCalledExactlyOnceWith(expect.any(String), { style: "error" });
   const first = service.openReportDialog(POST);
   await service.openReportDialog(POST);
   await vi.waitFor(() => expect(dialogs()).toHaveLength(1));
