@@ -66,6 +66,8 @@ interface Sheet {
 /** One for each plugin and modal id, until it has gone from the page. */
 const sheets = new Map<string, Sheet>();
 const heldSheets = new Map<string, OpenSheetOptions>();
+/** The timers that tell plugins of sheets that were not shown */
+const refusals = new Map<string, ReturnType<typeof setTimeout>>();
 const holds = new Holds((isHeld) => {
   if (isHeld) return;
   const waiting = [...heldSheets.values()];
@@ -98,6 +100,23 @@ function buildModalTree(renderer: SheetRenderer, title: unknown, content: unknow
   ]);
 }
 
+function forgetRefusal(key: string): void {
+  clearTimeout(refusals.get(key));
+  refusals.delete(key);
+}
+
+/**
+ * A plugin opens no sheet twice, so one that it takes for open would stay away from a button pressed for it. It is told
+ * a moment later, or a plugin that opens it again at every closing would never pause.
+ */
+function refuseSheet(key: string, onDismiss: OpenSheetOptions["onDismiss"]): void {
+  const tell = () => {
+    refusals.delete(key);
+    onDismiss?.();
+  };
+  refusals.set(key, setTimeout(tell, REFUSAL_MS));
+}
+
 /** One that is open already keeps its content. After the user has closed one, the next has to be asked for. */
 export function showPluginModal(options: OpenSheetOptions): void {
   const { pluginRenderer, pluginId, pluginName = pluginId, title, content, onDismiss } = options;
@@ -111,11 +130,10 @@ export function showPluginModal(options: OpenSheetOptions): void {
     if (current.modal.closing) current.nextOpen = options;
     return;
   }
+  forgetRefusal(key);
   if (!mayPluginInterrupt(pluginId)) {
     console.warn(`[plugins] "${pluginId}" may open a sheet once the user does something with it`);
-    // A plugin opens no sheet twice, so one that it takes for open would stay away from a button pressed for it. Not at
-    // once, or a plugin that opens it again at every closing would never pause.
-    if (onDismiss) setTimeout(onDismiss, REFUSAL_MS);
+    refuseSheet(key, onDismiss);
     return;
   }
   const root = pluginRenderer.createRoot();
@@ -154,6 +172,7 @@ export function updatePluginModal(update: SheetContent): void {
 
 function closeSheet(key: string): void {
   heldSheets.delete(key);
+  forgetRefusal(key);
   const sheet = sheets.get(key);
   if (!sheet) return;
   sheet.nextOpen = null;
