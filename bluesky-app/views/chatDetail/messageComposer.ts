@@ -130,6 +130,8 @@ export class MessageComposer {
     // The field learns of it a frame later, and a second Enter can be faster.
     if (untrack(() => $isSendingMessage.get())) return;
     $isSendingMessage.set(true);
+    // A page of this conversation that is opened meanwhile must not offer it once more.
+    unsentTexts.delete(this.#options.convoId);
     const reply = untrack(() => $stagedReply.get());
     const onArrived = () => {
       // By now the user may be answering another message.
@@ -142,6 +144,7 @@ export class MessageComposer {
     try {
       if (await this.#send(message, reply, onArrived)) onArrived();
     } catch (error) {
+      unsentTexts.set(this.#options.convoId, message);
       console.error("Failed to send message", error);
       showToast(getSendFailureText(error), { style: "error" });
     } finally {
