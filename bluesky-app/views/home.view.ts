@@ -25,13 +25,13 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
   const { dataLayer, api, isAuthenticated } = context;
   const { mutations } = dataLayer;
   selectFirstFeed(context);
-  greetVisitor(context);
 
   const feeds = new HomeFeeds(dataLayer, { isAuthenticated });
   const drawnFeeds = new DrawnFeeds(dataLayer);
   const seenPosts = isAuthenticated ? new SeenPostObservers(api) : null;
   const tabs = new FeedTabs({ feeds, drawnFeeds, seenPosts, mutations });
   const presence = watchPresence(root);
+  greetVisitor(context, presence);
 
   bindPageTitle(root, () => feeds.$selectedItem.get()?.displayName);
   pageEffect(root, () => {
@@ -73,11 +73,12 @@ function selectFirstFeed({ dataLayer, isAuthenticated }: ViewContext): void {
   dataLayer.mutations.setSelectedFeedUri(isAuthenticated ? FOLLOWING_FEED_URI : LOGGED_OUT_FEED_URI);
 }
 
-function greetVisitor({ isAuthenticated, pluginService }: ViewContext): void {
+function greetVisitor({ isAuthenticated, pluginService }: ViewContext, presence: PagePresence): void {
   if (isAuthenticated || pluginService.isPreviewMode || sessionStorage.getItem(WELCOME_SEEN_KEY)) return;
   void offerFromModule(
     () => import("../modals/welcomeModal.ts"),
     ({ WelcomeModal }) => {
+      if (!presence.isPresent) return undefined;
       sessionStorage.setItem(WELCOME_SEEN_KEY, "true");
       return WelcomeModal.open();
     },
