@@ -42,7 +42,7 @@ it.each<[string, object[], unknown[]]>([
   [
     "messages",
     [message(), message({ sender: undefined })],
-    [message({ sender: null }), message({ reactions: [{}] })],
+    [message({ sender: null }), message({ sender: undefined, text: "Hi" }), message({ reactions: [{}] })],
   ],
   [
     "drafts",

@@ -24,11 +24,11 @@ const isPostOrNotice: Rule = (item) => (item.notFound || item.blocked ? isText(i
 const isNode: Rule = ({ uri, post, replies }) =>
   post === undefined ? isText(uri) : holds(post, isPost) && (isAbsent(replies) || Array.isArray(replies));
 const isCreation: Rule = ({ uri, creator }) => isText(uri) && holds(creator, isPerson);
-/** What the chat service itself says has no sender. */
-const isMessage: Rule = ({ id, sender, sentAt, reactions }) =>
+/** What the chat service itself says has no sender, and no text of its own. */
+const isMessage: Rule = ({ id, sender, sentAt, reactions, text }) =>
   isText(id) &&
   isText(sentAt) &&
-  (sender === undefined || holds(sender, isPerson)) &&
+  (sender === undefined ? text === undefined : holds(sender, isPerson)) &&
   (isAbsent(reactions) || isListOf(reactions, (reaction) => holds(reaction.sender, isPerson)));
 const hasPerson: Rule = ({ actor }) => holds(actor, isPerson);
 const isDraftPost: Rule = ({ embedGallery, embedImages, embedVideos }) =>
