@@ -153,6 +153,21 @@ test("nothing is kept of somebody who has been muted since, nor after signing ou
   await expect.poll(() => hasKept(page, "note-card")).toBe(false);
 });
 
+test("what the user has uncovered is covered again at the next start", async () => {
+  const { page, ben } = await openHome();
+  await ben.publish(1, "The ladder, unclothed.", [["content-warning", "bare wood"]]);
+  await page.reload();
+  const card = page.locator("#root .note-card", { has: page.locator(".hidden-note") });
+  await card.waitFor();
+  // The page before may have kept it, too.
+  await page.evaluate(() => localStorage.removeItem("lastScreen"));
+  await expectKept(page, "hidden-note");
+  await card.getByRole("button", { name: "Temporarily display" }).click();
+  await getCard(page, "unclothed").waitFor();
+  await leave(page);
+  expect(await hasKept(page, "unclothed")).toBe(false);
+});
+
 test.each([
   ["another account", `localStorage.currentAccount = '${JSON.stringify(createPerson().account)}'`, 0],
   [

@@ -22,6 +22,8 @@ function isAtStart(): boolean {
     location.pathname === "/" &&
     firstTab?.ariaSelected === "true" &&
     modalManager.modals.length === 0 &&
+    // What was uncovered there is covered again by then.
+    !document.querySelector(".layout-page:not([hidden]) .list-entry[data-changed]") &&
     areas.every(({ scrollTop }) => scrollTop <= 0)
   );
 }

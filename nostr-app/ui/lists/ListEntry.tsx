@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { watchNearness } from "./nearness.ts";
-import { createEntryMemory, EntryMemoryContext } from "./useEntryState.ts";
+import { EntryMemoryContext } from "./useEntryState.ts";
 import "./ListEntry.css";
 
 /** Pictures of an entry that has come back are in their places by then. */
@@ -15,11 +15,15 @@ function isInUse(entry: Element): boolean {
 
 /**
  * One entry of a long list. Far out of view only its height stays, so that a list of thousands needs no more memory than
- * a short one. What was opened in it is kept with `useEntryState`. Players of other pages mark themselves "data-playing".
+ * a short one. What was opened in it is kept with `useEntryState`, and marks it "data-changed". Players of other pages
+ * mark themselves "data-playing".
  */
 export function ListEntry({ children, className }: { children: ReactNode; className?: string }) {
   const box = useRef<HTMLDivElement>(null);
-  const [memory] = useState(createEntryMemory);
+  const [memory] = useState(() => ({
+    values: new Map(),
+    onChange: () => box.current?.setAttribute("data-changed", ""),
+  }));
   const [keptHeight, setKeptHeight] = useState<number>();
   const [isFar, setIsFar] = useState(false);
 

@@ -3,8 +3,12 @@ import { createContext, useContext, useState } from "react";
 type EntryValue = string | number | boolean;
 
 /** What the components inside one entry of a list want to find again. */
-export const createEntryMemory = () => new Map<string, EntryValue>();
-export const EntryMemoryContext = createContext<Map<string, EntryValue> | undefined>(undefined);
+interface EntryMemory {
+  values: Map<string, EntryValue>;
+  /** Called when the user has opened or chosen something. */
+  onChange: () => void;
+}
+export const EntryMemoryContext = createContext<EntryMemory | undefined>(undefined);
 
 /** A method's type, so that one implementation serves all kinds of values. */
 type Keep<T> = { keep(value: T): void }["keep"];
@@ -21,11 +25,12 @@ export function useEntryState(name: string, first: EntryValue): Kept<EntryValue>
 export function useEntryState(name: string, first: EntryValue): Kept<EntryValue> {
   const memory = useContext(EntryMemoryContext);
   const [value, setValue] = useState(() => {
-    const kept = memory?.get(name);
+    const kept = memory?.values.get(name);
     return typeof kept === typeof first && kept !== undefined ? kept : first;
   });
   const keep = (next: EntryValue) => {
-    memory?.set(name, next);
+    memory?.values.set(name, next);
+    memory?.onChange();
     setValue(next);
   };
   return [value, keep];
