@@ -20,5 +20,8 @@ export const CollectionCard = lazyPart(
 );
 export const PostPoll = lazyPart(
   async () => (await import("./PostPoll.tsx")).PostPoll,
-  ({ poll }) => <div class="poll-outline" style={{ "--options": poll.options.length }} />,
+  ({ poll: { options, voted, expired } }) => (
+    // Who can still vote has a line more.
+    <div class="poll-outline" style={{ "--options": options.length, "--lines": voted || expired ? 1 : 2 }} />
+  ),
 );
