@@ -123,6 +123,7 @@ test("a declined question and a failed start leave nothing installed", async () 
   await expect(installation.installPlugin("p")).rejects.toMatchObject({ name: "PermissionsDeclinedError" });
   services.bridge.loadPlugin.mockRejectedValueOnce(new Error("Plugin failed during initialization"));
   await expect(installation.installPlugin("p")).rejects.toThrow("Plugin failed during initialization");
+  expect(services.pluginCache.reconcile).toHaveBeenCalledWith([]);
   await expect(installation.installPlugin("gone")).rejects.toThrow("Failed to fetch manifest");
   expect(getList()).toEqual([]);
 });

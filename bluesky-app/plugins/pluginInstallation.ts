@@ -107,7 +107,11 @@ export class PluginInstallation {
       await this.#load(entry);
     } catch (error) {
       console.error(`Failed to load plugin ${id}`, error);
-      if (isNew) await this.#services.prefManager.removeInstalledPlugin(id);
+      if (isNew) {
+        await this.#services.prefManager.removeInstalledPlugin(id);
+        // Its author may mend the release, and the next try has to get that.
+        await this.reconcileFileCache();
+      }
       throw error;
     }
   }
