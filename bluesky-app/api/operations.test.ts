@@ -266,7 +266,7 @@ const proxies = {
 test.each(operations)(
   "%s (proxy: %s, labelers: %s) is asked as its schema says",
   async (nsid, proxy, isLabelled, call) => {
-    const answer = { posts: [], profiles: [], views: [], records: [] };
+    const answer = { posts: [], preferences: [], profiles: [], views: [], records: [] };
     const { api, sent } = connect(() => Response.json(answer), {
       bskyAppViewServiceDid: proxies["app view"],
       chatAppViewServiceDid: proxies.chat,

@@ -13,6 +13,7 @@ import type {
 } from "../wire.ts";
 import { type ApiResponse, type Labelled, onlySet, type Paged, type XrpcClient } from "./core.ts";
 import type { Page } from "./feeds.ts";
+import { readWellFormedPreferences } from "./wellFormed.ts";
 
 const MAX_ACTORS = 25;
 type Options = Paged & Labelled;
@@ -177,9 +178,11 @@ export function createPeopleOperations(xrpc: XrpcClient) {
     },
 
     async getPreferences(): Promise<PreferenceRecord[]> {
-      return (
-        await xrpc.read<{ preferences: PreferenceRecord[] }>("app.bsky.actor.getPreferences", undefined)
-      ).preferences;
+      const { preferences } = await xrpc.read<{ preferences: unknown[] }>(
+        "app.bsky.actor.getPreferences",
+        undefined,
+      );
+      return readWellFormedPreferences(preferences) as unknown as PreferenceRecord[];
     },
     updatePreferences(preferences: readonly PreferenceRecord[]): Promise<ApiResponse<null>> {
       return xrpc.tellAppView("app.bsky.actor.putPreferences", { preferences });

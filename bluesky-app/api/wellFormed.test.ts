@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { dropMalformedItems } from "./wellFormed.ts";
+import { dropMalformedItems, readWellFormedPreferences } from "./wellFormed.ts";
 
 const author = { did: "did:plc:ana" };
 const post = (members: object = {}) => ({ uri: "at://a", author, record: { text: "Hi" }, ...members });
@@ -55,4 +55,24 @@ it.each<[string, object[], unknown[]]>([
   ["logs", [{ rev: "1" }, { message: message() }], [{ message: { text: "Hi" } }]],
 ])("reads the %s that are left", (name, good, bad) => {
   expect(dropMalformedItems({ [name]: [null, ...good, ...bad] })).toEqual({ [name]: good });
+});
+
+it("reads the account's records without what another client has written badly", () => {
+  const type = (name: string) => `app.bsky.actor.defs#${name}`;
+  const word = { id: "1", value: "cats", targets: ["tag"] };
+  const feed = { id: "1", type: "timeline", value: "following", pinned: true };
+  const other = { $type: type("feedViewPref"), feed: "home" };
+  const records = [
+    null,
+    { $type: type("mutedWordsPref"), items: [null, { value: "dogs" }, word] },
+    { $type: type("savedFeedsPrefV2"), items: [{ type: "feed", value: 5 }, feed] },
+    { $type: type("labelersPref") },
+    other,
+  ];
+  expect(readWellFormedPreferences(records)).toEqual([
+    { $type: type("mutedWordsPref"), items: [word] },
+    { $type: type("savedFeedsPrefV2"), items: [feed] },
+    { $type: type("labelersPref"), labelers: [] },
+    other,
+  ]);
 });

@@ -76,6 +76,24 @@ const RULES: Record<string, Rule> = {
   drafts: ({ id, draft }) => isText(id) && holds(draft, ({ posts }) => isListOf(posts, isDraftPost)),
 };
 
+/** The lists in the account's own records, by type, and what their items can't do without. */
+const PREFERENCE_LISTS: Record<string, [name: string, rule: Rule]> = {
+  mutedWordsPref: ["items", ({ value, targets }) => isText(value) && Array.isArray(targets)],
+  savedFeedsPrefV2: ["items", ({ value }) => isText(value)],
+  labelersPref: ["labelers", isPerson],
+};
+
+/** Other clients write the account's records too, and the home page's posts wait for them. */
+export function readWellFormedPreferences(records: readonly unknown[]): Members[] {
+  return records.filter(isObject).map((record) => {
+    const list = PREFERENCE_LISTS[String(record.$type).split("#")[1] ?? ""];
+    if (!list) return record;
+    const [name, rule] = list;
+    const items = record[name];
+    return { ...record, [name]: Array.isArray(items) ? items.filter((item) => holds(item, rule)) : [] };
+  });
+}
+
 /** Takes malformed items out of an answer, so that one of them doesn't cost the reader its whole list. */
 export function dropMalformedItems<Data>(answer: Data): Data {
   if (!isObject(answer)) return answer;
