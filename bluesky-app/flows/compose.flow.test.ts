@@ -124,6 +124,54 @@ test("a thread of three posts with four images hangs together by the server's ow
   expect(third?.value.reply).toEqual({ root: reference(first), parent: reference(second) });
 });
 
+/** A second of changing colours, in a format that the test browser can play. */
+const recordFilm = (page: Page): Promise<number[]> =>
+  page.evaluate(async () => {
+    const canvas = Object.assign(document.createElement("canvas"), { width: 320, height: 180 });
+    const recorder = new MediaRecorder(canvas.captureStream(15), { mimeType: "video/webm" });
+    const film = new Promise<Blob>((resolve) => {
+      recorder.ondataavailable = ({ data }) => resolve(data);
+    });
+    recorder.start();
+    for (let picture = 0; picture < 15; picture++) {
+      const context = canvas.getContext("2d");
+      if (context) context.fillStyle = `hsl(${picture * 20} 80% 50%)`;
+      context?.fillRect(0, 0, 320, 180);
+      await new Promise((resolve) => setTimeout(resolve, 66));
+    }
+    recorder.stop();
+    return [...new Uint8Array(await (await film).arrayBuffer())];
+  });
+
+test("a film whose upload broke off is uploaded once the network is back, and posted with its alt text", async () => {
+  const page = await openComposer();
+  const buffer = Buffer.from(await recordFilm(page));
+  const uploads = "**/app.bsky.video.uploadVideo*";
+  const lost = page.waitForEvent("requestfailed", (request) => request.url().includes("uploadVideo"));
+  await page.route(uploads, (route) => route.abort());
+  await page
+    .locator(".composer-file-input")
+    .setInputFiles({ name: "film.webm", mimeType: "video/webm", buffer });
+  await lost;
+  await page.unroute(uploads);
+  const isReady = () =>
+    page.evaluate(() => {
+      window.dispatchEvent(new Event("online"));
+      return !document.querySelector(".video-preview-status");
+    });
+  await expect.poll(isReady, { timeout: 30_000 }).toBe(true);
+  await composer(page).getByRole("button", { name: "Add alt text" }).click();
+  await page.getByRole("textbox", { name: "Alt text" }).fill("Colours");
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+  await composer(page).getByRole("button", { name: "Post", exact: true }).click();
+  await page.getByText("Your post was sent").waitFor();
+  expect((await readPosts(1))[0]?.value.embed).toMatchObject({
+    $type: "app.bsky.embed.video",
+    alt: "Colours",
+    aspectRatio: { width: 320, height: 180 },
+  });
+});
+
 test("a draft goes on on another device, and is gone once it is sent", async () => {
   const words = `Half a thought ${Date.now()}`;
   const phone = await openComposer({ viewport: { width: 390, height: 844 }, context: { hasTouch: true } });
