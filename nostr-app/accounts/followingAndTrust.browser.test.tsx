@@ -1,8 +1,8 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure";
-import { toast } from "sonner";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { getTestRelay } from "../../practice/nostr/testRelay.ts";
+import { toast } from "../providers/toast.ts";
 import { dulmereService } from "../services/singletons.ts";
 import { eventually } from "./eventually.ts";
 import { startProviders } from "./testProviderChain.tsx";

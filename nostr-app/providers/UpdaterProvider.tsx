@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
-import { toast } from "sonner";
 import { lookupMessage } from "../i18n/lookupMessage.ts";
 import { getDesktopBridge } from "../services/desktop/desktopBridge.ts";
 import { DEFAULT_UPDATER_STATE, type UpdaterState } from "../services/desktop/updaterState.ts";
 import { UpdaterContext, type UpdaterValue } from "./contexts/UpdaterContext.ts";
+import { toast } from "./toast.ts";
 
 /** Mirrors how far the desktop shell is with updating itself. */
 export function UpdaterProvider({ children }: { children: ReactNode }) {

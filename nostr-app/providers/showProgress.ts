@@ -1,5 +1,5 @@
-import { toast } from "sonner";
 import { getErrorMessages } from "../services/util/getErrorMessages.ts";
+import { toast } from "./toast.ts";
 
 interface ProgressTexts {
   loading: string;

@@ -1,5 +1,5 @@
-import { LRUCache } from "lru-cache";
 import { isValidPubkey } from "./events/userIds.ts";
+import { BoundedMap } from "./util/boundedMap.ts";
 import { listenOnline } from "./util/online.ts";
 import { toReachableUrl } from "./util/practiceNames.ts";
 
@@ -50,20 +50,7 @@ export function verifyNip05(identifier: string, pubkey: string): Promise<Nip05Ve
 
 /** Keys whose result is only that nobody could be asked. */
 const failedKeys = new Set<string>();
-
-const nip05VerificationCache = new LRUCache<string, Nip05Verification>({
-  max: CACHE_SIZE,
-  // Who waits for an answer gets it, also when others have pushed it out meanwhile.
-  ignoreFetchAbort: true,
-  fetchMethod: async (key) => {
-    const { nip05, pubkey }: { nip05: string; pubkey: string } = JSON.parse(key);
-    failedKeys.delete(key);
-    return verify(nip05, pubkey).catch(() => {
-      failedKeys.add(key);
-      return splitIdentifier(nip05);
-    });
-  },
-});
+const nip05VerificationCache = new BoundedMap<string, Promise<Nip05Verification>>({ maxSize: CACHE_SIZE });
 
 listenOnline(() => {
   for (const key of failedKeys) nip05VerificationCache.delete(key);
@@ -71,9 +58,17 @@ listenOnline(() => {
 });
 
 /** As `verifyNip05`, and asks once for as long as the page lives, or until the network is back. */
-export async function fetchNip05Verification(nip05: string, pubkey: string): Promise<Nip05Verification> {
-  const verification = await nip05VerificationCache.fetch(JSON.stringify({ nip05, pubkey }));
-  return verification ?? splitIdentifier(nip05);
+export function fetchNip05Verification(nip05: string, pubkey: string): Promise<Nip05Verification> {
+  const key = JSON.stringify({ nip05, pubkey });
+  const known = nip05VerificationCache.get(key);
+  if (known) return known;
+  failedKeys.delete(key);
+  const verification = verify(nip05, pubkey).catch(() => {
+    failedKeys.add(key);
+    return splitIdentifier(nip05);
+  });
+  nip05VerificationCache.set(key, verification);
+  return verification;
 }
 
 /** Everybody to whom the domain has given a name. */

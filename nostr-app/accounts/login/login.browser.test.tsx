@@ -1,10 +1,10 @@
 import { decode, npubEncode, nsecEncode } from "nostr-tools/nip19";
 import { encrypt } from "nostr-tools/nip49";
 import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
-import { toast } from "sonner";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
+import { toast } from "../../providers/toast.ts";
 import { localStorageService } from "../../services/singletons.ts";
 import { eventually } from "../eventually.ts";
 import { createTestBunker } from "../signers/testBunker.ts";

@@ -1,8 +1,8 @@
 import { nsecEncode } from "nostr-tools/nip19";
 import { generateSecretKey, verifyEvent } from "nostr-tools/pure";
-import { toast } from "sonner";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
+import { toast } from "../../providers/toast.ts";
 import { createPerson } from "../../services/client/testClient.ts";
 import { createReactionDraftEvent } from "../../services/events/actionDrafts.ts";
 import { createFollowListDraftEvent } from "../../services/events/listDrafts.ts";

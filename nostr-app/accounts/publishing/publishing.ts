@@ -1,8 +1,8 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { Application } from "nostr-tools/kinds";
-import { toast } from "sonner";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { Publishing } from "../../providers/contexts/NostrContext.ts";
+import { toast } from "../../providers/toast.ts";
 import type { ClientService } from "../../services/client/clientService.ts";
 import { type Signer, signEventWith } from "../../services/client/signer.ts";
 import type { IndexedDbService } from "../../services/database/indexedDbService.ts";

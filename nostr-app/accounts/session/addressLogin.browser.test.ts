@@ -1,7 +1,7 @@
 import { npubEncode, nsecEncode } from "nostr-tools/nip19";
 import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
-import { toast } from "sonner";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { toast } from "../../providers/toast.ts";
 import { createTestDevice } from "../../services/settings/testStorage.ts";
 import { eventually } from "../eventually.ts";
 import { startTestAccounts } from "../testAccounts.ts";

@@ -1,8 +1,8 @@
 import { hexToBytes } from "@noble/hashes/utils.js";
 import { nsecEncode } from "nostr-tools/nip19";
-import { toast } from "sonner";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { Logins } from "../../providers/contexts/NostrContext.ts";
+import { toast } from "../../providers/toast.ts";
 import type { Signer } from "../../services/client/signer.ts";
 import { isValidPubkey } from "../../services/events/userIds.ts";
 import type { Account } from "../../services/settings/account.ts";

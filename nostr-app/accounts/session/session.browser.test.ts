@@ -1,9 +1,9 @@
 import { bytesToHex } from "@noble/hashes/utils.js";
 import { npubEncode, nsecEncode } from "nostr-tools/nip19";
 import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
-import { toast } from "sonner";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
+import { toast } from "../../providers/toast.ts";
 import type { SignerType } from "../../services/settings/account.ts";
 import { createLocalStorageService } from "../../services/settings/localStorageService.ts";
 import { createTestDevice, type TestDevice } from "../../services/settings/testStorage.ts";

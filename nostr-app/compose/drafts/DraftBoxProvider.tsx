@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useMemo, useState } from "react";
-import { toast } from "sonner";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { toast } from "../../providers/toast.ts";
 import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
 import { type DraftBox, DraftBoxContext } from "./DraftBoxContext.ts";
 import { type PublishingRun, postDraftService } from "./postDraftService.ts";

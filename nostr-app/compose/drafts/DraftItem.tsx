@@ -1,11 +1,11 @@
 import { ChevronDown, RefreshCw, Trash2 } from "lucide-react";
 import { useState } from "react";
-import { toast } from "sonner";
 import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { ContentPreview } from "../../notes/contentPreview/ContentPreview.tsx";
 import { FormattedTimestamp } from "../../notes/inline/FormattedTimestamp.tsx";
 import { NoteView } from "../../notes/note/NoteView.tsx";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { toast } from "../../providers/toast.ts";
 import type { PostDraft, SignedPost, WrittenDraft } from "../../services/database/records.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { getErrorMessages } from "../../services/util/getErrorMessages.ts";

@@ -7,7 +7,8 @@ import {
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
 import { LazyExpressionPicker } from "../emoji/LazyExpressionPicker.tsx";
-import { loadComposerBody, PostEditor } from "./PostEditor.tsx";
+import { loadComposerBody } from "./loadComposerBody.ts";
+import { PostEditor } from "./PostEditor.tsx";
 
 /** What the first notes need has come by then. */
 const PREPARATION_DELAY_MS = 10_000;

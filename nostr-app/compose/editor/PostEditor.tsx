@@ -1,37 +1,10 @@
-import { type ReactNode, useRef, useState } from "react";
-import { toast } from "sonner";
-import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useState } from "react";
 import { ScreenSizeContext, useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
-import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { WrittenDraft } from "../../services/database/records.ts";
-import { toNote } from "../../services/links.ts";
-import { resolveStuff, type Stuff } from "../../services/threads/stuff.ts";
-import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
-import { AfterPress } from "../../ui/AfterPress.tsx";
-import { ScrollArea } from "../../ui/controls/ScrollArea.tsx";
-import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
-import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
-import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
-import { Drawer, DrawerContent, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
-import { useDraftBox } from "../drafts/DraftBoxContext.ts";
-import { DraftsButton } from "../drafts/DraftsButton.tsx";
-import { postDraftService } from "../drafts/postDraftService.ts";
-import type { ComposerBodyProps, ComposerHandle } from "./ComposerBody.tsx";
-import { FirstWords } from "./FirstWords.tsx";
-import { SaveDraftPrompt } from "./SaveDraftPrompt.tsx";
-import { suggestionPopupController } from "./suggestionPopupController.ts";
-import { useFirstWords } from "./useFirstWords.ts";
-import { useVisibleHeight } from "./useVisibleHeight.ts";
-import "./PostEditor.css";
+import type { Stuff } from "../../services/threads/stuff.ts";
+import { lazyDialog } from "../../ui/overlays/lazyDialog.tsx";
 
-/** What opens the editor can still send a press beside it. */
-const SETTLING_MS = 500;
-
-const NO_RELAYS: string[] = [];
-
-/** The rich-text kit is large, and few visits need it. */
-export const loadComposerBody = async () => (await import("./ComposerBody.tsx")).ComposerBody;
-const ComposerBody = lazyPage<ComposerBodyProps>(loadComposerBody);
+const EditorWindow = lazyDialog(async () => (await import("./EditorWindow.tsx")).EditorWindow);
 
 export interface PostEditorProps {
   open: boolean;
@@ -49,7 +22,7 @@ export interface PostEditorProps {
 
 /** The window in which every post is written. Each opening begins anew. */
 export function PostEditor(props: PostEditorProps) {
-  const { open } = props;
+  const { open, setOpen } = props;
   const screenSize = useScreenSize();
   const [createdAt] = useState(() => performance.now());
   const [openings, setOpenings] = useState({ count: 0, wasOpen: false, screenSize });
@@ -62,166 +35,13 @@ export function PostEditor(props: PostEditorProps) {
   return (
     // A window that is made wider or narrower must not put another editor in place of this one.
     <ScreenSizeContext value={openings.screenSize}>
-      <EditorWindow key={openings.count} createdAt={createdAt} {...props} />
-    </ScreenSizeContext>
-  );
-}
-
-/** What the user wants to do next; it gets the id of the draft that was saved, if any. */
-type NextAction = (savedId?: string) => void;
-
-/** Lets nobody leave with a text that isn't kept, unless they want to. */
-function useLeaveGuard() {
-  const composer = useRef<ComposerHandle>(null);
-  const [nextAction, setNextAction] = useState<{ run: NextAction } | null>(null);
-  const [isSaving, setIsSaving] = useState(false);
-
-  async function saveAndRun(run: NextAction): Promise<void> {
-    setIsSaving(true);
-    try {
-      const saved = await composer.current?.saveDraft();
-      setNextAction(null);
-      run(saved?.id);
-    } catch (error) {
-      setNextAction(null);
-      toast.error(getErrorMessages(error).join("\n"));
-    }
-    setIsSaving(false);
-  }
-  function discardAndRun(run: NextAction): void {
-    composer.current?.discard();
-    setNextAction(null);
-    run();
-  }
-  return {
-    composer,
-    guard(run: NextAction): void {
-      // The user is leaving already.
-      if (isSaving) return;
-      if (composer.current?.hasPersistedDraft()) void saveAndRun(run);
-      else if (composer.current?.isDirty()) setNextAction({ run });
-      else discardAndRun(run);
-    },
-    prompt: (
-      <SaveDraftPrompt
-        open={nextAction !== null}
-        isSaving={isSaving}
-        onSave={() => nextAction && saveAndRun(nextAction.run)}
-        onDiscard={() => nextAction && discardAndRun(nextAction.run)}
-        onKeepEditing={() => setNextAction(null)}
-      />
-    ),
-  };
-}
-
-function EditorWindow(props: PostEditorProps & { createdAt: number }) {
-  const { open, setOpen, createdAt } = props;
-  const t = useMessages();
-  const { isSmallScreen } = useScreenSize();
-  const { pubkey } = useNostr();
-  const { push } = useSecondaryPage();
-  const { openDraftBox, startEditingDraft } = useDraftBox();
-  const { composer, guard, prompt } = useLeaveGuard();
-  // Looked up once: what is saved or loaded meanwhile must not replace what somebody is writing.
-  const [initialDraft] = useState(() => {
-    if (props.initialDraft || props.highlightedText || !pubkey || !props.parentStuff)
-      return props.initialDraft;
-    return postDraftService.findDraftForParent(pubkey, props.parentStuff);
-  });
-  // A draft knows best what it was begun for.
-  const parentStuff = initialDraft?.parentEvent ?? initialDraft?.parentEventCoordinate ?? props.parentStuff;
-  const highlightedText = initialDraft?.highlightedText ?? props.highlightedText;
-  const { stuffKey } = resolveStuff(parentStuff);
-  const firstWords = useFirstWords(JSON.stringify([pubkey, initialDraft?.id, stuffKey, highlightedText]));
-  const close = () => setOpen(false);
-  useVisibleHeight(isSmallScreen && open);
-
-  function handleOpenChange(isOpen: boolean) {
-    // An overlay reports its closing once more afterwards.
-    if (isOpen || !open || performance.now() - createdAt < SETTLING_MS) return;
-    guard(close);
-  }
-  const handleOpenDrafts = () =>
-    guard((savedId) => {
-      close();
-      openDraftBox("draft", () => {
-        const saved = savedId === undefined ? undefined : postDraftService.get(savedId);
-        if (saved?.status === "draft") startEditingDraft(saved);
-        else setOpen(true);
-      });
-    });
-  function handleEscape(event: KeyboardEvent) {
-    if (!suggestionPopupController.isSuggestionPopupOpen) return;
-    event.preventDefault();
-    suggestionPopupController.closeSuggestionPopup();
-  }
-
-  const body = (
-    <AfterPress placeholder={<FirstWords text={firstWords.text} setText={firstWords.write} />}>
-      <ComposerBody
-        ref={composer}
+      <EditorWindow
+        key={openings.count}
+        createdAt={createdAt}
         isOpen={open}
-        firstWords={firstWords.text}
-        onFirstWordsTaken={firstWords.handOver}
-        defaultContent={initialDraft?.defaultContent ?? props.defaultContent ?? ""}
-        parentStuff={parentStuff}
-        openFrom={initialDraft?.openFrom ?? props.openFrom ?? NO_RELAYS}
-        highlightedText={highlightedText}
-        initialDraft={initialDraft}
-        close={close}
-        requestClose={close}
-        onOpenDrafts={handleOpenDrafts}
-        onParentClick={(parent) =>
-          guard(() => {
-            close();
-            push(toNote(parent));
-          })
-        }
+        onClose={() => setOpen(false)}
+        {...props}
       />
-    </AfterPress>
-  );
-  if (isSmallScreen) {
-    const title = t(highlightedText ? "Create Highlight" : "New Note");
-    return (
-      <Drawer open={open} onOpenChange={handleOpenChange}>
-        <DrawerContent title={title} className="post-editor-drawer" onEscapeKeyDown={handleEscape}>
-          <DrawerTitle className="post-editor-hidden-title">{title}</DrawerTitle>
-          <ScrollArea className="post-editor-scroll">{body}</ScrollArea>
-        </DrawerContent>
-        {prompt}
-      </Drawer>
-    );
-  }
-  return (
-    <Dialog open={open} onOpenChange={handleOpenChange}>
-      <DialogContent
-        withoutClose
-        className="post-editor-dialog"
-        onEscapeKeyDown={handleEscape}
-        onOpenAutoFocus={(event) => event.preventDefault()}
-      >
-        <ScrollArea className="post-editor-scroll">
-          <header className="post-editor-head">
-            <DialogTitle className="post-editor-title">
-              {highlightedText ? t("Create Highlight") : <PostEditorTitle parentStuff={parentStuff} />}
-            </DialogTitle>
-            <DraftsButton onClick={handleOpenDrafts} />
-          </header>
-          {body}
-        </ScrollArea>
-      </DialogContent>
-      {prompt}
-    </Dialog>
-  );
-}
-
-function PostEditorTitle({ parentStuff }: { parentStuff: Stuff | undefined }): ReactNode {
-  const t = useMessages();
-  if (!parentStuff) return t("New Note");
-  return (
-    <>
-      {t("Reply to")}{" "}
-      {typeof parentStuff === "string" && <span className="post-editor-target">{parentStuff}</span>}
-    </>
+    </ScreenSizeContext>
   );
 }

@@ -1,4 +1,4 @@
-import { toast } from "sonner";
+import { toast } from "../../providers/toast.ts";
 import { UPLOAD_ABORTED_MESSAGE } from "../../services/util/uploadErrors.ts";
 
 /** Says why a file was refused, until the user has read it. Who has stopped an upload needs no word about it. */

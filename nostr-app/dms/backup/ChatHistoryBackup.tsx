@@ -1,7 +1,7 @@
 import { Download, Upload } from "lucide-react";
 import { type ChangeEvent, useRef, useState } from "react";
-import { toast } from "sonner";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { toast } from "../../providers/toast.ts";
 import { indexedDbService } from "../../services/singletons.ts";
 import { downloadTextFile } from "../../services/util/downloadTextFile.ts";
 import { Button } from "../../ui/controls/Button.tsx";

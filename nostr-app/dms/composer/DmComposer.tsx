@@ -9,7 +9,6 @@ import {
   useRef,
   useState,
 } from "react";
-import { toast } from "sonner";
 import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { ExpressionPickerPopover } from "../../compose/emoji/ExpressionPicker.tsx";
 import { EmojiSuggestionList } from "../../compose/suggestions/EmojiSuggestionList.tsx";
@@ -18,6 +17,7 @@ import type { SuggestionListHandle } from "../../compose/suggestions/SuggestionL
 import { ContentPreviewText } from "../../notes/contentPreview/ContentPreviewText.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { toast } from "../../providers/toast.ts";
 import { type EmojiInfo, getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
 import type { GifItem } from "../../services/gifs/klipyService.ts";
 import { emojiService } from "../../services/singletons.ts";

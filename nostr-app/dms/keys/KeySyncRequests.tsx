@@ -1,8 +1,8 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { useEffect, useState } from "react";
-import { toast } from "sonner";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { toast } from "../../providers/toast.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { ResponsiveDialog } from "../../ui/overlays/ResponsiveDialog.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";

@@ -1,9 +1,9 @@
 import { Plus, Server, X } from "lucide-react";
 import { type FormEvent, useEffect, useId, useRef, useState } from "react";
-import { toast } from "sonner";
 import { EXAMPLE_RELAY_KEY } from "../../i18n/chosenKeys.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { toast } from "../../providers/toast.ts";
 import { DEFAULT_DM_RELAYS } from "../../services/constants/urls.ts";
 import { normalizeUrl } from "../../services/util/url.ts";
 import { isWebsocketUrl, simplifyUrl } from "../../services/util/urlTests.ts";

@@ -1,10 +1,10 @@
 import { CircleCheck, KeyRound } from "lucide-react";
 import { useCallback, useEffect, useRef, useState } from "react";
-import { toast } from "sonner";
 import { type EncryptionKeypair, useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../providers/showFailure.ts";
+import { toast } from "../../providers/toast.ts";
 import { KEY_SYNC_RETRY_SECONDS } from "../../services/constants/limits.ts";
 import { clientService, localStorageService } from "../../services/singletons.ts";
 import { listenOnline } from "../../services/util/online.ts";

@@ -1,9 +1,9 @@
 import type { EventTemplate } from "nostr-tools/core";
-import { toast } from "sonner";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { renderHook } from "vitest-browser-react";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { createTestProviders } from "../../providers/testProviders.tsx";
+import { toast } from "../../providers/toast.ts";
 import { createPerson } from "../../services/client/testClient.ts";
 import { clientService, indexedDbService, localStorageService } from "../../services/singletons.ts";
 import { PrimaryPageContext } from "../../ui/navigation/PrimaryPageContext.ts";

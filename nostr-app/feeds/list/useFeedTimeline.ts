@@ -1,7 +1,7 @@
 import { useEffect, useState, useSyncExternalStore } from "react";
-import { toast } from "sonner";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { toast } from "../../providers/toast.ts";
 import { isExpectedRelayCloseReason } from "../../services/relays/relayCloseReasons.ts";
 import { clientService, threadService } from "../../services/singletons.ts";
 import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";

@@ -2,10 +2,12 @@ import { useState } from "react";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Popover, PopoverContent, PopoverTrigger } from "../../ui/menus/Popover.tsx";
+import { lazyContent } from "../../ui/navigation/lazyPage.tsx";
 import { Drawer, DrawerContent } from "../../ui/overlays/Drawer.tsx";
 import { FeedSwitcher } from "./FeedSwitcher.tsx";
-import { FeedSwitcherMenu } from "./FeedSwitcherMenu.tsx";
 import { canChooseFeed } from "./feedSource.ts";
+
+const FeedSwitcherMenu = lazyContent(async () => (await import("./FeedSwitcherMenu.tsx")).FeedSwitcherMenu);
 
 interface FeedSwitcherPopoverProps {
   className?: string;

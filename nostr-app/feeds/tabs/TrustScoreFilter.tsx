@@ -1,15 +1,14 @@
 import { Shield, ShieldCheck } from "lucide-react";
-import { useEffect, useId, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useUserTrust } from "../../providers/contexts/UserTrustContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
-import { describeTrustFilter, trustFilterLevels } from "../../providers/trustFilter.ts";
-import { Button } from "../../ui/controls/Button.tsx";
-import { Slider } from "../../ui/controls/Slider.tsx";
+import { lazyContent } from "../../ui/navigation/lazyPage.tsx";
 import { FilterPanel } from "./FilterPanel.tsx";
 import "./TrustScoreFilter.css";
 
 const SAVE_AFTER_MS = 300;
-const STEP = 5;
+
+const TrustScoreChoice = lazyContent(async () => (await import("./TrustScoreChoice.tsx")).TrustScoreChoice);
 
 interface TrustScoreFilterProps {
   /** The place whose score it sets: one of `FeedTrustScoreFilterId`, or a feed's id. */
@@ -41,7 +40,7 @@ export function TrustScoreFilter({ filterId, onOpenChange }: TrustScoreFilterPro
       icon={icon}
       mark={score > 0 ? "color" : undefined}
     >
-      <ScoreChoice score={score} onChange={changeScore} />
+      <TrustScoreChoice score={score} onChange={changeScore} />
     </FilterPanel>
   );
 }
@@ -64,45 +63,4 @@ function useScore(filterId: string) {
   }
   const score = unsaved?.filterId === filterId ? unsaved.score : getMinTrustScore(filterId);
   return { score, changeScore };
-}
-
-function ScoreChoice({ score, onChange }: { score: number; onChange: (score: number) => void }) {
-  const t = useMessages();
-  const labelId = useId();
-  return (
-    <>
-      <div className="trust-threshold">
-        <span id={labelId}>{t("trust-filter.filter-threshold")}</span>
-        <b>{score === 0 ? t("trust-filter.off") : `${score}%`}</b>
-      </div>
-      <Slider
-        aria-labelledby={labelId}
-        min={0}
-        max={100}
-        step={STEP}
-        value={[score]}
-        onValueChange={([value = 0]) => onChange(value)}
-      />
-      <div className="trust-presets">
-        <span>{t("trust-filter.quick-presets")}</span>
-        <div className="filter-panel-row">
-          {trustFilterLevels.map(({ value, label }) => (
-            <Button
-              key={value}
-              variant={value === score ? "default" : "secondary"}
-              size="sm"
-              aria-pressed={value === score}
-              onClick={() => onChange(value)}
-            >
-              {t(label)}
-            </Button>
-          ))}
-        </div>
-      </div>
-      <div className="trust-description">
-        <p>{describeTrustFilter(score, t)}</p>
-        <p>{t("trust-filter.trust-score-description")}</p>
-      </div>
-    </>
-  );
 }

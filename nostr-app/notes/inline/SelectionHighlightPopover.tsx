@@ -1,8 +1,8 @@
 import { Copy, Highlighter } from "lucide-react";
 import { type MouseEvent, type RefObject, useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
-import { toast } from "sonner";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { toast } from "../../providers/toast.ts";
 import { copyText } from "../../services/util/copyText.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import "./SelectionHighlightPopover.css";

@@ -1,17 +1,20 @@
 import { useAtomValue } from "jotai";
 import { Minimize2, Pause, Play, X } from "lucide-react";
-import { type ReactNode, type SyntheticEvent, useEffect, useRef, useState } from "react";
+import { type ReactNode, Suspense, type SyntheticEvent, useEffect, useRef, useState } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
-import { Slider } from "../../ui/controls/Slider.tsx";
 import { useImageUrl } from "../../ui/images/useImageUrl.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
+import { lazyPart } from "../../ui/navigation/lazyPart.tsx";
 import { ExternalLink } from "../inline/ExternalLink.tsx";
 import { formatDuration } from "./formatDuration.ts";
 import { notifyMediaInteraction } from "./mediaInteraction.ts";
 import { hasMiniPlayerAtom, mediaManager, reportPlayback } from "./mediaManager.ts";
 import { isMediaPlaying } from "./medium.ts";
 import { useInView } from "./useInView.ts";
+import "../../ui/controls/Slider.css";
 import "./AudioPlayer.css";
+
+const Slider = lazyPart(async () => (await import("../../ui/controls/Slider.tsx")).Slider);
 
 /** The sound follows the slider only once it rests. */
 const SEEK_AFTER_MS = 300;
@@ -167,15 +170,17 @@ function Audio({
           >
             {isPlaying ? <Pause aria-hidden /> : <Play aria-hidden />}
           </PlayerButton>
-          <Slider
-            hideThumb
-            enableHoverAnimation
-            aria-label={t("Position")}
-            value={[shownPosition]}
-            max={duration || UNKNOWN_DURATION}
-            step={1}
-            onValueChange={([seconds = 0]) => seek(seconds)}
-          />
+          <Suspense fallback={<span className="slider" />}>
+            <Slider
+              hideThumb
+              enableHoverAnimation
+              aria-label={t("Position")}
+              value={[shownPosition]}
+              max={duration || UNKNOWN_DURATION}
+              step={1}
+              onValueChange={([seconds = 0]) => seek(seconds)}
+            />
+          </Suspense>
           <span className="audio-time">{formatDuration(Math.max(0, duration - shownPosition))}</span>
         </>
       )}

@@ -5,11 +5,13 @@ import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
+import { lazyDialog } from "../../ui/overlays/lazyDialog.tsx";
 import { NoteOptionsDrawer } from "./NoteOptionsDrawer.tsx";
 import { NoteOptionsMenu } from "./NoteOptionsMenu.tsx";
-import { NoteReportDialog } from "./NoteReportDialog.tsx";
-import { RawEventDialog } from "./RawEventDialog.tsx";
 import "./NoteOptions.css";
+
+const NoteReportDialog = lazyDialog(async () => (await import("./NoteReportDialog.tsx")).NoteReportDialog);
+const RawEventDialog = lazyDialog(async () => (await import("./RawEventDialog.tsx")).RawEventDialog);
 
 interface NoteOptionsProps {
   event: NostrEvent;

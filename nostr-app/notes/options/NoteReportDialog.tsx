@@ -1,10 +1,10 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { useState } from "react";
-import { toast } from "sonner";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../providers/showFailure.ts";
+import { toast } from "../../providers/toast.ts";
 import { createReportDraftEvent } from "../../services/events/actionDrafts.ts";
 import { runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";

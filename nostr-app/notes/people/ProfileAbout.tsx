@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
-import { toast } from "sonner";
 import { useTranslation } from "../../providers/contexts/TranslationContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { toast } from "../../providers/toast.ts";
 import { useTranslationOffer } from "../../providers/translation/useTranslationOffer.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import { isValidPubkey, userIdToPubkey } from "../../services/events/userIds.ts";

@@ -1,6 +1,5 @@
 import { neventEncode, npubEncode } from "nostr-tools/nip19";
 import type { ReactElement, ReactNode } from "react";
-import { toast } from "sonner";
 import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -9,6 +8,7 @@ import { MuteListContext, useMuteList } from "../../providers/contexts/MuteListC
 import type { NostrValue } from "../../providers/contexts/NostrContext.ts";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
+import { toast } from "../../providers/toast.ts";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createBareProfile } from "../../services/events/profile.ts";
 import { clientService, corvaneTranslateService } from "../../services/singletons.ts";

@@ -1,12 +1,12 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type RefObject, useEffect, useState } from "react";
-import { toast } from "sonner";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { guardAccount } from "../../providers/guardAccount.ts";
 import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../providers/showFailure.ts";
+import { toast } from "../../providers/toast.ts";
 import { PollType } from "../../services/constants/policies.ts";
 import { createPollResponseDraftEvent } from "../../services/events/actionDrafts.ts";
 import type { PollMetadata } from "../../services/events/polls.ts";

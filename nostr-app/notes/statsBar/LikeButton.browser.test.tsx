@@ -1,10 +1,10 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { toast } from "sonner";
 import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
+import { toast } from "../../providers/toast.ts";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { localStorageService } from "../../services/singletons.ts";

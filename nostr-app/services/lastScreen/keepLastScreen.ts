@@ -4,9 +4,9 @@ import { describeSettings, LAST_SCREEN_KEY, type LastScreen, SETTINGS } from "./
 
 type Owner = Pick<LastScreen, "pubkey" | "muteListId">;
 
-/** What waits or holds for a moment only, or lies beside the page. */
+/** What waits or holds for a moment only, comes some time after the notes, or lies beside the page. */
 const MOMENTARY =
-  "[hidden], [data-radix-popper-content-wrapper], .loading-bar, .new-notes, .layout-audio, .bottom-bar-audio";
+  "[hidden], [data-radix-popper-content-wrapper], .loading-bar, .new-notes, .translate-button, .layout-audio, .bottom-bar-audio";
 const PLAYERS = "video, audio, iframe, canvas";
 /** Characters. Drawn avatars are short; what is longer would fill the device's small store. */
 const LONGEST_PICTURE_ADDRESS = 4000;

@@ -1,6 +1,8 @@
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { lazyContent } from "../../ui/navigation/lazyPage.tsx";
 import { Drawer, DrawerContent } from "../../ui/overlays/Drawer.tsx";
-import { AccountPanel } from "./AccountPanel.tsx";
+
+const AccountPanel = lazyContent(async () => (await import("./AccountPanel.tsx")).AccountPanel);
 
 interface AccountMenuDrawerProps {
   open: boolean;

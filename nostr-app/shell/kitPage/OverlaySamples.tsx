@@ -1,6 +1,6 @@
 import { Copy, Flag, Link, VolumeX } from "lucide-react";
 import { type ComponentType, useState } from "react";
-import { toast } from "sonner";
+import { toast } from "../../providers/toast.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import {
   DropdownMenuCheckboxItem,

@@ -1,16 +1,19 @@
 import "../../ui/tokens.css";
 import "../../ui/base.css";
-import { Toaster } from "sonner";
+import { Toaster, toast } from "sonner";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { createTestProviders } from "../../providers/testProviders.tsx";
+import { provideToasts } from "../../providers/toast.ts";
 import { UpdaterProvider } from "../../providers/UpdaterProvider.tsx";
 import type { DesktopBridge } from "../../services/desktop/desktopBridge.ts";
 import { DEFAULT_UPDATER_STATE, type UpdaterState } from "../../services/desktop/updaterState.ts";
 import { localStorageService } from "../../services/singletons.ts";
 import { DesktopAppTip } from "./DesktopAppTip.tsx";
 import { UpdateButton } from "./UpdateButton.tsx";
+
+provideToasts(toast);
 
 afterEach(() => {
   globalThis.corvaneDesktop = undefined;

@@ -1,8 +1,7 @@
-import type { ComponentType, ReactNode } from "react";
+import { type ComponentType, type ReactNode, Suspense } from "react";
 import { NostrProvider } from "../../accounts/NostrProvider.tsx";
 import { ProfileCardContext } from "../../accounts/people/ProfileHoverCard.tsx";
 import { DraftBoxProvider } from "../../compose/drafts/DraftBoxProvider.tsx";
-import { EmojiDetailDialog } from "../../compose/emoji/EmojiDetailDialog.tsx";
 import { KeySyncRequestDialog } from "../../dms/keys/KeySyncRequestDialog.tsx";
 import { RelayInfoCard } from "../../feeds/relays/info/RelayInfoCard.tsx";
 import { EmbeddedNotesProvider } from "../../notes/cards/EmbeddedNote.tsx";
@@ -22,16 +21,27 @@ import { PinListProvider } from "../../providers/PinListProvider.tsx";
 import { PinnedUsersProvider } from "../../providers/PinnedUsersProvider.tsx";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { ThemeProvider } from "../../providers/ThemeProvider.tsx";
+import { firstToast } from "../../providers/toast.ts";
 import { TranslationProvider } from "../../providers/translation/TranslationProvider.tsx";
 import { UserTrustProvider } from "../../providers/trust/UserTrustProvider.tsx";
 import { UpdaterProvider } from "../../providers/UpdaterProvider.tsx";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { ZapProvider } from "../../providers/ZapProvider.tsx";
+import { afterFirstNotes } from "../../services/util/firstNotes.ts";
+import { lazyContent } from "../../ui/navigation/lazyPage.tsx";
+import { lazyPart } from "../../ui/navigation/lazyPart.tsx";
 import { EmojiDetailDialogHost } from "../../ui/overlays/EmojiDetailDialogHost.tsx";
 import { SignerApprovalStatus } from "../account/SignerApprovalStatus.tsx";
 import { PageManager } from "../navigation/PageManager.tsx";
 import { WalletDialogEntry } from "../navigation/WalletDialogEntry.tsx";
-import { AppToaster } from "./AppToaster.tsx";
+
+const EmojiDetailDialog = lazyContent(
+  async () => (await import("../../compose/emoji/EmojiDetailDialog.tsx")).EmojiDetailDialog,
+);
+const AppToaster = lazyPart(
+  async () => (await import("./AppToaster.tsx")).AppToaster,
+  () => Promise.race([afterFirstNotes(), firstToast]),
+);
 
 /** Outermost first: each may use those above it and none below. */
 const PROVIDERS: ComponentType<{ children: ReactNode }>[] = [
@@ -78,7 +88,9 @@ export function AppRoot() {
       <EmojiDetailDialogHost>{(emoji) => <EmojiDetailDialog emoji={emoji} />}</EmojiDetailDialogHost>
       <SignerApprovalStatus />
       <WalletDialogEntry />
-      <AppToaster />
+      <Suspense>
+        <AppToaster />
+      </Suspense>
     </Providers>
   );
 }

@@ -1,6 +1,7 @@
 import type { CSSProperties } from "react";
-import { Toaster, type ToasterProps } from "sonner";
+import { Toaster, type ToasterProps, toast } from "sonner";
 import { useTheme } from "../../providers/contexts/ThemeContext.ts";
+import { provideToasts } from "../../providers/toast.ts";
 import "./AppToaster.css";
 
 const OFFSET = {
@@ -28,6 +29,8 @@ const COLORS: CSSProperties & Record<`--${string}`, string> = {
   "--info-text": "var(--accent)",
   "--info-border": "var(--line)",
 };
+
+provideToasts(toast);
 
 /** The one place where toasts appear. */
 export function AppToaster(props: ToasterProps) {

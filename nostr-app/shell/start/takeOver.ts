@@ -93,8 +93,10 @@ export async function takeOver(): Promise<void> {
     hasKey = true;
   };
   window.addEventListener("keydown", handleKey, { once: true });
-  const isReady = () =>
-    areNotesThere && (hasKey || (cover.pressed ? findControl(cover) !== undefined : isDrawn(cover.shadow)));
+  const isReady = () => {
+    if (!areNotesThere || hasKey) return areNotesThere;
+    return cover.pressed?.closest(CONTROLS) ? findControl(cover) !== undefined : isDrawn(cover.shadow);
+  };
   const isElsewhere = () => location.pathname !== "/" || document.querySelector(OTHER_SCREENS) !== null;
   while (performance.now() < latest && !isElsewhere() && !isReady()) await awaitFrame();
 

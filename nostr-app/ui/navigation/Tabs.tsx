@@ -108,10 +108,18 @@ export function Tabs<Value extends string>({
   );
 }
 
-/** Moves the bar below the chosen tab, whenever that changes its place or its size. */
+function bringIntoView(tab: HTMLElement, row: HTMLElement): void {
+  const { left, right } = row.getBoundingClientRect();
+  const box = tab.getBoundingClientRect();
+  if (box.left < left) row.scrollBy({ left: box.left - left, behavior: "smooth" });
+  if (box.right > right) row.scrollBy({ left: box.right - right, behavior: "smooth" });
+}
+
+/** Moves the bar below the chosen tab, whenever that changes its place or its size, and brings both into view. */
 function useIndicator(tabs: readonly TabDescriptor[], value: string) {
   const list = useRef<HTMLDivElement>(null);
   const indicator = useRef<HTMLDivElement>(null);
+  const broughtValue = useRef("");
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other tabs, and another choice, move it too
   useLayoutEffect(() => {
@@ -120,24 +128,17 @@ function useIndicator(tabs: readonly TabDescriptor[], value: string) {
     const measure = () => {
       const tab = row.querySelector<HTMLElement>('[aria-selected="true"]');
       if (!indicator.current) return;
-      indicator.current.style.left = `${(tab?.offsetLeft ?? 0) + INSET_PX}px`;
-      indicator.current.style.width = `${Math.max(0, (tab?.offsetWidth ?? 0) - 2 * INSET_PX)}px`;
+      const { offsetLeft = 0, offsetWidth = 0 } = tab ?? {};
+      if (tab && broughtValue.current !== value) bringIntoView(tab, row);
+      broughtValue.current = value;
+      indicator.current.style.left = `${offsetLeft + INSET_PX}px`;
+      indicator.current.style.width = `${Math.max(0, offsetWidth - 2 * INSET_PX)}px`;
     };
-    // Tells of the first sizes too, and of those of a page that comes back.
+    // Tells of the first sizes too, before they are painted, and of those of a page that comes back.
     const observer = new ResizeObserver(measure);
     for (const tab of row.children) if (tab !== indicator.current) observer.observe(tab);
-    measure();
     return () => observer.disconnect();
   }, [tabs, value]);
-
-  useEffect(() => {
-    const tab = list.current?.querySelector<HTMLElement>(`[aria-selected="true"]`);
-    if (!tab || !list.current || !value) return;
-    const { left, right } = list.current.getBoundingClientRect();
-    const box = tab.getBoundingClientRect();
-    if (box.left < left) list.current.scrollBy({ left: box.left - left, behavior: "smooth" });
-    if (box.right > right) list.current.scrollBy({ left: box.right - right, behavior: "smooth" });
-  }, [value]);
 
   return { list, indicator };
 }

@@ -1,19 +1,29 @@
-import { type ComponentType, use, useEffect, useEffectEvent, useState } from "react";
+import { type ComponentType, Suspense, use, useEffect, useEffectEvent, useState } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
 import { listenOnline } from "../../services/util/online.ts";
+import { runAfterFirstNotes } from "../../services/util/runAfterFirstNotes.ts";
+import { untilLoaded } from "../../services/util/untilLoaded.ts";
 import { Button } from "../controls/Button.tsx";
+import { Skeleton } from "../Skeleton.tsx";
 import "./lazyPage.css";
 
 interface PageCode<Props> {
+  /** What was prepared is drawn at once. */
+  get: () => ComponentType<Props> | undefined;
   /** Settles to nothing when the code could not be fetched. */
   load: () => Promise<ComponentType<Props> | undefined>;
   forget: () => void;
+  /** For code that comes before anybody needs it. */
+  prepare: () => Promise<void>;
 }
 
 function createPageCode<Props>(fetchPage: () => Promise<ComponentType<Props>>): PageCode<Props> {
   let code: Promise<ComponentType<Props> | undefined> | undefined;
+  let prepared: ComponentType<Props> | undefined;
   return {
+    // A component that has waited for the code must go on asking for it in the same way.
+    get: () => (code ? undefined : prepared),
     load() {
       code ??= fetchCode(fetchPage).catch((error: unknown) => {
         console.error("Failed to load a page:", error);
@@ -24,12 +34,15 @@ function createPageCode<Props>(fetchPage: () => Promise<ComponentType<Props>>): 
     forget() {
       code = undefined;
     },
+    async prepare() {
+      prepared = await untilLoaded(() => fetchCode(fetchPage));
+    },
   };
 }
 
 function LazyPage<Props extends object>({ code, props }: { code: PageCode<Props>; props: Props }) {
   const [attempt, setAttempt] = useState(0);
-  const Page = use(code.load());
+  const Page = code.get() ?? use(code.load());
   if (Page) return <Page {...props} />;
 
   /** Whether the code has come. */
@@ -67,4 +80,20 @@ export function lazyPage<Props extends object>(
 ): ComponentType<Props> {
   const code = createPageCode(fetchPage);
   return (props) => <LazyPage code={code} props={props} />;
+}
+
+/**
+ * The same for what a panel shows when it opens. Its code comes by itself after the first notes, so that hardly anybody
+ * has to wait for it.
+ */
+export function lazyContent<Props extends object>(
+  fetchContent: () => Promise<ComponentType<Props>>,
+): ComponentType<Props> {
+  const code = createPageCode(fetchContent);
+  runAfterFirstNotes(code.prepare);
+  return (props) => (
+    <Suspense fallback={<Skeleton className="pending-content" />}>
+      <LazyPage code={code} props={props} />
+    </Suspense>
+  );
 }

@@ -1,7 +1,7 @@
 import { Check, Copy, Link } from "lucide-react";
-import { toast } from "sonner";
 import { useCopied } from "../../../accounts/forms/useCopied.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { toast } from "../../../providers/toast.ts";
 import { IS_COMMUNITY_MODE } from "../../../services/constants/urls.ts";
 import { toRelayShareUrl } from "../../../services/links.ts";
 import { Button } from "../../../ui/controls/Button.tsx";

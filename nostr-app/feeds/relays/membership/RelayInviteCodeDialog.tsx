@@ -1,8 +1,8 @@
 import { Check, Copy } from "lucide-react";
 import { useEffect, useId, useState } from "react";
-import { toast } from "sonner";
 import { useCopied } from "../../../accounts/forms/useCopied.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { toast } from "../../../providers/toast.ts";
 import type { RelayInfoRecord } from "../../../services/database/records.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { FormItem } from "../../../ui/controls/FormItem.tsx";

@@ -1,10 +1,10 @@
 import { LogOut, Ticket } from "lucide-react";
 import { useState } from "react";
-import { toast } from "sonner";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useIsRunning } from "../../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
+import { toast } from "../../../providers/toast.ts";
 import type { RelayInfoRecord } from "../../../services/database/records.ts";
 import { createLeaveRequestDraftEvent } from "../../../services/events/actionDrafts.ts";
 import { runOnce } from "../../../services/util/singleRuns.ts";

@@ -1,8 +1,8 @@
-import { toast } from "sonner";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useIsRunning } from "../../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
+import { toast } from "../../../providers/toast.ts";
 import { createJoinRequestDraftEvent } from "../../../services/events/actionDrafts.ts";
 import { runOnce } from "../../../services/util/singleRuns.ts";
 import type { RelayMembership } from "./useRelayMembership.ts";

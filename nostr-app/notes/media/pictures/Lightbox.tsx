@@ -1,7 +1,7 @@
 import { type ComponentProps, type ComponentType, useEffect, useState } from "react";
-import { toast } from "sonner";
 import { lookupMessage } from "../../../i18n/lookupMessage.ts";
 import { useLatest } from "../../../providers/hooks/useLatest.ts";
+import { toast } from "../../../providers/toast.ts";
 import type { ImetaInfo } from "../../../services/events/imeta.ts";
 import { fetchCode } from "../../../services/util/fetchCode.ts";
 import { useModalEntry } from "../../../ui/overlays/useModalEntry.ts";

@@ -1,9 +1,9 @@
 import { useState } from "react";
-import { toast } from "sonner";
 import { PaymentDialog } from "../../../notes/zaps/PaymentDialog.tsx";
 import { useZapping } from "../../../notes/zaps/useZapping.ts";
 import { ZapAmountFields, type ZapPreset } from "../../../notes/zaps/ZapAmountFields.tsx";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { toast } from "../../../providers/toast.ts";
 import { MAKER_DONATION_PUBKEY } from "../../../services/constants/urls.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { Label, Textarea } from "../../../ui/controls/TextFields.tsx";

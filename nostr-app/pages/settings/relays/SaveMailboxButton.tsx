@@ -1,11 +1,11 @@
 import { Save } from "lucide-react";
 import { RelayList } from "nostr-tools/kinds";
 import { useState } from "react";
-import { toast } from "sonner";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { changeOwnList } from "../../../providers/ownListChange.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
+import { toast } from "../../../providers/toast.ts";
 import { createDraftEvent } from "../../../services/events/draftEvent.ts";
 import { parseRelayList } from "../../../services/events/relayList.ts";
 import { buildRTag } from "../../../services/events/tagBuilders.ts";

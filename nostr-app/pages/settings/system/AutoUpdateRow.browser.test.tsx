@@ -1,11 +1,14 @@
-import { Toaster } from "sonner";
+import { Toaster, toast } from "sonner";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { provideToasts } from "../../../providers/toast.ts";
 import { UpdaterProvider } from "../../../providers/UpdaterProvider.tsx";
 import type { DesktopBridge } from "../../../services/desktop/desktopBridge.ts";
 import { DEFAULT_UPDATER_STATE, type UpdaterState } from "../../../services/desktop/updaterState.ts";
 import { AutoUpdateRow } from "./AutoUpdateRow.tsx";
+
+provideToasts(toast);
 
 afterEach(() => {
   globalThis.corvaneDesktop = undefined;

@@ -1,8 +1,8 @@
 import { RefreshCw } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { toast } from "sonner";
 import { useUpdater } from "../../../providers/contexts/UpdaterContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { toast } from "../../../providers/toast.ts";
 import { isDesktopShell } from "../../../services/desktop/desktopBridge.ts";
 import type { UpdaterState } from "../../../services/desktop/updaterState.ts";
 import { Badge } from "../../../ui/Badge.tsx";

@@ -1,8 +1,8 @@
 import { type Ref, useState } from "react";
-import { toast } from "sonner";
 import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
 import { useUserPreferences } from "../../../providers/contexts/UserPreferencesContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
+import { toast } from "../../../providers/toast.ts";
 import {
   DEFAULT_BLOSSOM_CACHE_SERVER_URL,
   DEFAULT_FAVICON_URL_TEMPLATE,

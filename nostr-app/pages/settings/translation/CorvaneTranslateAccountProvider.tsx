@@ -1,9 +1,9 @@
 import { createContext, type ReactNode, useEffect, useMemo, useState } from "react";
-import { toast } from "sonner";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useTranslation } from "../../../providers/contexts/TranslationContext.ts";
 import { useProvided } from "../../../providers/contexts/useProvided.ts";
 import { useLatest } from "../../../providers/hooks/useLatest.ts";
+import { toast } from "../../../providers/toast.ts";
 import type { TranslationAccount } from "../../../services/translation/corvaneTranslateService.ts";
 import { listenOnline } from "../../../services/util/online.ts";
 

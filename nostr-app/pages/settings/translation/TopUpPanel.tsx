@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
-import { toast } from "sonner";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
+import { toast } from "../../../providers/toast.ts";
 import { wallet } from "../../../services/singletons.ts";
 import { transactionService } from "../../../services/translation/transactionService.ts";
 import { Button } from "../../../ui/controls/Button.tsx";

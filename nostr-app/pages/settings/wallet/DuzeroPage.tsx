@@ -1,11 +1,11 @@
 import { BadgeCheck, ExternalLink } from "lucide-react";
 import { type ReactNode, type Ref, useState, useSyncExternalStore } from "react";
-import { toast } from "sonner";
 import { CopyChip } from "../../../accounts/people/CopyChip.tsx";
 import { changeOwnProfile } from "../../../providers/changeOwnProfile.ts";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
+import { toast } from "../../../providers/toast.ts";
 import {
   DUZERO_BASE_URL,
   DUZERO_CREATE_ACCOUNT_URL,

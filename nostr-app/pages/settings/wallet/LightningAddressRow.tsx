@@ -1,9 +1,9 @@
 import { useId, useState } from "react";
-import { toast } from "sonner";
 import { changeOwnProfile } from "../../../providers/changeOwnProfile.ts";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
+import { toast } from "../../../providers/toast.ts";
 import { getLightningField } from "../../../services/lightning/lightningAddress.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { Input } from "../../../ui/controls/TextFields.tsx";

@@ -1,4 +1,3 @@
-import { LRUCache } from "lru-cache";
 import type { NostrEvent } from "nostr-tools/core";
 import { Relaysets } from "nostr-tools/kinds";
 import { AdditionalKind } from "../../constants/kinds.ts";
@@ -7,6 +6,7 @@ import type { FavoriteRelays } from "../../database/records.ts";
 import { sortEventsNewestFirst } from "../../events/eventOrder.ts";
 import { getTagValues } from "../../events/tags.ts";
 import { getDefaultRelayUrls } from "../../relays/relayUrls.ts";
+import { BoundedMap } from "../../util/boundedMap.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
 import { normalizeUrl } from "../../util/url.ts";
 import { isWebsocketUrl } from "../../util/urlTests.ts";
@@ -59,14 +59,23 @@ export function createFavoriteRelays({ fetchEvents, fetchFollowings, database }:
     return stored;
   }
 
-  const followingFavoriteRelaysCache = new LRUCache<string, FavoriteRelays>({
-    max: MAX_USERS,
-    fetchMethod: _fetchFollowingFavoriteRelays,
+  const followingFavoriteRelaysCache = new BoundedMap<string, Promise<FavoriteRelays | undefined>>({
+    maxSize: MAX_USERS,
   });
+
+  function startFetching(pubkey: string): Promise<FavoriteRelays | undefined> {
+    const fetching = _fetchFollowingFavoriteRelays(pubkey);
+    followingFavoriteRelaysCache.set(pubkey, fetching);
+    const forget = () => {
+      if (followingFavoriteRelaysCache.get(pubkey) === fetching) followingFavoriteRelaysCache.delete(pubkey);
+    };
+    fetching.then((favorites) => favorites ?? forget(), forget);
+    return fetching;
+  }
 
   return {
     async fetchFollowingFavoriteRelays(pubkey: string): Promise<FavoriteRelays> {
-      return (await followingFavoriteRelaysCache.fetch(pubkey)) ?? [];
+      return (await (followingFavoriteRelaysCache.get(pubkey) ?? startFetching(pubkey))) ?? [];
     },
   };
 }
