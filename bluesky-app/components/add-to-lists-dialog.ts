@@ -129,7 +129,7 @@ export class AddToListsDialog extends SheetElement {
     if (entries.length === 0 && !lists.cursor) {
       return failure ?? html`<p class="empty-state">You haven't created any lists yet.</p>`;
     }
-    const userDid = dataLayer.derived.$currentUser.get()?.did;
+    const userDid = dataLayer.derived.$currentUserDid.get();
     return html`<infinite-scroll-container
         lookahead="400px"
         page=${lists.cursor ?? nothing}
@@ -143,7 +143,7 @@ export class AddToListsDialog extends SheetElement {
       >${lists.cursor || failure ? end : nothing}`;
   }
 
-  #rowTemplate(entry: ListWithMembership, userDid: string | undefined): TemplateResult {
+  #rowTemplate(entry: ListWithMembership, userDid: string | null): TemplateResult {
     const { list, listItem } = entry;
     const row = feedsListItemTemplate({
       href: null,
@@ -165,7 +165,7 @@ export class AddToListsDialog extends SheetElement {
 }
 AddToListsDialog.register();
 
-function describeCreator(list: ListView, userDid: string | undefined): string {
+function describeCreator(list: ListView, userDid: string | null): string {
   const kind = isModerationList(list) ? "Moderation list" : "User list";
   return `${kind} by ${list.creator?.did === userDid ? "you" : `@${list.creator?.handle ?? ""}`}`;
 }

@@ -121,7 +121,7 @@ export class NewChatDialog extends PeopleSearchSheet {
   }
 
   #peopleTemplate(step: "chat" | "members"): TemplateResult {
-    const currentUserDid = this.data.derived.$currentUser.get()?.did;
+    const currentUserDid = this.data.derived.$currentUserDid.get();
     const passes = step === "chat" ? canBeMessaged : canBeAddedToGroup;
     if (this.store.$query.get().trim()) {
       return this.foundTemplate((found) =>

@@ -81,7 +81,7 @@ export abstract class PeopleSearchSheet extends SheetElement {
   /** Whom the user follows; null while that is not known. */
   protected getSuggested(): readonly Profile[] | null {
     const { derived, requests } = this.data;
-    const did = derived.$currentUser.get()?.did;
+    const did = derived.$currentUserDid.get();
     if (!did) return null;
     if (requests.statusStore.$statuses.get(`loadProfileFollows-${did}`).error) return [];
     return derived.$profileFollows.get(did)?.follows ?? null;

@@ -23,7 +23,7 @@ export class PluginPostsFeed extends PluginNamedList {
   protected listTemplate(context: PluginRenderContext, failure: unknown): unknown {
     const { dataLayer, isAuthenticated, pluginService, postInteractionHandler } = context;
     const { $uris, $emptyMessage, $loaded } = this.state;
-    const { $hydratedPosts, $currentUser } = dataLayer.derived;
+    const { $hydratedPosts, $currentUser, $currentUserDid } = dataLayer.derived;
     const posts = $uris
       .get()
       .map((uri) => $hydratedPosts.get(uri))
@@ -31,6 +31,7 @@ export class PluginPostsFeed extends PluginNamedList {
     return postFeedTemplate({
       feed: $loaded.get() ? { feed: posts.map((post) => ({ post })), cursor: null } : null,
       currentUser: $currentUser.get(),
+      currentUserDid: $currentUserDid.get(),
       isAuthenticated,
       postInteractionHandler,
       pluginService,

@@ -86,6 +86,16 @@ test("visitors read threads, but nobody who wants to be read by signed-in people
   await expect.poll(() => topBelowHeader(page)).toBe(0);
 });
 
+test("one's own post is one's own before the profile has come", async () => {
+  const { uri } = await writePost("tomas", "Mine from the start");
+  const page = await openClient({ account: "tomas" });
+  await page.route("**/app.bsky.actor.getProfile?*", () => {});
+  await page.goto(linkTo(uri));
+  await mainPost(page).locator(".more-button").click();
+  await page.getByText("Delete post").waitFor();
+  expect(await page.getByText("Block account").count()).toBe(0);
+});
+
 test("whoever goes on while a post is being deleted is not called back", async () => {
   const { uri } = await writePost("otto", "Lost: one stick. To be deleted.");
   const page = await openClient({ account: "otto", path: linkTo(uri) });

@@ -8,6 +8,7 @@ import {
   getDisplayName,
   isBlockedPost,
   isNotFoundPost,
+  isPostView,
   isUnavailablePost,
 } from "../dataHelpers.ts";
 import { linkToPost, linkToProfile } from "../navigation.ts";
@@ -35,6 +36,8 @@ export type FeedFeedback = (post: PostView, feedContext: string | null) => unkno
 /** What every post of a list gets alike. */
 export interface PostSurroundings {
   currentUser?: Profile | null | undefined;
+  /** Known before the profile is. */
+  currentUserDid?: string | null | undefined;
   isAuthenticated?: boolean;
   postInteractionHandler?: PostActions | undefined;
   onClickShowLess?: FeedFeedback | undefined;
@@ -57,6 +60,9 @@ export interface SmallPostOptions extends PostSurroundings {
   replyToBlocked?: boolean;
   lazyLoadImages?: boolean;
 }
+
+export const isOwnPost = (post: Post, { currentUserDid }: PostSurroundings): boolean =>
+  isPostView(post) && post.author.did === currentUserDid;
 
 function tombstoneTemplate(icon: TemplateResult, text: string): TemplateResult {
   return html`<div class="post small-post post-tombstone">${icon}<span>${text}</span></div>`;

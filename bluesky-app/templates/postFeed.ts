@@ -11,7 +11,7 @@ import { drawWhenNear, GROUP_SIZE } from "./drawWhenNear.ts";
 import { heartIconTemplate, replyIconTemplate, repostIconTemplate } from "./icons.ts";
 import { mutedParentToggleTemplate } from "./moderationWarning.ts";
 import { loadMoreHandler } from "./paging.ts";
-import { type PostSurroundings, type SmallPostOptions, smallPostTemplate } from "./postCard.ts";
+import { isOwnPost, type PostSurroundings, type SmallPostOptions, smallPostTemplate } from "./postCard.ts";
 
 const EAGER_IMAGE_ITEM_COUNT = 5;
 const SKELETON_COUNT = 10;
@@ -69,8 +69,6 @@ interface ItemContext extends PostSurroundings {
   hiddenPostUris: readonly string[];
   lazyLoadImages: boolean;
 }
-const isOwn = (post: Post, { currentUser }: PostSurroundings) =>
-  isPostView(post) && post.author.did === currentUser?.did;
 
 /** The root and the parent of a reply, as far as there is something to read. */
 function replyContextTemplate(
@@ -89,7 +87,7 @@ function replyContextTemplate(
     : Boolean(grandparentAuthor) || repliesToTombstone;
   const parentPost = (post: Post, options: Partial<SmallPostOptions>) =>
     postTemplate(
-      { ...surroundings, ...options, post, isUserPost: isOwn(post, context), isParentPost: true },
+      { ...surroundings, ...options, post, isUserPost: isOwnPost(post, context), isParentPost: true },
       hiddenPostUris,
     );
   const isParentRoot = hasRoot && root.uri === parent.uri;
@@ -131,7 +129,7 @@ function feedItemTemplate(
       ...surroundings,
       post,
       replyContext: showsReplyContext ? "reply" : null,
-      isUserPost: isOwn(post, context),
+      isUserPost: isOwnPost(post, context),
       isPinned,
       repostAuthor,
       showReplyToLabel: Boolean(recordReply) && !showsReplyContext,
@@ -161,10 +159,11 @@ export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
     const message = html`<div class="feed-end-message empty-state">${emptyMessage ?? "This feed is empty."}</div>`;
     return html`<div class="feed">${failure ?? message}</div>`;
   }
-  const { currentUser, isAuthenticated, postInteractionHandler, pluginService } = options;
+  const { currentUser, currentUserDid, isAuthenticated, postInteractionHandler, pluginService } = options;
   const { onClickShowLess, onClickShowMore, enableFeedFeedback } = options;
   const surroundings: PostSurroundings = {
     currentUser,
+    currentUserDid,
     isAuthenticated: isAuthenticated ?? false,
     postInteractionHandler,
     onClickShowLess,

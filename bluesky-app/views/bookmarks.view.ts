@@ -25,6 +25,7 @@ export async function bookmarksView({ root, layout, context }: ScreenCall): Prom
           ${postFeedTemplate({
             feed: derived.$hydratedBookmarks.get(),
             currentUser: derived.$currentUser.get(),
+            currentUserDid: derived.$currentUserDid.get(),
             isAuthenticated,
             postInteractionHandler: interactionHandlers.postInteractionHandler,
             onLoadMore: () => loadPage(),

@@ -75,6 +75,7 @@ export async function feedDetailView({ root, params, context }: ScreenCall): Pro
       feed,
       feedGenerator,
       currentUser: derived.$currentUser.get(),
+      currentUserDid: derived.$currentUserDid.get(),
       isAuthenticated,
       hiddenPostUris: derived.$showLessInteractions.get(feedUri).flatMap(({ item }) => item ?? []),
       postInteractionHandler: interactionHandlers.postInteractionHandler,

@@ -65,7 +65,7 @@ export async function feedsView({ root, layout, context }: ScreenCall): Promise<
     const isEditing = draft.$isEditing.get();
     const isSaving = draft.$isSaving.get();
     const options = {
-      currentUserDid: derived.$currentUser.get()?.did,
+      currentUserDid: derived.$currentUserDid.get(),
       isEditing,
       isSaving,
       canUnpin: (items?.length ?? 0) >= 2,

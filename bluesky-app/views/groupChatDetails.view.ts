@@ -160,7 +160,7 @@ export async function groupChatDetailsView({ root, router, params, context }: Sc
     if (error && (!convo || !memberList)) {
       return convoErrorTemplate(error, LOAD_ERROR);
     }
-    const currentUserDid = derived.$currentUser.get()?.did ?? null;
+    const currentUserDid = derived.$currentUserDid.get();
     // Of a large group the conversation names a few members only.
     const owner = (convo && getGroupConvoOwner(convo)) ?? (memberList && getGroupConvoOwner(memberList));
     const ownerDid = owner?.did;

@@ -66,6 +66,7 @@ export async function hashtagView({ root, params, context }: ScreenCall): Promis
               ${postFeedTemplate({
                 feed: derived.$hydratedHashtagFeeds.get(keyOf(sort)),
                 currentUser: derived.$currentUser.get(),
+                currentUserDid: derived.$currentUserDid.get(),
                 isAuthenticated,
                 postInteractionHandler: interactionHandlers.postInteractionHandler,
                 onLoadMore: () => loadPage(sort),

@@ -65,7 +65,7 @@ export async function listDetailView(call: ScreenCall): Promise<void> {
   }
 
   const isOwnList = (list: ListView) =>
-    list.creator !== undefined && list.creator.did === derived.$currentUser.get()?.did;
+    list.creator !== undefined && list.creator.did === derived.$currentUserDid.get();
 
   function headerButtonsTemplate(list: ListView): TemplateResult {
     const isPinned = derived.$preferences.get()?.isFeedPinned(listUri) ?? false;

@@ -101,12 +101,14 @@ function bodyTemplate(tab: Tab, notifications: NotificationLists, context: ViewC
   if (!groups) return failure ?? skeletonsTemplate();
   const cursor = $cursor.get();
   const currentUser = dataLayer.derived.$currentUser.get();
+  const currentUserDid = dataLayer.derived.$currentUserDid.get();
   return guard([groups, cursor, currentUser, error, error !== null && loading], () =>
     notificationListTemplate(groups, {
       cursor,
       onLoadMore: () => load({ reload: false }),
       failure,
       currentUser,
+      currentUserDid,
       isAuthenticated,
       postInteractionHandler,
       profileInteractionHandler,

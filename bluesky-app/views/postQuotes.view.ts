@@ -18,6 +18,7 @@ export function postQuotesView(call: ScreenCall): Promise<void> {
       return postFeedTemplate({
         feed: quotes && { feed: quotes.posts.map((post) => ({ post })), cursor: quotes.cursor },
         currentUser: derived.$currentUser.get(),
+        currentUserDid: derived.$currentUserDid.get(),
         isAuthenticated,
         postInteractionHandler: interactionHandlers.postInteractionHandler,
         onLoadMore: () => loadMore(quotes?.cursor ?? null),

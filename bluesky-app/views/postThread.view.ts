@@ -101,6 +101,7 @@ function showThread({ root, router, context }: ScreenCall, postUri: string): voi
         maxChainCount: state.$maxChainCount.get(),
         postUri,
         currentUser,
+        currentUserDid: derived.$currentUserDid.get(),
         isAuthenticated,
         pluginService,
         postInteractionHandler: interactionHandlers.postInteractionHandler,

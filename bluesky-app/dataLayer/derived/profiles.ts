@@ -13,11 +13,13 @@ export interface RecentSearchProfile {
 
 /** The signed-in account, other accounts, and lists of them. */
 export function createProfileViews(views: ViewInputs & PostViews) {
-  const { $preferences, dataStore, hydrateProfileLabels, patchStore } = views;
+  const { $preferences, dataStore, hydrateProfileLabels, patchStore, userDid } = views;
 
   const $currentUser = new Signal.Computed(() =>
     patchStore.applyCurrentUserPatches(dataStore.$currentUser.get()),
   );
+  /** Says what is one's own, also until the profile is there. */
+  const $currentUserDid = new Signal.Computed(() => userDid ?? $currentUser.get()?.did ?? null);
   const $hydratedProfiles = new ComputedMap((did: string) => label(patchStore.$patchedProfiles.get(did)));
   const $hydratedDetailedProfiles = new ComputedMap((did: string) =>
     label(patchStore.$patchedDetailedProfiles.get(did)),
@@ -107,6 +109,7 @@ export function createProfileViews(views: ViewInputs & PostViews) {
 
   return {
     $currentUser,
+    $currentUserDid,
     $hydratedProfiles,
     $hydratedDetailedProfiles,
     $isFollowPending,

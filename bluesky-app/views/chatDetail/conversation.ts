@@ -28,7 +28,7 @@ export class Conversation {
     return this.#dataLayer.derived.$hydratedConvoMessages.get(this.id);
   }
   get currentUserDid(): string | null {
-    return this.#dataLayer.derived.$currentUser.get()?.did ?? null;
+    return this.#dataLayer.derived.$currentUserDid.get();
   }
   get error(): unknown {
     return this.#getStatus("loadConvo").error ?? this.#getStatus("loadConvoMessages").error;

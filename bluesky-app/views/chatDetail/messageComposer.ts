@@ -201,7 +201,7 @@ export class MessageComposer {
   }
 
   #isThere({ knownIds, text }: Unanswered): boolean {
-    const ownDid = untrack(() => this.#options.dataLayer.derived.$currentUser.get()?.did);
+    const ownDid = untrack(() => this.#options.dataLayer.derived.$currentUserDid.get());
     return this.#getMessages().some(
       (message) =>
         !knownIds.has(message.id) &&

@@ -15,7 +15,7 @@ export function bindReadMark(
   { convoId, dataLayer: { derived, mutations }, chatNotificationService }: Options,
 ): void {
   const $latestMessageTimestamp = new Signal.Computed(() => {
-    const currentUserDid = derived.$currentUser.get()?.did;
+    const currentUserDid = derived.$currentUserDid.get();
     const messages = derived.$hydratedConvoMessages.get(convoId)?.messages;
     if (!currentUserDid || !messages) return null;
     const latest = messages.find(

@@ -11,7 +11,7 @@ import {
 } from "../../templates/icons.ts";
 
 export interface PinnedItemOptions {
-  currentUserDid: string | undefined;
+  currentUserDid: string | null;
   isEditing: boolean;
   isSaving: boolean;
   canUnpin: boolean;
@@ -53,7 +53,7 @@ function editButtonsTemplate(
     >${menuIconTemplate()}</button>`;
 }
 
-const byLine = (kind: string, creator: { did: string; handle: string } | undefined, ownDid?: string) =>
+const byLine = (kind: string, creator: { did: string; handle: string } | undefined, ownDid: string | null) =>
   creator ? `${kind} by ${creator.did === ownDid ? "you" : `@${creator.handle}`}` : null;
 
 /** One home tab, as the reader arranges them. */

@@ -39,6 +39,7 @@ export function feedContentsTemplate(
     postFeedTemplate({
       feed: isComplete ? feed : drawnFeeds.takeFirstPosts(feed),
       currentUser,
+      currentUserDid: derived.$currentUserDid.get(),
       isAuthenticated,
       feedGenerator: asFeedGenerator(item),
       hiddenPostUris: showLessInteractions.flatMap((interaction) => interaction.item ?? []),

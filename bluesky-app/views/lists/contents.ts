@@ -34,6 +34,7 @@ export function postsTemplate(options: ContentOptions): TemplateResult {
   return html`${postFeedTemplate({
     feed,
     currentUser: derived.$currentUser.get(),
+    currentUserDid: derived.$currentUserDid.get(),
     isAuthenticated,
     hiddenPostUris: derived.$showLessInteractions.get(listUri).flatMap(({ item }) => item ?? []),
     postInteractionHandler: interactionHandlers.postInteractionHandler,

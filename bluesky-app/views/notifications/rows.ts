@@ -16,7 +16,7 @@ import {
   userPlusIconTemplate,
   verifiedCheckIconTemplate,
 } from "../../templates/icons.ts";
-import { type PostSurroundings, smallPostTemplate } from "../../templates/postCard.ts";
+import { isOwnPost, type PostSurroundings, smallPostTemplate } from "../../templates/postCard.ts";
 import { classnames, displayRelativeTime, formatFullTimestamp } from "../../utils.ts";
 import type { Post, Profile } from "../../wire.ts";
 import type { NotificationGroup } from "./grouping.ts";
@@ -126,14 +126,14 @@ function avatarsTemplate(notifications: readonly HydratedNotification[]): Templa
 function othersTemplate(group: NotificationGroup, sheetTitle: string, options: RowOptions): unknown {
   const otherCount = group.notifications.length - 1;
   if (otherCount === 0) return nothing;
-  const { isAuthenticated = false, currentUser, profileInteractionHandler, pluginService } = options;
+  const { isAuthenticated = false, currentUserDid, profileInteractionHandler, pluginService } = options;
   const showEverybody = (event: Event) => {
     event.stopPropagation();
     const profiles = group.notifications.map(({ author }) => author);
     void profileListModal(profiles, {
       title: sheetTitle,
       isAuthenticated,
-      currentUserDid: currentUser?.did,
+      currentUserDid,
       profileInteractionHandler,
       pluginService,
     });
@@ -219,7 +219,7 @@ function postRowTemplate({ notifications: [first] }: NotificationGroup, options:
       post,
       currentUser,
       isAuthenticated,
-      isUserPost: !isEmptyPost(post) && post.author.did === currentUser?.did,
+      isUserPost: isOwnPost(post, options),
       ignoreContentWarning: true,
       ignoreMuteWarning: true,
       showReplyToLabel: replyToAuthor !== null,

@@ -17,6 +17,7 @@ import { lockIconTemplate } from "../../templates/icons.ts";
 import { largePostTemplate } from "../../templates/largePost.ts";
 import { mutedParentToggleTemplate } from "../../templates/moderationWarning.ts";
 import {
+  isOwnPost,
   type PostSurroundings,
   type ReplyContext,
   type SmallPostOptions,
@@ -43,9 +44,6 @@ export interface ThreadOptions extends PostSurroundings {
   onLosePost: () => unknown;
 }
 
-const isOwn = (post: Post, { currentUser }: PostSurroundings) =>
-  isPostView(post) && post.author.did === currentUser?.did;
-
 function isForSignedInOnly(post: Post, { isAuthenticated }: PostSurroundings): boolean {
   return !isAuthenticated && isPostView(post) && doHideAuthorOnUnauthenticated(post.author);
 }
@@ -68,7 +66,7 @@ function postTemplate(post: Post, options: ThreadOptions, more: Partial<SmallPos
       isAuthenticated,
       postInteractionHandler,
       pluginService,
-      isUserPost: isOwn(post, options),
+      isUserPost: isOwnPost(post, options),
       ...more,
     }),
   );
@@ -205,7 +203,7 @@ export function threadTemplate(options: ThreadOptions): TemplateResult {
               post: mainPost,
               currentUser,
               isAuthenticated,
-              isUserPost: isOwn(mainPost, options),
+              isUserPost: isOwnPost(mainPost, options),
               replyContext: hasParent ? "reply" : null,
               showActions: prefill !== "quote",
               onClickReply: () => options.onClickReply(),

@@ -33,7 +33,7 @@ export function tabContentTemplate(tab: ProfileTab, options: TabContentOptions):
   }
   if (tab === "feeds") {
     const page = derived.$actorFeeds.get(did);
-    const currentUserDid = derived.$currentUser.get()?.did;
+    const currentUserDid = derived.$currentUserDid.get();
     return feedsFeedTemplate({
       items: page?.feeds,
       renderItem: (feedGenerator) => feedGeneratorListItemTemplate({ feedGenerator, currentUserDid }),
@@ -55,6 +55,7 @@ export function tabContentTemplate(tab: ProfileTab, options: TabContentOptions):
   return postFeedTemplate({
     feed: derived.$hydratedAuthorFeeds.get(`${did}-${tab}`),
     currentUser: derived.$currentUser.get(),
+    currentUserDid: derived.$currentUserDid.get(),
     isAuthenticated,
     postInteractionHandler: interactionHandlers.postInteractionHandler,
     onLoadMore: () => loader.loadAuthorFeed(tab),

@@ -68,6 +68,7 @@ function postSearchResultsTemplate(tab: "top" | "latest", options: SearchResults
     postFeedTemplate({
       feed: { feed: (posts ?? []).map(toFeedItem), cursor },
       currentUser: derived.$currentUser.get(),
+      currentUserDid: derived.$currentUserDid.get(),
       isAuthenticated,
       postInteractionHandler: interactionHandlers.postInteractionHandler,
       onLoadMore: options.onLoadMore,

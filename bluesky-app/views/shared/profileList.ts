@@ -6,7 +6,7 @@ export function profileListTemplate(context: ViewContext, options: ProfileFeedOp
   const { dataLayer, isAuthenticated, interactionHandlers, pluginService } = context;
   return profileFeedTemplate({
     isAuthenticated,
-    currentUserDid: dataLayer.derived.$currentUser.get()?.did,
+    currentUserDid: dataLayer.derived.$currentUserDid.get(),
     profileInteractionHandler: interactionHandlers.profileInteractionHandler,
     pluginService,
     ...options,
