@@ -3,7 +3,7 @@ import { getLocalRefsFromDraft, isSameDraft } from "../../dataHelpers.ts";
 import { buildDraftFromComposerSnapshot, type ComposerSnapshot } from "../../drafts.ts";
 import { showToast } from "../../toasts.ts";
 import { wait } from "../../utils.ts";
-import type { Draft } from "../../wire.ts";
+import type { Draft, DraftView } from "../../wire.ts";
 import type { Composer } from "./composer.ts";
 import type { HeldDraft } from "./composition.ts";
 import type { PostState } from "./postState.ts";
@@ -19,8 +19,8 @@ type BuiltDraft = ReturnType<typeof buildDraftFromComposerSnapshot>;
 export class DraftSaving {
   readonly #composer: Composer;
   #running: Promise<boolean> | null = null;
-  /** What was sent last, while nobody knows whether it is stored. */
-  #unconfirmed: Draft | null = null;
+  /** What was sent since the last answer: any of it may be stored. */
+  #unconfirmed: readonly Draft[] = [];
 
   constructor(composer: Composer) {
     this.#composer = composer;
@@ -92,7 +92,7 @@ export class DraftSaving {
     const { mutations } = this.#composer.dataLayer;
     const built = buildDraftFromComposerSnapshot(snapshot);
     const known = this.#composition.draft;
-    const held = known || this.#unconfirmed ? await this.#findHeld(known) : null;
+    const held = known || this.#unconfirmed.length > 0 ? await this.#findHeld(known) : null;
     if (held) {
       const localRefs = getLocalRefsFromDraft(built.draft);
       const pruneLocalRefs = [...held.localRefs].filter((path) => !localRefs.includes(path));
@@ -106,13 +106,14 @@ export class DraftSaving {
 
   /** Remembers what was sent until its fate is known. */
   async #send<Result>({ draft }: BuiltDraft, write: () => Promise<Result>): Promise<Result> {
-    this.#unconfirmed = draft;
+    const earlier = this.#unconfirmed;
+    this.#unconfirmed = [...earlier, draft];
     try {
       const result = await write();
-      this.#unconfirmed = null;
+      this.#unconfirmed = [];
       return result;
     } catch (error) {
-      if (getRetryDelayMs(error) === null) this.#unconfirmed = null;
+      if (getRetryDelayMs(error) === null) this.#unconfirmed = earlier;
       throw error;
     }
   }
@@ -120,18 +121,16 @@ export class DraftSaving {
   /** The draft that the next save replaces: the one held here, unless it says something else by now, or an earlier try. */
   async #findHeld(known: HeldDraft | null): Promise<HeldDraft | null> {
     const { api } = this.#composer.dataLayer;
-    const unconfirmed = this.#unconfirmed;
+    const written = known ? [known.draft, ...this.#unconfirmed] : this.#unconfirmed;
+    const isOurs = ({ draft }: DraftView) => written.some((left) => isSameDraft(draft, left));
     let cursor = "";
     try {
       for (let page = 0; page < (known ? MAX_DRAFT_PAGES : 1); page++) {
         const { drafts, cursor: next } = await api.getDrafts({ cursor });
-        const found = drafts.find(({ id, draft }) =>
-          known ? id === known.id : unconfirmed && isSameDraft(draft, unconfirmed),
-        );
+        const found = drafts.find((view) => (known ? view.id === known.id : isOurs(view)));
         if (found) {
           const { id, draft } = found;
-          const isOurs = [known?.draft, unconfirmed].some((left) => left && isSameDraft(draft, left));
-          return isOurs ? { id, draft, localRefs: new Set(getLocalRefsFromDraft(draft)) } : null;
+          return isOurs(found) ? { id, draft, localRefs: new Set(getLocalRefsFromDraft(draft)) } : null;
         }
         if (!next || next === cursor) return null;
         cursor = next;

@@ -182,15 +182,18 @@ test("a draft that was changed elsewhere keeps that change; what is written here
   expect(written.toSorted()).toEqual(["Elsewhere", "One two three"]);
 });
 
-test("a draft whose answer got lost is saved once", async () => {
+test("a draft whose answer got lost is saved once, also when the next try doesn't get through", async () => {
   const lost = new TypeError("Failed to fetch");
   markUnanswered(lost);
   const createDraft = vi.fn(server.operations.createDraft).mockImplementationOnce(async (draft) => {
     await server.operations.createDraft(draft);
     throw lost;
   });
-  const composer = createDevice("phone").open({ createDraft });
+  const updateDraft = vi.fn(server.operations.updateDraft).mockRejectedValueOnce(lost);
+  const composer = createDevice("phone").open({ createDraft, updateDraft });
   await type("One");
+  await addImages(composer, "a.png");
+  expect(await composer.saving.saveDraft()).toBe(false);
   expect(await composer.saving.saveDraft()).toBe(false);
   await type(" two");
   expect(await composer.saving.saveDraft()).toBe(true);
