@@ -62,3 +62,20 @@ test("the page keeps to its own security policy", async () => {
   await page.locator("#compose-button").waitFor();
   expect(violations).toEqual([]);
 });
+
+test("whoever loses the connection while buttons and menus are on their way is told so, and gets them", async () => {
+  const page = await openClient({ account: "oda", context: { serviceWorkers: "block" } });
+  const isLate = /\/assets\/(Surroundings|Compose|PostMenu)-/;
+  await page.context().route(isLate, (route) => route.abort("connectionreset"));
+  await page.reload();
+  const retry = page.locator(".missing-code button");
+  await retry.waitFor();
+  await page.context().setOffline(true);
+  await retry.click();
+  await page.locator("#home-page .timeline-item").first().waitFor();
+  await page.context().setOffline(false);
+  await page.context().unroute(isLate);
+  await retry.click();
+  await page.locator("#compose-button").waitFor();
+  expect(await retry.count()).toBe(0);
+});

@@ -1,5 +1,6 @@
 import type { ComponentChildren, ComponentType } from "preact";
 import { useEffect, useRef, useState } from "preact/hooks";
+import { reloadForCode } from "../util/missingCode.ts";
 import { FailedScreen } from "./FailedScreen.tsx";
 import { Loader } from "./Loader.tsx";
 
@@ -31,7 +32,7 @@ export function lazyScreen<Props extends object>(
         (error: unknown) => {
           console.error("[main]", error);
           if (!isWanted) return;
-          if (hasFailed.current && navigator.onLine) location.reload();
+          if (hasFailed.current) void reloadForCode();
           hasFailed.current = true;
           setState("error");
         },

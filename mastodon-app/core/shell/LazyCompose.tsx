@@ -3,6 +3,7 @@ import { useEffect, useState } from "preact/hooks";
 import { t } from "../i18n/t.ts";
 import { Loader } from "../kit/Loader.tsx";
 import type { ComposeProps } from "../start/sheets.ts";
+import { noteMissingCode } from "../util/missingCode.ts";
 
 type Composer = ComponentType<ComposeProps>;
 
@@ -33,6 +34,7 @@ function getComposer(): Promise<Composer> {
     },
     (error: unknown) => {
       loading = undefined;
+      noteMissingCode();
       throw error;
     },
   );

@@ -3,6 +3,7 @@ import { t } from "../i18n/t.ts";
 import { Loader } from "../kit/Loader.tsx";
 import { lazyPart } from "../kit/lazyPart.tsx";
 import { navigate, useLocation } from "../kit/links/router.tsx";
+import { MissingCode } from "../kit/MissingCode.tsx";
 import { focusDeck } from "../shell/focusDeck.ts";
 import { states } from "../state/states.ts";
 import { getAccounts } from "../storage/accounts.ts";
@@ -73,6 +74,7 @@ export function AppShell() {
         </>
       )}
       {hasPosts && <Surroundings />}
+      <MissingCode />
     </LoggedInProvider>
   );
 }

@@ -1,4 +1,5 @@
 import { afterFirstPosts } from "./firstPosts.ts";
+import { noteMissingCode } from "./missingCode.ts";
 
 export interface LazyCode<Code> {
   /** Nothing until it has come */
@@ -18,6 +19,7 @@ export function lazyCode<Code>(fetchCode: () => Promise<Code>): LazyCode<Code> {
         },
         (error: unknown) => {
           loading = undefined;
+          noteMissingCode();
           throw error;
         },
       );

@@ -1,8 +1,10 @@
 import type { ComponentType } from "preact";
 import { useEffect, useState } from "preact/hooks";
 import { type Message, t } from "../../core/i18n/t.ts";
+import { FailedScreen } from "../../core/kit/FailedScreen.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { lazyScreen } from "../../core/kit/lazyScreen.tsx";
+import { Link } from "../../core/kit/links/Link.tsx";
 import { focusDeck } from "../../core/shell/focusDeck.ts";
 import { DeckHead } from "./DeckHead.tsx";
 
@@ -34,4 +36,14 @@ function ComingPage({ title }: { title: Message }) {
 
 /** A page whose code is fetched when it is first opened. While that takes long, its frame says what is on its way. */
 export const lazyPage = <Props extends object>(title: Message, load: () => Promise<ComponentType<Props>>) =>
-  lazyScreen(load, () => <ComingPage title={title} />);
+  lazyScreen(
+    load,
+    () => <ComingPage title={title} />,
+    (_, onRetry) => (
+      <FailedScreen onRetry={onRetry}>
+        <Link to="/" class="text-link">
+          {t("Go home")}
+        </Link>
+      </FailedScreen>
+    ),
+  );
