@@ -295,7 +295,7 @@ describe("a thread whose answer was lost", () => {
     meet("loses");
     await expect(creator.createThread(say("one", "two"))).rejects.toThrow();
     meet("answers");
-    await creator.createThread(say("uno"));
+    expect(await creator.createThread(say("uno"))).toMatchObject({ replacedUris: { length: 2 } });
     expect(listTexts()).toEqual(["uno"]);
   });
 

@@ -45,8 +45,15 @@ interface WrittenThread {
   rkeys: string[];
   firstCid: string;
   creations: ReturnType<typeof toWrite>[];
-  /** Of an earlier thread whose place it takes */
-  deletions: ReturnType<typeof toDeletion>[];
+  /** An earlier one that got through, and whose place it takes */
+  replaced: WrittenThread | null;
+}
+interface CreatedThread {
+  uris: string[];
+  /** Null when the app view doesn't show them yet. */
+  posts: PostView[] | null;
+  /** What an earlier try has written, and this one taken away. */
+  replacedUris: string[];
 }
 interface UploadedImage {
   image: ReturnType<typeof toBlobValue>;
@@ -132,7 +139,7 @@ export class PostCreator {
   }
 
   /** An answer can get lost after the thread was written: the next try first looks whether it is there. */
-  async createThread(thread: NewThread): Promise<{ uris: string[]; posts: PostView[] | null }> {
+  async createThread(thread: NewThread): Promise<CreatedThread> {
     const { posts, replyTo, replyRoot, form = {}, signal } = thread;
     if (!posts?.length) throw new Error("createThread requires at least one post");
     if (replyTo && !replyRoot) throw new Error("replyRoot is required when replyTo is provided");
@@ -147,12 +154,13 @@ export class PostCreator {
       content,
       // The keys of what is there are used up.
       rkeys: present ? [] : (last?.rkeys ?? []),
-      deletions: present ? present.creations.map(toDeletion) : (last?.deletions ?? []),
+      replaced: present ?? last?.replaced ?? null,
     });
     signal?.throwIfAborted();
     this.#tries.set(form, present ? [written] : [...tries, written]);
     try {
-      await this.#api.applyWrites([...written.deletions, ...written.creations]);
+      const deletions = written.replaced?.creations.map(toDeletion) ?? [];
+      await this.#api.applyWrites([...deletions, ...written.creations]);
     } catch (error) {
       // Servers also refuse what is there already: an earlier try that they took their time for.
       const isRefused = error instanceof ApiError;
@@ -165,14 +173,11 @@ export class PostCreator {
     return this.#finish(form, written);
   }
 
-  async #finish(
-    form: object,
-    { uris }: WrittenThread,
-  ): Promise<{ uris: string[]; posts: PostView[] | null }> {
+  async #finish(form: object, { uris, replaced }: WrittenThread): Promise<CreatedThread> {
     this.#tries.delete(form);
     // The thread is written, whether or not it can be shown at once.
     const reading = withTimeout(() => this.#readBack(uris), READ_BACK_PATIENCE_MS);
-    return { uris, posts: await reading.catch(() => null) };
+    return { uris, posts: await reading.catch(() => null), replacedUris: replaced?.uris ?? [] };
   }
 
   /** Which of the tries has got through */
@@ -185,7 +190,7 @@ export class PostCreator {
 
   async #prepare(
     { posts, replyTo, replyRoot, threadgateAllow, postgateEmbeddingRules, signal }: NewThread,
-    { content, rkeys: keptKeys, deletions }: Pick<WrittenThread, "content" | "rkeys" | "deletions">,
+    { content, rkeys: keptKeys, replaced }: Pick<WrittenThread, "content" | "rkeys" | "replaced">,
   ): Promise<WrittenThread> {
     let reply = replyTo && replyRoot && { root: toReference(replyRoot), parent: toReference(replyTo) };
     const { did } = this.#api.session;
@@ -229,7 +234,7 @@ export class PostCreator {
       // The next post names this one before the server has seen either.
       reply = { root: reply?.root ?? { uri, cid }, parent: { uri, cid } };
     }
-    return { content, uris, rkeys, firstCid, creations, deletions };
+    return { content, uris, rkeys, firstCid, creations, replaced };
   }
 
   /** The app view learns of new posts a moment after the data server. */

@@ -1,5 +1,5 @@
 import type { Api } from "../../api.ts";
-import { isEmptyPost } from "../../dataHelpers.ts";
+import { createNotFoundPost, isEmptyPost } from "../../dataHelpers.ts";
 import type { PostCreator } from "../../postCreator.ts";
 import { type Signal, type SignalMap, untrack } from "../../signals.ts";
 import type { PostView } from "../../wire.ts";
@@ -93,6 +93,13 @@ export function changeEntry<T>(
   if (!stored) return;
   const changed = change(stored);
   if (changed !== stored) $map.set(key, changed);
+}
+
+/** Whoever still lists the post leaves it out from now on. */
+export function markDeleted({ dataStore }: Pick<MutationDeps, "dataStore">, postUri: string): void {
+  const notice = createNotFoundPost(postUri);
+  dataStore.recentPostChanges.add(postUri, () => notice);
+  dataStore.setPosts([notice]);
 }
 
 /** Changes every stored post of an account. Quoted previews stay as they are. */

@@ -1,9 +1,9 @@
-import { addFeedItemToFeed, createNotFoundPost, isEmptyPost } from "../../dataHelpers.ts";
+import { addFeedItemToFeed, isEmptyPost } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import { getCurrentTimestamp } from "../../utils.ts";
 import type { FeedInteraction, FeedViewPost, PostView, PostViewerState, Profile } from "../../wire.ts";
 import { applyPostPatch, changeCount, isFakeUri, type PostPatch } from "../patches.ts";
-import { changeCell, changeEntry, type MutationDeps, writeOptimistically } from "./deps.ts";
+import { changeCell, changeEntry, type MutationDeps, markDeleted, writeOptimistically } from "./deps.ts";
 import { createRelation, deleteRelation } from "./relations.ts";
 import { prepareReplyCount } from "./replyCounts.ts";
 
@@ -220,9 +220,7 @@ export function createPostMutations(deps: MutationDeps) {
       const uncountReply = prepareReplyCount(deps, answered?.uri, -1);
       await api.deletePost(post);
       uncountReply();
-      const notice = createNotFoundPost(post.uri);
-      dataStore.recentPostChanges.add(post.uri, () => notice);
-      dataStore.setPosts([notice]);
+      markDeleted(deps, post.uri);
     },
 
     sendShowLessInteraction: (

@@ -17,7 +17,7 @@ describe("a new thread", () => {
     const uris = ["at://1"];
     const setup = setUpDerived({
       api: { deletePost: async () => {} },
-      createThread: async () => ({ uris, posts }),
+      createThread: async () => ({ uris, posts, replacedUris: [postUri("me/failed")] }),
     });
     const { dataStore, derived } = setup;
     dataStore.setPosts([makePost("a/1"), makePost("root/1"), makePost("me/earlier")]);
@@ -36,6 +36,13 @@ describe("a new thread", () => {
       makePost("me/2", { parent: "me/1" }),
       makePost("me/3", { parent: "me/2" }),
     ]);
+    // An earlier try, which had got through after all.
+    dataStore.setPosts([makePost("me/failed")]);
+    dataStore.$authorFeeds.set("did:plc:me-posts", {
+      feed: [{ post: makePost("me/failed") }],
+      cursor: "next",
+    });
+    expect(tab("posts")).toEqual([postUri("me/failed")]);
     await operations.createThread(publish());
     expect(tab("posts")).toEqual([postUri("me/1")]);
     const replies = dataStore.$authorFeeds.get("did:plc:me-replies");

@@ -2,7 +2,7 @@ import { addFeedItemToFeed, createNotFoundPost, isEmptyPost, parseUri } from "..
 import { untrack } from "../../signals.ts";
 import type { Draft, FeedViewPost, Post, PostView, ThreadNode } from "../../wire.ts";
 import type { ThreadChange } from "../dataStore.ts";
-import { changeCell, changeEntry, type MutationDeps } from "./deps.ts";
+import { changeCell, changeEntry, type MutationDeps, markDeleted } from "./deps.ts";
 import { prepareReplyCount } from "./replyCounts.ts";
 
 type NewThread = Parameters<MutationDeps["postCreator"]["createThread"]>[0];
@@ -74,7 +74,8 @@ export function createThreadMutations(deps: MutationDeps) {
     async createThread(thread: NewThread): Promise<{ uris: string[]; posts: PostView[] | null }> {
       const { replyTo } = thread;
       const countReply = prepareReplyCount(deps, replyTo?.uri, 1);
-      const { uris, posts: created } = await postCreator.createThread(thread);
+      const { uris, posts: created, replacedUris } = await postCreator.createThread(thread);
+      for (const uri of replacedUris) markDeleted(deps, uri);
       if (!created) return { uris, posts: null };
       countReply();
       const posts = created.map((post) => ({ ...post, viewer: { ...post.viewer, priorityReply: true } }));
