@@ -12,6 +12,7 @@ export * from "./utils/kvIndexedDB.ts";
 export * from "./utils/lists.ts";
 export * from "./utils/loadedLater.ts";
 export * from "./utils/loadModule.ts";
+export * from "./utils/loadOnce.ts";
 export * from "./utils/longPress.ts";
 export * from "./utils/pinScrollPosition.ts";
 export * from "./utils/poller.ts";

@@ -7,7 +7,7 @@ import {
   readSessionRecord,
   type Session,
 } from "../oauth.ts";
-import { isDev, loadModule } from "../utils.ts";
+import { isDev, loadModule, loadOnce } from "../utils.ts";
 import { AuthError, InvalidUsernameError } from "./errors.ts";
 import { leaveTo } from "./leavePage.ts";
 import type { AccountEntry, AuthProvider, LoginArgs } from "./provider.ts";
@@ -15,20 +15,12 @@ import type { AccountEntry, AuthProvider, LoginArgs } from "./provider.ts";
 /** Signing in at the account's own authorization server. Any number of accounts. */
 export class OAuthProvider implements AuthProvider {
   readonly #identityResolver: Pick<IdentityResolver, "resolveEndpoint">;
-  #client: Promise<OauthClient> | null = null;
+  readonly getClient = loadOnce(() => this.#loadClient());
   /** Another tab may go on as somebody else; this page stays with the account that it was built for. */
   #pageDid: string | undefined;
 
   constructor({ identityResolver }: { identityResolver: Pick<IdentityResolver, "resolveEndpoint"> }) {
     this.#identityResolver = identityResolver;
-  }
-
-  getClient(): Promise<OauthClient> {
-    this.#client ??= this.#loadClient().catch((error) => {
-      this.#client = null;
-      throw error;
-    });
-    return this.#client;
   }
 
   async #loadClient(): Promise<OauthClient> {

@@ -1,25 +1,17 @@
 import { isBackdropClick } from "../dialogHelpers.ts";
 import { type ScrollLockLease, scrollLocks } from "../scrollLocks.ts";
-import { hasKeyboardInput, loadModule } from "../utils.ts";
+import { hasKeyboardInput, loadModule, loadOnce } from "../utils.ts";
 import { Component } from "./component.ts";
 
 /** Room between the picker and its button, and between the picker and the edges of the screen. */
 const MARGIN_PX = 8;
 const EMOJI_DATA_URL = "/emoji-data/en.json";
 
-let pickerModule: Promise<void> | null = null;
+const loadPicker = loadOnce(() => loadModule(() => import("emoji-picker-element")));
 
-/** One load serves every dialog of the page; after a failure the next call tries again. */
-function loadPickerComponent(): Promise<void> {
-  pickerModule ??= loadModule(() => import("emoji-picker-element")).then(
-    () => {},
-    (error: unknown) => {
-      console.error("Failed to load the emoji picker", error);
-      pickerModule = null;
-    },
-  );
-  return pickerModule;
-}
+/** Never fails: without the picker the dialog stays empty, and the next one tries again. */
+const loadPickerComponent = (): Promise<unknown> =>
+  loadPicker().catch((error: unknown) => console.error("Failed to load the emoji picker", error));
 
 export interface EmojiSelectDetail {
   emoji: string;

@@ -1,26 +1,19 @@
 import { askUntilAnswered, loadNeededModule } from "../api.ts";
 import { effect, ReactiveStore, Signal } from "../signals.ts";
+import { loadOnce } from "../utils.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
 
 type Kits = [sanitizer: typeof import("dompurify").default, renderer: typeof import("marked").marked];
 
-let loadingKits: Promise<Kits> | null = null;
-
-/** Both kits are large and seldom needed. A failed load is not kept, so that the next one tries again. */
-function loadKits(): Promise<Kits> {
-  loadingKits ??= Promise.all([
+/** Both kits are large and seldom needed. */
+const loadKits = loadOnce(async (): Promise<Kits> => {
+  const [sanitizer, renderer] = await Promise.all([
     loadNeededModule(() => import("dompurify")),
     loadNeededModule(() => import("marked")),
-  ]).then(
-    ([sanitizer, renderer]): Kits => [sanitizer.default, renderer.marked],
-    (error: unknown) => {
-      loadingKits = null;
-      throw error;
-    },
-  );
-  return loadingKits;
-}
+  ]);
+  return [sanitizer.default, renderer.marked];
+});
 
 /** The text is a stranger's and stands in the client's own page: it must not restyle or cover it, nor ask for secrets. */
 const FORBIDDEN = { FORBID_TAGS: ["style", "form"], FORBID_ATTR: ["style", "class", "popover"] };

@@ -1,28 +1,18 @@
 import type Hls from "hls.js";
 import { html, nothing, render } from "lit-html";
 import { loadNeededModule, waitToAskAgain } from "../api.ts";
+import { loadOnce } from "../utils.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
 
-type Play = (film: HTMLVideoElement, src: string) => Hls | null;
-let loadingPlayer: Promise<Play> | null = null;
-
 /** The kit is large, and films that come as one file do without it. */
-function loadPlayer(): Promise<Play> {
-  loadingPlayer ??= Promise.all([
+const loadPlayer = loadOnce(async () => {
+  const [{ default: kit }, { playPlaylist }] = await Promise.all([
     loadNeededModule(() => import("hls.js")),
     loadNeededModule(() => import("./streaming-video/playlist.ts")),
-  ]).then(
-    ([{ default: kit }, { playPlaylist }]): Play =>
-      (film, src) =>
-        playPlaylist(kit, film, src),
-    (error: unknown) => {
-      loadingPlayer = null;
-      throw error;
-    },
-  );
-  return loadingPlayer;
-}
+  ]);
+  return (film: HTMLVideoElement, src: string) => playPlaylist(kit, film, src);
+});
 
 /** One observer for all videos of the page: each loads only when it comes near the viewport. */
 const streamingVideoObserver = new IntersectionObserver(

@@ -1,7 +1,7 @@
 import type { Api } from "../api.ts";
 import type { IdentityResolver } from "../atproto.ts";
 import type { PostCreator } from "../postCreator.ts";
-import { classWith, loadModule } from "../utils.ts";
+import { classWith, loadedLater, loadModule } from "../utils.ts";
 import type { DataStore } from "./dataStore.ts";
 import { KeyedQueue } from "./keyedQueue.ts";
 import { createChatMutations } from "./mutations/chat.ts";
@@ -30,20 +30,10 @@ function createLazyPostCreator(
   api: Api,
   identityResolver: IdentityResolver,
 ): Pick<PostCreator, "createThread"> {
-  let loading: Promise<PostCreator> | null = null;
-  const load = async () => {
+  return loadedLater(async () => {
     const { PostCreator } = await loadModule(() => import("../postCreator.ts"));
     return new PostCreator(api, identityResolver);
-  };
-  return {
-    createThread: async (thread) => {
-      loading ??= load().catch((error: unknown) => {
-        loading = null;
-        throw error;
-      });
-      return (await loading).createThread(thread);
-    },
-  };
+  });
 }
 
 /**

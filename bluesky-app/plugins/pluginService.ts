@@ -17,7 +17,7 @@ import type {
   SlotRegistration,
 } from "../templates/collaborators.ts";
 import { showToast } from "../toasts.ts";
-import { noop, unique, withTimeout } from "../utils.ts";
+import { loadOnce, noop, unique, withTimeout } from "../utils.ts";
 import type { PluginRenderContext } from "../viewContext.ts";
 import type { FeedViewPost, InstalledPlugin, PostView, Profile } from "../wire.ts";
 import type { PluginPage, SettingTab } from "./contributions.ts";
@@ -126,8 +126,8 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
   readonly #session: AuthSession | null;
   readonly #dataLayer: DataLayer;
   readonly #hiddenFeedItemsStore: HiddenFeedItemsStore;
-  readonly #loadHost: () => Promise<PluginHost>;
-  #hostPromise: Promise<PluginHost> | null = null;
+  /** The machinery, loaded when it is first needed. */
+  readonly requireHost: () => Promise<PluginHost>;
   #endInitialLoad: () => void = noop;
   readonly #initialLoad = new Promise<void>((resolve) => {
     this.#endInitialLoad = resolve;
@@ -149,9 +149,9 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
     this.#session = session;
     this.#dataLayer = dataLayer;
     this.#hiddenFeedItemsStore = hiddenFeedItemsStore;
-    this.#loadHost = async () => {
+    this.requireHost = loadOnce(async () => {
       const { PluginHost } = await loadNeededModule(() => import("./pluginHost.ts"));
-      return new PluginHost({
+      const host = new PluginHost({
         preferencesProvider,
         session,
         dataLayer,
@@ -161,27 +161,14 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
         identityResolver,
         getRenderContext: () => this.renderContext,
       });
-    };
+      this.$host.set(host);
+      return host;
+    });
     this.$installedPlugins = new Signal.Computed(
       () => preferencesProvider.$preferences.get()?.getInstalledPlugins() ?? [],
     );
     this.$pluginsInfo = new Signal.Computed(() => this.#describePlugins());
     dataLayer.on("feedLoaded", (page) => this.#filterPage(page as LoadedPage));
-  }
-
-  /** The machinery, loaded when it is first needed. A failed load is tried again. */
-  requireHost(): Promise<PluginHost> {
-    this.#hostPromise ??= this.#loadHost().then(
-      (host) => {
-        this.$host.set(host);
-        return host;
-      },
-      (error: unknown) => {
-        this.#hostPromise = null;
-        throw error;
-      },
-    );
-    return this.#hostPromise;
   }
 
   setRenderContext(context: PluginRenderContext): void {

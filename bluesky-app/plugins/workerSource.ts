@@ -1,4 +1,5 @@
 import { readEnv } from "../env.ts";
+import { loadOnce } from "../utils.ts";
 import { markIfPassing, requestFile } from "./fileRequests.ts";
 import { getErrorMessage } from "./protocol.ts";
 
@@ -20,24 +21,16 @@ self.require = (name) => {
 /** Plugins that register themselves leave nothing here. */
 const REGISTER_PLUGIN = `if (module.exports?.default) module.exports.default.register();`;
 
-let sdkSource: Promise<string> | null = null;
-
-async function fetchSdkSource(): Promise<string> {
+/** One request serves all plugins. */
+export const getSdkSource = loadOnce(async () => {
   try {
     const response = await requestFile(`/plugin-sdk/${readEnv().pluginSdkFileName}`);
     if (!response.ok) throw markIfPassing(new Error(`HTTP ${response.status}`), response);
     return await response.text();
   } catch (error) {
-    sdkSource = null;
     throw new PluginSdkError(`Could not fetch plugin SDK: ${getErrorMessage(error)}`, { cause: error });
   }
-}
-
-/** One request serves all plugins; a failed one is forgotten. */
-export function getSdkSource(): Promise<string> {
-  sdkSource ??= fetchSdkSource();
-  return sdkSource;
-}
+});
 
 /** All that a plugin's worker runs. A script may end in a comment, so each piece begins a line of its own. */
 export async function wrapWorkerSource(source: string): Promise<string> {

@@ -1,3 +1,5 @@
+import { loadOnce } from "./loadOnce.ts";
+
 type Operation = (...args: never[]) => Promise<unknown>;
 /** The operations of an object that answer later; its other members aren't there before its code is. */
 export type Operations<T> = {
@@ -13,17 +15,10 @@ export function loadedLater<T extends object, AtOnce extends object = object>(
   atOnce?: AtOnce,
 ): Operations<T> & AtOnce {
   let target: T | undefined;
-  let loading: Promise<T> | undefined;
-  const getTarget = async (): Promise<T> => {
-    loading ??= load();
-    try {
-      target = await loading;
-      return target;
-    } catch (error) {
-      loading = undefined;
-      throw error;
-    }
-  };
+  const getTarget = loadOnce(async () => {
+    target = await load();
+    return target;
+  });
   const call = (object: T, name: string, args: unknown[]): unknown => {
     const operation: unknown = Reflect.get(object, name);
     if (typeof operation !== "function") throw new TypeError(`${name} is not an operation`);
