@@ -201,7 +201,7 @@ export class DataStore extends ReactiveStore {
   }
 
   #withRecentAccountChanges<View extends AccountView>(did: string, view: View): View {
-    return this.recentAccountChanges.of(did).reduce((latest, apply) => apply(latest), view);
+    return this.recentAccountChanges.applyTo<View, []>(did, view);
   }
 
   #isStored(postUri: string): boolean {
@@ -223,7 +223,7 @@ export class DataStore extends ReactiveStore {
 
   /** Gives what is stored then. `uri` is the name by which it was asked for. */
   setList(list: ListView, uri = list.uri): ListView {
-    const latest = this.recentListChanges.of(list.uri).reduce((view, apply) => apply(view), list);
+    const latest = this.recentListChanges.applyTo(list.uri, list);
     this.$lists.set(uri, latest);
     return latest;
   }

@@ -28,4 +28,14 @@ export class RecentChanges<Apply> {
       .filter((change) => change.key === key && change.untilMs > nowMs)
       .map(({ apply }) => apply);
   }
+
+  /** Brings up to date what an answer says. `details` are what the changes want to know besides. */
+  applyTo<View, Details extends unknown[]>(
+    this: RecentChanges<(view: View, ...details: Details) => View>,
+    key: string,
+    view: View,
+    ...details: Details
+  ): View {
+    return this.of(key).reduce((latest, apply) => apply(latest, ...details), view);
+  }
 }

@@ -64,9 +64,8 @@ describe("a new thread", () => {
       replies: [{ post: { uri: postUri("me/1"), viewer: { priorityReply: true } } }, earlier],
     });
     // An answer from before the reply, and a second try after a lost answer, change nothing.
-    const late = { post: answered, replies: [earlier] };
-    const changes = dataStore.recentThreadChanges.of(answered.uri);
-    expect(changes.reduce((node: ThreadNode, apply) => apply(node), late)).toMatchObject({
+    const late: ThreadNode = { post: answered, replies: [earlier] };
+    expect(dataStore.recentThreadChanges.applyTo(answered.uri, late)).toMatchObject({
       replies: [{ post: { uri: postUri("me/1") } }, earlier],
     });
     await operations.createThread(publish(answered));

@@ -33,7 +33,7 @@ export function createChatLoaders(deps: PostLoaderDeps) {
 
   /** An answer can have been given before something was sent, came or was muted here. */
   function bringUpToDate(convo: ConvoView): ConvoView {
-    return dataStore.recentConvoChanges.of(convo.id).reduce((latest, apply) => apply(latest), convo);
+    return dataStore.recentConvoChanges.applyTo(convo.id, convo);
   }
 
   async function loadConvos(

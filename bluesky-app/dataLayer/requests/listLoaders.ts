@@ -24,7 +24,7 @@ async function loadNextPage<ItemKey extends string, Item>(
   const cursor = reload ? "" : (loaded?.cursor ?? "");
   const page = await request({ limit, ...(cursor ? { cursor } : {}) });
   const answered: Item[] = page[itemsField] ?? [];
-  const latest = (recent?.of(key) ?? []).reduce((items, apply) => apply(items, !cursor), answered);
+  const latest = recent ? recent.applyTo(key, answered, !cursor) : answered;
   writePageToCollection(
     $store,
     itemsField,

@@ -90,7 +90,7 @@ export function createThreadLoader(deps: PostLoaderDeps) {
         console.warn("Failed to complete the thread", error);
       }
     }
-    thread = dataStore.recentThreadChanges.of(uri).reduce((latest, apply) => apply(latest), thread);
+    thread = dataStore.recentThreadChanges.applyTo(uri, thread);
     dataStore.$postThreads.set(uri, thread);
     dataStore.$postThreadOthers.set(uri, hiddenReplies);
     return thread;
