@@ -4,7 +4,7 @@ import { matchPath, type RouteParams } from "./router/matching.ts";
 import { bindMiddleClickRedispatch, openInNewTab, shouldOpenInNewTab } from "./router/newTab.ts";
 import type { PageShowDetail } from "./router/pageHooks.ts";
 import { Signal } from "./signals.ts";
-import { BoundedMap, raf } from "./utils.ts";
+import { BoundedMap, raf, waitForNetwork } from "./utils.ts";
 
 export { Layout } from "./router/layout.ts";
 export type { RouteParams } from "./router/matching.ts";
@@ -57,8 +57,6 @@ export interface RenderCall {
 }
 
 const MAX_PAGES = 5;
-/** Sooner when the network is back. */
-const RETRY_AFTER_MS = 10_000;
 
 const reportFailedLoad = (error: unknown) => console.error("[router] could not show the page", error);
 
@@ -373,16 +371,11 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     this.currentPage = page;
     this.#makeVisible(path, page);
     this.#scrollTo(0);
-    this.#redrawLater(page);
+    void this.#redrawLater(page);
   }
 
-  #redrawLater(failedPage: HTMLElement): void {
-    const retry = () => {
-      clearTimeout(timer);
-      window.removeEventListener("online", retry);
-      if (this.currentPage === failedPage) void this.redraw();
-    };
-    const timer = setTimeout(retry, RETRY_AFTER_MS);
-    window.addEventListener("online", retry);
+  async #redrawLater(failedPage: HTMLElement): Promise<void> {
+    await waitForNetwork();
+    if (this.currentPage === failedPage) await this.redraw();
   }
 }

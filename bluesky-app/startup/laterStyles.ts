@@ -1,9 +1,10 @@
+import { waitForNetwork } from "../utils/waiting.ts";
+
 declare global {
   /** Fulfilled once the styles apply; a script of the page's head may have asked for them before the client's code came. */
   var laterStyles: Promise<void> | undefined;
 }
 
-const TRY_AGAIN_MS = 10_000;
 const PATIENCE_MS = 5000;
 
 function addLink(model: HTMLLinkElement): Promise<boolean> {
@@ -15,13 +16,6 @@ function addLink(model: HTMLLinkElement): Promise<boolean> {
       done(false);
     });
     document.head.append(link);
-  });
-}
-
-function waitForNetwork(): Promise<unknown> {
-  return new Promise((done) => {
-    window.addEventListener("online", done, { once: true });
-    setTimeout(done, TRY_AGAIN_MS);
   });
 }
 

@@ -1,3 +1,4 @@
+import { waitForNetwork } from "../utils/waiting.ts";
 import { waitForFirstScreen } from "./firstScreen.ts";
 import { addLaterStyles } from "./laterStyles.ts";
 import "./pageState.ts";
@@ -6,7 +7,6 @@ interface AppModule {
   main: () => Promise<void>;
 }
 
-const TRY_AGAIN_MS = 10_000;
 const LINK_PATIENCE_MS = 1000;
 
 let announceAllModules = (): void => {};
@@ -20,10 +20,7 @@ function fail(): void {
 async function preloadModule(link: HTMLLinkElement): Promise<void> {
   const answer = await fetch(link.href).catch(() => null);
   if (!answer) {
-    await new Promise((done) => {
-      window.addEventListener("online", done, { once: true });
-      setTimeout(done, TRY_AGAIN_MS);
-    });
+    await waitForNetwork();
     return preloadModule(link);
   }
   if (!answer.ok) return;

@@ -24,6 +24,21 @@ export function wait(ms: number, { signal }: { signal?: AbortSignal } = {}): Pro
   });
 }
 
+const NETWORK_PATIENCE_MS = 10_000;
+
+/** For what is asked for again by itself: until the network is back, or for a while where the browser doesn't tell. */
+export function waitForNetwork(): Promise<void> {
+  return new Promise((resolve) => {
+    const done = () => {
+      clearTimeout(timer);
+      window.removeEventListener("online", done);
+      resolve();
+    };
+    const timer = setTimeout(done, NETWORK_PATIENCE_MS);
+    window.addEventListener("online", done);
+  });
+}
+
 /** The next animation frame. */
 export function raf(): Promise<number> {
   return new Promise((resolve) => requestAnimationFrame(resolve));
