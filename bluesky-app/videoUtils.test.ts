@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { markUnanswered } from "./api/failures.ts";
+import { createOutage } from "./dataLayer/requests/fixture.ts";
 import { type VideoApi, type VideoJobStatus, VideoUploader, validateVideoFile } from "./videoUtils.ts";
 
 const fileOf = (type: string, size: number) =>
@@ -60,8 +60,7 @@ describe("VideoUploader", () => {
   });
 
   it("begins again when the line breaks, and asks on when an answer is lost", async () => {
-    const lost = new TypeError("Failed to fetch");
-    markUnanswered(lost);
+    const lost = createOutage();
     const api = apiAnswering(job({ state: "JOB_STATE_COMPLETED", blob }));
     api.uploadVideoBlob.mockRejectedValueOnce(lost);
     api.getVideoJobStatus.mockRejectedValueOnce(lost);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { markUnanswered } from "../api.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import { createOutage } from "../dataLayer/requests/fixture.ts";
 import { getDraftDeviceId } from "../drafts.ts";
 import { scrollLocks } from "../scrollLocks.ts";
 import { makeDataLayer } from "../templates/testKit.ts";
@@ -62,9 +62,7 @@ test("each draft says what belongs to it and what isn't here", async () => {
 
 test("what a lost network held back comes by itself; drafts that are shown stay", async () => {
   const lose = (): never => {
-    const error = new TypeError("Failed to fetch");
-    markUnanswered(error);
-    throw error;
+    throw createOutage();
   };
   const pages: Record<string, object> = {
     "": { drafts: [makeDraft("1", [{ text: "One" }])], cursor: "2" },

@@ -4,7 +4,7 @@ import "../styles/bottom-sheet.css";
 import "../styles/profile.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { markUnanswered } from "../api.ts";
+import { createOutage } from "../dataLayer/requests/fixture.ts";
 import { ProfileInteractionHandler } from "../interactionHandlers/profiles.ts";
 import { scrollLocks } from "../scrollLocks.ts";
 import { makeAccount, makeDataLayer } from "../templates/testKit.ts";
@@ -111,12 +111,7 @@ test("a press on a row of an earlier visit waits for the lists as they are now",
 });
 
 test("lists that cannot be loaded say why and come once the network is back; those of an earlier visit stay", async () => {
-  const lose = async () => {
-    const error = new TypeError("Failed to fetch");
-    markUnanswered(error);
-    throw error;
-  };
-  const getListsWithMembership = vi.fn<() => Promise<object>>(lose);
+  const getListsWithMembership = vi.fn<() => Promise<object>>().mockRejectedValue(createOutage());
   const createListItemRecord = vi.fn(async () => ({ uri: itemUri("second") }));
   const dialog = openAddToLists({ getListsWithMembership, createListItemRecord });
   const failure = page.getByText("Could not load your lists.");

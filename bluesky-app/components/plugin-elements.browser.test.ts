@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { markUnanswered } from "../api.ts";
-import { makePost, postUri } from "../dataLayer/requests/fixture.ts";
+import { createOutage, makePost, postUri } from "../dataLayer/requests/fixture.ts";
 import { CustomContent } from "../plugins/customContent.ts";
 import { PluginRenderer } from "../plugins/pluginRenderer.ts";
 import { frames, makeAccount, makeDataLayer, makePluginService } from "../templates/testKit.ts";
@@ -95,12 +94,10 @@ test("a failed load says why, and the next connection tries again", async () => 
 });
 
 test("a list that met an outage keeps what it shows, says what is wrong and goes on by itself", async () => {
-  const lost = new TypeError("Failed to fetch");
-  markUnanswered(lost);
   const getPosts = vi
     .fn(async () => [makePost("a/1"), makePost("b/2")])
     .mockResolvedValueOnce([makePost("a/1")])
-    .mockRejectedValueOnce(lost);
+    .mockRejectedValueOnce(createOutage());
   const feed = makeList(new PluginPostsFeed(), makeRenderContext({ getPosts }), { uris: postUri("a/1") });
   place.append(feed);
   await vi.waitFor(() => expect(listPosts(feed)).toEqual([postUri("a/1")]));

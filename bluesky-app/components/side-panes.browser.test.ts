@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { markUnanswered } from "../api.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
+import { createOutage } from "../dataLayer/requests/fixture.ts";
 import { displayPreferences } from "../displayPreferences.ts";
 import type { Router } from "../router.ts";
 import { frames, makeAccount, makeDataLayer } from "../templates/testKit.ts";
@@ -109,9 +109,7 @@ describe("trends", () => {
   });
 
   test("come by themselves once the network is back", async () => {
-    const failure = new TypeError("Failed to fetch");
-    markUnanswered(failure);
-    const getTrends = vi.fn().mockRejectedValueOnce(failure);
+    const getTrends = vi.fn().mockRejectedValueOnce(createOutage());
     getTrends.mockResolvedValue({ trends: [trend("/search?q=fog", "Fog")] });
     const pane = await show(new TrendingPane(), makeDataLayer({ getTrends }));
     await vi.waitFor(() => expect(pane.textContent).toContain("Error loading trends"));

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { markUnanswered } from "../api/failures.ts";
 import { ApiError, type ApiResponse } from "../api.ts";
 import { Signal } from "../signals.ts";
+import { createOutage } from "./requests/fixture.ts";
 import { RequestTracker } from "./requestTracker.ts";
 
 const page = new EventTarget();
@@ -19,9 +19,7 @@ afterEach(() => {
 });
 
 function lose(): never {
-  const error = new TypeError("Failed to fetch");
-  markUnanswered(error);
-  throw error;
+  throw createOutage();
 }
 function refuse(status: number, headers: Record<string, string> = {}): never {
   const response = Response.json({}, { status, headers });

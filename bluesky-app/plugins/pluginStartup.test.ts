@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { markUnanswered } from "../api.ts";
+import { createOutage } from "../dataLayer/requests/fixture.ts";
 import { showToast } from "../toasts.ts";
 import type { InstalledPlugin } from "../wire.ts";
 import type { PluginHost } from "./pluginHost.ts";
@@ -9,8 +9,7 @@ vi.mock("../toasts.ts", () => ({ showToast: vi.fn() }));
 
 /** As the bridge puts it: the cause is further down. */
 function createFailure(isPassing: boolean): Error {
-  const cause = new TypeError("Failed to fetch");
-  if (isPassing) markUnanswered(cause);
+  const cause = isPassing ? createOutage() : new SyntaxError("Unexpected token");
   return new Error("Could not fetch plugin source", { cause: new Error("in between", { cause }) });
 }
 

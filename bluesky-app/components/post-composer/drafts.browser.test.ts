@@ -1,8 +1,8 @@
 import "../../styles/drafts.css";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { markUnanswered } from "../../api/failures.ts";
 import { getLocalRefsFromDraft } from "../../dataHelpers.ts";
+import { createOutage } from "../../dataLayer/requests/fixture.ts";
 import { scrollLocks } from "../../scrollLocks.ts";
 import type { PostComposer } from "../post-composer.ts";
 import {
@@ -183,8 +183,7 @@ test("a draft that was changed elsewhere keeps that change; what is written here
 });
 
 test("a draft whose answer got lost is saved once, also when the next try doesn't get through", async () => {
-  const lost = new TypeError("Failed to fetch");
-  markUnanswered(lost);
+  const lost = createOutage();
   const createDraft = vi.fn(server.operations.createDraft).mockImplementationOnce(async (draft) => {
     await server.operations.createDraft(draft);
     throw lost;

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { ApiError, markUnanswered } from "../../api/failures.ts";
+import { ApiError } from "../../api/failures.ts";
 import type { ConvoView, JoinLinkPreview, MessageView, ReactionView } from "../../wire.ts";
 import { setUpDerived } from "../derived/fixture.ts";
-import { HeldAnswers, makeProfile, settle } from "../requests/fixture.ts";
+import { createOutage, HeldAnswers, makeProfile, settle } from "../requests/fixture.ts";
 import { createChatMutations } from "./chat.ts";
 
 const me = makeProfile("did:plc:me");
@@ -156,8 +156,7 @@ describe("conversations", () => {
     const unknown = new ApiError(
       Object.assign(new Response(null, { status: 400 }), { data: { error: "InvalidConvo" } }),
     );
-    const lost = new TypeError("Failed to fetch");
-    markUnanswered(lost);
+    const lost = createOutage();
     const leaveConvo = vi.fn().mockRejectedValue(unknown);
     const { operations, derived } = setUp({ leaveConvo });
     await expect(operations.leaveConvo(convo())).rejects.toBe(unknown);
@@ -228,8 +227,7 @@ it("a group whose answer got lost is not made a second time", async () => {
     createdAt: new Date().toISOString(),
   } as ConvoView["kind"];
   const group = convo({ id: "group", kind });
-  const lost = new TypeError("Failed to fetch");
-  markUnanswered(lost);
+  const lost = createOutage();
   const createGroupChat = vi.fn(async () => ({ convo: group })).mockRejectedValueOnce(lost);
   const { operations } = setUp({
     createGroupChat,

@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { markUnanswered } from "../../api.ts";
 import type { FeedViewPost, PostView } from "../../wire.ts";
 import { setUpDerived } from "../derived/fixture.ts";
-import { HeldAnswers, makePost, makeProfile, settle } from "../requests/fixture.ts";
+import { createOutage, HeldAnswers, makePost, makeProfile, settle } from "../requests/fixture.ts";
 import { createPostMutations } from "./posts.ts";
 
 const me = makeProfile("did:plc:me");
@@ -188,17 +187,11 @@ describe.each([
 });
 
 describe("a like whose change gets no answer", () => {
-  function loseAnswer(answers: HeldAnswers<object | Error>, index: number): void {
-    const lost = new TypeError("Failed to fetch");
-    markUnanswered(lost);
-    answers.release(index, lost);
-  }
-
   it("is found and removed when it was taken back meanwhile", async () => {
     const { operations, answers, calls, read } = setUp();
     const liking = operations.addLike(read());
     const unliking = operations.removeLike(read());
-    loseAnswer(answers, 0);
+    answers.release(0, createOutage());
     await expect(liking).rejects.toThrow("Failed to fetch");
     answers.release(1, { uri: recordUri, cid: "cid" });
     await settle();
@@ -213,7 +206,7 @@ describe("a like whose change gets no answer", () => {
     dataStore.setPosts([{ ...post, viewer: { like: recordUri } }]);
     const unliking = operations.removeLike(read());
     const liking = operations.addLike(read());
-    loseAnswer(answers, 0);
+    answers.release(0, createOutage());
     await expect(unliking).rejects.toThrow("Failed to fetch");
     await settle();
     answers.release(1, { uri: `${recordUri}0`, cid: "cid" });

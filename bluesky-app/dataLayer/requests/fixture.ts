@@ -1,6 +1,6 @@
 /** What the loaders' tests share: a `Requests` over a real store and an `Api` that the test answers for. */
 
-import type { Api } from "../../api.ts";
+import { type Api, markUnanswered } from "../../api.ts";
 import type { Backlink, Constellation } from "../../constellation.ts";
 import type { PostView, PreferenceRecord, ProfileViewBasic } from "../../wire.ts";
 import { DataStore } from "../dataStore.ts";
@@ -49,6 +49,13 @@ export class HeldAnswers<Answer> {
   release(index: number, answer: Answer): void {
     this.#waiting[index]?.(answer);
   }
+}
+
+/** What a request ends with that nobody has answered. */
+export function createOutage(): TypeError {
+  const error = new TypeError("Failed to fetch");
+  markUnanswered(error);
+  return error;
 }
 
 /** Lets everything run that waits for nothing but promises. */

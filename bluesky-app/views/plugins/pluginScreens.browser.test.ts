@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { markUnanswered } from "../../api.ts";
+import { createOutage } from "../../dataLayer/requests/fixture.ts";
 import type { SettingTab } from "../../plugins/contributions.ts";
 import type { CommunityPlugin } from "../../plugins/pluginListings.ts";
 import {
@@ -195,15 +195,10 @@ test("a community plugin is installed from its page, which shows what is known o
 });
 
 test("a plugin's page that met an outage fills with the network", async () => {
-  const lose = () => {
-    const error = new TypeError("Failed to fetch");
-    markUnanswered(error);
-    return Promise.reject(error);
-  };
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const service = createService();
-  service.loadRegistryListings.mockImplementationOnce(lose);
-  service.getReadme.mockImplementationOnce(lose);
+  service.loadRegistryListings.mockRejectedValueOnce(createOutage());
+  service.getReadme.mockRejectedValueOnce(createOutage());
   const root = await show(communityPluginListingView, service);
   await vi.waitFor(() => expect(root.textContent).toContain("Failed to load plugin"));
   const listing = { id: "p", name: "Plugin", installed: false };
