@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
-import { ApiError } from "../api.ts";
+import { createRefusal } from "../dataLayer/requests/fixture.ts";
 import { scrollLocks } from "../scrollLocks.ts";
 import { getSendErrorMessage } from "./post-composer/sending.ts";
 import {
@@ -252,13 +252,11 @@ describe("sending", () => {
     await vi.waitFor(() => expect(composer.isConnected).toBe(false));
   });
 
-  const refusal = (status: number, data: object) =>
-    new ApiError({ status, statusText: "", data, headers: new Headers(), url: "" } as never);
   test.each([
-    [refusal(502, { message: "Bad gateway" }), /server appears/],
-    [refusal(400, { message: "Could not locate record: at://" }), /has been deleted/],
-    [refusal(400, { message: "Text is too long" }), /^Text is too long$/],
-    [refusal(400, {}), /^Failed to send/],
+    [createRefusal(502, { message: "Bad gateway" }), /server appears/],
+    [createRefusal(400, { message: "Could not locate record: at://" }), /has been deleted/],
+    [createRefusal(400, { message: "Text is too long" }), /^Text is too long$/],
+    [createRefusal(400, {}), /^Failed to send/],
     [new TypeError("Load failed"), /internet connection/],
     [new Error("?"), /^Failed to send/],
   ])("%s is told in words", (error, text) => {

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ApiError, type ApiResponse } from "../api.ts";
 import { Signal } from "../signals.ts";
-import { createOutage } from "./requests/fixture.ts";
+import { createOutage, createRefusal } from "./requests/fixture.ts";
 import { RequestTracker } from "./requestTracker.ts";
 
 const page = new EventTarget();
@@ -22,8 +21,7 @@ function lose(): never {
   throw createOutage();
 }
 function refuse(status: number, headers: Record<string, string> = {}): never {
-  const response = Response.json({}, { status, headers });
-  throw new ApiError(Object.assign(response, { data: {} }) as ApiResponse);
+  throw createRefusal(status, {}, headers);
 }
 
 /** A request that fails with `fail` until `isOver`; whoever draws it follows its status. */

@@ -1,13 +1,17 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { ApiError } from "../api.ts";
 import type { FeedViewPost, NotificationView } from "../wire.ts";
-import { HeldAnswers, makePost, makeProfile, postUri, settle, setUpRequests } from "./requests/fixture.ts";
+import {
+  createRefusal,
+  HeldAnswers,
+  makePost,
+  makeProfile,
+  postUri,
+  settle,
+  setUpRequests,
+} from "./requests/fixture.ts";
 
-function refusal(status: number, error: string): ApiError {
-  const response = new Response(null, { status, statusText: "Refused" });
-  return new ApiError(Object.assign(response, { data: { error, message: "" } }));
-}
-const refuse = (status: number, error: string) => () => Promise.reject(refusal(status, error));
+const refuse = (status: number, error: string) => () => Promise.reject(createRefusal(status, { error }));
 const feedOf = (...names: string[]): FeedViewPost[] => names.map((name) => ({ post: makePost(name) }));
 
 beforeEach(() => {

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { type Api, ApiError } from "../api.ts";
+import type { Api } from "../api.ts";
 import { RefreshTokenError } from "../auth/errors.ts";
 import type { Auth } from "../auth.ts";
+import { createRefusal } from "../dataLayer/requests/fixture.ts";
 import { PushNotificationService } from "./pushNotificationService.ts";
 
 const SERVICE = "did:web:push.example";
@@ -49,8 +50,6 @@ function createService() {
   } as unknown as Auth;
   return new PushNotificationService(api, auth);
 }
-const refusal = (status: number) =>
-  new ApiError(Object.assign(new Response(null, { status }), { data: null }));
 
 beforeEach(async () => {
   vi.clearAllMocks();
@@ -149,7 +148,7 @@ test("a service that has changed its key gets a new subscription at the next sta
 
 test("a refusal at start is news once; a success forgets it", async () => {
   await service.startEnableFlow();
-  registerPush.mockRejectedValueOnce(refusal(401)).mockRejectedValueOnce(refusal(403));
+  registerPush.mockRejectedValueOnce(createRefusal(401)).mockRejectedValueOnce(createRefusal(403));
   expect(await createService().reassertIfEnabled()).toEqual({ enabled: true, newlyRevoked: true });
   expect(await createService().reassertIfEnabled()).toEqual({ enabled: true, newlyRevoked: false });
   const next = createService();

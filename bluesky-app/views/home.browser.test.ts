@@ -1,6 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { ApiError } from "../api.ts";
-import { makePost } from "../dataLayer/requests/fixture.ts";
+import { createRefusal, makePost } from "../dataLayer/requests/fixture.ts";
 import { frames, makeAccount, makeDataLayer } from "../templates/testKit.ts";
 import type { FeedGeneratorView, PreferenceRecord } from "../wire.ts";
 import { homeView } from "./home.view.ts";
@@ -68,7 +67,6 @@ it("shows the people whom somebody follows when nothing is pinned", async () => 
 });
 
 it("offers a look at the maker of a feed that fails", async () => {
-  const response = { status: 502, statusText: "", data: {}, headers: new Headers(), url: "" };
   screen = await openScreen(homeView, {
     preferences: pinning("broken").map((record) => ({
       ...record,
@@ -78,7 +76,7 @@ it("offers a look at the maker of a feed that fails", async () => {
       getFeedGenerators: async (uris: string[]) => uris.map((uri) => makeFeed(uri)),
       getFollowingFeed: async () => ({ feed: [], cursor: null }),
       getFeed: async () => {
-        throw new ApiError(response as unknown as ConstructorParameters<typeof ApiError>[0]);
+        throw createRefusal(502);
       },
     },
   });

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { ApiError } from "../api.ts";
+import { createRefusal } from "../dataLayer/requests/fixture.ts";
 import { Signal } from "../signals.ts";
 import { frames, makeAccount } from "../templates/testKit.ts";
 import { notificationsView } from "./notifications.view.ts";
@@ -63,10 +63,7 @@ it("counts everything as seen with the first page, but not what comes while the 
 });
 
 it("keeps the unread marks when the list cannot be loaded", async () => {
-  const response = { status: 500, statusText: "", data: {}, headers: new Headers(), url: "" };
-  getNotifications.mockRejectedValue(
-    new ApiError(response as unknown as ConstructorParameters<typeof ApiError>[0]),
-  );
+  getNotifications.mockRejectedValue(createRefusal(500));
   await open();
   await vi.waitFor(() =>
     expect(screen.root.textContent).toContain("There was an error loading notifications."),

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { Api } from "../api.ts";
-import { ApiError } from "../api.ts";
+import { createRefusal } from "../dataLayer/requests/fixture.ts";
 import { frames, makeAccount, makeDataLayer } from "../templates/testKit.ts";
 import type { Profile } from "../wire.ts";
 import { profileView } from "./profile.view.ts";
@@ -24,14 +24,6 @@ afterEach(() => {
 });
 
 const emptyFeed = async () => ({ feed: [], cursor: null });
-const refusal = (status: number, data: object) =>
-  new ApiError({
-    status,
-    statusText: "",
-    data,
-    headers: new Headers(),
-    url: "",
-  } as unknown as ConstructorParameters<typeof ApiError>[0]);
 
 async function openProfile(
   profile: Partial<Profile>,
@@ -91,7 +83,7 @@ test.each([
     {},
     {
       getProfile: async () => {
-        throw refusal(400, body);
+        throw createRefusal(400, body);
       },
     },
   );

@@ -3,8 +3,7 @@ import "../styles/feed.css";
 import "../styles/layout.css";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { ApiError } from "../api.ts";
-import { makePost } from "../dataLayer/requests/fixture.ts";
+import { createRefusal, makePost } from "../dataLayer/requests/fixture.ts";
 import { frames, makeAccount } from "../templates/testKit.ts";
 import type { Screen } from "../viewContext.ts";
 import { hashtagView } from "./hashtag.view.ts";
@@ -112,7 +111,7 @@ test.each<{ screen: Screen; operation: string; answer: object; texts: string[]; 
   expect(load).toHaveBeenCalledTimes(1);
   screen.hide();
   screen = await open(async () => {
-    throw new ApiError({ status: 500, statusText: "", data: null, headers: new Headers(), url: "" } as never);
+    throw createRefusal(500);
   });
   await expect.element(page.getByText(list.error)).toBeVisible();
 });

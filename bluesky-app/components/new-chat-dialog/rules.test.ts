@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { ApiError, type ApiResponse } from "../../api.ts";
+import { createRefusal } from "../../dataLayer/requests/fixture.ts";
 import { TimeoutError } from "../../utils.ts";
 import type { Profile } from "../../wire.ts";
 import { canBeAddedToGroup, canBeMessaged, partitionRows } from "./eligibility.ts";
@@ -56,8 +56,7 @@ it.each([
   ["UserForbidsGroups", /starting the chat, please/, /does not allow group chats/],
   ["constructor", /starting the chat, please/, /starting the group chat, please/],
 ])("says why %s was in the way", (cause, chat, group) => {
-  const response = { status: 400, statusText: "", data: { error: cause } } as unknown as ApiResponse;
-  const error = typeof cause === "string" ? new ApiError(response) : cause;
+  const error = typeof cause === "string" ? createRefusal(400, { error: cause }) : cause;
   expect(createChatErrorToastMessage(error)).toMatch(chat);
   expect(createGroupErrorToastMessage(error)).toMatch(group);
 });

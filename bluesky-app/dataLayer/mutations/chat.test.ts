@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { ApiError } from "../../api/failures.ts";
 import type { ConvoView, JoinLinkPreview, MessageView, ReactionView } from "../../wire.ts";
 import { setUpDerived } from "../derived/fixture.ts";
-import { createOutage, HeldAnswers, makeProfile, settle } from "../requests/fixture.ts";
+import { createOutage, createRefusal, HeldAnswers, makeProfile, settle } from "../requests/fixture.ts";
 import { createChatMutations } from "./chat.ts";
 
 const me = makeProfile("did:plc:me");
@@ -153,9 +152,7 @@ describe("conversations", () => {
   });
 
   it("are gone as well when the service doesn't know them after a try that got no answer", async () => {
-    const unknown = new ApiError(
-      Object.assign(new Response(null, { status: 400 }), { data: { error: "InvalidConvo" } }),
-    );
+    const unknown = createRefusal(400, { error: "InvalidConvo" });
     const lost = createOutage();
     const leaveConvo = vi.fn().mockRejectedValue(unknown);
     const { operations, derived } = setUp({ leaveConvo });

@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { ApiError } from "../../api.ts";
 import type { ListView, PinnedItem, PreferenceRecord, Profile } from "../../wire.ts";
 import type { LoaderDeps } from "../requests/deps.ts";
-import { HeldAnswers, makeProfile } from "../requests/fixture.ts";
+import { createRefusal, HeldAnswers, makeProfile } from "../requests/fixture.ts";
 import { createListLoaders } from "../requests/listLoaders.ts";
 import { setUpMutations } from "./fixture.ts";
 import { createListMutations } from "./lists.ts";
@@ -83,11 +82,9 @@ describe("deleting a list", () => {
   });
 
   it("is done when an earlier try, whose answer was lost, has deleted it", async () => {
-    const answer = Object.assign(new Response(null, { status: 500 }), { data: {} });
-    const applyWrites = () => Promise.reject(new ApiError(answer));
     const setup = setUp({
       getListItems: async () => ({ records: [] }),
-      applyWrites,
+      applyWrites: () => Promise.reject(createRefusal(500)),
       findRecord: async () => null,
     });
     await setup.operations.deleteList(list);

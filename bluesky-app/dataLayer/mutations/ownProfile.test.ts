@@ -1,17 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { ApiError } from "../../api.ts";
 import type { FeedViewPost, ProfileRecord } from "../../wire.ts";
-import { HeldAnswers, makePost, makeProfile, settle } from "../requests/fixture.ts";
+import { createRefusal, HeldAnswers, makePost, makeProfile, settle } from "../requests/fixture.ts";
 import { setUpMutations } from "./fixture.ts";
 import { createOwnProfileMutations } from "./ownProfile.ts";
 
 const me = makeProfile("did:plc:me", { displayName: "Me" });
 const blob = (cid: string) =>
   ({ $type: "blob", ref: { $link: cid }, mimeType: "image/png", size: 1 }) as const;
-
-function refusal(status: number): ApiError {
-  return new ApiError(Object.assign(new Response(null, { status }), { data: { error: "x", message: "" } }));
-}
 
 /** The account's profile record as its server keeps it. */
 function setUp(record: Partial<ProfileRecord> | null, api: object = {}) {
@@ -21,7 +16,7 @@ function setUp(record: Partial<ProfileRecord> | null, api: object = {}) {
     server.writes += 1;
   });
   const getProfileRecord = async () => {
-    if (!server.record) throw refusal(400);
+    if (!server.record) throw createRefusal(400);
     return { value: server.record, cid: `cid${server.writes}` };
   };
   const setup = setUpMutations({
@@ -83,7 +78,7 @@ describe("editing the profile", () => {
       { displayName: "New", description: "" },
       null,
     );
-    const broken = setUp({}, { getProfileRecord: () => Promise.reject(refusal(500)) });
+    const broken = setUp({}, { getProfileRecord: () => Promise.reject(createRefusal(500)) });
     await expect(broken.operations.updateProfile(me, { displayName: "New" })).rejects.toThrow();
     expect(broken.putProfileRecord).not.toHaveBeenCalled();
     expect(broken.dataStore.$currentUser.get()).toBe(me);

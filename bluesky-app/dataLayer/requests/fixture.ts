@@ -1,6 +1,6 @@
 /** What the loaders' tests share: a `Requests` over a real store and an `Api` that the test answers for. */
 
-import { type Api, markUnanswered } from "../../api.ts";
+import { type Api, ApiError, markUnanswered } from "../../api.ts";
 import type { Backlink, Constellation } from "../../constellation.ts";
 import type { PostView, PreferenceRecord, ProfileViewBasic } from "../../wire.ts";
 import { DataStore } from "../dataStore.ts";
@@ -56,6 +56,15 @@ export function createOutage(): TypeError {
   const error = new TypeError("Failed to fetch");
   markUnanswered(error);
   return error;
+}
+
+/** And what it ends with when the server refuses it. */
+export function createRefusal(
+  status: number,
+  data: object = {},
+  headers: Record<string, string> = {},
+): ApiError {
+  return new ApiError(Object.assign(new Response(null, { status, headers }), { data }));
 }
 
 /** Lets everything run that waits for nothing but promises. */

@@ -1,8 +1,8 @@
 /** What the browser tests of the chat screens share. */
 import { vi } from "vitest";
-import type { Api } from "../../api.ts";
-import { ApiError, type ApiResponse } from "../../api.ts";
+import type { Api, ApiError } from "../../api.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
+import { createRefusal } from "../../dataLayer/requests/fixture.ts";
 import { frames, makeAccount, makeDataLayer, makePluginService } from "../../templates/testKit.ts";
 import type { Screen, ScreenCall } from "../../viewContext.ts";
 import type { ChatMessage, ConvoView } from "../../wire.ts";
@@ -52,12 +52,7 @@ export const makeGroup = (details: object = {}, members: object = {}): ConvoView
     ...members,
   });
 
-export const refuse = (error: string, message?: string): ApiError =>
-  new ApiError({
-    status: 400,
-    statusText: "Bad Request",
-    data: { error, message },
-  } as unknown as ApiResponse);
+export const refuse = (error: string, message?: string): ApiError => createRefusal(400, { error, message });
 
 export interface ShownScreen {
   root: HTMLElement;
