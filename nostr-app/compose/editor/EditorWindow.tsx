@@ -1,10 +1,9 @@
 import { type ReactNode, useRef, useState } from "react";
-import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { toast } from "../../providers/toast.ts";
 import { toNote } from "../../services/links.ts";
-import { resolveStuff, type Stuff } from "../../services/threads/stuff.ts";
+import type { Stuff } from "../../services/threads/stuff.ts";
 import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
 import { AfterPress } from "../../ui/AfterPress.tsx";
 import { ScrollArea } from "../../ui/controls/ScrollArea.tsx";
@@ -21,7 +20,7 @@ import { loadComposerBody } from "./loadComposerBody.ts";
 import type { PostEditorProps } from "./PostEditor.tsx";
 import { SaveDraftPrompt } from "./SaveDraftPrompt.tsx";
 import { suggestionPopupController } from "./suggestionPopupController.ts";
-import { useFirstWords } from "./useFirstWords.ts";
+import type { FirstWordsState } from "./useFirstWords.ts";
 import { useVisibleHeight } from "./useVisibleHeight.ts";
 import "./EditorWindow.css";
 
@@ -79,32 +78,22 @@ function useLeaveGuard() {
   };
 }
 
-interface EditorWindowProps extends PostEditorProps {
+export interface EditorWindowProps extends PostEditorProps {
   /** When the client began to wait for somebody who writes. */
   createdAt: number;
   isOpen: boolean;
   onClose: () => void;
+  firstWords: FirstWordsState;
 }
 
 export function EditorWindow(props: EditorWindowProps) {
-  const { isOpen: open, setOpen, onClose: close, createdAt } = props;
+  const { isOpen: open, setOpen, onClose: close, createdAt, firstWords } = props;
+  const { initialDraft, parentStuff, highlightedText } = props;
   const t = useMessages();
   const { isSmallScreen } = useScreenSize();
-  const { pubkey } = useNostr();
   const { push } = useSecondaryPage();
   const { openDraftBox, startEditingDraft } = useDraftBox();
   const { composer, guard, prompt } = useLeaveGuard();
-  // Looked up once: what is saved or loaded meanwhile must not replace what somebody is writing.
-  const [initialDraft] = useState(() => {
-    if (props.initialDraft || props.highlightedText || !pubkey || !props.parentStuff)
-      return props.initialDraft;
-    return postDraftService.findDraftForParent(pubkey, props.parentStuff);
-  });
-  // A draft knows best what it was begun for.
-  const parentStuff = initialDraft?.parentEvent ?? initialDraft?.parentEventCoordinate ?? props.parentStuff;
-  const highlightedText = initialDraft?.highlightedText ?? props.highlightedText;
-  const { stuffKey } = resolveStuff(parentStuff);
-  const firstWords = useFirstWords(JSON.stringify([pubkey, initialDraft?.id, stuffKey, highlightedText]));
   useVisibleHeight(isSmallScreen && open);
 
   function handleOpenChange(isOpen: boolean) {

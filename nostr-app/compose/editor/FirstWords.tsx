@@ -1,6 +1,8 @@
 import { useEffect, useRef } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Skeleton } from "../../ui/Skeleton.tsx";
+import type { FirstWordsState } from "./useFirstWords.ts";
+import "./FirstWords.css";
 
 interface FirstWordsProps {
   text: string;
@@ -11,7 +13,11 @@ interface FirstWordsProps {
 export function FirstWords({ text, setText }: FirstWordsProps) {
   const t = useMessages();
   const field = useRef<HTMLTextAreaElement>(null);
-  useEffect(() => field.current?.focus(), []);
+  useEffect(() => {
+    field.current?.focus();
+    // Somebody may be in the middle of a word.
+    field.current?.setSelectionRange(field.current.value.length, field.current.value.length);
+  }, []);
   return (
     <div className="post-editor-skeleton" aria-busy="true">
       <Skeleton />
@@ -26,3 +32,10 @@ export function FirstWords({ text, setText }: FirstWordsProps) {
     </div>
   );
 }
+
+/** The same while even the window around it is on its way. */
+export const FirstWordsWindow = ({ firstWords }: { firstWords: FirstWordsState }) => (
+  <div className="first-words-window">
+    <FirstWords text={firstWords.text} setText={firstWords.write} />
+  </div>
+);

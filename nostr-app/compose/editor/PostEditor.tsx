@@ -1,10 +1,18 @@
 import { useState } from "react";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { ScreenSizeContext, useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import type { WrittenDraft } from "../../services/database/records.ts";
-import type { Stuff } from "../../services/threads/stuff.ts";
+import { resolveStuff, type Stuff } from "../../services/threads/stuff.ts";
 import { lazyDialog } from "../../ui/overlays/lazyDialog.tsx";
+import { postDraftService } from "../drafts/postDraftService.ts";
+import type { EditorWindowProps } from "./EditorWindow.tsx";
+import { FirstWordsWindow } from "./FirstWords.tsx";
+import { useFirstWords } from "./useFirstWords.ts";
 
-const EditorWindow = lazyDialog(async () => (await import("./EditorWindow.tsx")).EditorWindow);
+const EditorWindow = lazyDialog<EditorWindowProps>(
+  async () => (await import("./EditorWindow.tsx")).EditorWindow,
+  FirstWordsWindow,
+);
 
 export interface PostEditorProps {
   open: boolean;
@@ -35,7 +43,7 @@ export function PostEditor(props: PostEditorProps) {
   return (
     // A window that is made wider or narrower must not put another editor in place of this one.
     <ScreenSizeContext value={openings.screenSize}>
-      <EditorWindow
+      <Opening
         key={openings.count}
         createdAt={createdAt}
         isOpen={open}
@@ -44,4 +52,21 @@ export function PostEditor(props: PostEditorProps) {
       />
     </ScreenSizeContext>
   );
+}
+
+/** What is written from one opening to the next closing, whether the window's code has come or not. */
+function Opening(props: Omit<EditorWindowProps, "firstWords">) {
+  const { pubkey } = useNostr();
+  // Looked up once: what is saved or loaded meanwhile must not replace what somebody is writing.
+  const [initialDraft] = useState(() => {
+    if (props.initialDraft || props.highlightedText || !pubkey || !props.parentStuff)
+      return props.initialDraft;
+    return postDraftService.findDraftForParent(pubkey, props.parentStuff);
+  });
+  // A draft knows best what it was begun for.
+  const parentStuff = initialDraft?.parentEvent ?? initialDraft?.parentEventCoordinate ?? props.parentStuff;
+  const highlightedText = initialDraft?.highlightedText ?? props.highlightedText;
+  const { stuffKey } = resolveStuff(parentStuff);
+  const firstWords = useFirstWords(JSON.stringify([pubkey, initialDraft?.id, stuffKey, highlightedText]));
+  return <EditorWindow {...props} {...{ initialDraft, parentStuff, highlightedText, firstWords }} />;
 }

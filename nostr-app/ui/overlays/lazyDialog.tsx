@@ -1,5 +1,6 @@
-import { type ComponentType, useEffect, useReducer } from "react";
+import { type ComponentType, type ReactNode, useEffect, useReducer } from "react";
 import { createPortal } from "react-dom";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { toast } from "../../providers/toast.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
@@ -19,22 +20,29 @@ interface DialogState {
 interface DialogCode<Props> {
   get: () => ComponentType<Props> | undefined;
   load: () => Promise<void>;
+  Placeholder: ComponentType<Props>;
 }
 
 function LazyDialog<Props extends DialogState>({ code, props }: { code: DialogCode<Props>; props: Props }) {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const Dialog = code.get();
   if (Dialog) return <Dialog {...props} />;
-  return props.isOpen && <PendingDialog load={code.load} onLoad={redraw} onClose={props.onClose} />;
+  if (!props.isOpen) return null;
+  return (
+    <PendingDialog load={code.load} onLoad={redraw} onClose={props.onClose}>
+      <code.Placeholder {...props} />
+    </PendingDialog>
+  );
 }
 
 interface PendingDialogProps {
   load: () => Promise<void>;
   onLoad: () => void;
   onClose: () => void;
+  children: ReactNode;
 }
 
-function PendingDialog({ load, onLoad, onClose }: PendingDialogProps) {
+function PendingDialog({ load, onLoad, onClose, children }: PendingDialogProps) {
   const getClose = useLatest(onClose);
   useModalEntry(true, onClose, { reportsRemoval: false });
   useEffect(() => {
@@ -43,7 +51,9 @@ function PendingDialog({ load, onLoad, onClose }: PendingDialogProps) {
       () => isWanted && onLoad(),
       (error: unknown) => {
         if (!isWanted) return;
-        toast.error(getErrorMessages(error).join("\n"));
+        // The next press tries again. Some browsers remember a file that could not be fetched until the page is reloaded.
+        const reload = { label: lookupMessage("Retry"), onClick: () => location.reload() };
+        toast.error(getErrorMessages(error).join("\n"), navigator.onLine ? { action: reload } : {});
         getClose()();
       },
     );
@@ -51,25 +61,37 @@ function PendingDialog({ load, onLoad, onClose }: PendingDialogProps) {
       isWanted = false;
     };
   }, [load, onLoad, getClose]);
+  useEffect(() => {
+    const handleKey = ({ key }: KeyboardEvent) => key === "Escape" && getClose()();
+    window.addEventListener("keydown", handleKey);
+    return () => window.removeEventListener("keydown", handleKey);
+  }, [getClose]);
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: Back closes it, too
     // biome-ignore lint/a11y/useKeyWithClickEvents: as above
-    <div className="overlay pending-dialog" onClick={onClose}>
-      <Spinner />
+    <div
+      className="overlay pending-dialog"
+      onClick={(event) => event.target === event.currentTarget && onClose()}
+    >
+      {children}
     </div>,
     document.body,
   );
 }
 
-/** A dialog whose code comes by itself after the first notes. Whoever opens it before sees that it is on its way. */
+/**
+ * A dialog whose code comes by itself after the first notes. Whoever opens it before sees that it is on its way, or what
+ * can be done meanwhile.
+ */
 export function lazyDialog<Props extends DialogState>(
   fetchDialog: () => Promise<ComponentType<Props>>,
+  Placeholder: ComponentType<Props> = Spinner,
 ): ComponentType<Props> {
   let dialog: ComponentType<Props> | undefined;
   const load = async () => {
     dialog ??= await fetchCode(fetchDialog);
   };
-  const code = { get: () => dialog, load };
+  const code = { get: () => dialog, load, Placeholder };
   runAfterFirstNotes(() => void untilLoaded(load));
   return (props) => <LazyDialog code={code} props={props} />;
 }
