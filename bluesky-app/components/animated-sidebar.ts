@@ -1,6 +1,6 @@
 import { closeWithAnimation, isBackdropClick } from "../dialogHelpers.ts";
 import { type ScrollLockLease, scrollLocks } from "../scrollLocks.ts";
-import { addFromModule, isMobileViewport } from "../utils.ts";
+import { addFromModule, isMobileViewport, MOBILE_VIEWPORT } from "../utils.ts";
 import { Component, getChildrenFragment } from "./component.ts";
 import { Connection } from "./connection.ts";
 
@@ -21,7 +21,7 @@ export class AnimatedSidebar extends Component {
   connectedCallback(): void {
     if (!this.isConnected) return;
     this.#dialog ??= this.#build();
-    this.#connection.listen(window.matchMedia("(max-width: 799px)"), "change", () => {
+    this.#connection.listen(window.matchMedia(MOBILE_VIEWPORT), "change", () => {
       if (!isMobileViewport()) void this.close({ animate: false });
     });
   }

@@ -1,7 +1,7 @@
 import { closeWithAnimation } from "../dialogHelpers.ts";
 import { enableDragToDismiss } from "../dragHelpers.ts";
 import { type ScrollLockLease, scrollLocks } from "../scrollLocks.ts";
-import { hapticsImpactLight, isMobileViewport } from "../utils.ts";
+import { hapticsImpactLight, isMobileViewport, MOBILE_VIEWPORT } from "../utils.ts";
 import { Component, getChildrenFragment } from "./component.ts";
 import { Connection } from "./connection.ts";
 import "./context-menu-item.ts";
@@ -66,7 +66,7 @@ export class ContextMenu extends Component {
     if (!isMobileViewport()) this.#place(dialog, x, y);
     container.classList.add("open");
     // A turned phone has the other layout, where the menu would stand out of sight.
-    this.#showing.listen(window.matchMedia("(max-width: 799px)"), "change", () => void this.close());
+    this.#showing.listen(window.matchMedia(MOBILE_VIEWPORT), "change", () => void this.close());
     this.#dragToDismiss = enableDragToDismiss(dialog, {
       eventSource: container,
       onDismiss: () => void this.close(),

@@ -4,7 +4,9 @@ const matches = (query: string) => typeof matchMedia === "function" && matchMedi
 const userAgent = () => navigator.userAgent.toLowerCase();
 
 export const isDev = (): boolean => location.hostname === "localhost";
-export const isMobileViewport = (): boolean => matches("(max-width: 799px)");
+/** As in the styles */
+export const MOBILE_VIEWPORT = "(max-width: 799.98px)";
+export const isMobileViewport = (): boolean => matches(MOBILE_VIEWPORT);
 export const isTouchDevice = (): boolean => navigator.maxTouchPoints > 0;
 export const canHover = (): boolean => matches("(hover: hover)");
 export const hasKeyboardInput = (): boolean => matches("(hover: hover) and (pointer: fine)");
