@@ -8,6 +8,7 @@ async function openPage() {
   const modules = await Promise.all([
     import("./clients.ts"),
     import("./initClients.ts"),
+    import("./initAccount.ts"),
     import("./instance.ts"),
     import("./pageLogin.ts"),
     import("../storage/accounts.ts"),
@@ -18,7 +19,8 @@ async function openPage() {
     (typeof modules)[2] &
     (typeof modules)[3] &
     (typeof modules)[4] &
-    (typeof modules)[5];
+    (typeof modules)[5] &
+    (typeof modules)[6];
 }
 
 let localStorage: MemoryStorage;

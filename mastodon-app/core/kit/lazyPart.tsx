@@ -1,11 +1,10 @@
 import type { ComponentChildren, ComponentType } from "preact";
 import { useEffect, useState } from "preact/hooks";
-import { afterFirstPosts } from "../util/firstPosts.ts";
 import { lazyCode } from "../util/lazyCode.ts";
 
 /**
- * A component that the first posts don't need: its code comes after them. Until then its outline stands in its place, or
- * nothing.
+ * A component that the first posts don't need: its code comes after them, or when it is first shown. Until then its
+ * outline stands in its place, or nothing.
  */
 export function lazyPart<Props extends object>(
   fetchPart: () => Promise<ComponentType<Props>>,
@@ -18,14 +17,17 @@ export function lazyPart<Props extends object>(
     useEffect(() => {
       if (part.code) return;
       let isWanted = true;
-      void afterFirstPosts()
-        .then(part.load)
-        .then(
+      const load = () =>
+        void part.load().then(
           () => isWanted && redraw(true),
           (error: unknown) => console.error("[main]", error),
         );
+      load();
+      // What could not be fetched comes when the network is back.
+      addEventListener("online", load);
       return () => {
         isWanted = false;
+        removeEventListener("online", load);
       };
     }, []);
     return part.code ? <part.code {...props} /> : <>{drawOutline?.(props)}</>;

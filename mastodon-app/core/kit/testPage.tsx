@@ -1,6 +1,5 @@
 import { type ComponentChildren, render } from "preact";
 import { act } from "preact/test-utils";
-import { noteFirstPosts } from "../util/firstPosts.ts";
 import { IconSpriteProvider } from "./icons/IconSpriteProvider.tsx";
 import { HashRouter } from "./links/router.tsx";
 
@@ -17,7 +16,6 @@ export function draw(children: ComponentChildren): void {
       root,
     ),
   );
-  noteFirstPosts();
 }
 
 /** Takes everything away that was drawn, sheets and toasts included. */

@@ -1,33 +1,28 @@
-import { clientApi, initClient } from "../api/clients.ts";
+import { clientApi } from "../api/clients.ts";
 import { supportsFeature } from "../api/features.ts";
 import { forgetAnswers } from "../api/forgetAnswers.ts";
-import { initAccount, initInstance, initPreferences } from "../api/initClients.ts";
+import { initInstance, initPreferences } from "../api/initClients.ts";
 import { hasInstance } from "../api/instance.ts";
 import { t } from "../i18n/t.ts";
-import { deleteVerifier, readVerifier } from "../login/verifier.ts";
+import { deleteVerifier } from "../login/verifier.ts";
 import { isColumnMode } from "../shell/shortcuts/viewMode.ts";
 import { loadAccountSettings } from "../state/settings.ts";
 import { states } from "../state/states.ts";
 import {
   type AccountRecord,
   getAccount,
-  getAccountByAccessToken,
   getAccounts,
   getCurrentAccount,
   getCurrentAccountKey,
   setCurrentAccountID,
 } from "../storage/accounts.ts";
-import { getCredentialApplication } from "../storage/credentialApplications.ts";
 import { hasPreferences } from "../storage/preferences.ts";
 import { store } from "../storage/store.ts";
 import { attempt } from "../util/attempt.ts";
 import { afterFirstPosts } from "../util/firstPosts.ts";
-import { isRecord } from "../util/isRecord.ts";
 import { wait } from "../util/wait.ts";
 import { askForHomePage } from "./earlyHomePage.ts";
-
-/** A silent server holds up the first screen for so long at most. */
-const LONGEST_WAIT_MS = 5000;
+import { settle } from "./settle.ts";
 
 const OUTLINE_DELAY_MS = 300;
 const HOME_ADDRESS = /^(#\/?)?$/;
@@ -38,41 +33,9 @@ export interface Session {
   redirect?: string;
 }
 
-const settle = (work: Promise<unknown>[]) => Promise.race([Promise.allSettled(work), wait(LONGEST_WAIT_MS)]);
-
 /** Takes the query out of the address, which the browser keeps. */
 function dropQuery(): void {
   history.replaceState(history.state, "", (location.pathname || "/") + location.hash);
-}
-
-async function completeSignIn(code: string): Promise<Session> {
-  const instanceURL = store.local.get("instanceURL")?.toLowerCase() ?? "";
-  const application = getCredentialApplication(instanceURL);
-  if (!application) throw new Error(`No application is registered on ${instanceURL}`);
-  const { client_id, client_secret, vapid_key } = application;
-  const { getAccessToken } = await import("../login/oauth.ts");
-  const answer = await getAccessToken({
-    instanceURL,
-    client_id,
-    client_secret,
-    code,
-    code_verifier: readVerifier(),
-  });
-  const accessToken = isRecord(answer) ? answer.access_token : undefined;
-  if (typeof accessToken !== "string" || !accessToken) throw new Error("The server gave no access token");
-
-  const client = initClient({ instance: instanceURL, accessToken });
-  const instance = initInstance(client, instanceURL);
-  await initAccount(client, instanceURL, accessToken, vapid_key);
-  if (!getAccountByAccessToken(accessToken)) throw new Error("The account could not be stored");
-  await forgetAnswers();
-  // Preferences are kept for the current account, which is the new one only now.
-  void askForHomePage(client);
-  await settle([instance, initPreferences(client)]);
-  loadAccountSettings();
-  const redirect = store.session.get("loginRedirect") ?? undefined;
-  store.session.del("loginRedirect");
-  return { isLoggedIn: true, redirect };
 }
 
 /** The account that the address names, else the last one of this tab; else whichever is signed in. */
@@ -128,6 +91,7 @@ export async function openSession(): Promise<Session> {
     dropQuery();
     try {
       if (!code) throw new Error("The server refused the sign-in");
+      const { completeSignIn } = await import("./completeSignIn.ts");
       return await completeSignIn(code);
     } catch (error) {
       console.error("[login]", error);

@@ -163,11 +163,9 @@ export function Timeline(props: TimelineProps) {
   const [hasWaited, setHasWaited] = useState(false);
   useEffect(() => setHasWaited(true), []);
   const isLoaded = phase === "default" || phase === "error" || entries.length > 0;
-  // Everything else waits until the posts fill a screen. A hidden page draws no more of them.
-  const isReadable = isLoaded && (document.hidden || drawnCount >= Math.min(entries.length, FIRST + STEP));
   useEffect(() => {
-    if (isReadable) noteFirstPosts();
-  }, [isReadable]);
+    if (isLoaded) noteFirstPosts();
+  }, [isLoaded]);
   const [hasNew, setHasNew] = useState(false);
   const [isHeaderHidden, setHeaderHidden] = useState(false);
   const isNearStart = useRef(false);

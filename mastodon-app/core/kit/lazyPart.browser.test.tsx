@@ -1,0 +1,25 @@
+import { afterEach, expect, it } from "vitest";
+import { lazyPart } from "./lazyPart.tsx";
+import { clearPage, draw } from "./testPage.tsx";
+
+afterEach(clearPage);
+
+it("keeps its place until its code has come, at the latest when the network is back", async () => {
+  let isOnline = false;
+  let tries = 0;
+  const Part = lazyPart<{ name: string }>(
+    async () => {
+      tries++;
+      if (!isOnline) throw new TypeError("Failed to fetch");
+      return ({ name }) => <b>{name}</b>;
+    },
+    ({ name }) => <i>{name}</i>,
+  );
+  draw(<Part name="poll" />);
+  await expect.poll(() => tries).toBe(1);
+  expect(document.querySelector("i")?.textContent).toBe("poll");
+  isOnline = true;
+  dispatchEvent(new Event("online"));
+  await expect.poll(() => document.querySelector("b")?.textContent).toBe("poll");
+  expect(document.querySelector("i")).toBeNull();
+});
