@@ -18,6 +18,7 @@ export {
   explainFailure,
   getRetryDelayMs,
   getServerMessage,
+  isPassing,
   isRecordNotFound,
   isUnanswered,
   markUnanswered,

@@ -60,4 +60,6 @@ export function watchForLostMedia(): void {
   document.addEventListener("error", onError, { capture: true });
   window.addEventListener("online", askAgain);
   for (const image of document.images) if (isFromNetwork(image.src) && getLostAddress(image)) add(image);
+  // They failed before this code came, perhaps long ago.
+  if (navigator.onLine) askAgain();
 }

@@ -1,5 +1,5 @@
 import type { AppBskyVideoDefs } from "@atcute/bluesky";
-import { getRetryDelayMs, isUnanswered, waitToAskAgain } from "./api.ts";
+import { isPassing, isUnanswered, waitToAskAgain } from "./api.ts";
 import { wait } from "./utils.ts";
 import type { Wire } from "./wire.ts";
 
@@ -134,7 +134,7 @@ export class VideoUploader {
       return await this.#api.getVideoJobStatus(jobId, { signal });
     } catch (error) {
       signal?.throwIfAborted();
-      if (getRetryDelayMs(error) === null) throw error;
+      if (!isPassing(error)) throw error;
       return null;
     }
   }

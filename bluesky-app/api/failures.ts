@@ -94,6 +94,9 @@ export function getRetryDelayMs(error: unknown): number | null {
   return error.status >= 500 ? RETRY_AFTER_MS : null;
 }
 
+/** Another try may succeed, and the failed one may have arrived after all. */
+export const isPassing = (error: unknown): boolean => getRetryDelayMs(error) !== null;
+
 /** Waits until the failed request is worth another try: for a while, but no longer than until the network is back. */
 export async function waitToAskAgain(
   error: unknown,
@@ -121,7 +124,7 @@ export async function askUntilAnswered<Answer>(ask: () => Promise<Answer>): Prom
     try {
       return await ask();
     } catch (error) {
-      if (getRetryDelayMs(error) === null) throw error;
+      if (!isPassing(error)) throw error;
       await waitToAskAgain(error);
     }
   }

@@ -1,5 +1,5 @@
 import { html, render } from "lit-html";
-import { explainFailure, getRetryDelayMs, waitToAskAgain } from "../api.ts";
+import { explainFailure, isPassing, waitToAskAgain } from "../api.ts";
 import { isNestedTooDeep, parseListAttribute } from "../plugins/listElements.ts";
 import { effect, ReactiveStore, Signal } from "../signals.ts";
 import { describeOutage } from "../templates/loadError.ts";
@@ -48,25 +48,24 @@ export abstract class PluginNamedList extends Component {
 
   async #load(names: readonly string[], context: PluginRenderContext): Promise<void> {
     const { $error, $loaded } = this.state;
-    if (this.#requested === names) return;
+    const isWanted = () => this.#requested === names;
+    if (isWanted()) return;
     this.#requested = names;
     $error.set(null);
-    const isWanted = () => this.#requested === names;
-    let failure: unknown = null;
-    do {
-      if (failure) await waitToAskAgain(failure);
-      if (!isWanted()) return;
+    while (isWanted()) {
       try {
         await this.load(names, context);
-        failure = null;
+        if (!isWanted()) return;
+        $error.set(null);
+        $loaded.set(true);
+        return;
       } catch (error) {
-        failure = error;
+        if (!isWanted()) return;
+        $error.set(error);
+        if (isPassing(error) && this.isConnected) await waitToAskAgain(error);
+        else this.#requested = null;
       }
-      if (!isWanted()) return;
-      $error.set(failure);
-    } while (getRetryDelayMs(failure) !== null && this.isConnected);
-    if (failure) this.#requested = null;
-    else $loaded.set(true);
+    }
   }
 
   #draw(context: PluginRenderContext): void {

@@ -1,4 +1,4 @@
-import { getRetryDelayMs, waitToAskAgain } from "../api.ts";
+import { isPassing, waitToAskAgain } from "../api.ts";
 import { showToast } from "../toasts.ts";
 import { groupBy } from "../utils.ts";
 import type { PluginHost } from "./pluginHost.ts";
@@ -38,7 +38,7 @@ export async function installPreviews(host: PluginHost, pluginIds: readonly stri
 /** What kept the plugin from starting, when that passes by itself: its files or the SDK could not be had. */
 function findPassingFailure(error: unknown): unknown {
   let failure = error;
-  while (failure instanceof Error && getRetryDelayMs(failure) === null) failure = failure.cause;
+  while (failure instanceof Error && !isPassing(failure)) failure = failure.cause;
   return failure instanceof Error ? failure : null;
 }
 

@@ -1,4 +1,4 @@
-import { ApiError, getRetryDelayMs } from "../../api.ts";
+import { ApiError, isPassing } from "../../api.ts";
 import { getLocalRefsFromDraft, isSameDraft } from "../../dataHelpers.ts";
 import { buildDraftFromComposerSnapshot, type ComposerSnapshot } from "../../drafts.ts";
 import { showToast } from "../../toasts.ts";
@@ -113,7 +113,7 @@ export class DraftSaving {
       this.#unconfirmed = [];
       return result;
     } catch (error) {
-      if (getRetryDelayMs(error) === null) this.#unconfirmed = earlier;
+      if (!isPassing(error)) this.#unconfirmed = earlier;
       throw error;
     }
   }

@@ -1,5 +1,5 @@
 import type { OutgoingMessage } from "../../api/chat.ts";
-import { ApiError, getRetryDelayMs } from "../../api.ts";
+import { ApiError, isPassing } from "../../api.ts";
 import { isAvailableJoinLinkPreview } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import { getCurrentTimestamp, now } from "../../utils.ts";
@@ -45,7 +45,7 @@ export function createChatMutations(deps: MutationDeps) {
       // Who has left finds no conversation any more.
       const hasLeft =
         unconfirmedLeaves.has(id) && error instanceof ApiError && error.data?.error === "InvalidConvo";
-      if (getRetryDelayMs(error) !== null) unconfirmedLeaves.add(id);
+      if (isPassing(error)) unconfirmedLeaves.add(id);
       if (!hasLeft) throw error;
     }
     unconfirmedLeaves.delete(id);
@@ -61,7 +61,7 @@ export function createChatMutations(deps: MutationDeps) {
     try {
       return (await api.createGroupChat(name, memberDids, { labelers })).convo;
     } catch (error) {
-      if (getRetryDelayMs(error) !== null) unconfirmedSince ??= startedAt;
+      if (isPassing(error)) unconfirmedSince ??= startedAt;
       throw error;
     }
   }

@@ -1,4 +1,4 @@
-import { getRetryDelayMs, type RecordRef } from "../../api.ts";
+import { isPassing, type RecordRef } from "../../api.ts";
 import { untrack } from "../../signals.ts";
 import { isFakeUri } from "../patches.ts";
 import { type MutationDeps, type OptimisticWrite, writeOptimistically } from "./deps.ts";
@@ -41,7 +41,7 @@ async function rememberUnanswered<Answer>(
     unanswered.delete(key);
     return answer;
   } catch (error) {
-    if (getRetryDelayMs(error) !== null) unanswered.set(key, uri);
+    if (isPassing(error)) unanswered.set(key, uri);
     throw error;
   }
 }

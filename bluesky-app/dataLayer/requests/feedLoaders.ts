@@ -1,4 +1,4 @@
-import { getRetryDelayMs } from "../../api.ts";
+import { isPassing } from "../../api.ts";
 import { FOLLOWING_FEED_URI } from "../../config.ts";
 import { getLocalRefsFromDraft, getPostsFromFeed } from "../../dataHelpers.ts";
 import type { PinnedItem, SavedFeed } from "../../wire.ts";
@@ -161,7 +161,7 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
     let unanswered: unknown;
     for (const answer of lists) {
       if (answer.status === "rejected") {
-        if (getRetryDelayMs(answer.reason) !== null) unanswered = answer.reason;
+        if (isPassing(answer.reason)) unanswered = answer.reason;
         continue;
       }
       const list = dataStore.setList(answer.value.list);
