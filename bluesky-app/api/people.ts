@@ -182,7 +182,7 @@ export function createPeopleOperations(xrpc: XrpcClient) {
         "app.bsky.actor.getPreferences",
         undefined,
       );
-      return readWellFormedPreferences(preferences) as unknown as PreferenceRecord[];
+      return readWellFormedPreferences(preferences);
     },
     updatePreferences(preferences: readonly PreferenceRecord[]): Promise<ApiResponse<null>> {
       return xrpc.tellAppView("app.bsky.actor.putPreferences", { preferences });

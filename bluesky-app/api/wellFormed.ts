@@ -1,3 +1,5 @@
+import type { PreferenceRecord } from "../wire.ts";
+
 type Members = Record<string, unknown>;
 type Rule = (item: Members) => boolean;
 
@@ -84,12 +86,13 @@ const PREFERENCE_LISTS: Record<string, [name: string, rule: Rule]> = {
 };
 
 /** Other clients write the account's records too, and the home page's posts wait for them. */
-export function readWellFormedPreferences(records: readonly unknown[]): Members[] {
-  return records.filter(isObject).map((record) => {
+export function readWellFormedPreferences(records: readonly unknown[]): PreferenceRecord[] {
+  const isPreference = (record: unknown): record is PreferenceRecord => isObject(record);
+  return records.filter(isPreference).map((record) => {
     const list = PREFERENCE_LISTS[String(record.$type).split("#")[1] ?? ""];
     if (!list) return record;
     const [name, rule] = list;
-    const items = record[name];
+    const items: unknown = Reflect.get(record, name);
     return { ...record, [name]: Array.isArray(items) ? items.filter((item) => holds(item, rule)) : [] };
   });
 }
