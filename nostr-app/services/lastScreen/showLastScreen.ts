@@ -1,7 +1,8 @@
 import type { StorageKey } from "../constants/storageKeys.ts";
 import type { SignerType } from "../settings/account.ts";
+import { readStoredJson } from "../settings/readStoredJson.ts";
 
-// This module stands in every page as a text, so that it brings nothing with it.
+// This module stands in every page as a text, so that it brings little with it.
 export const LAST_SCREEN_KEY = "lastScreen";
 
 /** What decides how the home screen looks, as it stands on the device. */
@@ -54,14 +55,6 @@ const UNUSED_AFTER_MS = 10_000;
 const FORBIDDEN = "script, style, link, meta, base, iframe, frame, object, embed, form, animate, set";
 const FOCUSABLE = "a, button, input, textarea, select, summary, [tabindex]";
 
-function readJson(key: string): unknown {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? "null");
-  } catch {
-    return null;
-  }
-}
-
 const findSheet = () => document.querySelector<HTMLLinkElement>('link[rel="stylesheet"]');
 
 /** The same text as long as nothing has changed that decides how the home screen looks. */
@@ -94,8 +87,8 @@ export function showLastScreen(): void {
   const { pathname, search, hash } = window.location;
   // The desktop shell may ask for its password first.
   if (pathname !== "/" || search || hash || "corvaneDesktop" in window) return;
-  const kept: Partial<LastScreen> = Object(readJson(LAST_SCREEN_KEY));
-  const { pubkey, signerType } = Object(readJson("currentAccount" satisfies StorageKey));
+  const kept: Partial<LastScreen> = Object(readStoredJson(LAST_SCREEN_KEY));
+  const { pubkey, signerType } = Object(readStoredJson("currentAccount"));
   if (!kept.markup || !kept.media || kept.pubkey !== pubkey) return;
   // Whose account opens with a password sees nothing before.
   if (signerType === ("ncryptsec" satisfies SignerType)) return;

@@ -2,13 +2,9 @@ import type { NostrEvent } from "nostr-tools/core";
 import type { Filter } from "nostr-tools/filter";
 import { Contacts, Metadata, Mutelist, RelayList } from "nostr-tools/kinds";
 import { DEFAULT_SHOW_KINDS } from "../../constants/kinds.ts";
-import type { StorageKey } from "../../constants/storageKeys.ts";
+import { readStoredJson } from "../../settings/readStoredJson.ts";
 
-// This module stands in every page as a text, so that it brings nothing with it.
-const CURRENT_ACCOUNT: typeof StorageKey.CURRENT_ACCOUNT = "currentAccount";
-const DEFAULT_RELAY_URLS: typeof StorageKey.DEFAULT_RELAY_URLS = "defaultRelayUrls";
-
-const FEED_CHOICES: typeof StorageKey.ACCOUNT_FEED_INFO_MAP = "accountFeedInfoMap";
+// This module stands in every page as a text, so that it brings little with it.
 
 const LISTS_ID = "early:lists";
 const FOLLOWINGS_ID = "early:followings";
@@ -58,14 +54,6 @@ declare global {
   var earlyRelays: Map<string, EarlyRelay> | undefined;
   /** There once half of the relays have answered. */
   var earlyFeed: Promise<EarlyFeed> | undefined;
-}
-
-function readJson(key: string): unknown {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? "null");
-  } catch {
-    return null;
-  }
 }
 
 function readMessage(text: string): unknown[] {
@@ -256,9 +244,9 @@ export function findEarlyReader(): { pubkey: string; isFollowingFeed: boolean } 
   const { pathname, search } = window.location;
   // The desktop shell has connections and secrets of its own.
   if (pathname !== "/" || search || "corvaneDesktop" in window) return undefined;
-  const { pubkey } = Object(readJson(CURRENT_ACCOUNT));
+  const { pubkey } = Object(readStoredJson("currentAccount"));
   if (typeof pubkey !== "string") return undefined;
-  const { feedType = "following" } = Object(Object(readJson(FEED_CHOICES))[pubkey]);
+  const { feedType = "following" } = Object(Object(readStoredJson("accountFeedInfoMap"))[pubkey]);
   return { pubkey, isFollowingFeed: feedType === "following" };
 }
 
@@ -266,7 +254,7 @@ export function findEarlyReader(): { pubkey: string; isFollowingFeed: boolean } 
 export function askEarly({ defaultRelayUrls, isPractice }: EarlyFacts): void {
   const reader = findEarlyReader();
   if (!reader) return;
-  const chosen = readJson(DEFAULT_RELAY_URLS);
+  const chosen = readStoredJson("defaultRelayUrls");
   askRelaysEarly({
     pubkey: reader.pubkey,
     isFeedWanted: reader.isFollowingFeed,
