@@ -5,22 +5,15 @@ import { describeRequests, stubServer, type TestRequest } from "./testServer.ts"
 /** The client as a page has it that was just opened. */
 async function openPage() {
   vi.resetModules();
-  const modules = await Promise.all([
-    import("./clients.ts"),
-    import("./initClients.ts"),
-    import("./initAccount.ts"),
-    import("./instance.ts"),
-    import("./pageLogin.ts"),
-    import("../storage/accounts.ts"),
-    import("../storage/preferences.ts"),
-  ]);
-  return Object.assign({}, ...modules) as (typeof modules)[0] &
-    (typeof modules)[1] &
-    (typeof modules)[2] &
-    (typeof modules)[3] &
-    (typeof modules)[4] &
-    (typeof modules)[5] &
-    (typeof modules)[6];
+  return {
+    ...(await import("./clients.ts")),
+    ...(await import("./initClients.ts")),
+    ...(await import("./initAccount.ts")),
+    ...(await import("./instance.ts")),
+    ...(await import("./pageLogin.ts")),
+    ...(await import("../storage/accounts.ts")),
+    ...(await import("../storage/preferences.ts")),
+  };
 }
 
 let localStorage: MemoryStorage;

@@ -9,10 +9,7 @@ const SIGN = /^[\s\S]*?(?:[#＃]|\uFE0F|\u20E3)+/;
 const getCollator = memoize(() => new Intl.Collator(undefined, { usage: "search", sensitivity: "base" }));
 
 /** The hashtags that a post has and its text doesn't show. */
-export function findHiddenTags<Tag extends { name: string }>(
-  tags: readonly Tag[],
-  content: string,
-): readonly Tag[] {
+function findHiddenTags<Tag extends { name: string }>(tags: readonly Tag[], content: string): readonly Tag[] {
   if (!/[#＃]/.test(content)) return tags;
   const links = [...parseInert(content).querySelectorAll("a[href]")];
   const shown = links

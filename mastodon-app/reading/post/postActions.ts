@@ -212,7 +212,7 @@ export function createPostActions({ post, facts, hasToasts, keepStored }: ActedP
 const LIMIT = { limit: 80 };
 
 /** Those who boosted and those who liked, a page of each at a time. */
-export function createReactionPager(instance: string, id: string) {
+function createReactionPager(instance: string, id: string) {
   const post = clientApi({ instance }).masto.v1.statuses.$select(id);
   const start = () =>
     [

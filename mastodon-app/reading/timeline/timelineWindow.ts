@@ -42,7 +42,7 @@ const FULL_PAGE = 20;
 /** How many pages in a row may hold nothing that the user wants to see */
 const MAX_EMPTY_PAGES = 10;
 
-export const EMPTY_WINDOW: WindowPlace = {
+const EMPTY_WINDOW: WindowPlace = {
   entries: [],
   minID: undefined,
   maxID: undefined,

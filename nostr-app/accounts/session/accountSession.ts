@@ -17,8 +17,6 @@ export interface AccountSessionDeps extends CurrentAccountDeps {
   publishFirstLists: (signer: Signer) => Promise<void>;
 }
 
-export type AccountSession = ReturnType<typeof createAccountSession>;
-
 /** The accounts of this device, and the one that is logged in. Made before the first drawing. */
 export function createAccountSession({ storage, onChange, publishFirstLists }: AccountSessionDeps) {
   watchAddress();

@@ -40,7 +40,7 @@ function findRepostedKey(repost: NostrEvent): string | undefined {
 }
 
 /** The key of the note that a repost passes on; none when it passes on nothing that can be shown. */
-export function getRepostedKey(repost: NostrEvent): string | undefined {
+function getRepostedKey(repost: NostrEvent): string | undefined {
   const known = repostedKeys.get(repost) ?? { key: findRepostedKey(repost) };
   repostedKeys.set(repost, known);
   return known.key;
