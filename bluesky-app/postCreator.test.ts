@@ -1,7 +1,13 @@
 import { afterEach, beforeEach, describe, expect, it, test, vi } from "vitest";
 import { ANA, connect, faultOf, isValidRecord, type SentCall } from "./api/testKit.ts";
 import { computeRecordCid, type IdentityResolver } from "./atproto.ts";
-import { type NewThread, PostCreator, type ThreadPostInput, trimPostText } from "./postCreator.ts";
+import {
+  type NewThread,
+  PostCreator,
+  type ThreadForm,
+  type ThreadPostInput,
+  trimPostText,
+} from "./postCreator.ts";
 import type { PostRecord } from "./wire.ts";
 
 interface Write {
@@ -252,7 +258,7 @@ describe("a thread whose answer was lost", () => {
       wake: () => asleep?.(),
     };
   }
-  const form = {};
+  const form: ThreadForm = { tries: [] };
   const say = (...texts: string[]) =>
     thread(
       texts.map((postText) => post({ postText })),

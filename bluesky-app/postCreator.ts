@@ -32,15 +32,21 @@ export interface NewThread {
   replyRoot: RecordRef | null;
   threadgateAllow?: Draft["threadgateAllow"] | null;
   postgateEmbeddingRules?: Draft["postgateEmbeddingRules"] | null;
-  /** Asked for again by the same `form`, it is the same thread, also when it says something else by then. */
-  form?: object;
+  form?: ThreadForm;
+  /** Called before each try, when the form knows of it. */
+  keepTries?: () => Promise<void>;
   /** Cancels everything up to the moment when the thread is written. */
   signal?: AbortSignal | null;
 }
-/** A thread as it was sent, whether or not an answer came. */
+/** Asked for again by the same form, it is the same thread, also when it says something else by then. */
+export interface ThreadForm {
+  /** What was sent and not confirmed. All of it shares its keys, so that only one can be there. */
+  tries: readonly WrittenThread[];
+}
+/** A thread as it was sent, whether or not an answer came; plain enough to be stored. */
 interface WrittenThread {
-  /** What the composer said, to tell whether it has changed since */
-  content: readonly unknown[];
+  /** Stands for what the composer said, to tell whether it has changed since */
+  content: string;
   uris: string[];
   rkeys: string[];
   firstCid: string;
@@ -106,29 +112,23 @@ const toDeletion = ({ collection, rkey }: ReturnType<typeof toWrite>) => ({
   rkey,
 });
 
-/** What a thread says, piece by piece: its pictures are too large to be copied. */
-const listContent = ({
-  posts,
-  replyTo,
-  threadgateAllow,
-  postgateEmbeddingRules,
-}: NewThread): readonly unknown[] => [
-  JSON.stringify([replyTo?.uri, threadgateAllow, postgateEmbeddingRules]),
-  ...posts.flatMap(({ postText, images, video, external, quotedRecord, labels }) => [
-    JSON.stringify([postText, video?.blob?.ref, video?.alt, external, quotedRecord?.uri, labels]),
-    ...images.flatMap(({ dataUrl, alt }) => [dataUrl, alt]),
-  ]),
-];
-const isSameContent = (one: readonly unknown[], other: readonly unknown[]): boolean =>
-  one.length === other.length && one.every((piece, index) => piece === other[index]);
+/** Differs as soon as a thread says something else. Its pictures are too large to be kept for that. */
+async function digestContent(thread: NewThread): Promise<string> {
+  const { replyTo, threadgateAllow, postgateEmbeddingRules } = thread;
+  const posts = thread.posts.map(({ postText, images, video, external, quotedRecord, labels }) => [
+    [postText, video?.blob?.ref, video?.alt, external, quotedRecord?.uri, labels],
+    images.map(({ dataUrl, alt }) => [dataUrl, alt || null]),
+  ]);
+  const content = JSON.stringify([replyTo?.uri, threadgateAllow, postgateEmbeddingRules, posts]);
+  const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(content));
+  return new Uint8Array(digest).join();
+}
 
 /** Writes whole threads: every post, with its media and its rules, in one commit. */
 export class PostCreator {
   readonly #api: Api;
   readonly #identityResolver: IdentityResolver;
   readonly #imageCompressor: ImageCompressor;
-  /** The threads that were sent and not confirmed. Those of one form share their keys, so that only one can be there. */
-  readonly #tries = new WeakMap<object, readonly WrittenThread[]>();
   /** Images that the server has, so that the next try need not send them again. */
   readonly #uploads = new WeakMap<object, UploadedImage>();
 
@@ -140,14 +140,14 @@ export class PostCreator {
 
   /** An answer can get lost after the thread was written: the next try first looks whether it is there. */
   async createThread(thread: NewThread): Promise<CreatedThread> {
-    const { posts, replyTo, replyRoot, form = {}, signal } = thread;
+    const { posts, replyTo, replyRoot, form = { tries: [] }, keepTries, signal } = thread;
     if (!posts?.length) throw new Error("createThread requires at least one post");
     if (replyTo && !replyRoot) throw new Error("replyRoot is required when replyTo is provided");
 
-    const tries = this.#tries.get(form) ?? [];
-    const content = listContent(thread);
+    const { tries } = form;
+    const content = await digestContent(thread);
     const present = await this.#findPresent(tries);
-    if (present && isSameContent(present.content, content)) return this.#finish(form, present);
+    if (present && present.content === content) return this.#finish(form, present);
     const last = tries.at(-1);
     // Also for the same words: without a network no mention was found, and the time was another.
     const written = await this.#prepare(thread, {
@@ -156,8 +156,9 @@ export class PostCreator {
       rkeys: present ? [] : (last?.rkeys ?? []),
       replaced: present ?? last?.replaced ?? null,
     });
+    form.tries = present ? [written] : [...tries, written];
+    await keepTries?.();
     signal?.throwIfAborted();
-    this.#tries.set(form, present ? [written] : [...tries, written]);
     try {
       const deletions = written.replaced?.creations.map(toDeletion) ?? [];
       await this.#api.applyWrites([...deletions, ...written.creations]);
@@ -166,15 +167,15 @@ export class PostCreator {
       const isRefused = error instanceof ApiError;
       // And images that no record has named for a while.
       if (isRefused) for (const image of posts.flatMap(({ images }) => images)) this.#uploads.delete(image);
-      const late = isRefused && (await this.#findPresent(this.#tries.get(form) ?? []).catch(() => null));
+      const late = isRefused && (await this.#findPresent(form.tries).catch(() => null));
       if (!late) throw error;
       return this.createThread(thread);
     }
     return this.#finish(form, written);
   }
 
-  async #finish(form: object, { uris, replaced }: WrittenThread): Promise<CreatedThread> {
-    this.#tries.delete(form);
+  async #finish(form: ThreadForm, { uris, replaced }: WrittenThread): Promise<CreatedThread> {
+    form.tries = [];
     // The thread is written, whether or not it can be shown at once.
     const reading = withTimeout(() => this.#readBack(uris), READ_BACK_PATIENCE_MS);
     return { uris, posts: await reading.catch(() => null), replacedUris: replaced?.uris ?? [] };

@@ -196,6 +196,39 @@ test("a draft goes on on another device, and is gone once it is sent", async () 
   expect(await computer.getByRole("button", { name: words }).count()).toBe(0);
 });
 
+test("a post whose answer got lost is there once, also when its draft is sent after the page was loaded anew", async () => {
+  const words = `Said once ${Date.now()}`;
+  const page = await openComposer();
+  const buffer = Buffer.from(await page.screenshot({ clip: { x: 0, y: 0, width: 300, height: 200 } }));
+  await page.keyboard.type(words);
+  await page.locator(".composer-file-input").setInputFiles({ name: "a.png", mimeType: "image/png", buffer });
+  await composer(page).getByRole("img", { name: "Preview" }).waitFor();
+  const writes = "**/com.atproto.repo.applyWrites";
+  await page.route(writes, async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await composer(page).getByRole("button", { name: "Post", exact: true }).click();
+  await page.getByRole("alert").getByText("check your internet connection").waitFor();
+  const findUris = async () =>
+    (await readPosts(5)).filter(({ value }) => value.text === words).map(({ uri }) => uri);
+  const published = await findUris();
+  expect(published).toHaveLength(1);
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await page.getByRole("button", { name: "Save draft" }).click();
+  await expect.poll(() => composer(page).count()).toBe(0);
+
+  await page.unroute(writes);
+  await page.reload();
+  await startWriting(page);
+  await page.getByRole("button", { name: "Drafts" }).click();
+  await page.getByRole("button", { name: words }).click();
+  await composer(page).getByRole("img", { name: "Preview" }).waitFor();
+  await composer(page).getByRole("button", { name: "Post", exact: true }).click();
+  await page.getByText("Your post was sent").waitFor();
+  expect(await findUris()).toEqual(published);
+});
+
 test("going back, or loading the page anew, asks before it takes what is written; a failed send keeps it", async () => {
   const page = await openClient({ account: AUTHOR, path: "/" });
   await page.getByRole("link", { name: "Feeds", exact: true }).first().click();

@@ -1,4 +1,5 @@
 import { getLocalRefsFromDraft } from "../../dataHelpers.ts";
+import type { ThreadForm } from "../../postCreator.ts";
 import { ReactiveStore, Signal } from "../../signals.ts";
 import type { Draft } from "../../wire.ts";
 import {
@@ -28,7 +29,7 @@ export interface HeldDraft {
 }
 
 /** By the ids of drafts, while the page lives. */
-const formsOfDrafts = new Map<string, object>();
+const formsOfDrafts = new Map<string, ThreadForm>();
 
 /** The thread that is being written, and all work that runs on it. */
 export class Composition extends ReactiveStore {
@@ -47,7 +48,7 @@ export class Composition extends ReactiveStore {
   /** Aborted once all that stands here is published: nothing of it needs to be kept any more. */
   readonly publication = new AbortController();
   /** Stands for this thread wherever it is sent from: it may go out again after it was a draft for a while. */
-  form: object = {};
+  form: ThreadForm = { tries: [] };
   draft: HeldDraft | null = null;
   gates = NO_GATES;
   /** Something was edited since the last save, restoration or clearing. */
@@ -119,7 +120,7 @@ export class Composition extends ReactiveStore {
 
   clear(): void {
     this.setPosts([createPostState()], 0);
-    this.form = {};
+    this.form = { tries: [] };
     this.draft = null;
     this.gates = NO_GATES;
   }

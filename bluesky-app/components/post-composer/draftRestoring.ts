@@ -8,6 +8,7 @@ import type { Composer } from "./composer.ts";
 import type { LinkEmbeds } from "./linkEmbeds.ts";
 import type { ComposerMedia } from "./media.ts";
 import { createPostState, type ImageEntry, type PostState, type RecordReference } from "./postState.ts";
+import { readTries } from "./sentTries.ts";
 
 const warn = (message: string) => void showToast(message, { style: "warning" });
 
@@ -78,6 +79,8 @@ export class DraftRestoring {
     const isFromHere = draft.deviceId === getDraftDeviceId();
     composition.$isRestoringDraft.set(true);
     try {
+      const { form } = composition;
+      if (form.tries.length === 0) form.tries = await readTries(this.#composer, id);
       for (const post of posts) await this.#restoreEmbeds(post, isFromHere);
     } finally {
       composition.$isRestoringDraft.set(false);

@@ -8,6 +8,7 @@ import type { Composer } from "./composer.ts";
 import type { HeldDraft } from "./composition.ts";
 import type { PostState } from "./postState.ts";
 import { deletePublishedDraft } from "./publishedDraft.ts";
+import { keepTries } from "./sentTries.ts";
 
 const FILE_PATIENCE_MS = 10_000;
 /** More drafts than the server keeps for one account. */
@@ -68,6 +69,7 @@ export class DraftSaving {
       const { id, built } = await this.#write(snapshot);
       this.#rememberPaths(posts, built);
       composition.markSaved(id, built.draft);
+      if (composition.form.tries.length > 0) await keepTries(this.#composer);
       if (composition.publication.signal.aborted) {
         const localRefs = getLocalRefsFromDraft(built.draft);
         deletePublishedDraft(this.#composer.dataLayer, { draftId: id, localRefs });
@@ -101,7 +103,10 @@ export class DraftSaving {
     }
     // A draft that was published, deleted or changed elsewhere keeps or takes with it the files that it names.
     const anew = known ? buildDraftFromComposerSnapshot(withoutPaths(snapshot)) : built;
-    return { id: await this.#send(anew, () => mutations.createDraft(anew)), built: anew };
+    const id = await this.#send(anew, () => mutations.createDraft(anew));
+    // What is left of the earlier one is another thread, which was never sent.
+    if (known) await mutations._deleteDraftMedia([known.id]);
+    return { id, built: anew };
   }
 
   /** Remembers what was sent until its fate is known. */

@@ -17,11 +17,13 @@ export async function publishThread(
   dataLayer: DataLayer,
   detail: SendPostDetail,
 ): Promise<SentThread | undefined> {
-  const { posts, form, replyTo, replyRoot, threadgateAllow, postgateEmbeddingRules, signal } = detail;
+  const { posts, form, keepTries, replyTo, replyRoot, signal } = detail;
+  const { threadgateAllow, postgateEmbeddingRules } = detail;
   try {
     const thread = await dataLayer.mutations.createThread({
       posts,
       form,
+      keepTries,
       replyTo,
       replyRoot,
       threadgateAllow,
@@ -47,5 +49,7 @@ function reportSuccess(dataLayer: DataLayer, detail: SendPostDetail, thread: Sen
     style: "success",
   });
   if (detail.draft) deletePublishedDraft(dataLayer, detail.draft);
+  // A draft that stays may become another post.
+  else void detail.keepTries();
   detail.successCallback(thread);
 }

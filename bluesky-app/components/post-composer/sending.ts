@@ -1,8 +1,9 @@
 import { ApiError, getServerMessage, SignedOutError } from "../../api.ts";
 import { buildGifExternal } from "../../embedHelpers.ts";
 import { confirmModal } from "../../modals/confirmModal.ts";
-import type { NewThread, ThreadPostInput } from "../../postCreator.ts";
+import type { NewThread, ThreadForm, ThreadPostInput } from "../../postCreator.ts";
 import { deletePublishedDraft } from "./publishedDraft.ts";
+import { keepTries } from "./sentTries.ts";
 // Modules first asked for while the network is away stay missing until the page is loaded anew.
 import "../../postCreator.ts";
 import "./publishing.ts";
@@ -14,7 +15,9 @@ import { type PostState, postHasContent } from "./postState.ts";
 export interface SendPostDetail extends ThreadGates {
   posts: NewThread["posts"];
   /** The same at every try, whatever the thread says by then. */
-  form: object;
+  form: ThreadForm;
+  /** Writes down what the form knows, beside the draft that the thread is kept in. */
+  keepTries: () => Promise<void>;
   replyTo: PostView | null;
   replyRoot: PostView | null;
   /** The draft that the sent thread makes superfluous. */
@@ -112,6 +115,7 @@ export class Sending {
     const detail: SendPostDetail = {
       posts: posts.map(toThreadPostInput),
       form: composition.form,
+      keepTries: () => keepTries(this.#composer),
       replyTo,
       replyRoot,
       ...composition.gates,

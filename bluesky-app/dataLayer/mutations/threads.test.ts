@@ -137,7 +137,7 @@ describe("drafts", () => {
     await operations.deleteDraft({ draftId: "1", localRefs: ["a", "b"] });
     expect(dataStore.$drafts.get()).toEqual({ drafts: [view("2")], cursor: "next" });
     await operations.updateDraft({ draftId: "2", draft, media: [], pruneLocalRefs: ["c"] });
-    expect(remove.mock.calls.flat()).toEqual(["a", "b", "c"]);
+    expect(remove.mock.calls.flat()).toEqual(["a", "b", "1", "c"]);
     expect(dataStore.$drafts.get()).toBeNull();
   });
 

@@ -139,7 +139,8 @@ export function createThreadMutations(deps: MutationDeps) {
       localRefs: readonly string[];
     }): Promise<void> {
       await api.deleteDraft(draftId);
-      await _deleteDraftMedia(localRefs);
+      // What was sent of it lies under its id.
+      await _deleteDraftMedia([...localRefs, draftId]);
       changeCell($drafts, (page) => ({ ...page, drafts: page.drafts.filter(({ id }) => id !== draftId) }));
     },
 
