@@ -119,7 +119,7 @@ export class PostInteractionHandler implements PostActions {
         console.warn("No current user");
         return;
       }
-      await this.#postComposerService?.composePost({ currentUser, quotedPost: post });
+      void this.#postComposerService?.composePost({ currentUser, quotedPost: post });
     } catch (error) {
       console.error("Could not open the composer", error);
     }

@@ -164,5 +164,5 @@ async function composeReply(
   const root = untrack(() => derived.$hydratedPosts.get(reference.uri));
   // Of a root that is not to be read, a reply still needs the reference, and nothing else.
   const replyRoot = isPostView(root) ? root : (reference as PostView);
-  await context.postComposerService?.composePost({ currentUser, replyTo, replyRoot });
+  void context.postComposerService?.composePost({ currentUser, replyTo, replyRoot });
 }
