@@ -63,27 +63,41 @@ test("a post names people and carries a picture; its answer names the thread", a
   expect(reply?.tags.find(([name]) => name === "e")?.[3]).toBe("root");
 });
 
-test("what is written before the editor has come stands in it afterwards", async () => {
+/** Opens the editor and types, while its code is held back until `release` says what becomes of it. */
+async function typeEarly(text: string) {
   const page = await openClient({ account: "juno" });
-  let release = () => {};
-  const isReleased = new Promise<void>((resolve) => {
+  let release: (end: "continue" | "abort") => void = () => {};
+  const isReleased = new Promise<"continue" | "abort">((resolve) => {
     release = resolve;
   });
-  await page.route(/ComposerBody.*\.js/, async (route) => {
-    await isReleased;
-    await route.continue();
-  });
+  await page.route(/ComposerBody.*\.js/, async (route) => route[await isReleased]());
   await page.locator(".note-card").first().waitFor();
   await page.getByRole("navigation").getByRole("button", { name: "Post", exact: true }).click();
   const firstWords = page.getByRole("dialog").getByRole("textbox", { name: "New Note" });
   await expect.poll(() => firstWords.evaluate((field) => field === document.activeElement)).toBe(true);
-  await page.keyboard.type("In a\nhurry");
-  release();
+  await page.keyboard.type(text);
+  return { page, release };
+}
+
+test("what is written before the editor has come stands in it afterwards", async () => {
+  const { page, release } = await typeEarly("In a\nhurry");
+  release("continue");
   await expect
     .poll(() => getEditor(page).evaluate((field) => field.contains(document.activeElement)))
     .toBe(true);
   await page.keyboard.type(" today");
   expect(await getEditor(page).locator("p").allTextContents()).toEqual(["In a", "hurry today"]);
+});
+
+test("an editor that can't be fetched costs no words, also when the page is loaded anew for it", async () => {
+  const { page, release } = await typeEarly("On a train");
+  release("abort");
+  const retry = page.getByRole("dialog").getByRole("button", { name: "Retry" });
+  await retry.waitFor();
+  await page.unrouteAll({ behavior: "wait" });
+  await Promise.all([page.waitForEvent("load"), retry.click()]);
+  await openEditor(page);
+  await expect.poll(() => getEditor(page).textContent()).toBe("On a train");
 });
 
 test("what was being written when the page ended is a draft afterwards, and goes out once", async () => {

@@ -4,9 +4,10 @@ import { lazyContent } from "../../ui/navigation/lazyPage.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
 import { Drawer, DrawerContent, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
 import { useDraftBox } from "./DraftBoxContext.ts";
+import { loadDraftLists } from "./loadDraftLists.ts";
 import "./DraftsPanel.css";
 
-const DraftLists = lazyContent(async () => (await import("./DraftLists.tsx")).DraftLists);
+const DraftLists = lazyContent(loadDraftLists);
 
 /** The box with what the user has put aside and what relays have not taken. */
 export function DraftsPanel() {

@@ -34,8 +34,11 @@ export function FirstWords({ text, setText }: FirstWordsProps) {
 }
 
 /** The same while even the window around it is on its way. */
-export const FirstWordsWindow = ({ firstWords }: { firstWords: FirstWordsState }) => (
-  <div className="first-words-window">
-    <FirstWords text={firstWords.text} setText={firstWords.write} />
-  </div>
-);
+export function FirstWordsWindow({ firstWords }: { firstWords: FirstWordsState }) {
+  const t = useMessages();
+  return (
+    <div role="dialog" aria-modal aria-label={t("New Note")} className="first-words-window">
+      <FirstWords text={firstWords.text} setText={firstWords.write} />
+    </div>
+  );
+}

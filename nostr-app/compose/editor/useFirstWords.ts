@@ -1,7 +1,17 @@
 import { useState } from "react";
+import { createDeviceStore } from "../../services/settings/deviceStore.ts";
 
-/** By what they were written for. They outlive the window: it may close before the editor's code has come. */
-const waitingWords = new Map<string, string>();
+function findTabStorage(): Storage | undefined {
+  try {
+    return globalThis.sessionStorage;
+  } catch {
+    return undefined;
+  }
+}
+
+/** They outlive the window, which may close before the editor's code has come, and the page, which may be reloaded for it. */
+const waitingWords = createDeviceStore(findTabStorage());
+const getWordsKey = (purpose: string) => `first words ${purpose}`;
 
 export interface FirstWordsState {
   text: string;
@@ -12,14 +22,14 @@ export interface FirstWordsState {
 
 /** What somebody writes before the editor is there. It waits for the next window until the editor has taken it. */
 export function useFirstWords(purpose: string): FirstWordsState {
-  const [key] = useState(purpose);
-  const [text, setText] = useState(() => waitingWords.get(key) ?? "");
+  const [key] = useState(() => getWordsKey(purpose));
+  const [text, setText] = useState(() => waitingWords.read(key) ?? "");
   return {
     text,
     write(next: string): void {
-      waitingWords.set(key, next);
+      waitingWords.write(key, next);
       setText(next);
     },
-    handOver: () => void waitingWords.delete(key),
+    handOver: () => waitingWords.remove(key),
   };
 }

@@ -1,0 +1,1 @@
+export const loadDraftLists = async () => (await import("./DraftLists.tsx")).DraftLists;
