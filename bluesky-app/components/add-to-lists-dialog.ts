@@ -8,6 +8,7 @@ import type { ProfileInteractionHandler } from "../interactionHandlers/profiles.
 import { ReactiveStore, Signal, SignalSet, untrack } from "../signals.ts";
 import { feedsListItemTemplate } from "../templates/feedRows.ts";
 import { requestErrorTemplate } from "../templates/loadError.ts";
+import { loadingTemplate } from "../templates/loading.ts";
 import { membershipButtonTemplate } from "../templates/membershipButton.ts";
 import { loadMoreHandler } from "../templates/paging.ts";
 import { cornerCloseButtonTemplate } from "../templates/sheetHeader.ts";
@@ -121,9 +122,7 @@ export class AddToListsDialog extends SheetElement {
       `loadListsWithMembershipForActor-${profile.did}`,
       this.#store.$loadError.get() ?? LOAD_FAILURE,
     );
-    const end =
-      failure ??
-      html`<div class="loading"><span class="spinner" role="status" aria-label="Loading"></span></div>`;
+    const end = failure ?? loadingTemplate();
     if (!lists) return end;
     const entries = lists.listsWithMembership;
     if (entries.length === 0 && !lists.cursor) {

@@ -10,6 +10,7 @@ import { confirmModal } from "../modals/confirmModal.ts";
 import { ReactiveStore, Signal } from "../signals.ts";
 import { playIconTemplate, trashCanIconTemplate } from "../templates/icons.ts";
 import { requestErrorTemplate } from "../templates/loadError.ts";
+import { loadingTemplate } from "../templates/loading.ts";
 import { pagedListTemplate } from "../templates/pagedList.ts";
 import { sheetHeaderTemplate } from "../templates/sheetHeader.ts";
 import { showToast } from "../toasts.ts";
@@ -170,7 +171,7 @@ export class DraftsDialog extends SheetElement {
     const { derived, requests } = this.dataLayer;
     const page = derived.$hydratedDrafts.get();
     const failure = requestErrorTemplate(requests, "loadDrafts", "Failed to load drafts");
-    const spinner = html`<div class="loading" role="status" aria-label="Loading drafts"><span class="spinner"></span></div>`;
+    const spinner = loadingTemplate("Loading drafts");
     if (!page) return (this.#state.$loadError.get() && failure) || spinner;
     if (page.drafts.length === 0 && !page.cursor) return html`<p class="empty-state">No drafts yet</p>`;
     const list = html`<ul>

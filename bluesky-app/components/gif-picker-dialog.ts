@@ -6,6 +6,7 @@ import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { gifProxyUrl } from "../embedHelpers.ts";
 import { ReactiveStore, Signal } from "../signals.ts";
 import { closeIconTemplate } from "../templates/icons.ts";
+import { loadingTemplate } from "../templates/loading.ts";
 import { sheetSearchFieldTemplate } from "../templates/searchField.ts";
 import { isMobileViewport } from "../utils.ts";
 import type { GifObject } from "../wire.ts";
@@ -242,7 +243,7 @@ export class GifPickerDialog extends SheetElement {
         </div>`;
       }
       if (loading || !gifs) {
-        return html`<div class="loading" role="status" aria-label="Loading GIFs"><span class="spinner"></span></div>`;
+        return loadingTemplate("Loading GIFs");
       }
       const isTyped = this.#state.$debouncedQuery.get() !== "";
       return html`<p class="empty-state" role="status">
@@ -260,7 +261,7 @@ export class GifPickerDialog extends SheetElement {
         error && !loading
           ? html`<div class="gif-picker-end" role="alert">Couldn't load more GIFs. ${retryButton}</div>`
           : loading
-            ? html`<div class="loading"><span class="spinner"></span></div>`
+            ? loadingTemplate("Loading GIFs")
             : nothing
       }`;
   }

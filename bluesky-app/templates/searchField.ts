@@ -5,6 +5,7 @@ import { isComposingKey } from "../utils.ts";
 import type { Profile } from "../wire.ts";
 import { avatarTemplate } from "./avatar.ts";
 import { closeIconTemplate, searchIconTemplate } from "./icons.ts";
+import { loadingTemplate } from "./loading.ts";
 
 export interface SearchFieldOptions {
   name: string;
@@ -73,9 +74,7 @@ export function typeaheadTemplate({
       ${searchIconTemplate()}<span dir="auto">${query}</span>
     </button>
     ${
-      profiles
-        ? profiles.map((profile) => linkTemplate(profile, personTemplate(profile)))
-        : html`<div class="loading"><div class="spinner" role="status" aria-label="Loading"></div></div>`
+      profiles ? profiles.map((profile) => linkTemplate(profile, personTemplate(profile))) : loadingTemplate()
     }`;
 }
 

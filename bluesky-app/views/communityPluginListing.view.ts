@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import { loadingTemplate } from "../templates/loading.ts";
 import "../components/rendered-markdown.ts";
 import { isUnanswered } from "../api.ts";
 import { RequestTracker } from "../dataLayer/requestTracker.ts";
@@ -21,7 +22,6 @@ import {
   confirmUninstall,
   localBadgeTemplate,
   messageTemplate,
-  spinnerTemplate,
 } from "./plugins/pluginParts.ts";
 
 type Action = "install" | "uninstall";
@@ -149,7 +149,7 @@ export function communityPluginListingView({ root, params, context }: ScreenCall
   };
 
   function contentTemplate(listing: CommunityPlugin | null): TemplateResult {
-    if (state.$loading.get()) return spinnerTemplate();
+    if (state.$loading.get()) return loadingTemplate();
     if (!listing) {
       return (
         requestErrorTemplate(state.tracker, LISTINGS, "Failed to load plugin") ??

@@ -6,6 +6,7 @@ import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts"
 import { drawEach } from "../templates/drawEach.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { requestErrorTemplate } from "../templates/loadError.ts";
+import { loadingTemplate } from "../templates/loading.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import {
   authorTemplate,
@@ -13,7 +14,6 @@ import {
   globeTemplate,
   localBadgeTemplate,
   messageTemplate,
-  spinnerTemplate,
 } from "./plugins/pluginParts.ts";
 
 const LISTINGS = "loadRegistryListings";
@@ -56,7 +56,7 @@ export function communityPluginsView({ root, layout, context }: ScreenCall): voi
   function listTemplate(): TemplateResult {
     const failure = requestErrorTemplate(tracker, LISTINGS, "Failed to load plugins");
     const listings = pluginService.$registryListings.get();
-    if (!listings) return failure ?? spinnerTemplate();
+    if (!listings) return failure ?? loadingTemplate();
     if (listings.length === 0)
       return messageTemplate("No community plugins to show", "The registry is empty right now.");
     return html`<ul class="plugin-list">

@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
+import { loadingTemplate } from "../templates/loading.ts";
 import "../components/toggle-switch.ts";
 import { linkToCommunityPlugin, linkToPluginSettings } from "../navigation.ts";
 import { holdPlugins } from "../plugins/pluginHolds.ts";
@@ -18,7 +19,6 @@ import {
   isPluginListKnown,
   localBadgeTemplate,
   messageTemplate,
-  spinnerTemplate,
 } from "./plugins/pluginParts.ts";
 
 const communityLinkTemplate = () => html`<a class="plugin-banner" href="/plugins/community">
@@ -131,7 +131,7 @@ export async function installedPluginsView({ root, context }: ScreenCall): Promi
   const actions = new InstalledPluginActions(pluginService);
 
   function pluginsTemplate(): TemplateResult {
-    if (!isPluginListKnown(context)) return spinnerTemplate();
+    if (!isPluginListKnown(context)) return loadingTemplate();
     const plugins = pluginService.$pluginsInfo.get();
     if (plugins.length === 0) {
       return messageTemplate(

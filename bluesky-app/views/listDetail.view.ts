@@ -1,4 +1,5 @@
 import { html, render, type TemplateResult } from "lit-html";
+import { loadingTemplate } from "../templates/loading.ts";
 import "../components/tab-bar.ts";
 import { isModerationList } from "../dataHelpers.ts";
 import { bindPageTitle, onPageShow, pageEffect } from "../router.ts";
@@ -84,10 +85,7 @@ export async function listDetailView(call: ScreenCall): Promise<void> {
 
   function contentTemplate(list: ListView | null): TemplateResult {
     if (!list) {
-      return (
-        requestErrorTemplate(requests, `loadList-${listUri}`, "Error loading list") ??
-        html`<div class="loading" role="status" aria-label="Loading"><div class="spinner"></div></div>`
-      );
+      return requestErrorTemplate(requests, `loadList-${listUri}`, "Error loading list") ?? loadingTemplate();
     }
     const isOwn = isOwnList(list);
     const header = listHeaderTemplate(list, { isOwn });

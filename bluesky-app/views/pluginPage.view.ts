@@ -2,13 +2,13 @@ import { html, render } from "lit-html";
 import { createPluginBar } from "../pluginBar.ts";
 import { bindPageTitle, pageEffect } from "../router.ts";
 import { headerTemplate } from "../templates/header.ts";
+import { loadingTemplate } from "../templates/loading.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import {
   customContentTemplate,
   getPluginName,
   messageTemplate,
   pluginProblemTemplate,
-  spinnerTemplate,
 } from "./plugins/pluginParts.ts";
 
 /** A page that a plugin draws. */
@@ -30,7 +30,7 @@ export async function pluginPageView({ root, params, context }: ScreenCall): Pro
       return html`${bar}<div class="plugin-frame">${content}</div>`;
     }
     return pluginService.getPluginLoadStatus(pluginId).loading
-      ? spinnerTemplate()
+      ? loadingTemplate()
       : messageTemplate("Page not found.");
   };
 

@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { bindPageTitle, pageEffect } from "../router.ts";
 import { headerTemplate } from "../templates/header.ts";
+import { loadingTemplate } from "../templates/loading.ts";
 import { showToast } from "../toasts.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import {
@@ -8,7 +9,6 @@ import {
   getPluginName,
   messageTemplate,
   pluginProblemTemplate,
-  spinnerTemplate,
 } from "./plugins/pluginParts.ts";
 
 /** A plugin's own settings, and what the user has let it reach since it was installed. */
@@ -54,7 +54,7 @@ export async function pluginSettingsView({ root, params, context }: ScreenCall):
     if (problem) return problem;
     const tab = pluginService.$settingTabs.get(pluginId);
     const origins = pluginService.permissionsManager?.getUserGrantedFetchOrigins(pluginId) ?? [];
-    if (!tab && pluginService.getPluginLoadStatus(pluginId).loading) return spinnerTemplate();
+    if (!tab && pluginService.getPluginLoadStatus(pluginId).loading) return loadingTemplate();
     if (!tab && origins.length === 0) return messageTemplate("This plugin has no settings.");
     return html`${
       tab

@@ -1,8 +1,8 @@
-import { html } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import type { LoadMoreDetail } from "../../components/infinite-scroll-container.ts";
 import { getGroupConvoDetails } from "../../dataHelpers.ts";
 import type { PostPlugins } from "../../templates/collaborators.ts";
+import { loadingTemplate } from "../../templates/loading.ts";
 import { Chunks, type MessageActions, messagesTemplate } from "../../templates/messages.ts";
 import type { ChatMessage } from "../../wire.ts";
 import { convoErrorTemplate, isUnknownConvoError } from "../chat/requestError.ts";
@@ -39,7 +39,7 @@ export class MessageArea {
       return convoErrorTemplate(error, "There was an error loading messages.");
     }
     if (!page || !currentUserDid) {
-      return html`<div class="loading"><div class="spinner" role="status" aria-label="Loading"></div></div>`;
+      return loadingTemplate();
     }
     const messages = this.#takeDrawn(page.messages);
     const isWhole = messages.length === page.messages.length;

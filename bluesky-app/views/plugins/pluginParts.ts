@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { loadingTemplate } from "../../templates/loading.ts";
 import "../../components/plugin-custom-content.ts";
 import { confirmModal } from "../../modals/confirmModal.ts";
 import type { CustomContent } from "../../plugins/customContent.ts";
@@ -6,9 +7,6 @@ import { isLocalPlugin } from "../../plugins/pluginNames.ts";
 import type { PluginService } from "../../plugins/pluginService.ts";
 import { chevronRightIconTemplate, globeIconTemplate } from "../../templates/icons.ts";
 import type { ViewContext } from "../../viewContext.ts";
-
-export const spinnerTemplate = (): TemplateResult =>
-  html`<div class="loading"><div class="spinner" role="status" aria-label="Loading"></div></div>`;
 
 export const messageTemplate = (title: unknown, text?: unknown): TemplateResult =>
   html`<div class="empty-state"><strong>${title}</strong>${text ? html`<p>${text}</p>` : nothing}</div>`;
@@ -43,7 +41,7 @@ export const isPluginListKnown = ({ dataLayer }: ViewContext): boolean =>
 export function pluginProblemTemplate(context: ViewContext, pluginId: string): TemplateResult | null {
   const { pluginService } = context;
   const plugin = pluginService.$installedPlugins.get().find(({ id }) => id === pluginId);
-  if (!plugin) return isPluginListKnown(context) ? messageTemplate("Plugin not found.") : spinnerTemplate();
+  if (!plugin) return isPluginListKnown(context) ? messageTemplate("Plugin not found.") : loadingTemplate();
   if (!plugin.enabled) return messageTemplate("This plugin is not enabled.");
   const { error } = pluginService.getPluginLoadStatus(pluginId);
   if (!error) return null;
