@@ -4,7 +4,7 @@ import "./styles/bottom-sheet.css";
 import "./styles/menus-modals.css";
 import "./styles/layout.css";
 import { html, render } from "lit-html";
-import { afterAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { AnimatedSidebar } from "./components/animated-sidebar.ts";
 import { interceptLinks } from "./linkInterception.ts";
@@ -146,6 +146,18 @@ describe("on a narrow window", () => {
     link("Feeds").dispatchEvent(new MouseEvent("click", { ctrlKey: true, cancelable: true, bubbles: true }));
     await frames(3);
     expect([wasTaken, sidebar().isOpen, window.location.pathname]).toEqual([false, true, "/"]);
+    await sidebar().close({ animate: false });
+  });
+
+  test.each([320, 390])("in text of twice the size a drawer on %i px shows whole words", async (width) => {
+    await page.viewport(width, 800);
+    await router.go("/notifications");
+    document.documentElement.style.fontSize = "200%";
+    onTestFinished(() => document.documentElement.removeAttribute("style"));
+    await openDrawer();
+    const labels = [...sidebar().querySelectorAll(".sidebar-item-label")];
+    const cut = labels.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth);
+    expect([labels.length > 0, cut.map(({ textContent }) => textContent)]).toEqual([true, []]);
     await sidebar().close({ animate: false });
   });
 
