@@ -104,7 +104,7 @@ export function Timeline2(props: Timeline2Props) {
       ),
   );
   const state = useSyncExternalStore(timeline.subscribe, timeline.getState);
-  const { entries, phase, showNewer, showOlder, minID } = state;
+  const { entries, phase, mode, showNewer, showOlder, minID } = state;
   useBarredPeople(timeline);
   const [isHeaderHidden, setHeaderHidden] = useState(false);
   const anchor = useRef(kept?.scrollAnchor);
@@ -215,6 +215,13 @@ export function Timeline2(props: Timeline2Props) {
     setHeaderHidden(settings.autoHideBars && scrollDirection === "end" && !nearReachStart),
   );
 
+  const failure = phase === "error" && (
+    <div class="state" role="alert">
+      <p>{errorText}</p>
+      <TryAgain onRetry={() => void timeline.retry()} />
+    </div>
+  );
+
   return (
     <FilterContext.Provider value={filterContext}>
       <div ref={container} id={`${id}-page`} class="deck-container timeline-2-container" tabIndex={-1}>
@@ -232,6 +239,7 @@ export function Timeline2(props: Timeline2Props) {
           {entries.length > 0 ? (
             <>
               {showNewer && <NewerButtons state={state} onLoad={load} />}
+              {mode !== "next" && failure}
               <ul class="timeline">
                 {entries.map((entry) => (
                   <TimelineItem
@@ -245,7 +253,9 @@ export function Timeline2(props: Timeline2Props) {
                   />
                 ))}
               </ul>
-              {showOlder ? (
+              {mode === "next" && failure ? (
+                failure
+              ) : showOlder ? (
                 <div class="timeline-pagination timeline-pagination-bottom">
                   <button
                     type="button"
@@ -264,7 +274,7 @@ export function Timeline2(props: Timeline2Props) {
           ) : phase === "default" ? (
             <p class="state">{emptyText}</p>
           ) : (
-            phase !== "error" && (
+            failure || (
               <ul class="timeline">
                 {Array.from({ length: 5 }, (_, index) => (
                   <li key={`skeleton ${index}`} class="timeline-row">
@@ -273,12 +283,6 @@ export function Timeline2(props: Timeline2Props) {
                 ))}
               </ul>
             )
-          )}
-          {phase === "error" && (
-            <div class="state" role="alert">
-              <p>{errorText}</p>
-              <TryAgain onRetry={() => void timeline.retry()} />
-            </div>
           )}
         </div>
       </div>
