@@ -1,5 +1,5 @@
 import { clampFacetIndex } from "./dataHelpers/facetIndex.ts";
-import { getByteLength, isOnlyEmoji, sliceByByte } from "./utils.ts";
+import { getByteLength, isObject, isOnlyEmoji, sliceByByte } from "./utils.ts";
 import type { Facet } from "./wire.ts";
 
 /** An element that a plugin has put into a text; the tree itself is checked where it is drawn. */
@@ -77,20 +77,16 @@ export function isEmojiOnlyTokens(tokens: readonly RichTextToken[]): boolean {
   return isOnlyEmoji(text);
 }
 
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null;
-}
-
 function isRichTextToken(value: unknown): value is RichTextToken {
-  if (!isRecord(value)) return false;
+  if (!isObject(value)) return false;
   switch (value.type) {
     case "text":
       return typeof value.value === "string";
     case "facet":
-      return isRecord(value.facet) && isRecord(value.facet.index);
+      return isObject(value.facet) && isObject(value.facet.index);
     case "inline":
     case "block":
-      return isRecord(value.node) && typeof value.node.tag === "string";
+      return isObject(value.node) && typeof value.node.tag === "string";
     default:
       return false;
   }

@@ -1,8 +1,6 @@
-type Handler = (params: unknown) => unknown;
+import { isObject } from "./utils.ts";
 
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null;
-}
+type Handler = (params: unknown) => unknown;
 
 /** Questions and answers between the tabs of one origin. Null means that a tab has nothing to answer. */
 export class RpcChannel {
@@ -34,7 +32,7 @@ export class RpcChannel {
         resolve(result);
       };
       const onMessage = ({ data }: MessageEvent<unknown>) => {
-        if (isRecord(data) && data.id === id) finish(data.result);
+        if (isObject(data) && data.id === id) finish(data.result);
       };
       const timer = setTimeout(() => finish(null), this.requestTimeoutMs);
       channel.addEventListener("message", onMessage);
@@ -49,7 +47,7 @@ export class RpcChannel {
   }
 
   async #answer(message: unknown): Promise<void> {
-    if (!isRecord(message) || typeof message.method !== "string") return;
+    if (!isObject(message) || typeof message.method !== "string") return;
     const { method, params = null, id = null } = message;
     const handler = this.#handlers.get(method);
     if (!handler) return;

@@ -8,6 +8,7 @@ export * from "./utils/device.ts";
 export * from "./utils/holds.ts";
 export * from "./utils/identifiers.ts";
 export * from "./utils/images.ts";
+export * from "./utils/isObject.ts";
 export * from "./utils/kvIndexedDB.ts";
 export * from "./utils/lists.ts";
 export * from "./utils/loadedLater.ts";

@@ -1,9 +1,9 @@
+import { isObject } from "../utils.ts";
 import type { PreferenceRecord } from "../wire.ts";
 
 type Members = Record<string, unknown>;
 type Rule = (item: Members) => boolean;
 
-const isObject = (value: unknown): value is Members => typeof value === "object" && value !== null;
 const isText = (value: unknown): value is string => typeof value === "string";
 /** For a member of an item. */
 const holds = (value: unknown, rule: Rule): boolean => isObject(value) && rule(value);

@@ -1,5 +1,5 @@
 import { PLC_DIRECTORY_URL } from "../config.ts";
-import { fetchWithTimeout, withTimeout } from "../utils.ts";
+import { fetchWithTimeout, isObject, withTimeout } from "../utils.ts";
 import { getDidWebOrigin } from "./didWeb.ts";
 
 /** The `id` of the personal data server's entry in a DID document's `service` list. */
@@ -31,13 +31,9 @@ export function didDocReferencesHandle(didDoc: DidDocument, handle: string): boo
   return didDoc.alsoKnownAs?.includes(`at://${handle}`) ?? false;
 }
 
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null;
-}
-
 /** Takes over the members that this client reads and drops entries of another shape. */
 function readDidDocument(body: unknown): DidDocument | null {
-  if (!isRecord(body)) return null;
+  if (!isObject(body)) return null;
   const didDoc: DidDocument = {};
   if (typeof body.id === "string") didDoc.id = body.id;
   if (Array.isArray(body.alsoKnownAs)) {
@@ -45,7 +41,7 @@ function readDidDocument(body: unknown): DidDocument | null {
   }
   if (Array.isArray(body.service)) {
     didDoc.service = body.service.flatMap((service: unknown) =>
-      isRecord(service) && typeof service.id === "string" && typeof service.serviceEndpoint === "string"
+      isObject(service) && typeof service.id === "string" && typeof service.serviceEndpoint === "string"
         ? [{ id: service.id, serviceEndpoint: service.serviceEndpoint }]
         : [],
     );

@@ -1,3 +1,4 @@
+import { isObject } from "../utils.ts";
 import { assertSafeInlineStyleValue } from "./cssValues.ts";
 import { readText } from "./readers.ts";
 
@@ -41,8 +42,6 @@ export const EMPTY_SPAN: ElementNode = {
 };
 
 const isPresent = (value: unknown) => value !== undefined && value !== null;
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null;
 
 /** Counts what the limits count and gathers what was left out, for one line in the console. */
 export class NormalizerState {
