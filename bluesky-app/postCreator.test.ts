@@ -274,6 +274,20 @@ describe("a thread whose answer was lost", () => {
     expect(listTexts()).toEqual(["one", "two"]);
   });
 
+  it("is known again from what was kept before it went out, when the page has ended meanwhile", async () => {
+    const { creator, listTexts, meet } = setUpServer();
+    const ended: ThreadForm = { tries: [] };
+    let kept = "[]";
+    const keepTries = async () => {
+      kept = JSON.stringify(ended.tries);
+    };
+    meet("loses");
+    await expect(creator.createThread({ ...say("one"), form: ended, keepTries })).rejects.toThrow();
+    meet("answers");
+    await creator.createThread({ ...say("one"), form: { tries: JSON.parse(kept) } });
+    expect(listTexts()).toEqual(["one"]);
+  });
+
   it("bears the time and the mentions of the try that gets through; its images are sent once", async () => {
     let isOnline = false;
     const { creator, sent, getWrites } = setUp(
