@@ -5,6 +5,7 @@ import { t } from "../../core/i18n/t.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { navigate, useLocation } from "../../core/kit/links/router.tsx";
+import { useTitle } from "../../core/kit/useTitle.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { statusRoute } from "../post/statusRoute.ts";
 import { parsePostURL, postURLToRoute } from "./postAddress.ts";
@@ -41,6 +42,7 @@ async function findRoute(address: string): Promise<string | undefined> {
 /** Opens whatever stands at an address of the web that was put behind the client's own. */
 export function HttpRoute() {
   useLocation();
+  useTitle(null, "*");
   const address = readAddress();
   const [failed, setFailed] = useState<string>();
   const hasFailed = failed === address;
