@@ -67,6 +67,21 @@ test("whoever loses the network right after their first posts still sees how a s
   await page.locator(".sheet-close svg").waitFor();
 });
 
+test("a post that is opened after the network was lost has all its icons, also once it is back", async () => {
+  const page = await openClient({ account: "oda" });
+  await page.locator("#compose-button svg").waitFor();
+  await page.context().setOffline(true);
+  await page
+    .locator("#home-page .status-link")
+    .nth(1)
+    .click({ position: { x: 200, y: 8 } });
+  await page.locator(".hero .favourite-button svg").waitFor();
+  await page.keyboard.press("Escape");
+  await page.context().setOffline(false);
+  await page.locator("#home-page .nav-menu-button").click();
+  await page.locator("[role=menuitem] [data-icon=gear] svg").waitFor();
+});
+
 test("the sample home leaves the user's own shortcuts as they were, also after a reload", async () => {
   const page = await openClient({ account: "juno" });
   await page.waitForFunction(() => globalThis.__ACCOUNT__);

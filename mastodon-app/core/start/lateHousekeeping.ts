@@ -1,5 +1,3 @@
-import { getGlyphLoader } from "../kit/icons/glyph.ts";
-import { ICONS } from "../kit/icons/ICONS.ts";
 import { store } from "../storage/store.ts";
 import { wait } from "../util/wait.ts";
 import { keepStatusBarColor } from "./repaintStatusBar.ts";
@@ -21,8 +19,4 @@ export function startLateHousekeeping(): void {
 async function tidyUp(): Promise<void> {
   await wait(DELAY_MS);
   store.local.del(OLD_KEY);
-  // Icons that are drawn later then appear at once.
-  for (const entry of Object.values(ICONS)) {
-    setTimeout(() => void getGlyphLoader(entry)().catch(() => {}), 1);
-  }
 }

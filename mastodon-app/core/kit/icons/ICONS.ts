@@ -1,3 +1,4 @@
+import { lazyCode } from "../../util/lazyCode.ts";
 import type { Glyph, GlyphLoader, IconEntry } from "./glyph.ts";
 import { glyph as back } from "./glyphs/chevron-left.ts";
 import { glyph as home } from "./glyphs/home.ts";
@@ -6,17 +7,22 @@ import { glyph as more } from "./glyphs/more.ts";
 import { glyph as notification } from "./glyphs/notification.ts";
 import { glyph as x } from "./glyphs/x.ts";
 
+const others = lazyCode(async () => (await import("./drawings.ts")).drawings);
+
 const fetched =
   (name: string): GlyphLoader =>
-  async () =>
-    (await import("./loadGlyph.ts")).loadGlyph(name);
+  async () => {
+    const glyph = (await others.load())[`./glyphs/${name}.ts`];
+    if (!glyph) throw new Error(`No drawing "${name}"`);
+    return { glyph };
+  };
 
 /** For what the page begins with, and what leads out of a sheet or a page: whoever has lost the network still sees it. */
 const keepHere =
   (glyph: Glyph): GlyphLoader =>
   async () => ({ glyph });
 
-/** Every pictogram of the client by its short name. Most drawings are fetched when their icon is first shown. */
+/** Every pictogram of the client by its short name. Most drawings are fetched after the first posts. */
 export const ICONS = {
   x: keepHere(x),
   heart: fetched("heart"),
