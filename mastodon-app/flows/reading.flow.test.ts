@@ -152,3 +152,19 @@ test("one hashtag after the other, each with its own posts, and back to where th
   await page.getByRole("heading", { name: "#archives" }).waitFor();
   await expect.poll(() => list.evaluate((element) => element.scrollTop)).toBeGreaterThan(150);
 });
+
+test("Back and Forward lead to an open post with the page behind it that it was opened from", async () => {
+  const page = await openClient({ account: "oda", path: "/#/t/weather" });
+  await page
+    .locator(".deck-container:not(#home-page) .status-link")
+    .last()
+    .click({ position: { x: 200, y: 8 } });
+  await page.locator(".status-deck .hero .content").waitFor();
+  await page.goBack();
+  await page.locator(".status-deck").waitFor({ state: "detached" });
+  await page.goForward();
+  await page.locator(".status-deck .hero .content").waitFor();
+  await page.keyboard.press("Escape");
+  await page.locator(".status-deck").waitFor({ state: "detached" });
+  expect(new URL(page.url()).hash).toBe("#/t/weather");
+});

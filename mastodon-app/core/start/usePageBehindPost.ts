@@ -1,16 +1,32 @@
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { type Location, matchPath, useLocation } from "../kit/links/router.tsx";
-import { states } from "../state/states.ts";
+import { type PageLocation, states } from "../state/states.ts";
 import { store } from "../storage/store.ts";
 
-/** The location whose page is drawn: behind an open post the one that it was opened from, also after a reload. */
+/** By the history entry of a post: Back and Forward lead to it without a link that says where it was opened from. */
+const pagesBehind = new Map<string, PageLocation>();
+
+const readEntry = () => globalThis.navigation?.currentEntry?.key ?? "";
+
+/**
+ * The location whose page is drawn: behind an open post the one that it was opened from, also after a reload and after
+ * Forward.
+ */
 export function usePageBehindPost(): Partial<Location> {
   const location = useLocation();
-  const behind = useRef<Partial<Location> | null>(null);
+  const behind = useRef<PageLocation | null>(null);
   const isPostOpen = Boolean(matchPath("/:instance?/s/:id", location.pathname));
   if (!isPostOpen) behind.current = null;
-  else behind.current ??= states.prevLocation;
+  else {
+    states.prevLocation ??= pagesBehind.get(readEntry()) ?? null;
+    behind.current ??= states.prevLocation;
+  }
   const kept = behind.current;
+
+  useLayoutEffect(() => {
+    const entry = readEntry();
+    if (kept && entry) pagesBehind.set(entry, kept);
+  }, [location, kept]);
 
   useLayoutEffect(() => {
     if (!isPostOpen) {
