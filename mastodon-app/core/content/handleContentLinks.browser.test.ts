@@ -103,8 +103,9 @@ it.each([
 });
 
 it("a post opens over the page it was found on, but its own address leads out", () => {
+  location.hash = "#/search?q=moss";
   press(link("this one", "https://b.example/@alice/9"));
-  expect(states.prevLocation).toEqual({ pathname: "/home" });
+  expect(states.prevLocation).toEqual({ pathname: "/search", search: "?q=moss" });
   expect(press(link("source", "https://a.example/@me/1"))).toBe(true);
 });
 

@@ -79,7 +79,8 @@ function findRoute(link: ReadLink, options: ContentLinkOptions): string | undefi
   if (collection) return `${instance ? `/${instance}` : ""}/c/${collection.id}`;
   const known = address === statusURL ? undefined : states.unfurledLinks[address];
   if (known?.url) {
-    states.prevLocation = { pathname: location.hash.replace(/^#/, "") };
+    const [, pathname = "", search] = /^#?([^?]*)(\?.*)?/.exec(location.hash) ?? [];
+    states.prevLocation = { pathname, search };
     return known.url;
   }
   return undefined;
