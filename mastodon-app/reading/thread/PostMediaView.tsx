@@ -90,6 +90,11 @@ export function useMediaView(id: string, instance: string, closeLink: string): M
   const post = useEntry(states.statuses, statusKey(otherID || id, instance));
   // A picture that the page itself was opened with has nothing of this page before it.
   const hadMedia = useRef(wanted > 0);
+  // The history takes its time: whoever presses again meanwhile must not go back twice, out of the page below.
+  const isLeaving = useRef(false);
+  useEffect(() => {
+    isLeaving.current = false;
+  }, [search]);
   const isAwaited = wanted > 0 && !post && !otherID;
   const count = post?.mediaAttachments?.length ?? 0;
 
@@ -130,6 +135,8 @@ export function useMediaView(id: string, instance: string, closeLink: string): M
     instance,
     index: Math.min(wanted, count || 1) - 1,
     close(closing) {
+      if (isLeaving.current) return;
+      isLeaving.current = true;
       const media = closing && post?.mediaAttachments[closing.index];
       const isAtOnce = matchMedia(WIDE).matches && !isMediaOnly;
       const name = media && toViewTransitionName(media.id || media.blurhash || media.url || "");
