@@ -25,7 +25,7 @@ test("every module and library that a written module imports is found through th
   });
   expect(wanted.length).toBeGreaterThan(100);
   expect(wanted.filter((name) => !(name in imports) && !site.files.has(name))).toEqual([]);
-  expect(Object.keys(imports)).toEqual(expect.arrayContaining(["/js/signals.ts", "lit-html"]));
+  expect(Object.keys(imports)).toEqual(expect.arrayContaining(["/js/app.ts", "lit-html"]));
   expect([...site.files.keys()].filter((path) => /\.test-|\/flows\//.test(path))).toEqual([]);
 });
 

@@ -22,23 +22,45 @@ export function planBundles(
     const members = needed.map((target) => (graph.imports.has(target) ? target : packageOf(target)));
     const own = [...new Set(members)].filter((member) => !taken.has(member));
     for (const module of own) taken.add(module);
-    if (own.length > 1) bundles.set(name, own);
+    if (own.length > 0) bundles.set(name, own);
   }
   return bundles;
 }
 
-/** Takes the bundle's own modules in; all others are found through the page's import map. */
-function takeIn(folder: string, modules: Set<string>, codes: Map<string, string>): Plugin {
+/** What a bundle takes from another one: the name under which the page knows that one, and those of the exports. */
+export interface Delivery {
+  from: string;
+  names: Set<string>;
+}
+
+/**
+ * Takes the bundle's own modules in. What comes from another bundle is imported in one statement; all else is found
+ * through the page's import map.
+ */
+function takeIn(
+  folder: string,
+  modules: Set<string>,
+  codes: Map<string, string>,
+  deliveries: Map<string, Delivery>,
+): Plugin {
   const toModule = (path: string) => relative(folder, path).split(sep).join("/");
   return {
     name: "take-in",
     setup({ onResolve, onLoad }) {
+      onResolve({ filter: /./, namespace: "delivery" }, ({ path }) => ({ path, external: true }));
       onResolve({ filter: /./ }, ({ path, kind, resolveDir }) => {
         const isLibrary = !path.startsWith(".");
         const member = isLibrary ? packageOf(path) : toModule(resolve(resolveDir, path));
-        if (kind !== "dynamic-import" && modules.has(member)) return { path: resolve(folder, member) };
+        const delivery = deliveries.get(member);
+        if (kind !== "dynamic-import") {
+          if (modules.has(member)) return { path: resolve(folder, member) };
+          if (delivery) return { path: delivery.from, namespace: "delivery", pluginData: delivery };
+        }
         return { path: isLibrary ? path : MODULES_PATH + member, external: true };
       });
+      onLoad({ filter: /./, namespace: "delivery" }, ({ path, pluginData }) => ({
+        contents: `export { ${[...pluginData.names].sort()} } from "${path}";`,
+      }));
       onLoad({ filter: /./ }, ({ path }) => ({ contents: codes.get(toModule(path)), loader: "js" }));
     },
   };
@@ -50,6 +72,18 @@ export interface JoinedModules {
   renamed: Map<string, Map<string, string>>;
 }
 
+/** Exports of a bundle's modules that have the name of an earlier one's. */
+export function renameDoubles(modules: Map<string, readonly string[]>): JoinedModules["renamed"] {
+  const renamed: JoinedModules["renamed"] = new Map();
+  const taken = new Set<string>();
+  for (const [position, [module, names]] of [...modules].entries()) {
+    const others = names.filter((name) => taken.has(name));
+    if (others.length > 0) renamed.set(module, new Map(others.map((name) => [name, `${name}$${position}`])));
+    for (const name of names) taken.add(name);
+  }
+  return renamed;
+}
+
 /**
  * Joins modules that are already minified. Each comes with the names that others take from it; what nobody takes is left
  * out.
@@ -58,16 +92,12 @@ export async function joinModules(
   folder: string,
   modules: Map<string, readonly string[]>,
   codes: Map<string, string>,
+  deliveries: Map<string, Delivery> = new Map(),
 ): Promise<JoinedModules> {
-  const renamed: JoinedModules["renamed"] = new Map();
-  const taken = new Set<string>();
-  const contents = [...modules].flatMap(([module, names], position) => {
-    const others = new Map(
-      names.filter((name) => taken.has(name)).map((name) => [name, `${name}$${position}`]),
-    );
-    if (others.size > 0) renamed.set(module, others);
-    for (const name of names) taken.add(name);
-    const list = names.map((name) => (others.has(name) ? `${name} as ${others.get(name)}` : name));
+  const renamed = renameDoubles(modules);
+  const contents = [...modules].flatMap(([module, names]) => {
+    const others = renamed.get(module);
+    const list = names.map((name) => (others?.has(name) ? `${name} as ${others.get(name)}` : name));
     return [`import "./${module}";`, `export { ${list} } from "./${module}";`];
   });
   const { outputFiles } = await build({
@@ -77,7 +107,7 @@ export async function joinModules(
     format: "esm",
     target: "es2023",
     minify: true,
-    plugins: [takeIn(folder, new Set(modules.keys()), codes)],
+    plugins: [takeIn(folder, new Set(modules.keys()), codes, deliveries)],
     stdin: { contents: contents.join("\n"), resolveDir: folder },
   });
   return { code: outputFiles[0]?.text ?? "", renamed };

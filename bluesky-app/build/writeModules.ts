@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { transform } from "esbuild";
 import { nameWithHash, type SiteFiles } from "../../tools/build/site.ts";
-import { type Bundles, joinModules } from "./bundles.ts";
+import { type Bundles, type Delivery, joinModules, renameDoubles } from "./bundles.ts";
 import { DirectImports } from "./directImports.ts";
 import type { Library } from "./libraries.ts";
 import { MODULES_PATH, type ModuleGraph } from "./modules.ts";
@@ -54,6 +54,42 @@ async function listTakenNames(
   return new Map([...taken].map(([module, names]) => [module, [...names].sort()]));
 }
 
+/**
+ * What each bundle takes from the others. It asks for another bundle by the name of a single module in there, which keeps
+ * the page's import map short; modules with renamed exports are still asked for by themselves.
+ */
+function planDeliveries(
+  bundles: Map<string, Map<string, readonly string[]>>,
+  graph: ModuleGraph,
+  { uses }: DirectImports,
+): Map<string, Map<string, Delivery>> {
+  const bundleOf = new Map<string, string>();
+  const shared = new Map<string, { module: string; from: string }[]>();
+  for (const [bundle, modules] of bundles) {
+    const renamed = renameDoubles(modules);
+    const own = [...modules.keys()].filter((module) => graph.imports.has(module) && !renamed.has(module));
+    shared.set(
+      bundle,
+      own.map((module) => ({ module, from: MODULES_PATH + own[0] })),
+    );
+    for (const module of modules.keys()) bundleOf.set(module, bundle);
+  }
+  const plan = new Map<string, Map<string, Delivery>>();
+  for (const bundle of bundles.keys()) {
+    const deliveries = new Map<string, Delivery>();
+    for (const [other, modules] of shared) {
+      const names = new Set<string>();
+      if (other !== bundle) for (const { module, from } of modules) deliveries.set(module, { from, names });
+    }
+    plan.set(bundle, deliveries);
+  }
+  for (const { importer, module, name } of uses) {
+    const deliveries = plan.get(bundleOf.get(importer) ?? "");
+    if (name) deliveries?.get(module)?.names.add(name);
+  }
+  return plan;
+}
+
 export interface WrittenModules {
   graph: ModuleGraph;
   replacements: Map<string, string>;
@@ -85,12 +121,14 @@ export async function writeModules(
     for (const module of modules) addresses.set(module, address);
     return address;
   };
+  const taken = new Map<string, Map<string, string[]>>();
+  for (const [name, modules] of bundles) taken.set(name, await listTakenNames(modules, directImports));
+  const deliveries = planDeliveries(taken, graph, directImports);
   await Promise.all(
-    [...bundles].map(async ([name, modules]) => {
-      const taken = await listTakenNames(modules, directImports);
-      const { code, renamed } = await joinModules(folder, taken, codes);
+    [...taken].map(async ([name, modules]) => {
+      const { code, renamed } = await joinModules(folder, modules, codes, deliveries.get(name));
       const wish = firstBundles.includes(name) ? COMPILE_EARLY : "";
-      const address = write(`${name}.ts`, wish + code, modules);
+      const address = write(`${name}.ts`, wish + code, [...modules.keys()]);
       for (const [module, names] of renamed) {
         const own = [...names].map(([name, other]) => `${other} as ${name}`);
         write(module, `export*from"${address}";export{${own}}from"${address}";`, [module]);
