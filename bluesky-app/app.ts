@@ -25,6 +25,7 @@ import { type RouteParams, Router } from "./router.ts";
 import { registerRoutes } from "./routes.ts";
 import { scrollLocks } from "./scrollLocks.ts";
 import { effect, Signal, untrack } from "./signals.ts";
+import { ignoreStrayClicks } from "./strayClicks.ts";
 import { showToast } from "./toasts.ts";
 import {
   addFromModule,
@@ -274,6 +275,7 @@ export async function main(): Promise<void> {
   router.mount(root);
   window.router = router;
   interceptLinks(router);
+  ignoreStrayClicks();
   // A page that fails says so itself, within the client's frame, and comes by itself later.
   await router
     .load(window.location.pathname)
