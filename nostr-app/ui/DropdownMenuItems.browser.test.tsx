@@ -11,6 +11,7 @@ import {
   DropdownMenuSub,
   DropdownMenuSubTrigger,
 } from "./DropdownMenuItems.tsx";
+import { MenuKitContext } from "./overlays/kits.ts";
 import "./tokens.css";
 
 const onSelect = vi.fn();
@@ -18,28 +19,30 @@ const onSelect = vi.fn();
 function Menu({ dir }: { dir: "ltr" | "rtl" }) {
   return (
     <div dir={dir}>
-      <DropdownMenu.Root open dir={dir} modal={false}>
-        <DropdownMenu.Trigger>Open</DropdownMenu.Trigger>
-        <DropdownMenu.Content style={{ width: 240, background: "var(--page)", padding: 4 }}>
-          <DropdownMenuLabel>Show</DropdownMenuLabel>
-          <DropdownMenuCheckboxItem checked>
-            <span>Notes</span>
-          </DropdownMenuCheckboxItem>
-          <DropdownMenuCheckboxItem>
-            <span>Replies</span>
-          </DropdownMenuCheckboxItem>
-          <DropdownMenuSeparator />
-          <DropdownMenu.RadioGroup value="light">
-            <DropdownMenuRadioItem value="light">Light</DropdownMenuRadioItem>
-          </DropdownMenu.RadioGroup>
-          <DropdownMenuSub>
-            <DropdownMenuSubTrigger inset>More</DropdownMenuSubTrigger>
-          </DropdownMenuSub>
-          <DropdownMenuItem disabled onSelect={onSelect}>
-            Delete
-          </DropdownMenuItem>
-        </DropdownMenu.Content>
-      </DropdownMenu.Root>
+      <MenuKitContext value={DropdownMenu}>
+        <DropdownMenu.Root open dir={dir} modal={false}>
+          <DropdownMenu.Trigger>Open</DropdownMenu.Trigger>
+          <DropdownMenu.Content style={{ width: 240, background: "var(--page)", padding: 4 }}>
+            <DropdownMenuLabel>Show</DropdownMenuLabel>
+            <DropdownMenuCheckboxItem checked>
+              <span>Notes</span>
+            </DropdownMenuCheckboxItem>
+            <DropdownMenuCheckboxItem>
+              <span>Replies</span>
+            </DropdownMenuCheckboxItem>
+            <DropdownMenuSeparator />
+            <DropdownMenu.RadioGroup value="light">
+              <DropdownMenuRadioItem value="light">Light</DropdownMenuRadioItem>
+            </DropdownMenu.RadioGroup>
+            <DropdownMenuSub>
+              <DropdownMenuSubTrigger inset>More</DropdownMenuSubTrigger>
+            </DropdownMenuSub>
+            <DropdownMenuItem disabled onSelect={onSelect}>
+              Delete
+            </DropdownMenuItem>
+          </DropdownMenu.Content>
+        </DropdownMenu.Root>
+      </MenuKitContext>
     </div>
   );
 }

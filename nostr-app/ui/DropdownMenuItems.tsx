@@ -1,7 +1,8 @@
 import { Check, ChevronRight, Circle } from "lucide-react";
-import { DropdownMenu } from "radix-ui";
+import type { DropdownMenu } from "radix-ui";
 import type { ComponentProps } from "react";
 import { joinClasses } from "./joinClasses.ts";
+import { MenuKitContext, useKit } from "./overlays/kits.ts";
 import "./DropdownMenuItems.css";
 
 interface InsetProps {
@@ -9,7 +10,10 @@ interface InsetProps {
   inset?: boolean;
 }
 
-export const DropdownMenuSub = DropdownMenu.Sub;
+export function DropdownMenuSub(props: ComponentProps<typeof DropdownMenu.Sub>) {
+  const { Sub } = useKit(MenuKitContext);
+  return <Sub {...props} />;
+}
 
 export function DropdownMenuSubTrigger({
   className,
@@ -17,85 +21,71 @@ export function DropdownMenuSubTrigger({
   children,
   ...props
 }: ComponentProps<typeof DropdownMenu.SubTrigger> & InsetProps) {
+  const { SubTrigger } = useKit(MenuKitContext);
   return (
-    <DropdownMenu.SubTrigger
-      className={joinClasses("menu-item", className)}
-      data-inset={inset || undefined}
-      {...props}
-    >
+    <SubTrigger className={joinClasses("menu-item", className)} data-inset={inset || undefined} {...props}>
       {children}
       <ChevronRight className="menu-item-chevron" aria-hidden />
-    </DropdownMenu.SubTrigger>
+    </SubTrigger>
   );
 }
-DropdownMenuSubTrigger.displayName = DropdownMenu.SubTrigger.displayName;
 
 export function DropdownMenuItem({
   className,
   inset,
   ...props
 }: ComponentProps<typeof DropdownMenu.Item> & InsetProps) {
-  return (
-    <DropdownMenu.Item
-      className={joinClasses("menu-item", className)}
-      data-inset={inset || undefined}
-      {...props}
-    />
-  );
+  const { Item } = useKit(MenuKitContext);
+  return <Item className={joinClasses("menu-item", className)} data-inset={inset || undefined} {...props} />;
 }
-DropdownMenuItem.displayName = DropdownMenu.Item.displayName;
 
 export function DropdownMenuCheckboxItem({
   className,
   children,
   ...props
 }: ComponentProps<typeof DropdownMenu.CheckboxItem>) {
+  const { CheckboxItem, ItemIndicator } = useKit(MenuKitContext);
   return (
-    <DropdownMenu.CheckboxItem className={joinClasses("menu-item", className)} data-inset {...props}>
-      <DropdownMenu.ItemIndicator className="menu-item-indicator">
+    <CheckboxItem className={joinClasses("menu-item", className)} data-inset {...props}>
+      <ItemIndicator className="menu-item-indicator">
         <Check aria-hidden />
-      </DropdownMenu.ItemIndicator>
+      </ItemIndicator>
       {children}
-    </DropdownMenu.CheckboxItem>
+    </CheckboxItem>
   );
 }
-DropdownMenuCheckboxItem.displayName = DropdownMenu.CheckboxItem.displayName;
 
 export function DropdownMenuRadioItem({
   className,
   children,
   ...props
 }: ComponentProps<typeof DropdownMenu.RadioItem>) {
+  const { ItemIndicator, RadioItem } = useKit(MenuKitContext);
   return (
-    <DropdownMenu.RadioItem className={joinClasses("menu-item", className)} data-inset {...props}>
-      <DropdownMenu.ItemIndicator className="menu-item-indicator">
+    <RadioItem className={joinClasses("menu-item", className)} data-inset {...props}>
+      <ItemIndicator className="menu-item-indicator">
         <Circle className="menu-item-dot" aria-hidden />
-      </DropdownMenu.ItemIndicator>
+      </ItemIndicator>
       {children}
-    </DropdownMenu.RadioItem>
+    </RadioItem>
   );
 }
-DropdownMenuRadioItem.displayName = DropdownMenu.RadioItem.displayName;
 
 export function DropdownMenuLabel({
   className,
   inset,
   ...props
 }: ComponentProps<typeof DropdownMenu.Label> & InsetProps) {
+  const { Label } = useKit(MenuKitContext);
   return (
-    <DropdownMenu.Label
-      className={joinClasses("menu-label", className)}
-      data-inset={inset || undefined}
-      {...props}
-    />
+    <Label className={joinClasses("menu-label", className)} data-inset={inset || undefined} {...props} />
   );
 }
-DropdownMenuLabel.displayName = DropdownMenu.Label.displayName;
 
 export function DropdownMenuSeparator({
   className,
   ...props
 }: ComponentProps<typeof DropdownMenu.Separator>) {
-  return <DropdownMenu.Separator className={joinClasses("menu-separator", className)} {...props} />;
+  const { Separator } = useKit(MenuKitContext);
+  return <Separator className={joinClasses("menu-separator", className)} {...props} />;
 }
-DropdownMenuSeparator.displayName = DropdownMenu.Separator.displayName;

@@ -1,6 +1,6 @@
 import { type ComponentType, createContext, type ReactElement, useContext, useState } from "react";
 import { supportsHover } from "../../services/util/device.ts";
-import { HoverCard, HoverCardContent, HoverCardTrigger } from "../../ui/menus/HoverCard.tsx";
+import { HoverCard } from "../../ui/menus/HoverCard.tsx";
 import "./ProfileHoverCard.css";
 
 /** What tells in short who somebody is. It knows more of people than this layer does, so it is handed in. */
@@ -18,11 +18,8 @@ export function ProfileHoverCard({ userId, children }: ProfileHoverCardProps) {
   const [hasPointer] = useState(supportsHover);
   if (!Card || !hasPointer) return children;
   return (
-    <HoverCard>
-      <HoverCardTrigger asChild>{children}</HoverCardTrigger>
-      <HoverCardContent className="profile-hover-card" align="start">
-        <Card userId={userId} />
-      </HoverCardContent>
+    <HoverCard trigger={children} className="profile-hover-card" align="start">
+      <Card userId={userId} />
     </HoverCard>
   );
 }

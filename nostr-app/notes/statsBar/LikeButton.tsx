@@ -77,7 +77,7 @@ export function LikeButton({ stuff }: { stuff: Stuff }) {
   }
   return (
     <Popover open={isChoosing} onOpenChange={setIsChoosing}>
-      <PopoverAnchor asChild>{button}</PopoverAnchor>
+      <PopoverAnchor>{button}</PopoverAnchor>
       <PopoverContent
         side="top"
         className="reaction-panel"

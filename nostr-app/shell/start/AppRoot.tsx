@@ -6,7 +6,6 @@ import { KeySyncRequestDialog } from "../../dms/keys/KeySyncRequestDialog.tsx";
 import { RelayInfoCard } from "../../feeds/relays/info/RelayInfoCard.tsx";
 import { EmbeddedNotesProvider } from "../../notes/cards/EmbeddedNote.tsx";
 import { RelayCardContext } from "../../notes/kinds/RelayCardContext.ts";
-import { ProfileCard } from "../../notes/people/ProfileCard.tsx";
 import { BookmarksProvider } from "../../providers/BookmarksProvider.tsx";
 import { ContentPolicyProvider } from "../../providers/ContentPolicyProvider.tsx";
 import { DeletedEventProvider } from "../../providers/DeletedEventProvider.tsx";
@@ -35,6 +34,7 @@ import { SignerApprovalStatus } from "../account/SignerApprovalStatus.tsx";
 import { PageManager } from "../navigation/PageManager.tsx";
 import { WalletDialogEntry } from "../navigation/WalletDialogEntry.tsx";
 
+const ProfileCard = lazyContent(async () => (await import("../../notes/people/ProfileCard.tsx")).ProfileCard);
 const EmojiDetailDialog = lazyContent(
   async () => (await import("../../compose/emoji/EmojiDetailDialog.tsx")).EmojiDetailDialog,
 );

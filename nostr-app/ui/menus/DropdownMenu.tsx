@@ -1,65 +1,75 @@
-import { DropdownMenu as Kit } from "radix-ui";
-import type { ComponentProps } from "react";
+import { type DropdownMenu as Kit, Slot } from "radix-ui";
+import type { ComponentProps, KeyboardEvent, PointerEvent } from "react";
+import type { DialogProps } from "../overlays/Dialog.tsx";
+import { MenuKitContext, useKit } from "../overlays/kits.ts";
+import { lazyDialog } from "../overlays/lazyDialog.tsx";
+import { PanelOpenerContext, usePanelOpener, usePanelProps } from "../overlays/PanelOpener.ts";
 import { useModalEntry } from "../overlays/useModalEntry.ts";
 import { useOpenState } from "../overlays/useOpenState.ts";
+import { usePanelOpening } from "../overlays/usePanelOpening.ts";
 import { MenuList, useMenuList } from "./MenuList.tsx";
+import type { MenuListLook } from "./MenuPanel.tsx";
 import { usePageScrollLock } from "./menuScrolling.ts";
 import { leaveClosingToLayer, OutsideLayer } from "./OutsideLayer.tsx";
 import "./Panel.css";
 
+const MenuPanel = lazyDialog(async () => (await import("./MenuPanel.tsx")).MenuPanel);
+
 /** Back closes it, and so does a press beside it, which does nothing else. The page stays in its place meanwhile. */
-export function DropdownMenu({
-  open,
-  defaultOpen,
-  onOpenChange,
-  children,
-  ...props
-}: ComponentProps<typeof Kit.Root>) {
+export function DropdownMenu({ open, defaultOpen, onOpenChange, children }: DialogProps) {
   const { isOpen, changeOpen } = useOpenState({ open, defaultOpen, onOpenChange });
   useModalEntry(isOpen, () => changeOpen(false), { reportsRemoval: true });
   usePageScrollLock(isOpen);
   return (
-    <Kit.Root {...props} open={isOpen} onOpenChange={changeOpen} modal={false}>
+    <PanelOpenerContext value={usePanelOpening(isOpen, changeOpen)}>
       {isOpen && <OutsideLayer onClose={() => changeOpen(false)} />}
       {children}
-    </Kit.Root>
+    </PanelOpenerContext>
   );
 }
 
-export const DropdownMenuTrigger = Kit.Trigger;
-export const DropdownMenuGroup = Kit.Group;
-export const DropdownMenuRadioGroup = Kit.RadioGroup;
-
-interface MenuPanelProps {
-  /** Of the list in the panel: bound its height here. */
-  className?: string | undefined;
-  showScrollButtons?: boolean;
+interface TriggerProps
+  extends Omit<ComponentProps<"button">, "ref" | "onFocus" | "onKeyDown" | "onPointerDown"> {
+  /** The child is the button. */
+  asChild?: boolean;
 }
 
-export function DropdownMenuContent({
-  className,
-  sideOffset = 4,
-  showScrollButtons = false,
-  children,
-  ...props
-}: ComponentProps<typeof Kit.Content> & MenuPanelProps) {
-  const list = useMenuList();
+export function DropdownMenuTrigger({ asChild = false, ...props }: TriggerProps) {
+  const { element, id, isOpen, changeOpen, comeNear } = usePanelOpener();
+
+  function handlePointerDown(event: PointerEvent) {
+    if (event.button !== 0 || event.ctrlKey) return;
+    // The button would take the focus from the menu.
+    if (!isOpen) event.preventDefault();
+    changeOpen(!isOpen);
+  }
+  function handleKeyDown(event: KeyboardEvent) {
+    if (!["Enter", " ", "ArrowDown"].includes(event.key)) return;
+    event.preventDefault();
+    changeOpen(event.key === "ArrowDown" || !isOpen);
+  }
+  const Part = asChild ? Slot.Root : "button";
   return (
-    <Kit.Portal>
-      <Kit.Content
-        className="panel menu-panel"
-        sideOffset={sideOffset}
-        collisionPadding={10}
-        onPointerDownOutside={leaveClosingToLayer}
-        onAnimationEnd={list.measure}
-        {...props}
-      >
-        <MenuList {...list} showScrollButtons={showScrollButtons} className={className}>
-          {children}
-        </MenuList>
-      </Kit.Content>
-    </Kit.Portal>
+    <Part
+      id={id}
+      type="button"
+      aria-haspopup="menu"
+      aria-expanded={isOpen}
+      data-state={isOpen ? "open" : "closed"}
+      {...props}
+      ref={(button: HTMLElement | null) => {
+        element.current = button;
+      }}
+      onFocus={comeNear}
+      onPointerDown={handlePointerDown}
+      onKeyDown={handleKeyDown}
+    />
   );
+}
+
+export function DropdownMenuContent(props: ComponentProps<typeof Kit.Content> & MenuListLook) {
+  const panel = usePanelProps();
+  return panel && <MenuPanel {...props} {...panel} />;
 }
 
 export function DropdownMenuSubContent({
@@ -67,11 +77,12 @@ export function DropdownMenuSubContent({
   showScrollButtons = true,
   children,
   ...props
-}: ComponentProps<typeof Kit.SubContent> & MenuPanelProps) {
+}: ComponentProps<typeof Kit.SubContent> & MenuListLook) {
+  const { Portal, SubContent } = useKit(MenuKitContext);
   const list = useMenuList();
   return (
-    <Kit.Portal>
-      <Kit.SubContent
+    <Portal>
+      <SubContent
         className="panel menu-panel"
         collisionPadding={10}
         onPointerDownOutside={leaveClosingToLayer}
@@ -81,7 +92,7 @@ export function DropdownMenuSubContent({
         <MenuList {...list} showScrollButtons={showScrollButtons} className={className}>
           {children}
         </MenuList>
-      </Kit.SubContent>
-    </Kit.Portal>
+      </SubContent>
+    </Portal>
   );
 }

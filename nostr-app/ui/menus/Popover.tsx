@@ -1,51 +1,39 @@
-import { Popover as Kit } from "radix-ui";
-import type { ComponentProps } from "react";
-import { joinClasses } from "../joinClasses.ts";
-import { keepFocusUnlessByKey } from "../navigation/pageFocus.ts";
+import { type Popover as Kit, Slot } from "radix-ui";
+import type { ComponentProps, ReactNode } from "react";
+import type { DialogProps } from "../overlays/Dialog.tsx";
+import { lazyDialog } from "../overlays/lazyDialog.tsx";
+import { PanelOpenerContext, usePanelOpener, usePanelProps } from "../overlays/PanelOpener.ts";
+import { PanelTrigger } from "../overlays/PanelTrigger.tsx";
 import { useModalEntry } from "../overlays/useModalEntry.ts";
 import { useOpenState } from "../overlays/useOpenState.ts";
-import { leaveClosingToLayer, OutsideLayer } from "./OutsideLayer.tsx";
+import { usePanelOpening } from "../overlays/usePanelOpening.ts";
+import { OutsideLayer } from "./OutsideLayer.tsx";
 import "./Panel.css";
 
+const PopoverPanel = lazyDialog(async () => (await import("./PopoverPanel.tsx")).PopoverPanel);
+
 /** Back closes it, and so does a press beside it, which does nothing else. The page can still be scrolled. */
-export function Popover({
-  open,
-  defaultOpen,
-  onOpenChange,
-  children,
-  ...props
-}: ComponentProps<typeof Kit.Root>) {
+export function Popover({ open, defaultOpen, onOpenChange, children }: DialogProps) {
   const { isOpen, changeOpen } = useOpenState({ open, defaultOpen, onOpenChange });
   useModalEntry(isOpen, () => changeOpen(false), { reportsRemoval: true });
   return (
-    <Kit.Root {...props} open={isOpen} onOpenChange={changeOpen} modal={false}>
+    <PanelOpenerContext value={usePanelOpening(isOpen, changeOpen)}>
       {isOpen && <OutsideLayer onClose={() => changeOpen(false)} />}
       {children}
-    </Kit.Root>
+    </PanelOpenerContext>
   );
 }
 
-export const PopoverTrigger = Kit.Trigger;
-export const PopoverAnchor = Kit.Anchor;
+export const PopoverTrigger = PanelTrigger;
+
+/** Beside it the panel opens, when its owner says so. */
+export function PopoverAnchor({ children }: { children: ReactNode }) {
+  const { element } = usePanelOpener();
+  return <Slot.Root ref={element}>{children}</Slot.Root>;
+}
 
 /** Takes the focus only when a key has opened it. */
-export function PopoverContent({
-  className,
-  align = "center",
-  sideOffset = 4,
-  ...props
-}: ComponentProps<typeof Kit.Content>) {
-  return (
-    <Kit.Portal>
-      <Kit.Content
-        className={joinClasses("panel popover-panel", className)}
-        align={align}
-        sideOffset={sideOffset}
-        collisionPadding={10}
-        onOpenAutoFocus={keepFocusUnlessByKey}
-        onPointerDownOutside={leaveClosingToLayer}
-        {...props}
-      />
-    </Kit.Portal>
-  );
+export function PopoverContent(props: ComponentProps<typeof Kit.Content>) {
+  const panel = usePanelProps();
+  return panel && <PopoverPanel {...props} {...panel} />;
 }

@@ -1,32 +1,24 @@
-import { AlertDialog as Kit } from "radix-ui";
+import type { AlertDialog as Kit } from "radix-ui";
 import type { ComponentProps } from "react";
 import { type ButtonLook, buttonVariants } from "../controls/buttonVariants.ts";
 import { joinClasses } from "../joinClasses.ts";
-import { FocusReturn } from "./FocusReturn.tsx";
+import { Dialog, type DialogProps } from "./Dialog.tsx";
+import { AlertDialogKitContext, useKit } from "./kits.ts";
+import { lazyDialog } from "./lazyDialog.tsx";
 import { OverlayFooter, OverlayHeader } from "./OverlayParts.tsx";
-import { useModalEntry } from "./useModalEntry.ts";
-import { useOpenState } from "./useOpenState.ts";
-import "./Dialog.css";
+import { usePanelProps } from "./PanelOpener.ts";
+import { PanelTrigger } from "./PanelTrigger.tsx";
+
+const AlertDialogPanel = lazyDialog(async () => (await import("./AlertDialogPanel.tsx")).AlertDialogPanel);
 
 /** A question that a press beside it doesn't close. Back means no. */
-export function AlertDialog({ open, defaultOpen, onOpenChange, ...props }: ComponentProps<typeof Kit.Root>) {
-  const { isOpen, changeOpen } = useOpenState({ open, defaultOpen, onOpenChange });
-  useModalEntry(isOpen, () => changeOpen(false), { reportsRemoval: false });
-  return <Kit.Root open={isOpen} onOpenChange={changeOpen} {...props} />;
-}
+export const AlertDialog = (props: DialogProps) => <Dialog {...props} />;
 
-export const AlertDialogTrigger = Kit.Trigger;
+export const AlertDialogTrigger = PanelTrigger;
 
-export function AlertDialogContent({ className, children, ...props }: ComponentProps<typeof Kit.Content>) {
-  return (
-    <Kit.Portal>
-      <Kit.Overlay className="overlay" />
-      <Kit.Content className={joinClasses("dialog", className)} {...props}>
-        <FocusReturn />
-        {children}
-      </Kit.Content>
-    </Kit.Portal>
-  );
+export function AlertDialogContent(props: ComponentProps<typeof Kit.Content>) {
+  const panel = usePanelProps();
+  return panel && <AlertDialogPanel {...props} {...panel} />;
 }
 
 export function AlertDialogHeader({ className, ...props }: ComponentProps<"div">) {
@@ -40,11 +32,13 @@ export function AlertDialogFooter(props: ComponentProps<"div">) {
 AlertDialogFooter.displayName = "AlertDialogFooter";
 
 export function AlertDialogTitle({ className, ...props }: ComponentProps<typeof Kit.Title>) {
-  return <Kit.Title className={joinClasses("overlay-title", className)} {...props} />;
+  const { Title } = useKit(AlertDialogKitContext);
+  return <Title className={joinClasses("overlay-title", className)} {...props} />;
 }
 
 export function AlertDialogDescription({ className, ...props }: ComponentProps<typeof Kit.Description>) {
-  return <Kit.Description className={joinClasses("overlay-description", className)} {...props} />;
+  const { Description } = useKit(AlertDialogKitContext);
+  return <Description className={joinClasses("overlay-description", className)} {...props} />;
 }
 
 export function AlertDialogAction({
@@ -53,7 +47,8 @@ export function AlertDialogAction({
   size,
   ...props
 }: ComponentProps<typeof Kit.Action> & ButtonLook) {
-  return <Kit.Action className={joinClasses(buttonVariants({ variant, size }), className)} {...props} />;
+  const { Action } = useKit(AlertDialogKitContext);
+  return <Action className={joinClasses(buttonVariants({ variant, size }), className)} {...props} />;
 }
 
 export function AlertDialogCancel({
@@ -62,5 +57,6 @@ export function AlertDialogCancel({
   size,
   ...props
 }: ComponentProps<typeof Kit.Cancel> & ButtonLook) {
-  return <Kit.Cancel className={joinClasses(buttonVariants({ variant, size }), className)} {...props} />;
+  const { Cancel } = useKit(AlertDialogKitContext);
+  return <Cancel className={joinClasses(buttonVariants({ variant, size }), className)} {...props} />;
 }

@@ -1,83 +1,53 @@
-import { X } from "lucide-react";
-import { Dialog as Kit } from "radix-ui";
-import type { ComponentProps } from "react";
-import { useMessages } from "../../providers/hooks/useMessages.ts";
-import { Button } from "../controls/Button.tsx";
+import type { Dialog as Kit } from "radix-ui";
+import type { ComponentProps, ReactNode } from "react";
 import { joinClasses } from "../joinClasses.ts";
-import { FocusReturn } from "./FocusReturn.tsx";
-import {
-  keepOpenForOtherPresses,
-  keepOpenWhileComposing,
-  OverlayFooter,
-  OverlayHeader,
-} from "./OverlayParts.tsx";
+import type { DialogContentProps } from "./DialogPanel.tsx";
+import { DialogKitContext, useKit } from "./kits.ts";
+import { lazyDialog } from "./lazyDialog.tsx";
+import { OverlayFooter, OverlayHeader } from "./OverlayParts.tsx";
+import { PanelOpenerContext, usePanelProps } from "./PanelOpener.ts";
+import { PanelTrigger } from "./PanelTrigger.tsx";
 import { useModalEntry } from "./useModalEntry.ts";
 import { useOpenState } from "./useOpenState.ts";
+import { usePanelOpening } from "./usePanelOpening.ts";
 import "./Dialog.css";
 
-/** Back closes it. An owner may keep it open, and hears false once more after each closing. */
-export function Dialog({ open, defaultOpen, onOpenChange, ...props }: ComponentProps<typeof Kit.Root>) {
-  const { isOpen, changeOpen } = useOpenState({ open, defaultOpen, onOpenChange });
-  useModalEntry(isOpen, () => changeOpen(false), { reportsRemoval: false });
-  return <Kit.Root open={isOpen} onOpenChange={changeOpen} {...props} />;
+const DialogPanel = lazyDialog(async () => (await import("./DialogPanel.tsx")).DialogPanel);
+
+export interface DialogProps {
+  open?: boolean;
+  defaultOpen?: boolean;
+  onOpenChange?: (isOpen: boolean) => void;
+  children?: ReactNode;
 }
 
-export const DialogTrigger = Kit.Trigger;
-export const DialogClose = Kit.Close;
+/** Back closes it. An owner may keep it open, and hears false once more after each closing. */
+export function Dialog({ open, defaultOpen, onOpenChange, children }: DialogProps) {
+  const { isOpen, changeOpen } = useOpenState({ open, defaultOpen, onOpenChange });
+  useModalEntry(isOpen, () => changeOpen(false), { reportsRemoval: false });
+  return <PanelOpenerContext value={usePanelOpening(isOpen, changeOpen)}>{children}</PanelOpenerContext>;
+}
+
+export const DialogTrigger = PanelTrigger;
 export const DialogHeader = OverlayHeader;
 export const DialogFooter = OverlayFooter;
 
-export function DialogOverlay({ className, ...props }: ComponentProps<typeof Kit.Overlay>) {
-  return <Kit.Overlay className={joinClasses("overlay", className)} {...props} />;
+export function DialogContent(props: DialogContentProps) {
+  const panel = usePanelProps();
+  return panel && <DialogPanel {...props} {...panel} />;
 }
 
-interface DialogContentProps extends ComponentProps<typeof Kit.Content> {
-  withoutClose?: boolean;
-}
-
-export function DialogContent({
-  withoutClose = false,
-  className,
-  children,
-  onInteractOutside,
-  onEscapeKeyDown,
-  ...props
-}: DialogContentProps) {
-  const t = useMessages();
-  return (
-    <Kit.Portal>
-      <DialogOverlay />
-      <Kit.Content
-        className={joinClasses("dialog", className)}
-        aria-describedby={undefined}
-        onInteractOutside={(event) => {
-          keepOpenForOtherPresses(event);
-          onInteractOutside?.(event);
-        }}
-        onEscapeKeyDown={(event) => {
-          keepOpenWhileComposing(event);
-          onEscapeKeyDown?.(event);
-        }}
-        {...props}
-      >
-        <FocusReturn />
-        {children}
-        {!withoutClose && (
-          <Kit.Close asChild>
-            <Button variant="ghost" size="icon" className="dialog-close" aria-label={t("Close")}>
-              <X aria-hidden />
-            </Button>
-          </Kit.Close>
-        )}
-      </Kit.Content>
-    </Kit.Portal>
-  );
+export function DialogClose(props: ComponentProps<typeof Kit.Close>) {
+  const { Close } = useKit(DialogKitContext);
+  return <Close {...props} />;
 }
 
 export function DialogTitle({ className, ...props }: ComponentProps<typeof Kit.Title>) {
-  return <Kit.Title className={joinClasses("overlay-title", className)} {...props} />;
+  const { Title } = useKit(DialogKitContext);
+  return <Title className={joinClasses("overlay-title", className)} {...props} />;
 }
 
 export function DialogDescription({ className, ...props }: ComponentProps<typeof Kit.Description>) {
-  return <Kit.Description className={joinClasses("overlay-description", className)} {...props} />;
+  const { Description } = useKit(DialogKitContext);
+  return <Description className={joinClasses("overlay-description", className)} {...props} />;
 }

@@ -1,25 +1,25 @@
-import { Dialog as Kit } from "radix-ui";
-import { type ComponentProps, type ReactNode, useContext, useMemo, useState } from "react";
-import { useLatest } from "../../providers/hooks/useLatest.ts";
+import type { Dialog as Kit } from "radix-ui";
+import { type ComponentProps, useCallback, useMemo } from "react";
 import { joinClasses } from "../joinClasses.ts";
-import { isOpenedByKey, keepFocusUnlessByKey } from "../navigation/pageFocus.ts";
+import { isOpenedByKey } from "../navigation/pageFocus.ts";
+import type { DialogProps } from "./Dialog.tsx";
 import { DrawerContext, type DrawerDirection } from "./DrawerContext.ts";
-import { FocusReturn } from "./FocusReturn.tsx";
-import { keepOpenForOtherPresses, keepOpenWhileComposing } from "./OverlayParts.tsx";
-import { useDrawerKeyboardInset } from "./useDrawerKeyboardInset.ts";
+import type { DrawerContentProps } from "./DrawerPanel.tsx";
+import { DialogKitContext, useKit } from "./kits.ts";
+import { lazyDialog } from "./lazyDialog.tsx";
+import { PanelOpenerContext, usePanelProps } from "./PanelOpener.ts";
+import { PanelTrigger } from "./PanelTrigger.tsx";
 import { useModalEntry } from "./useModalEntry.ts";
 import { useOpenState } from "./useOpenState.ts";
-import { useSwipeToClose } from "./useSwipeToClose.ts";
+import { usePanelOpening } from "./usePanelOpening.ts";
 import "./Overlay.css";
 import "./Drawer.css";
 
-interface DrawerProps {
-  open?: boolean;
-  defaultOpen?: boolean;
-  onOpenChange?: (isOpen: boolean) => void;
+const DrawerPanel = lazyDialog(async () => (await import("./DrawerPanel.tsx")).DrawerPanel);
+
+interface DrawerProps extends DialogProps {
   direction?: DrawerDirection;
   modal?: boolean;
-  children?: ReactNode;
 }
 
 /** A panel that slides in from an edge. Back closes it; the owner hears false once more after each closing. */
@@ -32,79 +32,35 @@ export function Drawer({
   children,
 }: DrawerProps) {
   const { isOpen, changeOpen } = useOpenState({ open, defaultOpen, onOpenChange });
-  const getChangeOpen = useLatest(changeOpen);
   useModalEntry(isOpen, () => changeOpen(false), { reportsRemoval: true });
 
-  function handleOpenChange(isAskedOpen: boolean) {
-    // Otherwise the on-screen keyboard stays in front of the panel.
-    const mustLeaveField = isAskedOpen && direction === "bottom" && !isOpenedByKey();
-    if (mustLeaveField && document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    changeOpen(isAskedOpen);
-  }
-
-  const value = useMemo(
-    () => ({ direction, closeDrawer: () => getChangeOpen()(false) }),
-    [direction, getChangeOpen],
+  const handleOpenChange = useCallback(
+    (isAskedOpen: boolean) => {
+      // Otherwise the on-screen keyboard stays in front of the panel.
+      const mustLeaveField = isAskedOpen && direction === "bottom" && !isOpenedByKey();
+      if (mustLeaveField && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+      changeOpen(isAskedOpen);
+    },
+    [direction, changeOpen],
   );
+  const value = useMemo(() => ({ direction, modal }), [direction, modal]);
   return (
     <DrawerContext value={value}>
-      <Kit.Root open={isOpen} onOpenChange={handleOpenChange} modal={modal}>
-        {children}
-      </Kit.Root>
+      <PanelOpenerContext value={usePanelOpening(isOpen, handleOpenChange)}>{children}</PanelOpenerContext>
     </DrawerContext>
   );
 }
 
-export const DrawerTrigger = Kit.Trigger;
-export const DrawerClose = Kit.Close;
+export const DrawerTrigger = PanelTrigger;
 
-interface DrawerContentProps extends Omit<ComponentProps<typeof Kit.Content>, "ref"> {
-  /** What a screen reader calls the panel. */
-  title?: string;
-  hideHandle?: boolean;
+export function DrawerContent(props: DrawerContentProps) {
+  const panel = usePanelProps();
+  return panel && <DrawerPanel {...props} {...panel} />;
 }
 
-export function DrawerContent({
-  title = "Drawer",
-  hideHandle = false,
-  className,
-  children,
-  onInteractOutside,
-  onEscapeKeyDown,
-  ...props
-}: DrawerContentProps) {
-  const { direction, closeDrawer } = useContext(DrawerContext);
-  const [panel, setPanel] = useState<HTMLDivElement | null>(null);
-  const isBottom = direction === "bottom";
-  useDrawerKeyboardInset(panel, isBottom);
-  useSwipeToClose({ contentEl: panel, enabled: isBottom, onClose: closeDrawer });
-
-  return (
-    <Kit.Portal>
-      <Kit.Overlay className="overlay" />
-      <Kit.Content
-        ref={setPanel}
-        className={joinClasses("drawer", className)}
-        data-direction={direction}
-        aria-describedby={undefined}
-        onOpenAutoFocus={keepFocusUnlessByKey}
-        onInteractOutside={(event) => {
-          keepOpenForOtherPresses(event);
-          onInteractOutside?.(event);
-        }}
-        onEscapeKeyDown={(event) => {
-          keepOpenWhileComposing(event);
-          onEscapeKeyDown?.(event);
-        }}
-        {...props}
-      >
-        <FocusReturn />
-        <Kit.Title className="drawer-hidden-title">{title}</Kit.Title>
-        {isBottom && !hideHandle && <div className="drawer-handle" />}
-        {children}
-      </Kit.Content>
-    </Kit.Portal>
-  );
+export function DrawerClose(props: ComponentProps<typeof Kit.Close>) {
+  const { Close } = useKit(DialogKitContext);
+  return <Close {...props} />;
 }
 
 export function DrawerTitle({ className, ...props }: ComponentProps<"h2">) {
@@ -112,5 +68,6 @@ export function DrawerTitle({ className, ...props }: ComponentProps<"h2">) {
 }
 
 export function DrawerDescription({ className, ...props }: ComponentProps<typeof Kit.Description>) {
-  return <Kit.Description className={joinClasses("overlay-description", className)} {...props} />;
+  const { Description } = useKit(DialogKitContext);
+  return <Description className={joinClasses("overlay-description", className)} {...props} />;
 }

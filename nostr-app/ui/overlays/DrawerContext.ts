@@ -2,9 +2,9 @@ import { createContext } from "react";
 
 export type DrawerDirection = "bottom" | "left" | "right";
 
-export interface DrawerValue {
+interface DrawerValue {
   direction: DrawerDirection;
-  closeDrawer: () => void;
+  modal: boolean;
 }
 
-export const DrawerContext = createContext<DrawerValue>({ direction: "bottom", closeDrawer: () => {} });
+export const DrawerContext = createContext<DrawerValue>({ direction: "bottom", modal: true });
