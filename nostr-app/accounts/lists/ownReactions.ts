@@ -1,6 +1,6 @@
 import { Reaction, Repost, Zap } from "nostr-tools/kinds";
 import type { ClientService } from "../../services/client/clientService.ts";
-import { afterFirstNotes } from "../../services/util/firstNotes.ts";
+import { afterFirstNames } from "../../services/util/firstNotes.ts";
 import { accountServices } from "../accountServices.ts";
 
 const MAX_RELAYS = 4;
@@ -11,7 +11,7 @@ export async function loadOwnReactions(
   client: Pick<ClientService, "fetchRelayList" | "query">,
   pubkey: string,
 ): Promise<void> {
-  await afterFirstNotes();
+  await afterFirstNames();
   const { write } = await client.fetchRelayList(pubkey);
   const events = await client.query(write.slice(0, MAX_RELAYS), [
     { authors: [pubkey], kinds: [Reaction, Repost], limit: MAX_EVENTS },

@@ -43,6 +43,7 @@ function setUp(request: Partial<FeedRequest> = {}, stored: Promise<NostrEvent[]>
         determineRelaysByFilter: async () => [URL],
       },
       addRepliesToThread: () => {},
+      untilNamesAsked: () => new Promise((resolve) => setTimeout(resolve, 300)),
     },
     { subRequests: [{ urls: [], filter: {} }], showKinds: [1], limit: 3, ...request },
     {
@@ -111,13 +112,18 @@ test("who comes and goes misses nothing of a slow relay, and what waits stays ou
   expect(getTimes(timeline.get().storedEvents)).toEqual([20]);
 });
 
-test("notes that are known already stand there at once, and stay when the database has none", async () => {
+test("notes that are known already stand there at once, stay when the database has none, and get their names before others come", async () => {
   const tooEarly = createNote(NOW + 3 * DAY);
-  const { timeline, last } = setUp({ firstNotes: [tooEarly, ...createNotes(30, 20)], storedFilter: {} });
+  const { timeline, asked, last } = setUp({
+    firstNotes: [tooEarly, ...createNotes(30, 20)],
+    storedFilter: {},
+  });
   expect(getTimes(timeline.get().storedEvents)).toEqual([30, 20]);
   timeline.open();
   await settle();
   expect(getTimes(timeline.get().storedEvents)).toEqual([30, 20]);
+  expect(asked).toEqual([]);
+  await settle(300);
   last().onEvents(createNotes(40), true);
   expect(getTimes(timeline.get().events)).toEqual([40]);
 });

@@ -53,6 +53,8 @@ export interface FeedDeps {
     "subscribeTimeline" | "loadMoreTimeline" | "getEventsFromIndexed" | "determineRelaysByFilter"
   >;
   addRepliesToThread: (events: NostrEvent[]) => void;
+  /** After notes have been drawn. */
+  untilNamesAsked: () => Promise<void>;
 }
 
 const nowInSeconds = () => Math.floor(Date.now() / 1000);
@@ -93,7 +95,7 @@ function dropOutdated(waiting: NostrEvent[], joined: NostrEvent[]): NostrEvent[]
  * questions of the former one reach nobody.
  */
 export function createFeedTimeline(
-  { client, addRepliesToThread }: FeedDeps,
+  { client, addRepliesToThread, untilNamesAsked }: FeedDeps,
   request: FeedRequest,
   handlers: FeedHandlers,
 ) {
@@ -217,6 +219,7 @@ export function createFeedTimeline(
     }
 
     async function subscribe(): Promise<void> {
+      if (mark === undefined && firstEvents.length > 0) await untilNamesAsked();
       const requests = await Promise.all(subRequests.map(resolveRequest));
       if (signal.aborted) return;
       let endFirstAnswer = () => {};

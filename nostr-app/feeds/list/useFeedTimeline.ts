@@ -4,6 +4,7 @@ import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { toast } from "../../providers/toast.ts";
 import { isExpectedRelayCloseReason } from "../../services/relays/relayCloseReasons.ts";
 import { clientService, threadService } from "../../services/singletons.ts";
+import { untilNamesAsked } from "../../services/util/firstNotes.ts";
 import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";
 import { createFeedTimeline, type FeedHandlers, type FeedRequest } from "./feedTimeline.ts";
 
@@ -11,6 +12,7 @@ const DEPS = {
   client: clientService,
   addRepliesToThread: (events: Parameters<typeof threadService.addRepliesToThread>[0]) =>
     threadService.addRepliesToThread(events),
+  untilNamesAsked,
 };
 
 interface FeedOptions extends Pick<FeedHandlers, "chooseDirect"> {

@@ -6,7 +6,7 @@ import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useDmUnreadCount } from "../../providers/notifications/useDmUnreadCount.ts";
 import { useNotificationFilter } from "../../providers/notifications/useNotificationFilter.ts";
 import { localStorageService } from "../../services/settings/localStorageService.ts";
-import { afterFirstNotes, announceFirstNotes } from "../../services/util/firstNotes.ts";
+import { afterFirstNames, announceFirstNotes } from "../../services/util/firstNotes.ts";
 import { createStore } from "../../services/util/store.ts";
 import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
 import { countNewNotifications } from "./service/countNewNotifications.ts";
@@ -100,7 +100,7 @@ export function NotificationProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     if (!pubkey) return notificationTimelineService.stop();
     let isWanted = true;
-    void afterFirstNotes().then(() => {
+    void afterFirstNames().then(() => {
       if (isWanted) void notificationTimelineService.start(pubkey);
     });
     return () => {
