@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { joinModules } from "./bundles.ts";
+import { joinModules, nameExports } from "./bundles.ts";
 
 const codes = new Map([
   ["cat.ts", 'export const sound = "meow";\nexport class Cat {}'],
@@ -14,7 +14,7 @@ test("a library that is bundled serves the modules beside it and those outside",
     ["bird.ts", ["song"]],
     ["songs", ["title"]],
   ]);
-  const { code } = await joinModules("/nowhere", taken, codes);
+  const code = await joinModules("/nowhere", nameExports(taken), codes);
   expect(await import(`data:text/javascript,${encodeURIComponent(code)}`)).toMatchObject({
     song: "tweet",
     title: "Dawn",
@@ -27,9 +27,10 @@ test("a bundle gives what others take and tells apart what two modules call the 
     ["dog.ts", ["sound"]],
     ["pets.ts", ["sound"]],
   ]);
-  const { code, renamed } = await joinModules("/nowhere", taken, codes);
+  const names = nameExports(taken);
+  const code = await joinModules("/nowhere", names, codes);
   const bundle: Record<string, unknown> = await import(`data:text/javascript,${encodeURIComponent(code)}`);
-  const soundOf = (module: string) => bundle[renamed.get(module)?.get("sound") ?? "sound"];
+  const soundOf = (module: string) => bundle[names.get(module)?.get("sound") ?? ""];
   expect([...taken.keys()].map(soundOf)).toEqual(["meow", "woof", "woof"]);
   expect(code).not.toContain("bone");
 });

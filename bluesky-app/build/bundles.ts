@@ -1,5 +1,6 @@
 import { relative, resolve, sep } from "node:path";
 import { build, type Plugin } from "esbuild";
+import { hashContent } from "../../tools/build/site.ts";
 import { packageOf } from "./libraries.ts";
 import { listNeeded, MODULES_PATH, type ModuleGraph } from "./modules.ts";
 
@@ -27,11 +28,59 @@ export function planBundles(
   return bundles;
 }
 
-/** What a bundle takes from another one: the name under which the page knows that one, and those of the exports. */
+/** Under which name a bundle gives what others take from its modules: by module, from the name in there. */
+export type BundleExports = Map<string, Map<string, string>>;
+
+/**
+ * Names that are known outside of the bundles stay, unless an earlier module has the same. All others are short, and hang on
+ * nothing else, so that a bundle stays as it is when one that it imports from gives more.
+ */
+export function nameExports(
+  modules: Map<string, readonly string[]>,
+  isKnown: (module: string, name: string) => boolean = () => true,
+): BundleExports {
+  const given = new Set<string>();
+  const give = (name: string) => {
+    given.add(name);
+    return name;
+  };
+  const nameKnown = (name: string, position: number) => give(given.has(name) ? `${name}$${position}` : name);
+  const nameShortly = (module: string, name: string) => {
+    const hash = hashContent(`${module} ${name}`);
+    let length = 3;
+    while (given.has(`$${hash.slice(0, length)}`)) length++;
+    return give(`$${hash.slice(0, length)}`);
+  };
+  return new Map(
+    [...modules].map(([module, names], position) => [
+      module,
+      new Map(
+        names.map((name) => [
+          name,
+          isKnown(module, name) ? nameKnown(name, position) : nameShortly(module, name),
+        ]),
+      ),
+    ]),
+  );
+}
+
+/** Known names that a module shares with an earlier one, so that who asks for it needs a file in between. */
+export function listDoubles(names: ReadonlyMap<string, string> = new Map()): [string, string][] {
+  return [...names].filter(([name, given]) => given.startsWith(`${name}$`));
+}
+
+/** What a bundle takes from a module in another one, which the page knows by the name `from`. */
 export interface Delivery {
   from: string;
-  names: Set<string>;
+  /** From the module's own names to those that its bundle gives. */
+  names: Map<string, string>;
 }
+
+const listExports = (names: Iterable<[string, string]>): string =>
+  [...names]
+    .map(([name, given]) => `${name} as ${given}`)
+    .sort()
+    .join(", ");
 
 /**
  * Takes the bundle's own modules in. What comes from another bundle is imported in one statement; all else is found
@@ -39,7 +88,7 @@ export interface Delivery {
  */
 function takeIn(
   folder: string,
-  modules: Set<string>,
+  modules: BundleExports,
   codes: Map<string, string>,
   deliveries: Map<string, Delivery>,
 ): Plugin {
@@ -47,59 +96,43 @@ function takeIn(
   return {
     name: "take-in",
     setup({ onResolve, onLoad }) {
-      onResolve({ filter: /./, namespace: "delivery" }, ({ path }) => ({ path, external: true }));
+      onResolve({ filter: /./, namespace: "delivered" }, ({ path }) => ({ path, namespace: "bundle" }));
+      onResolve({ filter: /./, namespace: "bundle" }, ({ path }) => ({ path, external: true }));
       onResolve({ filter: /./ }, ({ path, kind, resolveDir }) => {
         const isLibrary = !path.startsWith(".");
         const member = isLibrary ? packageOf(path) : toModule(resolve(resolveDir, path));
-        const delivery = deliveries.get(member);
         if (kind !== "dynamic-import") {
           if (modules.has(member)) return { path: resolve(folder, member) };
-          if (delivery) return { path: delivery.from, namespace: "delivery", pluginData: delivery };
+          if (deliveries.has(member)) return { path: member, namespace: "delivered" };
         }
         return { path: isLibrary ? path : MODULES_PATH + member, external: true };
       });
-      onLoad({ filter: /./, namespace: "delivery" }, ({ path, pluginData }) => ({
-        contents: `export { ${[...pluginData.names].sort()} } from "${path}";`,
-      }));
+      onLoad({ filter: /./, namespace: "delivered" }, ({ path }) => {
+        const { from, names } = deliveries.get(path) ?? { from: "", names: [] };
+        const given = [...names].map(([name, given]): [string, string] => [given, name]);
+        return { contents: `export { ${listExports(given)} } from "${from}";` };
+      });
+      onLoad({ filter: /./, namespace: "bundle" }, ({ path }) => {
+        const taken = [...deliveries.values()].filter(({ from }) => from === path);
+        const names = taken.flatMap(({ names }) => [...names.values()]);
+        return { contents: `export { ${names.sort()} } from "${path}";` };
+      });
       onLoad({ filter: /./ }, ({ path }) => ({ contents: codes.get(toModule(path)), loader: "js" }));
     },
   };
 }
 
-export interface JoinedModules {
-  code: string;
-  /** Modules some of whose exports the bundle gives under another name: from the module's name to the bundle's. */
-  renamed: Map<string, Map<string, string>>;
-}
-
-/** Exports of a bundle's modules that have the name of an earlier one's. */
-export function renameDoubles(modules: Map<string, readonly string[]>): JoinedModules["renamed"] {
-  const renamed: JoinedModules["renamed"] = new Map();
-  const taken = new Set<string>();
-  for (const [position, [module, names]] of [...modules].entries()) {
-    const others = names.filter((name) => taken.has(name));
-    if (others.length > 0) renamed.set(module, new Map(others.map((name) => [name, `${name}$${position}`])));
-    for (const name of names) taken.add(name);
-  }
-  return renamed;
-}
-
-/**
- * Joins modules that are already minified. Each comes with the names that others take from it; what nobody takes is left
- * out.
- */
+/** Joins modules that are already minified. What nobody takes from them is left out. */
 export async function joinModules(
   folder: string,
-  modules: Map<string, readonly string[]>,
+  modules: BundleExports,
   codes: Map<string, string>,
   deliveries: Map<string, Delivery> = new Map(),
-): Promise<JoinedModules> {
-  const renamed = renameDoubles(modules);
-  const contents = [...modules].flatMap(([module, names]) => {
-    const others = renamed.get(module);
-    const list = names.map((name) => (others?.has(name) ? `${name} as ${others.get(name)}` : name));
-    return [`import "./${module}";`, `export { ${list} } from "./${module}";`];
-  });
+): Promise<string> {
+  const contents = [...modules].flatMap(([module, names]) => [
+    `import "./${module}";`,
+    `export { ${listExports(names)} } from "./${module}";`,
+  ]);
   const { outputFiles } = await build({
     absWorkingDir: folder,
     bundle: true,
@@ -107,8 +140,8 @@ export async function joinModules(
     format: "esm",
     target: "es2023",
     minify: true,
-    plugins: [takeIn(folder, new Set(modules.keys()), codes, deliveries)],
+    plugins: [takeIn(folder, modules, codes, deliveries)],
     stdin: { contents: contents.join("\n"), resolveDir: folder },
   });
-  return { code: outputFiles[0]?.text ?? "", renamed };
+  return outputFiles[0]?.text ?? "";
 }

@@ -2,7 +2,14 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { transform } from "esbuild";
 import { nameWithHash, type SiteFiles } from "../../tools/build/site.ts";
-import { type Bundles, type Delivery, joinModules, renameDoubles } from "./bundles.ts";
+import {
+  type BundleExports,
+  type Bundles,
+  type Delivery,
+  joinModules,
+  listDoubles,
+  nameExports,
+} from "./bundles.ts";
 import { DirectImports } from "./directImports.ts";
 import type { Library } from "./libraries.ts";
 import { MODULES_PATH, type ModuleGraph } from "./modules.ts";
@@ -54,38 +61,51 @@ async function listTakenNames(
   return new Map([...taken].map(([module, names]) => [module, [...names].sort()]));
 }
 
+/** Whoever is in no bundle asks for a module's exports by their names, and so does who loads a module later. */
+function findKnownNames(bundles: Bundles, graph: ModuleGraph, { uses }: DirectImports) {
+  const bundled = new Set([...bundles.values()].flat());
+  const known = new Set<string>();
+  for (const { importer, module, name = "" } of uses) {
+    if (!name || !bundled.has(importer)) known.add(`${module} ${name}`);
+  }
+  return (module: string, name: string) =>
+    !graph.imports.has(module) || known.has(`${module} `) || known.has(`${module} ${name}`);
+}
+
 /**
  * What each bundle takes from the others. It asks for another bundle by the name of a single module in there, which keeps
- * the page's import map short; modules with renamed exports are still asked for by themselves.
+ * the page's import map short.
  */
 function planDeliveries(
-  bundles: Map<string, Map<string, readonly string[]>>,
+  bundles: Map<string, BundleExports>,
   graph: ModuleGraph,
   { uses }: DirectImports,
 ): Map<string, Map<string, Delivery>> {
+  const plan = new Map([...bundles.keys()].map((bundle) => [bundle, new Map<string, Delivery>()] as const));
   const bundleOf = new Map<string, string>();
-  const shared = new Map<string, { module: string; from: string }[]>();
-  for (const [bundle, modules] of bundles) {
-    const renamed = renameDoubles(modules);
-    const own = [...modules.keys()].filter((module) => graph.imports.has(module) && !renamed.has(module));
-    shared.set(
-      bundle,
-      own.map((module) => ({ module, from: MODULES_PATH + own[0] })),
-    );
-    for (const module of modules.keys()) bundleOf.set(module, bundle);
-  }
-  const plan = new Map<string, Map<string, Delivery>>();
-  for (const bundle of bundles.keys()) {
-    const deliveries = new Map<string, Delivery>();
-    for (const [other, modules] of shared) {
-      const names = new Set<string>();
-      if (other !== bundle) for (const { module, from } of modules) deliveries.set(module, { from, names });
+  for (const [bundle, exports] of bundles) {
+    const modules = [...exports.keys()].filter((module) => graph.imports.has(module));
+    const from = modules.find((module) => listDoubles(exports.get(module)).length === 0);
+    for (const module of modules) {
+      bundleOf.set(module, bundle);
+      if (!from) continue;
+      for (const [other, deliveries] of plan) {
+        if (other !== bundle) deliveries.set(module, { from: MODULES_PATH + from, names: new Map() });
+      }
     }
-    plan.set(bundle, deliveries);
   }
   for (const { importer, module, name } of uses) {
-    const deliveries = plan.get(bundleOf.get(importer) ?? "");
-    if (name) deliveries?.get(module)?.names.add(name);
+    const given =
+      name &&
+      bundles
+        .get(bundleOf.get(module) ?? "")
+        ?.get(module)
+        ?.get(name);
+    if (given)
+      plan
+        .get(bundleOf.get(importer) ?? "")
+        ?.get(module)
+        ?.names.set(name, given);
   }
   return plan;
 }
@@ -121,17 +141,21 @@ export async function writeModules(
     for (const module of modules) addresses.set(module, address);
     return address;
   };
-  const taken = new Map<string, Map<string, string[]>>();
-  for (const [name, modules] of bundles) taken.set(name, await listTakenNames(modules, directImports));
-  const deliveries = planDeliveries(taken, graph, directImports);
+  const isKnown = findKnownNames(bundles, graph, directImports);
+  const exports = new Map<string, BundleExports>();
+  for (const [name, modules] of bundles) {
+    exports.set(name, nameExports(await listTakenNames(modules, directImports), isKnown));
+  }
+  const deliveries = planDeliveries(exports, graph, directImports);
   await Promise.all(
-    [...taken].map(async ([name, modules]) => {
-      const { code, renamed } = await joinModules(folder, modules, codes, deliveries.get(name));
+    [...exports].map(async ([name, modules]) => {
+      const code = await joinModules(folder, modules, codes, deliveries.get(name));
       const wish = firstBundles.includes(name) ? COMPILE_EARLY : "";
       const address = write(`${name}.ts`, wish + code, [...modules.keys()]);
-      for (const [module, names] of renamed) {
-        const own = [...names].map(([name, other]) => `${other} as ${name}`);
-        write(module, `export*from"${address}";export{${own}}from"${address}";`, [module]);
+      for (const [module, names] of modules) {
+        const doubles = listDoubles(names).map(([name, given]) => `${given} as ${name}`);
+        if (doubles.length === 0) continue;
+        write(module, `export*from"${address}";export{${doubles}}from"${address}";`, [module]);
       }
     }),
   );
