@@ -10,12 +10,15 @@ const POLICY = { for_not_following: "accept", for_new_accounts: "filter", summar
 
 let requests: TestRequest[];
 let hasOlder: boolean;
+let followRequests: unknown[] | Promise<unknown[]>;
 
 beforeEach(() => {
   localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
   localStorage.instances = JSON.stringify(INSTANCES);
   vi.spyOn(console, "error").mockImplementation(() => {});
+  followRequests = [];
   requests = stubServer(({ url, method }) => {
+    if (url.pathname.endsWith("/follow_requests")) return followRequests;
     if (url.pathname.endsWith("/policy")) {
       return method === "GET" ? POLICY : Response.json({}, { status: 500 });
     }
@@ -52,6 +55,22 @@ it("an older page that fails can be asked for again", async () => {
   await press("Show more…");
   await vi.waitFor(() => expect(document.body.textContent).toContain("wink 8"));
   expect(document.body.textContent).toContain("wink 9");
+});
+
+// The page waits a second at most, which a busy machine can need for the first drawing.
+it("follow requests that come a little later don't push the notifications away", { retry: 2 }, async () => {
+  let answer = (_: unknown[]) => {};
+  followRequests = new Promise((resolve) => {
+    answer = resolve;
+  });
+  draw(<NotificationsPage />);
+  await vi.waitFor(() =>
+    expect(requests.some(({ url }) => url.pathname === "/api/v2/notifications")).toBe(true),
+  );
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(document.body.textContent).not.toContain("wink 9");
+  answer([]);
+  await vi.waitFor(() => expect(document.body.textContent).toContain("wink 9"));
 });
 
 it("the filters send only what was changed, and a failure brings the old choice back", async () => {

@@ -164,7 +164,8 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
               )}
             </div>
           )}
-          {drawnCount > 0 || (phase === "default" && groups.length === 0)
+          {/* What comes above them would push the notifications away from under a finger. */}
+          {extras.isSettled && (drawnCount > 0 || (phase === "default" && groups.length === 0))
             ? arrangeByDay(groups.slice(0, drawnCount), new Date()).map((section, index) => (
                 <Day
                   key={`${index} ${section.date.toDateString()}`}
@@ -179,7 +180,7 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
               <TryAgain onRetry={() => void reload()} />
             </div>
           )}
-          {hasMore && (
+          {hasMore && extras.isSettled && (
             <p class="notifications-more">
               {phase === "loading" && <Loader />}
               {phase === "error" && (

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
+import { wait } from "../../core/util/wait.ts";
 
 type Account = mastodon.v1.Account;
 export type Announcement = mastodon.v1.Announcement;
@@ -11,6 +12,8 @@ export type NotificationPolicy = mastodon.v2.NotificationPolicy & {
 };
 
 const REQUESTS_PAGE_SIZE = 80;
+/** Whoever has slow servers reads the notifications first. */
+const LONGEST_WAIT_MS = 1000;
 
 const getTime = ({ updatedAt, publishedAt }: Announcement) => Date.parse(updatedAt || publishedAt) || 0;
 
@@ -19,6 +22,7 @@ export function useNotificationExtras() {
   const [announcements, setAnnouncements] = useState<readonly Announcement[]>([]);
   const [followRequests, setFollowRequests] = useState<readonly Account[]>([]);
   const [policy, setPolicy] = useState<NotificationPolicy>();
+  const [isSettled, setSettled] = useState(false);
   const [runs] = useState(() => ({
     announcements: new LatestRun(),
     requests: new LatestRun(),
@@ -38,7 +42,7 @@ export function useNotificationExtras() {
         hasFailed.current = true;
       }
     };
-    await Promise.all([
+    const parts = Promise.all([
       read(
         runs.announcements,
         async () => v1.announcements.list(),
@@ -52,6 +56,8 @@ export function useNotificationExtras() {
       supportsFeature("@mastodon/filtered-notifications") &&
         read(runs.policy, () => v2.notifications.policy.fetch(), setPolicy),
     ]);
+    void Promise.race([parts, wait(LONGEST_WAIT_MS)]).then(() => setSettled(true));
+    await parts;
   }
   useEffect(() => {
     const retry = () => {
@@ -60,5 +66,5 @@ export function useNotificationExtras() {
     addEventListener("online", retry);
     return () => removeEventListener("online", retry);
   }, []);
-  return { announcements, followRequests, policy, setPolicy, reload };
+  return { announcements, followRequests, policy, setPolicy, reload, isSettled };
 }
