@@ -7,6 +7,7 @@ import { linkToCommunityPlugin, linkToLogin } from "./navigation.ts";
 import { Layout, type Router } from "./router.ts";
 import { effect, Signal } from "./signals.ts";
 import { waitForFirstScreen } from "./startup/firstScreen.ts";
+import { waitForLaterStyles } from "./startup/laterStyles.ts";
 import type { PluginMenuItem } from "./templates/collaborators.ts";
 import { footerTemplate } from "./templates/footer.ts";
 import { eyeIconTemplate } from "./templates/icons.ts";
@@ -121,6 +122,7 @@ export class MainLayout extends Layout {
     const { rightColumnTemplate } = await askUntilAnswered(() =>
       loadNeededModule(() => import("./mainLayout/rightColumn.ts")),
     );
+    await waitForLaterStyles();
     this.#$rightColumn.set(rightColumnTemplate);
   }
 

@@ -40,6 +40,7 @@ const FIRST_STYLES = [
   "toasts",
 ];
 const LATER_STYLES = [
+  "side-column",
   "notifications",
   "chat",
   "profile",
