@@ -7,7 +7,7 @@ import { linkToCommunityPlugin, linkToLogin } from "./navigation.ts";
 import { Layout, type Router } from "./router.ts";
 import { effect, Signal } from "./signals.ts";
 import { waitForFirstScreen } from "./startup/firstScreen.ts";
-import { waitForLaterStyles } from "./startup/laterStyles.ts";
+import { addLaterStyles } from "./startup/laterStyles.ts";
 import type { PluginMenuItem } from "./templates/collaborators.ts";
 import { footerTemplate } from "./templates/footer.ts";
 import { eyeIconTemplate } from "./templates/icons.ts";
@@ -122,7 +122,8 @@ export class MainLayout extends Layout {
     const { rightColumnTemplate } = await askUntilAnswered(() =>
       loadNeededModule(() => import("./mainLayout/rightColumn.ts")),
     );
-    await waitForLaterStyles();
+    // Nobody has asked for the column yet, so it need not come plain.
+    await addLaterStyles();
     this.#$rightColumn.set(rightColumnTemplate);
   }
 
