@@ -8,6 +8,7 @@ import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { showToastNotice, type ToastHandle } from "../../core/kit/toasts/showToastNotice.ts";
 import { states } from "../../core/state/states.ts";
+import { wait } from "../../core/util/wait.ts";
 import type { ComposeAttachment } from "../form/fields.ts";
 import { createFile } from "../send/uploadMedia.ts";
 import { GeneratorMenu } from "./GeneratorMenu.tsx";
@@ -20,6 +21,8 @@ import "./MediaAttachment.css";
 
 const WARNING_MS = 10_000;
 const FOCUS_DELAY_MS = 100;
+/** The code that reads pictures may be slow to come; then people write for themselves. */
+const LONGEST_READ_MS = 5000;
 
 export interface MediaAttachmentProps {
   attachment: ComposeAttachment;
@@ -54,7 +57,9 @@ export function MediaAttachment(props: MediaAttachmentProps) {
   const isLocal = Boolean(attachment.size ?? attachment.file?.size);
   const { mediaAltGenerator } = useSnapshot(states.settings);
   const url = usePreview(attachment);
-  const [state, setState] = useState<"default" | "loading">("default");
+  const mayDescribeItself = type.startsWith("image/") && !id && description === null;
+  // From the first drawing: a field that is closed a moment later would swallow what somebody has begun to type.
+  const [state, setState] = useState<"default" | "loading">(mayDescribeItself ? "loading" : "default");
   const [warning, setWarning] = useState(() => (isLocal ? getSizeWarning(attachment, kind) : undefined));
   const [isOpen, setOpen] = useState(false);
   const warningToast = useRef<ToastHandle | undefined>(undefined);
@@ -65,10 +70,10 @@ export function MediaAttachment(props: MediaAttachmentProps) {
 
   useEffect(() => {
     const { signal } = end.current;
-    const file = createFile(attachment);
-    if (file?.type.startsWith("image/") && !id && description === null) {
-      setState("loading");
-      void readImageDescription(file).then((found) => {
+    const file = mayDescribeItself && createFile(attachment);
+    if (!file) setState("default");
+    else {
+      void Promise.race([readImageDescription(file), wait(LONGEST_READ_MS)]).then((found) => {
         if (signal.aborted) return;
         if (found && newest.current.attachment.description === null)
           newest.current.onDescriptionChange(found);
