@@ -1,6 +1,6 @@
-import { useEffect, useState } from "preact/hooks";
+import { useSyncExternalStore } from "preact/compat";
 import { t } from "../i18n/t.ts";
-import { reloadForCode, watchMissingCode } from "../util/missingCode.ts";
+import { isCodeMissing, reloadForCode, watchMissingCode } from "../util/missingCode.ts";
 import "./MissingCode.css";
 
 /**
@@ -8,9 +8,7 @@ import "./MissingCode.css";
  * somebody may be writing.
  */
 export function MissingCode() {
-  const [isMissing, setMissing] = useState(false);
-  useEffect(() => watchMissingCode(() => setMissing(true)), []);
-  return isMissing ? (
+  return useSyncExternalStore(watchMissingCode, isCodeMissing) ? (
     <div class="missing-code" role="alert">
       {t("Error")}
       <button type="button" class="btn" onClick={() => void reloadForCode()}>

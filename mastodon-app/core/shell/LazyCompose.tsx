@@ -3,7 +3,7 @@ import { useEffect, useState } from "preact/hooks";
 import { t } from "../i18n/t.ts";
 import { Loader } from "../kit/Loader.tsx";
 import type { ComposeProps } from "../start/sheets.ts";
-import { noteMissingCode } from "../util/missingCode.ts";
+import { noteCode } from "../util/missingCode.ts";
 
 type Composer = ComponentType<ComposeProps>;
 
@@ -30,11 +30,12 @@ function getComposer(): Promise<Composer> {
   loading ??= fetchComposer().then(
     (composer) => {
       loaded = composer;
+      noteCode(getComposer, false);
       return composer;
     },
     (error: unknown) => {
       loading = undefined;
-      noteMissingCode();
+      noteCode(getComposer, true);
       throw error;
     },
   );

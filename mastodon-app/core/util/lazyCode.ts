@@ -1,5 +1,5 @@
 import { afterFirstPosts } from "./firstPosts.ts";
-import { noteMissingCode } from "./missingCode.ts";
+import { noteCode } from "./missingCode.ts";
 
 export interface LazyCode<Code> {
   /** Nothing until it has come */
@@ -15,11 +15,12 @@ export function lazyCode<Code>(fetchCode: () => Promise<Code>): LazyCode<Code> {
       loading ??= fetchCode().then(
         (code) => {
           lazy.code = code;
+          noteCode(lazy, false);
           return code;
         },
         (error: unknown) => {
           loading = undefined;
-          noteMissingCode();
+          noteCode(lazy, true);
           throw error;
         },
       );
