@@ -5,8 +5,12 @@ import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { forgetOthersScreen, keepLastScreen } from "../../services/lastScreen/keepLastScreen.ts";
 import { afterFirstNotes } from "../../services/util/firstNotes.ts";
 import { runWhenIdle } from "../../services/util/runWhenIdle.ts";
+import { isElementInViewport } from "../../services/util/viewport.ts";
 import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
 import { modalManager } from "../../ui/overlays/modalManager.ts";
+
+/** What the user has uncovered, opened or translated: at the next start it is as before. */
+const CHANGED = '.list-entry[data-changed], .translate-button[aria-pressed="true"]';
 
 /** Names, pictures and numbers are mostly there by then. */
 const KEEP_AFTER_MS = 3000;
@@ -22,8 +26,7 @@ function isAtStart(): boolean {
     location.pathname === "/" &&
     firstTab?.ariaSelected === "true" &&
     modalManager.modals.length === 0 &&
-    // What was uncovered there is covered again by then.
-    !document.querySelector(".layout-page:not([hidden]) .list-entry[data-changed]") &&
+    ![...document.querySelectorAll(CHANGED)].some(isElementInViewport) &&
     areas.every(({ scrollTop }) => scrollTop <= 0)
   );
 }
