@@ -11,7 +11,7 @@ import type { HomeTimelineProps } from "../../core/start/screens.ts";
 import { clearEntries } from "../../core/state/entries.ts";
 import { states } from "../../core/state/states.ts";
 import { dedupeBoosts } from "./dedupeBoosts.ts";
-import { byTime, CHECK_SIZE, getBoostParams, keepHomePage } from "./homePages.ts";
+import { askAgain, byTime, CHECK_SIZE, getBoostParams, keepHomePage } from "./homePages.ts";
 import { Timeline } from "./Timeline.tsx";
 import { useHomeStream } from "./useHomeStream.ts";
 
@@ -25,7 +25,7 @@ function createHomeSource() {
   const fetchPage = (params: Parameters<typeof list.$raw>[0]) => {
     const page = early;
     early = undefined;
-    return page ? page.catch(() => list.$raw(params)) : list.$raw(params);
+    return page ? page.catch(askAgain(() => list.$raw(params))) : list.$raw(params);
   };
   const start = () => new Paginator(fetchPage, { limit: HOME_PAGE_SIZE, ...more });
   let pages = start();

@@ -1,4 +1,4 @@
-import type { mastodon } from "masto";
+import { MastoTimeoutError, type mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
@@ -15,6 +15,14 @@ export const byTime = (a: StoredStatus, b: StoredStatus) => Date.parse(b.created
 /** What some servers want to hear before they send boosts */
 export const getBoostParams = (): { includeReblogs?: boolean } =>
   supportsFeature("@pixelfed/home-include-reblogs") ? { includeReblogs: true } : {};
+
+/** Asks anew when the early question has failed, unless the server has let all of its time pass: that is said at once. */
+export const askAgain =
+  <Answer>(ask: () => Answer) =>
+  (error: unknown): Answer => {
+    if (error instanceof MastoTimeoutError) throw error;
+    return ask();
+  };
 
 /** Stores a page of the home timeline, so that its rows can be drawn. */
 export function keepHomePage(posts: readonly Post[]): void {
