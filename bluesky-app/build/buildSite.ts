@@ -63,7 +63,7 @@ const ARM_WATCHDOG = 'import { armWatchdog } from "./startup/watchdog.ts"; armWa
 const REPLACE_STORAGE =
   'import { replaceRefusedStorage } from "./startup/storageFallback.ts"; replaceRefusedStorage();';
 
-/** Comes before the styles, for which scripts wait. */
+/** Asks for what the first screen shows before the client's code is there. */
 const writeHeadStart = (facts: EarlyFacts) =>
   `import { sendEarlyRequests } from "./startup/earlyRequests.ts"; void sendEarlyRequests(${JSON.stringify(facts)});`;
 
@@ -126,12 +126,15 @@ async function writePluginSdk(files: SiteFiles): Promise<string> {
   return name;
 }
 
-/** Gives the link to one style sheet made of all of them. */
-async function writeStyleSheet(files: SiteFiles, name: string, parts: readonly string[]): Promise<string> {
+async function joinStyles(parts: readonly string[]): Promise<string> {
   const sources = await Promise.all(
     parts.map((part) => readFile(join(folder, `styles/${part}.css`), "utf8").catch(() => "")),
   );
-  const { code } = await transform(sources.join("\n"), { loader: "css", minify: true, target: "es2023" });
+  return (await transform(sources.join("\n"), { loader: "css", minify: true, target: "es2023" })).code.trim();
+}
+
+/** Gives the link to the style sheet. */
+function writeStyleSheet(files: SiteFiles, name: string, code: string): string {
   const address = `/styles/${nameWithHash(name, "css", code)}`;
   files.set(address, Buffer.from(code));
   return `<link rel="stylesheet" href="${address}" blocking="render">`;
@@ -243,8 +246,8 @@ export async function buildSite({
       firstBundles: ["start", "app"],
       pages: shells.values(),
     }),
-    writeStyleSheet(files, "first", FIRST_STYLES),
-    writeStyleSheet(files, "later", LATER_STYLES),
+    joinStyles(FIRST_STYLES),
+    joinStyles(LATER_STYLES),
     writePluginSdk(files),
     readVersion(folder),
   ]);
@@ -265,6 +268,8 @@ export async function buildSite({
     playwright: false,
     useConfidentialOauth: false,
   };
+  const firstSheet = writeStyleSheet(files, "first", firstStyles);
+  const laterSheet = writeStyleSheet(files, "later", laterStyles);
   const previewImage = escapeAttribute(`${settings.publicSiteUrl}/img/link-preview.png`);
 
   for (const [name, shell] of shells) {
@@ -278,9 +283,10 @@ export async function buildSite({
     const environment = name === "callback" ? "development" : "production";
     const page = writePage(shell, {
       "import-map": importMap,
+      // In the client's page itself the first styles come while the line would only wait for the first scripts.
       styles: isClient
-        ? `${firstStyles}\n<template id="later-styles">${laterStyles}</template>\n${addStyles}`
-        : `${firstStyles}\n${laterStyles}`,
+        ? `<style>${firstStyles}</style>\n<template id="later-styles">${laterSheet}</template>\n${addStyles}`
+        : `${firstSheet}\n${laterSheet}`,
       preloads,
       "preview-image": `<meta property="og:image" content="${previewImage}">
 <meta property="og:image:width" content="1200">
