@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
-import { createRefusal } from "../dataLayer/requests/fixture.ts";
+import { createOutage, createRefusal } from "../dataLayer/requests/fixture.ts";
 import { scrollLocks } from "../scrollLocks.ts";
 import { getSendErrorMessage } from "./post-composer/sending.ts";
 import {
@@ -78,6 +78,23 @@ describe("closing", () => {
     await vi.waitFor(() => expect(dialogTitle()).toBe("Discard reply?"));
     await userEvent.click(button("Discard"));
     await vi.waitFor(() => expect(composer.isConnected).toBe(false));
+  });
+
+  test.each([
+    { what: "got no answer", error: createOutage(), isWarned: true },
+    { what: "was refused", error: createRefusal(400), isWarned: false },
+  ])("whoever gives up a post that $what is told whether it may be out", async ({ error, isWarned }) => {
+    const composer = openComposer();
+    const sends = watchSends(composer);
+    await type("Gone?");
+    await composer.sending.send();
+    const [send] = sends;
+    if (send) send.form.tries = [{ uris: ["at://me/app.bsky.feed.post/1"] } as never];
+    send?.errorCallback(error);
+    send?.settledCallback();
+    await userEvent.click(button("Cancel"));
+    await vi.waitFor(() => expect(dialogTitle()).toBe("Save draft?"));
+    expect(document.body.textContent?.includes("It may already be on its way.")).toBe(isWarned);
   });
 });
 

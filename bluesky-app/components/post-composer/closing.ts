@@ -7,7 +7,7 @@ import type { DraftRestoring } from "./draftRestoring.ts";
 import type { DraftSaving } from "./draftSaving.ts";
 import type { Sending } from "./sending.ts";
 
-/** What was cancelled late can't be held back any more. */
+/** What was cancelled late, or got no answer, can't be held back any more. */
 const ON_ITS_WAY = " It may already be on its way.";
 
 type SaveChoice = "save" | "discard" | "keep";
@@ -85,7 +85,8 @@ export class Closing {
   }
 
   async #confirmClose(): Promise<boolean> {
-    const warning = this.#composition.isSendUnsettled() ? ON_ITS_WAY : "";
+    const mayBeSent = this.#composition.isSendUnsettled() || this.#composition.isSendUnconfirmed;
+    const warning = mayBeSent ? ON_ITS_WAY : "";
     // Until it is known whether a running save succeeds, the draft only looks clean.
     await this.#saving.whenSettled();
     if (!this.hasSomethingToLose()) return true;

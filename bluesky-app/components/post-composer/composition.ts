@@ -49,6 +49,8 @@ export class Composition extends ReactiveStore {
   readonly publication = new AbortController();
   /** Stands for this thread wherever it is sent from: it may go out again after it was a draft for a while. */
   form: ThreadForm = { tries: [] };
+  /** A try got no answer that says whether the server took it. */
+  isSendUnconfirmed = false;
   draft: HeldDraft | null = null;
   gates = NO_GATES;
   /** Something was edited since the last save, restoration or clearing. */
@@ -121,6 +123,7 @@ export class Composition extends ReactiveStore {
   clear(): void {
     this.setPosts([createPostState()], 0);
     this.form = { tries: [] };
+    this.isSendUnconfirmed = false;
     this.draft = null;
     this.gates = NO_GATES;
   }

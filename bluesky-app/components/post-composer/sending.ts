@@ -1,4 +1,4 @@
-import { ApiError, getServerMessage, SignedOutError } from "../../api.ts";
+import { ApiError, getServerMessage, isPassing, SignedOutError } from "../../api.ts";
 import { buildGifExternal } from "../../embedHelpers.ts";
 import { confirmModal } from "../../modals/confirmModal.ts";
 import type { NewThread, ThreadForm, ThreadPostInput } from "../../postCreator.ts";
@@ -158,6 +158,7 @@ export class Sending {
   #onError(attempt: Attempt, error: unknown): void {
     if (this.#attempt !== attempt || this.#composition.$isCancellingSend.get()) return;
     this.#composition.$isSending.set(false);
+    this.#composition.isSendUnconfirmed ||= isPassing(error) && this.#composition.form.tries.length > 0;
     this.#composition.$errorMessage.set(getSendErrorMessage(error));
     this.#composer.focusActivePost();
   }
