@@ -13,7 +13,7 @@ async function mention(author: string, reader: string, text: string): Promise<vo
   const { data: key, type } = decode(getPerson(author).nsec);
   if (type !== "nsec") throw new Error("That is no private key");
   const { npub, pubkey } = getPerson(reader);
-  const created_at = Math.floor(Date.now() / 1000) + 2;
+  const created_at = Math.floor(Date.now() / 1000);
   const content = `nostr:${npub} ${text}`;
   const note = finalizeEvent({ kind: 1, created_at, content, tags: [["p", pubkey]] }, key);
   await new RelayControl(urls.relays.ordinary ?? "").publish(note);
@@ -28,6 +28,8 @@ test("all tabs count what is new, without muted people, until one of them shows 
   await second.goto("/");
   await expect.poll(() => second.title()).toBe("Corvane");
   await second.locator(".note-card").first().waitFor();
+  // Dates are whole seconds: what comes in the one in which the first tab left its notifications counts as seen.
+  await second.waitForTimeout(1000);
 
   // Notes of an earlier run may still be there.
   const news = `the ladder is back, ${Date.now()}`;
