@@ -2,7 +2,7 @@ import "../../../styles/base.css";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { settings } from "../../../settings.ts";
-import { clearPage, draw, find } from "../testPage.tsx";
+import { clearPage, draw } from "../testPage.tsx";
 import { TranslationBlock } from "./TranslationBlock.tsx";
 
 const answer = (content: string, detectedSourceLanguage = "de") => ({
@@ -45,7 +45,8 @@ it("in a timeline shows only what says something else than the post", async () =
     )),
   );
   await expect.poll(() => document.querySelectorAll("output").length).toBe(1);
-  expect(find("[data-icon=translate] title").textContent).toBe("Auto-translated from French");
+  const getTitle = () => document.querySelector("[data-icon=translate] title")?.textContent;
+  await expect.poll(getTitle).toBe("Auto-translated from French");
 });
 
 it("is nowhere without a proxy", () => {
