@@ -43,6 +43,8 @@ test.each([
     };
     new MutationObserver(look).observe(document, { childList: true, subtree: true });
   }, MUTED);
+  // Where no client runs that would keep its own accounts.
+  await page.goto("/version.json");
   await page.evaluate((text) => {
     localStorage.setItem("accounts", `[${text}]`);
     localStorage.setItem("currentAccount", text);
