@@ -6,14 +6,12 @@ import { Button } from "../controls/Button.tsx";
 import { joinClasses } from "../joinClasses.ts";
 import { FocusReturn } from "./FocusReturn.tsx";
 import { DialogKitContext } from "./kits.ts";
-import { keepOpenForOtherPresses, keepOpenWhileComposing } from "./OverlayParts.tsx";
+import { createClosingHandlers } from "./OverlayParts.tsx";
 import { OpenerStandIn, type PanelProps } from "./PanelOpener.ts";
 
 export interface DialogContentProps extends ComponentProps<typeof Kit.Content> {
   withoutClose?: boolean;
 }
-
-const DialogOverlay = () => <Kit.Overlay className="overlay" />;
 
 /** The window of a dialog, with the kit around it. */
 export function DialogPanel({
@@ -34,18 +32,11 @@ export function DialogPanel({
         <OpenerStandIn opener={opener} />
       </Kit.Trigger>
       <Kit.Portal>
-        <DialogOverlay />
+        <Kit.Overlay className="overlay" />
         <Kit.Content
           className={joinClasses("dialog", className)}
           aria-describedby={undefined}
-          onInteractOutside={(event) => {
-            keepOpenForOtherPresses(event);
-            onInteractOutside?.(event);
-          }}
-          onEscapeKeyDown={(event) => {
-            keepOpenWhileComposing(event);
-            onEscapeKeyDown?.(event);
-          }}
+          {...createClosingHandlers({ onInteractOutside, onEscapeKeyDown })}
           {...props}
         >
           <DialogKitContext value={Kit}>

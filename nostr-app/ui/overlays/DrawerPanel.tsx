@@ -5,7 +5,7 @@ import { keepFocusUnlessByKey } from "../navigation/pageFocus.ts";
 import { DrawerContext } from "./DrawerContext.ts";
 import { FocusReturn } from "./FocusReturn.tsx";
 import { DialogKitContext } from "./kits.ts";
-import { keepOpenForOtherPresses, keepOpenWhileComposing } from "./OverlayParts.tsx";
+import { createClosingHandlers } from "./OverlayParts.tsx";
 import { OpenerStandIn, type PanelProps } from "./PanelOpener.ts";
 import { useDrawerKeyboardInset } from "./useDrawerKeyboardInset.ts";
 import { useSwipeToClose } from "./useSwipeToClose.ts";
@@ -48,14 +48,7 @@ export function DrawerPanel({
           data-direction={direction}
           aria-describedby={undefined}
           onOpenAutoFocus={keepFocusUnlessByKey}
-          onInteractOutside={(event) => {
-            keepOpenForOtherPresses(event);
-            onInteractOutside?.(event);
-          }}
-          onEscapeKeyDown={(event) => {
-            keepOpenWhileComposing(event);
-            onEscapeKeyDown?.(event);
-          }}
+          {...createClosingHandlers({ onInteractOutside, onEscapeKeyDown })}
           {...props}
         >
           <DialogKitContext value={Kit}>

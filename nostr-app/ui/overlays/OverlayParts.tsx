@@ -1,3 +1,4 @@
+import type { Dialog } from "radix-ui";
 import type { ComponentProps } from "react";
 import { isComposing } from "../../services/util/isComposing.ts";
 import { isRepeatedPress } from "../controls/repeatedPress.ts";
@@ -22,13 +23,23 @@ const ABOVE_OVERLAYS = "[data-sonner-toaster], [data-above-overlays]";
  * Not every press beside an overlay is meant to close it: some things lie above it, and the second half of a double
  * click belongs to the button that has opened it.
  */
-export function keepOpenForOtherPresses(event: CustomEvent<{ originalEvent: Event }>): void {
+function keepOpenForOtherPresses(event: CustomEvent<{ originalEvent: Event }>): void {
   const { target } = event.detail.originalEvent;
   const isAbove = target instanceof Element && target.closest(ABOVE_OVERLAYS) !== null;
   if (isAbove || isRepeatedPress()) event.preventDefault();
 }
 
-/** Escape takes back a word of an input method, and closes nothing then. */
-export function keepOpenWhileComposing(event: KeyboardEvent): void {
-  if (isComposing(event)) event.preventDefault();
-}
+type ClosingHandlers = Pick<ComponentProps<typeof Dialog.Content>, "onInteractOutside" | "onEscapeKeyDown">;
+
+/** What would close a dialog or a drawer; its owner hears of it after that. */
+export const createClosingHandlers = (owner: ClosingHandlers): ClosingHandlers => ({
+  onInteractOutside(event) {
+    keepOpenForOtherPresses(event);
+    owner.onInteractOutside?.(event);
+  },
+  onEscapeKeyDown(event) {
+    // It takes back a word of an input method, and closes nothing then.
+    if (isComposing(event)) event.preventDefault();
+    owner.onEscapeKeyDown?.(event);
+  },
+});
