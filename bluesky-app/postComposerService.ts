@@ -24,7 +24,7 @@ export interface ComposeOptions extends Subject {
 
 /** After the page's first rush, so that the composer doesn't hold up what the page shows first. */
 const PRELOAD_AFTER_MS = 1500;
-const OPENING_FAILED = "Could not open the composer. Check your connection and try again.";
+export const OPENING_FAILED = "Could not open the composer. Check your connection and try again.";
 const importComposer = () => import("./components/post-composer.ts");
 
 /** Opens the composer, one at a time, and sends what is written in it. */

@@ -1,9 +1,10 @@
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
-import type { PostComposerService } from "../postComposerService.ts";
+import { OPENING_FAILED, type PostComposerService } from "../postComposerService.ts";
 import type { ReportService } from "../reportService.ts";
 import type { PostActions } from "../templates/collaborators.ts";
 import { trashCanIconTemplate } from "../templates/icons.ts";
+import { showToast } from "../toasts.ts";
 import { hapticsImpactMedium, type Operations } from "../utils.ts";
 import type { PostView, Profile } from "../wire.ts";
 import { blockAccount, muteAccount } from "./muteAndBlock.ts";
@@ -117,6 +118,7 @@ export class PostInteractionHandler implements PostActions {
         derived.$currentUser.get() ?? (await declarative.ensureCurrentUser().catch(() => null));
       if (!currentUser) {
         console.warn("No current user");
+        showToast(OPENING_FAILED, { style: "error" });
         return;
       }
       void this.#postComposerService?.composePost({ currentUser, quotedPost: post });

@@ -3,10 +3,12 @@ import { ApiError } from "../api.ts";
 import { getReplyRootFromPost, isPostView } from "../dataHelpers.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { HydratedThread } from "../dataLayer/derived.ts";
+import { OPENING_FAILED } from "../postComposerService.ts";
 import { bindPageTitle, onPageHide, onPageShow, pageEffect } from "../router.ts";
 import { ReactiveStore, Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { type LoadErrorOptions, loadErrorTemplate } from "../templates/loadError.ts";
+import { showToast } from "../toasts.ts";
 import type { ScreenCall, ViewContext } from "../viewContext.ts";
 import type { PostView } from "../wire.ts";
 import { FocusedPostPin } from "./postThread/pinFocusedPost.ts";
@@ -109,7 +111,10 @@ function showThread({ root, router, context }: ScreenCall, postUri: string): voi
           composeReply(
             untrack(() => state.getMainPost()),
             { context, presence },
-          ).catch((failure: unknown) => console.error("Could not open the composer", failure));
+          ).catch((failure: unknown) => {
+            console.error("Could not open the composer", failure);
+            showToast(OPENING_FAILED, { style: "error" });
+          });
         },
         onLosePost: () => {
           if (presence.isPresent) router.back();

@@ -76,8 +76,8 @@ export function createThreadMutations(deps: MutationDeps) {
       const countReply = prepareReplyCount(deps, replyTo?.uri, 1);
       const { uris, posts: created, replacedUris } = await postCreator.createThread(thread);
       for (const uri of replacedUris) markDeleted(deps, uri);
-      if (!created) return { uris, posts: null };
       countReply();
+      if (!created) return { uris, posts: null };
       const posts = created.map((post) => ({ ...post, viewer: { ...post.viewer, priorityReply: true } }));
       dataStore.setPosts(posts);
 
