@@ -120,11 +120,16 @@ export class Composition extends ReactiveStore {
     this.markSaved(id, draft);
   }
 
-  clear(): void {
-    this.setPosts([createPostState()], 0);
+  /** What is written from here on is a thread of its own. */
+  beginAnew(): void {
     this.form = { tries: [] };
     this.isSendUnconfirmed = false;
     this.draft = null;
+  }
+
+  clear(): void {
+    this.setPosts([createPostState()], 0);
+    this.beginAnew();
     this.gates = NO_GATES;
   }
 

@@ -76,7 +76,7 @@ export class DraftSaving {
         return true;
       }
       const stored = this.#composer.dataLayer.draftMediaStore.$media.get();
-      const lost = built.media.filter(({ path }) => stored[path] === null);
+      const lost = built.media.filter(({ path }) => !stored[path]);
       if (lost.length > 0) throw new Error(`${lost.length} files could not be stored on this device`);
       if (late > 0) throw new Error(`${late} files are still being read and not part of the draft`);
       return true;

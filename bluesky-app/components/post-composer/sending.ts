@@ -142,7 +142,7 @@ export class Sending {
     const isReadingFiles = this.#composition.$filesBeingRead.get().size > 0;
     if (this.#composition.editCount !== attempt.editCount || isReadingFiles) {
       // The user had cancelled, too late, and has written on since: that is not part of what was sent.
-      this.#composition.draft = null;
+      this.#composition.beginAnew();
       return;
     }
     const { draft } = this.#composition;

@@ -59,14 +59,14 @@ export function createOwnProfileMutations(deps: MutationDeps) {
   async function writePinnedPost(user: Profile, post: PostView, isPinned: boolean): Promise<void> {
     const { value, cid } = await readProfileRecord();
     const { pinnedPost: before, ...rest } = value;
-    const pinnedPost = { uri: post.uri, cid: post.cid };
     // The pin that is taken back may have been refused, and another post pinned elsewhere.
-    const isChanged = isPinned || before?.uri === post.uri;
-    if (isChanged) await api.putProfileRecord(isPinned ? { ...rest, pinnedPost } : rest, cid);
+    const kept = before?.uri === post.uri ? undefined : before;
+    const pinnedPost = isPinned ? { uri: post.uri, cid: post.cid } : kept;
+    if (pinnedPost !== before) await api.putProfileRecord(pinnedPost ? { ...rest, pinnedPost } : rest, cid);
     changeCell($currentUser, (latest) =>
       applyCurrentUserPatch(
         latest,
-        isPinned ? { type: "setPinnedPost", pinnedPost } : { type: "clearPinnedPost" },
+        pinnedPost ? { type: "setPinnedPost", pinnedPost } : { type: "clearPinnedPost" },
       ),
     );
     changeEntry($authorFeeds, `${user.did}-posts`, (collection) => ({

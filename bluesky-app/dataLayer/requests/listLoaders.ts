@@ -84,7 +84,9 @@ export function createListLoaders(deps: LoaderDeps) {
         recent: dataStore.recentMembershipChanges,
       },
       (request) => api.getListsWithMembership(did, request),
-      (entries) => entries,
+      // Null once deleted, which the answer may not know yet.
+      (entries) =>
+        entries.filter(({ list }) => !dataStore.$lists.has(list.uri) || dataStore.$lists.get(list.uri)),
     );
   }
 
