@@ -104,7 +104,8 @@ it("cloaks the page by Shift, Alt and K, whatever character these make", async (
     press({ code: "KeyV", key: "v" }),
   ]).toEqual([true, true, true, false, true, true]);
   for (const notice of ["Cloak mode enabled", "Cloak mode disabled"]) {
-    expect(document.body.textContent).toContain(notice);
+    // The code of notices comes with the first one.
+    await expect.poll(() => document.body.textContent).toContain(notice);
   }
   states.settings.cloakMode = false;
 });
