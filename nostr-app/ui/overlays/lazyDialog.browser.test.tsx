@@ -1,6 +1,6 @@
 import { type ComponentType, useState } from "react";
 import { expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { toast } from "../../providers/toast.ts";
 import { expectFirstNotes } from "../../services/util/firstNotes.ts";
@@ -47,3 +47,25 @@ test("a dialog that is opened before its code has come shows with it, or says wh
   await expect.element(page.getByText("What is wrong with it?")).toBeVisible();
   expect(getPending()).toBeNull();
 });
+
+// Presses of another try would belong to the same double click.
+const ONCE = { retry: 0 };
+
+test(
+  "a dialog on its way stays open after a double click, and while an input method takes back a word",
+  ONCE,
+  async () => {
+    expectFirstNotes();
+    const Dialog = lazyDialog(() => new Promise<typeof Report>(() => {}));
+    await render(<Screen Dialog={Dialog} />);
+    const getPending = () => document.querySelector(".pending-dialog");
+    await userEvent.dblClick(page.getByRole("button", { name: "Report" }));
+    expect(getPending()).not.toBeNull();
+    const pressEscape = (isComposing: boolean) =>
+      document.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true, isComposing }));
+    pressEscape(true);
+    expect(getPending()).not.toBeNull();
+    pressEscape(false);
+    await vi.waitFor(() => expect(getPending()).toBeNull());
+  },
+);

@@ -1,12 +1,14 @@
-import { type ComponentType, type ReactNode, useEffect, useReducer } from "react";
+import { type ComponentType, type MouseEvent, type ReactNode, useEffect, useReducer } from "react";
 import { createPortal } from "react-dom";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { toast } from "../../providers/toast.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
 import { getErrorMessages } from "../../services/util/getErrorMessages.ts";
+import { isComposing } from "../../services/util/isComposing.ts";
 import { runAfterFirstNotes } from "../../services/util/runAfterFirstNotes.ts";
 import { untilLoaded } from "../../services/util/untilLoaded.ts";
+import { isRepeatedPress } from "../controls/repeatedPress.ts";
 import { Spinner } from "../Spinner.tsx";
 import { useModalEntry } from "./useModalEntry.ts";
 import "./Overlay.css";
@@ -62,17 +64,19 @@ function PendingDialog({ load, onLoad, onClose, children }: PendingDialogProps) 
     };
   }, [load, onLoad, getClose]);
   useEffect(() => {
-    const handleKey = ({ key }: KeyboardEvent) => key === "Escape" && getClose()();
+    const handleKey = (event: KeyboardEvent) => event.key === "Escape" && !isComposing(event) && getClose()();
     window.addEventListener("keydown", handleKey);
     return () => window.removeEventListener("keydown", handleKey);
   }, [getClose]);
+
+  function handleClick({ target, currentTarget }: MouseEvent) {
+    // The second half of a double click belongs to the button that has opened it.
+    if (target === currentTarget && !isRepeatedPress()) onClose();
+  }
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: Back closes it, too
     // biome-ignore lint/a11y/useKeyWithClickEvents: as above
-    <div
-      className="overlay pending-dialog"
-      onClick={(event) => event.target === event.currentTarget && onClose()}
-    >
+    <div className="overlay pending-dialog" onClick={handleClick}>
       {children}
     </div>,
     document.body,
