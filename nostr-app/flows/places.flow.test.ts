@@ -7,7 +7,7 @@ import type { NostrNetwork } from "../../practice/nostr/index.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
 import { getPerson } from "./accountSamples.ts";
 
-const { urls } = getClient<NostrNetwork>();
+const { urls, clientUrl } = getClient<NostrNetwork>();
 const edda = npubEncode(getPerson("edda").pubkey);
 const harbour = encodeURIComponent(urls.relays.ordinary ?? "");
 const essay = encodeURIComponent("https://harbours.example/essays/endings");
@@ -64,9 +64,15 @@ test.each([
 test("an address with nonsense in it brings nothing down", async () => {
   const page = await openClient();
   const paths = ["/users/x", "/users/x/following", "/users/x/relays", "/notes/x", "/notes/%", "/dms/x"];
-  paths.push("/follow-packs/x", "/user-aggregation/x/x", "/relays/ftp%3A%2F%2Fx", "/emoji-set-editor/x");
+  paths.push(
+    "/follow-packs/x",
+    "/user-aggregation/x/x",
+    "/relays/ftp%3A%2F%2Fx",
+    "/emoji-set-editor/x",
+    "//",
+  );
   for (const path of paths) {
-    await page.goto(path);
+    await page.goto(clientUrl + path);
     await page.locator(".titlebar:visible, .page-content:visible").first().waitFor();
     expect(await page.getByText("Oops, something went wrong.").count(), path).toBe(0);
   }

@@ -5,8 +5,9 @@ import type { SecondaryPage } from "./routes.tsx";
 
 const getAddress = () => location.pathname + location.search + location.hash;
 
-/** A bare code of a person or note leads to its page. */
-export function rewriteStartAddress(address: string): string {
+/** A bare code of a person or note leads to its page. A path that begins with two slashes would name another host. */
+export function rewriteStartAddress(startAddress: string): string {
+  const address = startAddress.replace(/^\/{2,}/, "/");
   if (/^\/(npub1|nprofile1)/.test(address)) return `/users${address}`;
   if (/^\/(note1|nevent1|naddr1)/.test(address)) return `/notes${address}`;
   return address;
@@ -63,7 +64,10 @@ export function createPageHistory({
       if (!isStarted) apply(start);
       isStarted = true;
       window.addEventListener("popstate", followHistory);
-      const stopListening = modalManager.listen(() => apply(rules.guardOverlay(view.get(), getAddress())));
+      const guardOverlay = () => apply(rules.guardOverlay(view.get(), getAddress()));
+      const stopListening = modalManager.listen(guardOverlay);
+      // The first drawing may have opened something already.
+      if (modalManager.modals.length > 0) guardOverlay();
       return () => {
         window.removeEventListener("popstate", followHistory);
         stopListening();

@@ -45,7 +45,7 @@ const HOME = { index: -1, url: "/" };
 const HOME_ADDRESS = "/";
 
 /** What another version of the client, or nobody, has written there is none. */
-export function readEntryState(state: unknown): EntryState | undefined {
+function readEntryState(state: unknown): EntryState | undefined {
   if (typeof state !== "object" || state === null) return undefined;
   const { index, url, position, isStart, isOverHome }: Partial<Record<keyof EntryState, unknown>> = state;
   if (typeof index !== "number" || typeof url !== "string" || typeof position !== "number") return undefined;
@@ -174,5 +174,3 @@ export function createPageRules<Page>(createPage: CreatePage<Page>, maxStackSize
     },
   };
 }
-
-export type PageRules<Page> = ReturnType<typeof createPageRules<Page>>;

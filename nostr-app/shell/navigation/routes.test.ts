@@ -39,6 +39,8 @@ test.each([
   ["/npub1abc?a=1#b", "/users/npub1abc?a=1#b"],
   ["/naddr1abc", "/notes/naddr1abc"],
   ["/notes/nevent1abc", "/notes/nevent1abc"],
+  ["//npub1abc", "/users/npub1abc"],
+  ["//?page=search", "/?page=search"],
 ])("the start address %s becomes %s", (address, rewritten) => {
   expect(rewriteStartAddress(address)).toBe(rewritten);
 });
