@@ -131,12 +131,21 @@ test("of many open pages five are as they were left, the others are made anew wh
       .evaluate((link: HTMLElement) => link.click());
     await expect.poll(() => getTop(page)).toBe(0);
   }
+  const blankCount = await page.evaluateHandle(() => {
+    const counted = { times: 0 };
+    const findBlank = () => document.querySelector(".layout-page:not([hidden]):empty");
+    new MutationObserver(() => {
+      if (findBlank()) counted.times++;
+    }).observe(document.body, { childList: true, subtree: true, attributes: true });
+    return counted;
+  });
   for (const [index, place] of [...places.entries()].reverse()) {
     await travel(page, -1);
     await expect.poll(() => getTop(page)).toBe(place);
     // Four of them, and the page that lay on top.
     expect(await field.inputValue()).toBe(index > 2 ? `page ${index}` : "");
   }
+  expect(await blankCount.evaluate(({ times }) => times)).toBe(0);
 });
 
 test("a page comes in with one movement, and comes back without any", async () => {

@@ -149,7 +149,9 @@ const PageFrame = memo(function PageFrame(props: PageFrameProps) {
   const [opener] = useState(() => (isOpening ? findOpener() : undefined));
   // A press is answered at once, however long the page takes to draw.
   const skeleton = <PageSkeleton isSecondary={isOpening} />;
-  const content = useDeferredValue(children, isFirst ? undefined : skeleton);
+  const drawn = useDeferredValue(children, isFirst ? undefined : skeleton);
+  // A page that lay too deep to be kept is made anew.
+  const content = drawn ?? (isShown && skeleton);
   return (
     <div
       className="layout-page"
