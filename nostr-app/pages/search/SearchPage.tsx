@@ -21,7 +21,8 @@ export function SearchPage(props: SearchPageProps) {
   const url = usePageUrl();
   const searchBar = useRef<SearchBarHandle>(null);
   const [query] = useState(() => readSearchQuery(url.searchParams));
-  const ownInput = query?.input || query?.search || "";
+  // Also what this client can't search for: it can be corrected there.
+  const ownInput = url.searchParams.get("i") || url.searchParams.get("q") || "";
   const [input, setInput] = useState(ownInput);
 
   const isBlank = url.search === "";
