@@ -9,7 +9,7 @@ import "./ScrollToTopButton.css";
 
 const DURATION_MS = 500;
 
-export const easeInOut = (part: number) => (part < 0.5 ? 2 * part ** 2 : -1 + (4 - 2 * part) * part);
+const easeInOut = (part: number) => (part < 0.5 ? 2 * part ** 2 : -1 + (4 - 2 * part) * part);
 
 /** The browser's own smooth scrolling takes its time over a long list. */
 function scrollWindowToTop(): void {
