@@ -38,10 +38,12 @@ function openMedia(item: HTMLElement): void {
 function useKeptFocus(ref: RefObject<HTMLElement>): void {
   const last = useRef<HTMLElement | null>(null);
   useEffect(() => {
-    const note = ({ target }: FocusEvent) => {
-      const isHere = target instanceof Element && ref.current?.contains(target);
-      last.current = isHere ? target.closest<HTMLElement>(ITEMS) : null;
+    const note = () => {
+      const focused = document.activeElement;
+      last.current = ref.current?.contains(focused) ? (focused?.closest<HTMLElement>(ITEMS) ?? null) : null;
     };
+    // Somebody may have been quicker than this code.
+    note();
     document.addEventListener("focusin", note);
     return () => document.removeEventListener("focusin", note);
   }, []);

@@ -10,6 +10,7 @@ import { type StoredStatus, states } from "../../core/state/states.ts";
 import { createStatus } from "../../core/state/testStatuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
 import type { FetchedPage } from "../lists/PagedList.ts";
+import { ItemNavigation } from "./lateParts.ts";
 import { Timeline, type TimelineProps } from "./Timeline.tsx";
 import { Timeline2 } from "./Timeline2.tsx";
 import { TimelineItem } from "./TimelineItem.tsx";
@@ -70,6 +71,7 @@ it("a post keeps the focus when its answer joins it", async () => {
   await expect.poll(getShown).toHaveLength(1);
   const { hash } = find<HTMLAnchorElement>(".timeline-item");
   find(".timeline-item").focus();
+  await ItemNavigation.preload();
   show({ fetchItems: listOnce([answer, first]), refresh: "second" });
   await expect.poll(getShown).toHaveLength(2);
   await expect.poll(() => document.activeElement?.getAttribute("href")).toBe(hash);
