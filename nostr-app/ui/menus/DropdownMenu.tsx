@@ -1,5 +1,5 @@
 import { type DropdownMenu as Kit, Slot } from "radix-ui";
-import type { ComponentProps, KeyboardEvent, PointerEvent } from "react";
+import { type ComponentProps, type KeyboardEvent, type MouseEvent, type PointerEvent, useRef } from "react";
 import type { DialogProps } from "../overlays/Dialog.tsx";
 import { MenuKitContext, useKit } from "../overlays/kits.ts";
 import { lazyDialog } from "../overlays/lazyDialog.tsx";
@@ -34,14 +34,21 @@ interface TriggerProps
   asChild?: boolean;
 }
 
-export function DropdownMenuTrigger({ asChild = false, ...props }: TriggerProps) {
+/** A mouse opens the menu as soon as it presses. A finger may only want to scroll from here, so it has to let go. */
+export function DropdownMenuTrigger({ asChild = false, onClick, ...props }: TriggerProps) {
   const { element, id, isOpen, changeOpen, comeNear } = usePanelOpener();
+  const isByMouse = useRef(true);
 
   function handlePointerDown(event: PointerEvent) {
-    if (event.button !== 0 || event.ctrlKey) return;
+    isByMouse.current = event.pointerType === "mouse";
+    if (!isByMouse.current || event.button !== 0 || event.ctrlKey) return;
     // The button would take the focus from the menu.
     if (!isOpen) event.preventDefault();
     changeOpen(!isOpen);
+  }
+  function handleClick(event: MouseEvent<HTMLButtonElement>) {
+    onClick?.(event);
+    if (!isByMouse.current) changeOpen(!isOpen);
   }
   function handleKeyDown(event: KeyboardEvent) {
     if (!["Enter", " ", "ArrowDown"].includes(event.key)) return;
@@ -60,6 +67,7 @@ export function DropdownMenuTrigger({ asChild = false, ...props }: TriggerProps)
       ref={(button: HTMLElement | null) => {
         element.current = button;
       }}
+      onClick={handleClick}
       onFocus={comeNear}
       onPointerDown={handlePointerDown}
       onKeyDown={handleKeyDown}

@@ -245,6 +245,18 @@ test("a double click opens a menu and doesn't close it again; one on an entry re
   expect(onCardClick).toHaveBeenCalledOnce();
 });
 
+test("a finger that scrolls from a menu's button opens nothing, a tap does", async () => {
+  await render(<Menu onCardClick={() => {}} />);
+  const button = page.getByRole("button").element();
+  const send = (type: string) =>
+    button.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerType: "touch" }));
+  for (const type of ["pointerdown", "pointercancel"]) send(type);
+  await new Promise(requestAnimationFrame);
+  expect(button).toHaveAttribute("aria-expanded", "false");
+  for (const type of ["pointerdown", "pointerup", "click"]) send(type);
+  await expect.element(page.getByRole("menu")).toBeVisible();
+});
+
 test("with a menu open the page stays in place, the menu's own list scrolls, and Back closes it", async () => {
   const { unmount } = await render(<Menu onCardClick={() => {}} itemCount={80} />);
   await userEvent.click(page.getByRole("button"));
