@@ -29,29 +29,31 @@ export function Sidebar() {
 
   return (
     <nav className="sidebar" data-collapsed={collapse || undefined}>
-      <button
-        type="button"
-        className="sidebar-brand"
-        aria-label={t("Go to home")}
-        onClick={() => navigate("home")}
-      >
-        <Logo className="sidebar-logo" />
-        {!collapse && <LogoWordmark className="sidebar-wordmark" />}
-      </button>
-      {entries.map(({ name, title, Icon, isActive, hasDot = false, open }) => (
-        <SidebarItem key={name} title={title} active={isActive} collapse={collapse} onClick={open}>
-          <UnreadDot isShown={hasDot}>
-            <Icon aria-hidden />
-          </UnreadDot>
-        </SidebarItem>
-      ))}
-      <PostItem collapse={collapse} />
-      <div className="sidebar-end">
-        <SidebarSignerApprovalStatus collapsed={collapse} />
-        <UpdateButton collapse={collapse} />
-        <DesktopAppTip collapse={collapse} />
-        <SingleColumnToggle collapse={collapse} />
-        <SidebarAccountItem collapse={collapse} />
+      <div className="sidebar-list">
+        <button
+          type="button"
+          className="sidebar-brand"
+          aria-label={t("Go to home")}
+          onClick={() => navigate("home")}
+        >
+          <Logo className="sidebar-logo" />
+          {!collapse && <LogoWordmark className="sidebar-wordmark" />}
+        </button>
+        {entries.map(({ name, title, Icon, isActive, hasDot = false, open }) => (
+          <SidebarItem key={name} title={title} active={isActive} collapse={collapse} onClick={open}>
+            <UnreadDot isShown={hasDot}>
+              <Icon aria-hidden />
+            </UnreadDot>
+          </SidebarItem>
+        ))}
+        <PostItem collapse={collapse} />
+        <div className="sidebar-end">
+          <SidebarSignerApprovalStatus collapsed={collapse} />
+          <UpdateButton collapse={collapse} />
+          <DesktopAppTip collapse={collapse} />
+          <SingleColumnToggle collapse={collapse} />
+          <SidebarAccountItem collapse={collapse} />
+        </div>
       </div>
       <CollapseHandle />
     </nav>
