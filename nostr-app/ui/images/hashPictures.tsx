@@ -1,4 +1,5 @@
 import { decode } from "blurhash";
+import { useEffect, useRef } from "react";
 import { thumbHashToDataURL } from "thumbhash";
 import { joinClasses } from "../joinClasses.ts";
 
@@ -26,15 +27,13 @@ function drawBlurhash(canvas: HTMLCanvasElement | null, blurHash: string): void 
 }
 
 export function BlurhashImage({ blurHash, className }: { blurHash?: string; className?: string }) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  useEffect(() => {
+    if (!blurHash) return;
+    // The words go before.
+    const timer = setTimeout(() => drawBlurhash(canvas.current, blurHash));
+    return () => clearTimeout(timer);
+  }, [blurHash]);
   if (!blurHash) return null;
-  return (
-    <canvas
-      key={blurHash}
-      // The words go before.
-      ref={(canvas) => void setTimeout(() => drawBlurhash(canvas, blurHash))}
-      width={SIZE}
-      height={SIZE}
-      className={joinClasses("image-hash", className)}
-    />
-  );
+  return <canvas ref={canvas} width={SIZE} height={SIZE} className={joinClasses("image-hash", className)} />;
 }
