@@ -37,7 +37,8 @@ export function useInfiniteScroll<T>({
   const [hasMore, setHasMoreState] = useState(true);
   const [loading, setLoading] = useState(false);
   const [failed, setFailed] = useState(false);
-  const [shownCount, setShowCount] = useState(showAllInitially ? Number.POSITIVE_INFINITY : step);
+  const [revealedCount, setShowCount] = useState(step);
+  const shownCount = showAllInitially ? Number.POSITIVE_INFINITY : revealedCount;
   const bottomRef = useRef<HTMLDivElement>(null);
 
   // Loads write here at once: two reports of the end before the next drawing start one load.
