@@ -4,6 +4,8 @@ import { isRtlLanguage } from "./isRtlLanguage.ts";
 import { catalogueLoaders, convertDetectedLanguage, isUiLanguage, type UiLanguage } from "./uiLanguages.ts";
 
 const STORAGE_KEY = "language";
+/** So long the client waits for the texts of the user's language. When they come later they show then. */
+const TEXTS_TIME_LIMIT_MS = 10_000;
 
 /** Some browsers refuse storage altogether. */
 function readChoice(): string | null {
@@ -68,10 +70,11 @@ async function initialize(): Promise<void> {
   addFormatter("date", (value, language) => formatDate("date", value, language));
   addFormatter("date_short", (value, language) => formatDate("date_short", value, language));
   listenLanguage(() => applyDocumentLanguage(getLanguage()));
-  await showLanguage(detectLanguage()).catch((error: unknown) => {
+  const shown = showLanguage(detectLanguage()).catch((error: unknown) => {
     // The client is worth more than its language: English is always there.
     console.warn("The texts of the chosen language can't be fetched:", error);
   });
+  await Promise.race([shown, new Promise((resolve) => setTimeout(resolve, TEXTS_TIME_LIMIT_MS))]);
   applyDocumentLanguage(getLanguage());
 }
 
