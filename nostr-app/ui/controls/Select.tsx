@@ -28,7 +28,6 @@ export function Select({
 }
 
 export const SelectValue = Kit.Value;
-export const SelectGroup = Kit.Group;
 
 export function SelectTrigger({ className, children, ...props }: ComponentProps<typeof Kit.Trigger>) {
   return (

@@ -37,11 +37,6 @@ export function DialogContent(props: DialogContentProps) {
   return panel && <DialogPanel {...props} {...panel} />;
 }
 
-export function DialogClose(props: ComponentProps<typeof Kit.Close>) {
-  const { Close } = useKit(DialogKitContext);
-  return <Close {...props} />;
-}
-
 export function DialogTitle({ className, ...props }: ComponentProps<typeof Kit.Title>) {
   const { Title } = useKit(DialogKitContext);
   return <Title className={joinClasses("overlay-title", className)} {...props} />;

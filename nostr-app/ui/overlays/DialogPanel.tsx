@@ -35,7 +35,6 @@ export function DialogPanel({
         <Kit.Overlay className="overlay" />
         <Kit.Content
           className={joinClasses("dialog", className)}
-          aria-describedby={undefined}
           {...createClosingHandlers({ onInteractOutside, onEscapeKeyDown })}
           {...props}
         >

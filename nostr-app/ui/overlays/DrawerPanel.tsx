@@ -46,7 +46,6 @@ export function DrawerPanel({
           ref={setPanel}
           className={joinClasses("drawer", className)}
           data-direction={direction}
-          aria-describedby={undefined}
           onOpenAutoFocus={keepFocusUnlessByKey}
           {...createClosingHandlers({ onInteractOutside, onEscapeKeyDown })}
           {...props}
