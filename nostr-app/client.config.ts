@@ -65,6 +65,10 @@ export const client: ClientDescription<NostrNetwork> = {
         plugins: [
           directImports(["radix-ui", "lucide-react"]),
           inlineScript({
+            path: resolve(folder, "shell/start/showStartFailure.ts"),
+            exportName: "watchStart",
+          }),
+          inlineScript({
             path: resolve(folder, "services/relays/sockets/earlyQuestions.ts"),
             exportName: "askEarly",
             facts: { defaultRelayUrls, isPractice },

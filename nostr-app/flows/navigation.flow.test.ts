@@ -220,12 +220,16 @@ test("a page opened without a network comes by itself once it is back", async ()
     .waitFor();
 });
 
-test("when a file of the client can't be loaded, the page says so and offers another try", async () => {
+test.each([
+  ["its first script", /\/assets\/index.*\.js/],
+  ["a part of it", /\/assets\/core/],
+  ["its screens", /startApplication/],
+])("when the client lacks %s, the page says so and offers another try", async (_, file) => {
   const page = await openClient();
-  await page.route(/startApplication/, (route) => route.abort());
+  await page.route(file, (route) => route.abort());
   await page.reload();
   await page.getByText("Oops, something went wrong.").waitFor();
-  await page.unroute(/startApplication/);
+  await page.unroute(file);
   await page.getByRole("button", { name: "Reload Page" }).click();
   await page.locator(".layout").waitFor();
 });
