@@ -4,7 +4,7 @@ import "./lists.css";
 /** Names a page after a domain, and shows its icon. */
 export const DomainTitle = ({ domain }: { domain: string }) => (
   <span className="domain-title" dir="ltr">
-    {domain}
+    <span>{domain}</span>
     <Favicon domain={domain} className="domain-title-icon" />
   </span>
 );

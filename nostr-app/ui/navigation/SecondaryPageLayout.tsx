@@ -29,7 +29,7 @@ export function SecondaryPageTitlebar({
     return (
       <Titlebar
         left={hideBackButton ? null : <BackIconButton />}
-        center={title}
+        center={title && <PageTitle>{title}</PageTitle>}
         right={controls}
         hideBottomBorder={hideBottomBorder}
       />
