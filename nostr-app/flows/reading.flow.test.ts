@@ -22,6 +22,24 @@ test("the home feed comes by itself; Back from a note leads to where the reader 
   await expect.poll(() => note.isVisible()).toBe(true);
 });
 
+test("Home, pressed over an open note, shows the feed from its top", async () => {
+  const page = await openClient({ account: "juno", viewport: { width: 390, height: 800 } });
+  const scrollDown = () =>
+    page.evaluate(() => {
+      window.scrollTo(0, 2000);
+      return window.scrollY;
+    });
+  await expect.poll(scrollDown).toBe(2000);
+  await page
+    .locator("[data-clickable-card]")
+    .last()
+    .evaluate((card: HTMLElement) => card.click());
+  await page.locator(".note-page-note").waitFor();
+  await page.getByRole("button", { name: "Home", exact: true }).click();
+  await page.locator(".note-page-note").waitFor({ state: "detached" });
+  await expect.poll(() => page.evaluate(() => window.scrollY)).toBe(0);
+});
+
 test("Back closes a picture, and the feed that one came to first stays where it is", async () => {
   const page = await openClient({ account: "juno", viewport: { width: 390, height: 800 } });
   const picture = getPicturedNote(page).getByRole("button", { name: "Image" });
