@@ -21,11 +21,12 @@ test("a catch-up is gathered, sorted, found again after a reload, and removed", 
   const lines = page.locator(".catchup-list > li > a");
   await lines.nth(3).waitFor({ timeout: 30_000 });
   await page.locator(".filter-choice", { hasText: "Likes" }).click();
-  const first = (await lines.first().textContent()) ?? "";
+  // The words of a line also name its icons, which come later.
+  const first = await lines.first().getAttribute("href");
 
   await page.reload();
   await lines.first().waitFor();
-  expect(await lines.first().textContent()).toBe(first);
+  expect(await lines.first().getAttribute("href")).toBe(first);
   await page.locator("#catchup-page:focus").waitFor();
   await page.keyboard.press("j");
   await page.keyboard.press("j");
