@@ -2,11 +2,33 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { ignoreStrayClicks } from "./strayClicks.ts";
 
-test("a double click reaches neither what it uncovers nor what it opens", async () => {
+const cover = "position: fixed; inset: 0; width: 300px; height: 300px; margin: 0; padding: 0; border: 0";
+
+function listen(): void {
   const listening = new AbortController();
   onTestFinished(() => listening.abort());
   ignoreStrayClicks(listening.signal);
-  const cover = "position: fixed; inset: 0; width: 300px; height: 300px; margin: 0; padding: 0; border: 0";
+}
+
+test("quick presses on Back go back as many pages, and open nothing there", async () => {
+  listen();
+  document.body.innerHTML = Array.from(
+    { length: 3 },
+    () => `<div class="page"><button class="header-back-button" style="${cover}">Back</button></div>`,
+  ).join("");
+  const pages = [...document.querySelectorAll<HTMLElement>(".page")];
+  const leave = vi.fn((event: Event) => (event.currentTarget as HTMLElement).remove());
+  for (const page of pages) page.addEventListener("click", leave);
+  await userEvent.dblClick(document.body, { position: { x: 50, y: 50 } });
+  expect(leave).toHaveBeenCalledTimes(2);
+  pages[0]?.querySelector("button")?.classList.remove("header-back-button");
+  document.body.append(...pages.slice(0, 2));
+  await userEvent.dblClick(document.body, { position: { x: 50, y: 50 } });
+  expect(leave).toHaveBeenCalledTimes(3);
+});
+
+test("a double click reaches neither what it uncovers nor what it opens", async () => {
+  listen();
   document.body.innerHTML = `<div class="page"><button style="${cover}">Post</button></div>
     <dialog style="${cover}"><button style="${cover}">Delete</button></dialog>`;
   const [post, answer] = document.querySelectorAll("button");

@@ -61,7 +61,8 @@ export function openContextMenu(
   { className }: { className?: string } = {},
 ): ContextMenu {
   // A press that had to wait for plugins was repeated: one menu is enough.
-  for (const older of document.querySelectorAll("body > context-menu:has(dialog[open])")) older.remove();
+  const older = document.querySelectorAll<HTMLDialogElement>("body > context-menu dialog[open]");
+  for (const dialog of older) dialog.close();
   const menu = new ContextMenu();
   if (className) menu.classList.add(...className.split(" "));
   const holder = document.createElement("div");
