@@ -5,7 +5,7 @@ import { isModerationList } from "../dataHelpers.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import type { ProfileInteractionHandler } from "../interactionHandlers/profiles.ts";
-import { ReactiveStore, Signal, SignalSet, untrack } from "../signals.ts";
+import { ReactiveStore, SignalSet, untrack } from "../signals.ts";
 import { feedsListItemTemplate } from "../templates/feedRows.ts";
 import { requestErrorTemplate } from "../templates/loadError.ts";
 import { loadingTemplate } from "../templates/loading.ts";
@@ -18,11 +18,11 @@ import "./infinite-scroll-container.ts";
 import { SheetElement } from "./sheet-element.ts";
 
 const LOAD_FAILURE = "Could not load your lists.";
+const getRequestId = ({ did }: Profile) => `loadListsWithMembershipForActor-${did}`;
 
 class AddToListsStore extends ReactiveStore {
   /** Lists whose change is under way. */
   readonly $pendingByListUri = new SignalSet<string>();
-  readonly $loadError = new Signal.State<string | null>(null);
 }
 
 /** Every list of the user, with whether an account is on it. */
@@ -35,7 +35,7 @@ export class AddToListsDialog extends SheetElement {
   > | null = null;
   protected readonly closingEvent = "dialog-closed";
   readonly #store = new AddToListsStore("add-to-lists-dialog");
-  /** Resolves to whether the lists are known as they are now. */
+  /** Resolves to whether the lists have come. */
   #loading: Promise<boolean> | null = null;
 
   override connectedCallback(): void {
@@ -64,9 +64,15 @@ export class AddToListsDialog extends SheetElement {
       return true;
     } catch (error) {
       console.error("Failed to load the user's lists", error);
-      this.#store.$loadError.set(explainFailure(error, LOAD_FAILURE));
       return false;
     }
+  }
+
+  /** Whether the rows are those of now. What had failed may have come by itself since. */
+  async #isUpToDate(): Promise<boolean> {
+    if (await this.#loading) return true;
+    const status = this.profile && this.dataLayer?.requests.getStatus(getRequestId(this.profile));
+    return (status && !status.error && !status.loading) || this._load();
   }
 
   _loadMore(): Promise<void> {
@@ -80,7 +86,7 @@ export class AddToListsDialog extends SheetElement {
     $pendingByListUri.add(list.uri);
     try {
       // The rows of an earlier visit can be out of date, and an answer still on its way would undo the change.
-      if (!(await this.#loading) && !(await this._load())) {
+      if (!(await this.#isUpToDate())) {
         showToast(LOAD_FAILURE, { style: "error" });
         return;
       }
@@ -117,11 +123,10 @@ export class AddToListsDialog extends SheetElement {
     const { dataLayer, profile } = this;
     if (!dataLayer || !profile) return nothing;
     const lists = this.#getLists();
-    const failure = requestErrorTemplate(
-      dataLayer.requests,
-      `loadListsWithMembershipForActor-${profile.did}`,
-      this.#store.$loadError.get() ?? LOAD_FAILURE,
-    );
+    const { requests } = dataLayer;
+    const requestId = getRequestId(profile);
+    const reason = explainFailure(requests.statusStore.getError(requestId), LOAD_FAILURE);
+    const failure = requestErrorTemplate(requests, requestId, reason);
     const end = failure ?? loadingTemplate();
     if (!lists) return end;
     const entries = lists.listsWithMembership;

@@ -18,7 +18,6 @@ import { classnames, displayRelativeTime } from "../utils.ts";
 import { SheetElement } from "./sheet-element.ts";
 
 class DraftsState extends ReactiveStore {
-  readonly $loadError = new Signal.State(false);
   readonly $isLoadingMore = new Signal.State(false);
 
   constructor() {
@@ -116,11 +115,8 @@ export class DraftsDialog extends SheetElement {
     if (derived.$hydratedDrafts.get()) return;
     try {
       await requests.loadDrafts({ reload: true });
-      // The server's own refusals are noted instead of raised.
-      this.#state.$loadError.set(Boolean(requests.statusStore.getError("loadDrafts")));
     } catch (error) {
       console.error("Failed to load drafts", error);
-      this.#state.$loadError.set(true);
     }
   }
 
@@ -172,7 +168,7 @@ export class DraftsDialog extends SheetElement {
     const page = derived.$hydratedDrafts.get();
     const failure = requestErrorTemplate(requests, "loadDrafts", "Failed to load drafts");
     const spinner = loadingTemplate("Loading drafts");
-    if (!page) return (this.#state.$loadError.get() && failure) || spinner;
+    if (!page) return failure ?? spinner;
     if (page.drafts.length === 0 && !page.cursor) return html`<p class="empty-state">No drafts yet</p>`;
     const list = html`<ul>
       ${repeat(

@@ -134,6 +134,11 @@ test("lists that cannot be loaded say why and come once the network is back; tho
   window.dispatchEvent(new Event("online"));
   await expect.element(button("Add Last")).toBeVisible();
   await expect.element(failure).not.toBeInTheDocument();
+  // They are known by now.
+  const count = getListsWithMembership.mock.calls.length;
+  await userEvent.click(button("Add Makers"));
+  await expect.element(button("Remove Makers")).toBeVisible();
+  expect(getListsWithMembership).toHaveBeenCalledTimes(count);
 });
 
 function openMembers({
