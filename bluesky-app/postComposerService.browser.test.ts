@@ -36,12 +36,13 @@ function setUp({
   return { service, dataLayer, createThread, deleteDraft, getPostComposerInit };
 }
 
-test("a new post asked for before it is known who is signed in opens as soon as it is", async () => {
+test("a post or quote asked for before it is known who is signed in opens as soon as it is", async () => {
   const { service, dataLayer } = setUp();
   const ensureCurrentUser = vi.fn(async () => currentUser);
   Object.assign(dataLayer.declarative, { ensureCurrentUser });
-  await service.composeNewPost();
-  expect(service.currentPostComposer?.currentUser).toBe(currentUser);
+  await service.composeNewPost({ quotedPost: replyTo });
+  const { currentPostComposer: composer } = service;
+  expect([composer?.currentUser, composer?.quotedRecord?.uri]).toEqual([currentUser, replyTo.uri]);
   await service.currentPostComposer?.close();
 
   ensureCurrentUser.mockRejectedValueOnce(new TypeError("offline"));

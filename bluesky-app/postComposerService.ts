@@ -51,12 +51,12 @@ export class PostComposerService {
   }
 
   /** For the buttons that stand there before it is known who is signed in: the composer opens as soon as it is. */
-  async composeNewPost(): Promise<void> {
+  async composeNewPost(subject: Pick<Subject, "quotedPost"> = {}): Promise<void> {
     const { derived, declarative } = this.#dataLayer;
     const known = untrack(() => derived.$currentUser.get());
     try {
       // Without any wait when the user is known, or phones keep their keyboard down.
-      void this.composePost({ currentUser: known ?? (await declarative.ensureCurrentUser()) });
+      void this.composePost({ ...subject, currentUser: known ?? (await declarative.ensureCurrentUser()) });
     } catch (error) {
       console.error("Could not open the composer", error);
       showToast(OPENING_FAILED, { style: "error" });

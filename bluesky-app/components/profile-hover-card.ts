@@ -25,14 +25,15 @@ interface CardOptions {
   profile: Profile;
   /** Basic profiles carry no counts. */
   isDetailed: boolean;
-  currentUser: Profile | null;
+  /** Null for a visitor; known before the own profile has come. */
+  currentUserDid: string | null;
   isFollowPending: boolean;
   onClickFollow: (profile: Profile, doFollow: boolean) => unknown;
 }
 
 function followSlotTemplate(options: CardOptions, isBlocked: boolean): TemplateResult | typeof nothing {
-  const { profile, currentUser, isFollowPending, onClickFollow } = options;
-  if (!currentUser || currentUser.did === profile.did || isLabelerProfile(profile)) return nothing;
+  const { profile, currentUserDid, isFollowPending, onClickFollow } = options;
+  if (!currentUserDid || currentUserDid === profile.did || isLabelerProfile(profile)) return nothing;
   if (isBlocked) {
     return html`<a class="rounded-button small-button" href=${linkToProfile(profile)}>View profile</a>`;
   }
@@ -49,10 +50,10 @@ function followSlotTemplate(options: CardOptions, isBlocked: boolean): TemplateR
 }
 
 function cardTemplate(options: CardOptions): TemplateResult {
-  const { profile, isDetailed, currentUser } = options;
+  const { profile, isDetailed, currentUserDid } = options;
   const { viewer } = profile;
   const isBlocked = Boolean(viewer?.blocking || viewer?.blockedBy || viewer?.blockingByList);
-  const isForMembers = !currentUser && doHideAuthorOnUnauthenticated(profile);
+  const isForMembers = !currentUserDid && doHideAuthorOnUnauthenticated(profile);
   const hasCounts =
     isDetailed && typeof profile.followersCount === "number" && typeof profile.followsCount === "number";
   const description = profile.description?.trim();
@@ -62,7 +63,7 @@ function cardTemplate(options: CardOptions): TemplateResult {
       ? html`<detected-rich-text class="profile-description" text=${description} truncate-urls></detected-rich-text>`
       : nothing
   }
-  ${currentUser?.did === profile.did ? nothing : knownFollowersSummaryTemplate({ profile })}`;
+  ${currentUserDid === profile.did ? nothing : knownFollowersSummaryTemplate({ profile })}`;
   return html`<div class="hover-card-header">
       ${avatarTemplate({ author: profile })} ${followSlotTemplate(options, isBlocked)}
     </div>
@@ -134,7 +135,7 @@ export class ProfileHoverCard extends Component {
       ? cardTemplate({
           profile,
           isDetailed: detailed !== null,
-          currentUser: derived.$currentUser.get(),
+          currentUserDid: derived.$currentUserDid.get(),
           isFollowPending: derived.$isFollowPending.get(did),
           onClickFollow: (account, doFollow) =>
             this.interactionHandlers?.profileInteractionHandler.handleFollow(account, doFollow),

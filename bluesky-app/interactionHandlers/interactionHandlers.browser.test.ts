@@ -24,28 +24,20 @@ const profile: Profile = { did: "did:plc:ann", handle: "ann.example", displayNam
 const list = { uri: "at://did:plc:ann/app.bsky.graph.list/1", name: "Painters" } as ListView;
 
 /** Every write succeeds unless the test says otherwise. */
-function setUp(
-  writes: Record<string, () => Promise<unknown>> = {},
-  ensureCurrentUser: () => Promise<Profile> = async () => profile,
-) {
+function setUp(writes: Record<string, () => Promise<unknown>> = {}) {
   const mutations = new Proxy(writes, {
     get: (target, name: string) => {
       target[name] ??= vi.fn(async () => {});
       return target[name];
     },
   });
-  const composePost = vi.fn(async () => {});
   const handlers = new InteractionHandlers({
     session: {},
-    dataLayer: {
-      mutations,
-      derived: { $currentUser: { get: () => null } },
-      declarative: { ensureCurrentUser },
-    } as unknown as DataLayer,
-    postComposerService: { composePost } as unknown as PostComposerService,
+    dataLayer: { mutations } as unknown as DataLayer,
+    postComposerService: {} as PostComposerService,
     reportService: {} as ReportService,
   });
-  return { ...handlers, writes, composePost };
+  return { ...handlers, writes };
 }
 const refuse = () => vi.fn(async () => Promise.reject(new Error("refused")));
 const ERROR = { style: "error" };
@@ -130,16 +122,6 @@ test("a refused change of a list's members reaches the sheet that asked for it",
   const { profileInteractionHandler } = setUp({ addProfileToList: refuse() });
   await expect(profileInteractionHandler.handleAddToList(profile, list)).rejects.toThrow("refused");
   expect(showToast).toHaveBeenLastCalledWith("Failed to add to list", ERROR);
-});
-
-test("quoting waits until it is known who is signed in, and opens nothing without", async () => {
-  const early = setUp();
-  await early.postInteractionHandler.handleQuotePost(post);
-  expect(early.composePost).toHaveBeenCalledExactlyOnceWith({ currentUser: profile, quotedPost: post });
-  const { postInteractionHandler, composePost } = setUp({}, refuse());
-  await postInteractionHandler.handleQuotePost(post);
-  expect(composePost).not.toHaveBeenCalled();
-  expect(console.warn).toHaveBeenCalledWith("No current user");
 });
 
 test("signed out, every member of every handler says where it was asked for", () => {

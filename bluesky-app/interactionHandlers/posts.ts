@@ -1,10 +1,9 @@
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
-import { OPENING_FAILED, type PostComposerService } from "../postComposerService.ts";
+import type { PostComposerService } from "../postComposerService.ts";
 import type { ReportService } from "../reportService.ts";
 import type { PostActions } from "../templates/collaborators.ts";
 import { trashCanIconTemplate } from "../templates/icons.ts";
-import { showToast } from "../toasts.ts";
 import { hapticsImpactMedium, type Operations } from "../utils.ts";
 import type { PostView, Profile } from "../wire.ts";
 import { blockAccount, muteAccount } from "./muteAndBlock.ts";
@@ -111,20 +110,7 @@ export class PostInteractionHandler implements PostActions {
   }
 
   async handleQuotePost(post: PostView): Promise<void> {
-    try {
-      const { derived, declarative } = this.#dataLayer;
-      // Posts can be there before it is known who reads them.
-      const currentUser =
-        derived.$currentUser.get() ?? (await declarative.ensureCurrentUser().catch(() => null));
-      if (!currentUser) {
-        console.warn("No current user");
-        showToast(OPENING_FAILED, { style: "error" });
-        return;
-      }
-      void this.#postComposerService?.composePost({ currentUser, quotedPost: post });
-    } catch (error) {
-      console.error("Could not open the composer", error);
-    }
+    await this.#postComposerService?.composeNewPost({ quotedPost: post });
   }
 
   async handleReport(post: PostView): Promise<void> {
