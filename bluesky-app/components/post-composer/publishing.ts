@@ -17,19 +17,8 @@ export async function publishThread(
   dataLayer: DataLayer,
   detail: SendPostDetail,
 ): Promise<SentThread | undefined> {
-  const { posts, form, keepTries, replyTo, replyRoot, signal } = detail;
-  const { threadgateAllow, postgateEmbeddingRules } = detail;
   try {
-    const thread = await dataLayer.mutations.createThread({
-      posts,
-      form,
-      keepTries,
-      replyTo,
-      replyRoot,
-      threadgateAllow,
-      postgateEmbeddingRules,
-      signal,
-    });
+    const thread = await dataLayer.mutations.createThread(detail);
     reportSuccess(dataLayer, detail, thread);
     return thread;
   } catch (error) {
