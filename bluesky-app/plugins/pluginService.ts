@@ -177,8 +177,8 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
 
   // Start
 
-  /** Starts what is switched on; it is over for everybody who waits even when it fails. */
-  async loadEnabledPlugins(): Promise<void> {
+  /** Starts what is switched on, once; it is over for everybody who waits even when it fails. */
+  readonly loadEnabledPlugins = loadOnce(async () => {
     let host: PluginHost | null;
     try {
       host = await this.#startPlugins(new URLSearchParams(location.search));
@@ -187,7 +187,7 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
       this.#endInitialLoad();
     }
     await host?.installation.reconcileFileCache();
-  }
+  });
 
   /** Null when nothing was to be started. */
   async #startPlugins(query: URLSearchParams): Promise<PluginHost | null> {

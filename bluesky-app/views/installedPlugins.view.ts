@@ -1,6 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import { loadingTemplate } from "../templates/loading.ts";
 import "../components/toggle-switch.ts";
 import { linkToCommunityPlugin, linkToPluginSettings } from "../navigation.ts";
 import { holdPlugins } from "../plugins/pluginHolds.ts";
@@ -14,9 +13,9 @@ import type { ScreenCall } from "../viewContext.ts";
 import { InstalledPluginActions } from "./plugins/installedPluginActions.ts";
 import {
   authorTemplate,
+  awaitPluginList,
   chevronTemplate,
   globeTemplate,
-  isPluginListKnown,
   localBadgeTemplate,
   messageTemplate,
 } from "./plugins/pluginParts.ts";
@@ -129,9 +128,11 @@ export async function installedPluginsView({ root, context }: ScreenCall): Promi
   const { auth, pluginService } = context;
   await auth.requireAuth();
   const actions = new InstalledPluginActions(pluginService);
+  const unknownListTemplate = awaitPluginList(context);
 
   function pluginsTemplate(): TemplateResult {
-    if (!isPluginListKnown(context)) return loadingTemplate();
+    const unknown = unknownListTemplate();
+    if (unknown) return unknown;
     const plugins = pluginService.$pluginsInfo.get();
     if (plugins.length === 0) {
       return messageTemplate(

@@ -6,9 +6,9 @@ import { loadingTemplate } from "../templates/loading.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import {
   customContentTemplate,
+  explainMissingPlugin,
   getPluginName,
   messageTemplate,
-  pluginProblemTemplate,
 } from "./plugins/pluginParts.ts";
 
 /** A page that a plugin draws. */
@@ -16,12 +16,13 @@ export async function pluginPageView({ root, params, context }: ScreenCall): Pro
   const { auth, pluginService } = context;
   await auth.requireAuth();
   const { pluginId = "", pageId = "" } = params;
+  const problemTemplate = explainMissingPlugin(context, pluginId);
   const getPage = () => pluginService.getPage(pluginId, pageId);
   const getTitle = () => getPage()?.title || getPluginName(pluginService, pluginId);
 
   let bar: HTMLElement | null = null;
   const contentTemplate = () => {
-    const problem = pluginProblemTemplate(context, pluginId);
+    const problem = problemTemplate();
     if (problem) return problem;
     const page = getPage();
     if (page) {

@@ -6,9 +6,9 @@ import { showToast } from "../toasts.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import {
   customContentTemplate,
+  explainMissingPlugin,
   getPluginName,
   messageTemplate,
-  pluginProblemTemplate,
 } from "./plugins/pluginParts.ts";
 
 /** A plugin's own settings, and what the user has let it reach since it was installed. */
@@ -16,6 +16,7 @@ export async function pluginSettingsView({ root, params, context }: ScreenCall):
   const { auth, pluginService } = context;
   await auth.requireAuth();
   const { pluginId = "" } = params;
+  const problemTemplate = explainMissingPlugin(context, pluginId);
 
   async function revoke(origin: string): Promise<void> {
     try {
@@ -50,7 +51,7 @@ export async function pluginSettingsView({ root, params, context }: ScreenCall):
   </section>`;
 
   const contentTemplate = () => {
-    const problem = pluginProblemTemplate(context, pluginId);
+    const problem = problemTemplate();
     if (problem) return problem;
     const tab = pluginService.$settingTabs.get(pluginId);
     const origins = pluginService.permissionsManager?.getUserGrantedFetchOrigins(pluginId) ?? [];

@@ -1,11 +1,13 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { loadingTemplate } from "../../templates/loading.ts";
 import "../../components/plugin-custom-content.ts";
+import { RequestTracker } from "../../dataLayer/requestTracker.ts";
 import { confirmModal } from "../../modals/confirmModal.ts";
 import type { CustomContent } from "../../plugins/customContent.ts";
 import { isLocalPlugin } from "../../plugins/pluginNames.ts";
 import type { PluginService } from "../../plugins/pluginService.ts";
 import { chevronRightIconTemplate, globeIconTemplate } from "../../templates/icons.ts";
+import { requestErrorTemplate } from "../../templates/loadError.ts";
+import { loadingTemplate } from "../../templates/loading.ts";
 import type { ViewContext } from "../../viewContext.ts";
 
 export const messageTemplate = (title: unknown, text?: unknown): TemplateResult =>
@@ -33,19 +35,37 @@ export function confirmUninstall(name: string): Promise<boolean> {
   });
 }
 
-/** Before the account's preferences are there, nobody can say that a plugin is missing. */
-export const isPluginListKnown = ({ dataLayer }: ViewContext): boolean =>
-  dataLayer.derived.$preferences.get() !== null;
+const START = "loadEnabledPlugins";
+
+/**
+ * For a screen about the account's plugins. Before the preferences are there, nobody can say that one is missing: the
+ * template stands in their place then, and is null from then on.
+ */
+export function awaitPluginList({ dataLayer, pluginService }: ViewContext): () => TemplateResult | null {
+  const tracker = new RequestTracker();
+  const load = (): Promise<unknown> =>
+    tracker.run(START, () => pluginService.loadEnabledPlugins(), { retry: load });
+  load().catch((error: unknown) => console.warn("[plugins] could not be started", error));
+  return () =>
+    dataLayer.derived.$preferences.get()
+      ? null
+      : (requestErrorTemplate(tracker, START, "Failed to load plugins") ?? loadingTemplate());
+}
 
 /** Why a plugin has nothing to show on a screen of its own; null when it runs, or may still start. */
-export function pluginProblemTemplate(context: ViewContext, pluginId: string): TemplateResult | null {
+export function explainMissingPlugin(context: ViewContext, pluginId: string): () => TemplateResult | null {
   const { pluginService } = context;
-  const plugin = pluginService.$installedPlugins.get().find(({ id }) => id === pluginId);
-  if (!plugin) return isPluginListKnown(context) ? messageTemplate("Plugin not found.") : loadingTemplate();
-  if (!plugin.enabled) return messageTemplate("This plugin is not enabled.");
-  const { error } = pluginService.getPluginLoadStatus(pluginId);
-  if (!error) return null;
-  return messageTemplate((error instanceof Error && error.message) || "This plugin failed to load.");
+  const listTemplate = awaitPluginList(context);
+  return () => {
+    const unknown = listTemplate();
+    if (unknown) return unknown;
+    const plugin = pluginService.$installedPlugins.get().find(({ id }) => id === pluginId);
+    if (!plugin) return messageTemplate("Plugin not found.");
+    if (!plugin.enabled) return messageTemplate("This plugin is not enabled.");
+    const { error } = pluginService.getPluginLoadStatus(pluginId);
+    if (!error) return null;
+    return messageTemplate((error instanceof Error && error.message) || "This plugin failed to load.");
+  };
 }
 
 export const getPluginName = (pluginService: PluginService, pluginId: string): string | null =>

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createOutage } from "../../dataLayer/requests/fixture.ts";
+import { createOutage, createRefusal } from "../../dataLayer/requests/fixture.ts";
 import type { SettingTab } from "../../plugins/contributions.ts";
 import type { CommunityPlugin } from "../../plugins/pluginListings.ts";
 import {
@@ -52,6 +52,7 @@ function createService() {
       revokeUserGrantedFetchOrigin: async (_id: string, origin: string) =>
         $origins.set($origins.get().filter((other) => other !== origin)),
     },
+    loadEnabledPlugins: vi.fn(async () => {}),
     loadRegistryListings: vi.fn(async () => {}),
     getLiveManifest: vi.fn(async () => ({ version: "1.2.0" })),
     getReadme: vi.fn(async (): Promise<string | null> => "# Read me"),
@@ -169,6 +170,20 @@ test("a plugin's screens say why there is nothing to see", async () => {
   service.$status.set({ loading: false, error: null });
   expect(await texts()).toEqual(["Page not found.", "This plugin has no settings."]);
 });
+
+test.each([installedPluginsView, pluginSettingsView, pluginPageView])(
+  "an account whose plugins can't be read is told so, and can ask again: %o",
+  async (view) => {
+    const service = createService();
+    service.$preferences.set(null);
+    service.loadEnabledPlugins.mockRejectedValueOnce(createRefusal(400));
+    const root = await show(view, service);
+    expect(root.querySelector("main")?.textContent).toContain("Failed to load plugins");
+    service.loadEnabledPlugins.mockImplementation(async () => service.$preferences.set({}));
+    await click(root, "main [role=alert] button");
+    expect(root.querySelector("main")?.textContent).toMatch(/No plugins installed|Plugin not found/);
+  },
+);
 
 test("an address that the user granted can be taken back", async () => {
   const service = createService();
