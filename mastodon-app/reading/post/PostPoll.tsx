@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
-import { updateStatus } from "../../core/state/statuses.ts";
+import { getStatus, updateStatus } from "../../core/state/statuses.ts";
+import { holdChange } from "./holdChange.ts";
 import { Poll } from "./Poll.tsx";
 import type { PostBodyProps } from "./PostBody.tsx";
 
@@ -14,18 +15,27 @@ function createRequests({ post, instance, keepStored, poll: { id } }: PostPollPr
     keepStored();
     updateStatus(post.id, instance, { poll });
   };
+  const keepVote = (poll: mastodon.v1.Poll) => {
+    keep(poll);
+    holdChange(post.id, instance, "poll", () => {
+      if (getStatus(post.id, instance)?.poll?.voted === false) updateStatus(post.id, instance, { poll });
+    });
+  };
   return {
     async refresh() {
       keep(await polls.fetch());
     },
     async votePoll(choices: number[]) {
       try {
-        keep(await polls.votes.create({ choices }));
+        keepVote(await polls.votes.create({ choices }));
       } catch (error) {
         // The vote may have been counted although its answer was lost.
         const poll = await polls.fetch().catch(() => undefined);
-        if (poll) keep(poll);
-        if (!poll?.voted) throw error;
+        if (!poll?.voted) {
+          if (poll) keep(poll);
+          throw error;
+        }
+        keepVote(poll);
       }
     },
   };

@@ -10,6 +10,7 @@ import type { ComposeRequest } from "../../core/state/sheetRequests.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { getStatus, saveStatus, statusKey, updateStatus } from "../../core/state/statuses.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
+import { holdChange } from "./holdChange.ts";
 import type { PostFacts, QuoteOffer } from "./postFacts.ts";
 import { quoteRequests } from "./quoteRequests.ts";
 import { type Mark, toggleStatus } from "./toggleStatus.ts";
@@ -98,6 +99,10 @@ export function createPostActions({ post, facts, hasToasts, keepStored }: ActedP
         return found;
       });
       saveStatus(answer, instance, { sync: true });
+      const isSet = Boolean(answer[mark]);
+      holdChange(id, instance, mark, () => {
+        if (Boolean(getStatus(id, instance)?.[mark]) !== isSet) updateStatus(id, instance, { [mark]: isSet });
+      });
       showToastNotice(done);
     } catch {
       showToastNotice(failed);
@@ -168,7 +173,9 @@ export function createPostActions({ post, facts, hasToasts, keepStored }: ActedP
             if (!isMissing(error)) throw error;
           });
         keepStored();
-        updateStatus(id, instance, { _deleted: true });
+        holdChange(id, instance, "deleted", () => {
+          if (!getStatus(id, instance)?._deleted) updateStatus(id, instance, { _deleted: true });
+        });
         showToastNotice(t("Post deleted"));
       } catch {
         showToastNotice(t("Unable to delete post"));

@@ -27,12 +27,29 @@ test("like and unlike in a hurry end unliked, in that order, however slow the fi
   expect(getStatus("1", INSTANCE)).toMatchObject({ favourited: false, favouritesCount: 3 });
 });
 
+test("a like stays though a list that was asked for before comes after it", async () => {
+  const older = createStatus("2", { favourited: false, favouritesCount: 3 });
+  const options = { sync: true, skipThreading: true, skipUnfurling: true };
+  const isLiked = { favourited: true, favouritesCount: 4 };
+  stubServer(async () => Response.json(createStatus("2", isLiked)));
+  saveStatus(older, INSTANCE, options);
+  const like = toggleStatus("2", INSTANCE, "favourited");
+  saveStatus(older, INSTANCE, options);
+  expect(getStatus("2", INSTANCE)).toMatchObject(isLiked);
+  expect(await like).toBe(true);
+  saveStatus(older, INSTANCE, options);
+  expect(getStatus("2", INSTANCE)).toMatchObject(isLiked);
+});
+
 test("a refused like takes back its own mark and count alone", async () => {
   stubServer(async () => Response.json({ error: "No" }, { status: 403 }));
   const run = toggleStatus("1", INSTANCE, "favourited");
   expect(getStatus("1", INSTANCE)).toMatchObject({ favourited: true, favouritesCount: 4 });
   expect(await run).toBe(false);
   expect(getStatus("1", INSTANCE)).toMatchObject({ favourited: false, favouritesCount: 3 });
+  // From here on the server alone says what the post shows.
+  saveStatus(createStatus("1", { favourited: true }), INSTANCE, { sync: true, skipThreading: true });
+  expect(getStatus("1", INSTANCE)).toMatchObject({ favourited: true });
 });
 
 test("twenty quick presses on a slow line need two requests, and end as the last one says", async () => {

@@ -2,6 +2,7 @@ import { MastoHttpError } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { getStatus, saveStatus, updateStatus } from "../../core/state/statuses.ts";
+import { holdChange } from "./holdChange.ts";
 
 export type Mark = "reblogged" | "favourited" | "bookmarked";
 
@@ -10,6 +11,8 @@ const COUNTS = { reblogged: "reblogsCount", favourited: "favouritesCount", bookm
 /** What the user wants a mark to be; the last press counts. */
 interface Wish {
   isSet: boolean;
+  /** Lets the post show again what the server says. */
+  giveUp: () => void;
 }
 
 interface Pending {
@@ -72,6 +75,7 @@ async function settle(id: string, instance: string, { wishes, known, unsure }: P
       if (isDone || wishes.get(mark) !== wish) continue;
       unsure.delete(mark);
       wishes.delete(mark);
+      wish.giveUp();
       setMark(id, instance, mark, known.get(mark) ?? false);
     }
   }
@@ -85,7 +89,9 @@ async function settle(id: string, instance: string, { wishes, known, unsure }: P
  */
 export async function toggleStatus(id: string, instance: string, mark: Mark): Promise<boolean> {
   const wasSet = Boolean(getStatus(id, instance)?.[mark]);
-  const wish: Wish = { isSet: !wasSet };
+  const isSet = !wasSet;
+  const giveUp = holdChange(id, instance, mark, () => setMark(id, instance, mark, isSet));
+  const wish: Wish = { isSet, giveUp };
   const key = `${instance}/${id}`;
   const running = pending.get(key);
   const mine = running ?? {
@@ -96,7 +102,6 @@ export async function toggleStatus(id: string, instance: string, mark: Mark): Pr
   };
   if (!mine.known.has(mark)) mine.known.set(mark, wasSet);
   mine.wishes.set(mark, wish);
-  setMark(id, instance, mark, wish.isSet);
   if (!running) {
     pending.set(key, mine);
     mine.settled = settle(id, instance, mine);
