@@ -13,6 +13,7 @@ import type { Account } from "../../services/settings/account.ts";
 import { indexedDbService } from "../../services/singletons.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { DraftBoxProvider } from "../drafts/DraftBoxProvider.tsx";
 import { postDraftService } from "../drafts/postDraftService.ts";
 import { PostEditor, type PostEditorProps } from "./PostEditor.tsx";
@@ -20,6 +21,8 @@ import "../../ui/tokens.css";
 import "../../ui/base.css";
 
 vi.mock(import("../../services/util/fetchCode.ts"), { spy: true });
+// No code comes by itself before the first notes, and so none before the first test.
+await vi.hoisted(async () => (await import("../../services/util/firstNotes.ts")).expectFirstNotes());
 
 const doNothing = async () => {};
 const FAVORITES = {
@@ -124,9 +127,10 @@ async function hidePage() {
 // Stands first, since the code comes only once.
 test("what is written before the editor's code has come waits for the next window, and is there once", async () => {
   const arrival = Promise.withResolvers<void>();
+  const windowArrival = Promise.withResolvers<void>();
   onTestFinished(() => arrival.resolve());
   vi.mocked(fetchCode).mockImplementation(async (load) => {
-    await arrival.promise;
+    await (load.name === "loadWindow" ? windowArrival : arrival).promise;
     return load();
   });
   await drawPage();
@@ -140,8 +144,12 @@ test("what is written before the editor's code has come waits for the next windo
   });
   await press("Write");
   await expect.element(firstWords).toHaveValue("Soup at");
+  // The window's own code comes before that of the kit which draws it.
+  windowArrival.resolve();
+  await new Promise((done) => setTimeout(done, 200));
+  await userEvent.keyboard(" eight");
   arrival.resolve();
-  await expect.element(getText()).toHaveTextContent("Soup at");
+  await expect.element(getText()).toHaveTextContent("Soup at eight");
   await press("Cancel");
   await expect.element(getText()).not.toBeInTheDocument();
   await press("Write");
@@ -207,6 +215,18 @@ test("an anonymous answer is signed by nobody known and lies in its writer's box
   });
   expect(request?.pubkey).not.toBe(juno.pubkey);
   expect(JSON.stringify(postDraftService.get(request?.id ?? ""))).not.toContain("nsec");
+});
+
+test("Back asks before it takes away what was written, and asks again after 'Keep editing'", async () => {
+  await openEditor();
+  await getText().fill("Soup at eight");
+  await new Promise((done) => setTimeout(done, 500));
+  for (let time = 0; time < 2; time++) {
+    expect(modalManager.pop()).toBe(true);
+    await press("Keep editing");
+    await expect.element(page.getByText("Save as draft?")).not.toBeInTheDocument();
+  }
+  await expect.element(getText()).toHaveTextContent("Soup at eight");
 });
 
 test("a text kept while the page was hidden is gone when it was discarded or posted", async () => {

@@ -3,16 +3,24 @@ import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { ScreenSizeContext, useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import type { WrittenDraft } from "../../services/database/records.ts";
 import { resolveStuff, type Stuff } from "../../services/threads/stuff.ts";
+import { loadDialogCode } from "../../ui/overlays/Dialog.tsx";
+import { loadDrawerCode } from "../../ui/overlays/Drawer.tsx";
 import { lazyDialog } from "../../ui/overlays/lazyDialog.tsx";
 import { postDraftService } from "../drafts/postDraftService.ts";
 import type { EditorWindowProps } from "./EditorWindow.tsx";
 import { FirstWordsWindow } from "./FirstWords.tsx";
 import { useFirstWords } from "./useFirstWords.ts";
 
-const EditorWindow = lazyDialog<EditorWindowProps>(
-  async () => (await import("./EditorWindow.tsx")).EditorWindow,
-  FirstWordsWindow,
-);
+/** With all that it is drawn with: until then somebody may be writing, and must not be interrupted. */
+async function loadWindow() {
+  const [{ EditorWindow }] = await Promise.all([
+    import("./EditorWindow.tsx"),
+    loadDialogCode(),
+    loadDrawerCode(),
+  ]);
+  return EditorWindow;
+}
+const EditorWindow = lazyDialog<EditorWindowProps>(loadWindow, FirstWordsWindow);
 
 export interface PostEditorProps {
   open: boolean;

@@ -13,6 +13,7 @@ import { usePanelOpening } from "./usePanelOpening.ts";
 import "./Dialog.css";
 
 const DialogPanel = lazyDialog(async () => (await import("./DialogPanel.tsx")).DialogPanel);
+export const loadDialogCode = DialogPanel.load;
 
 export interface DialogProps {
   open?: boolean;

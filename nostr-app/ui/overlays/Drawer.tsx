@@ -16,6 +16,7 @@ import "./Overlay.css";
 import "./Drawer.css";
 
 const DrawerPanel = lazyDialog(async () => (await import("./DrawerPanel.tsx")).DrawerPanel);
+export const loadDrawerCode = DrawerPanel.load;
 
 interface DrawerProps extends DialogProps {
   direction?: DrawerDirection;

@@ -85,17 +85,17 @@ function PendingDialog({ load, onLoad, onClose, children }: PendingDialogProps) 
 
 /**
  * A dialog whose code comes by itself after the first notes. Whoever opens it before sees that it is on its way, or what
- * can be done meanwhile.
+ * can be done meanwhile. `load` is for those who want the code at once.
  */
 export function lazyDialog<Props extends DialogState>(
   fetchDialog: () => Promise<ComponentType<Props>>,
   Placeholder: ComponentType<Props> = Spinner,
-): ComponentType<Props> {
+): ComponentType<Props> & { load: () => Promise<void> } {
   let dialog: ComponentType<Props> | undefined;
   const load = async () => {
     dialog ??= await fetchCode(fetchDialog);
   };
   const code = { get: () => dialog, load, Placeholder };
   runAfterFirstNotes(() => void untilLoaded(load));
-  return (props) => <LazyDialog code={code} props={props} />;
+  return Object.assign((props: Props) => <LazyDialog code={code} props={props} />, { load });
 }
