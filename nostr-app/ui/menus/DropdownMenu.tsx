@@ -48,7 +48,10 @@ export function DropdownMenuTrigger({ asChild = false, onClick, ...props }: Trig
   }
   function handleClick(event: MouseEvent<HTMLButtonElement>) {
     onClick?.(event);
-    if (!isByMouse.current) changeOpen(!isOpen);
+    if (isByMouse.current) return;
+    // The click of a mouse ends on the menu's layer. Neither may press what lies around the button.
+    event.stopPropagation();
+    changeOpen(!isOpen);
   }
   function handleKeyDown(event: KeyboardEvent) {
     if (!["Enter", " ", "ArrowDown"].includes(event.key)) return;

@@ -203,7 +203,7 @@ function Menu({ onCardClick, itemCount = 1 }: { onCardClick: () => void; itemCou
     // biome-ignore lint/a11y/noStaticElementInteractions: as above
     <div onClick={onCardClick} style={{ height: 3000 }}>
       <DropdownMenu>
-        <DropdownMenuTrigger onClick={(event) => event.stopPropagation()}>Open</DropdownMenuTrigger>
+        <DropdownMenuTrigger>Open</DropdownMenuTrigger>
         <DropdownMenuContent className="test-list" showScrollButtons>
           {Array.from({ length: itemCount }, (_, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: they never change
@@ -246,7 +246,8 @@ test("a double click opens a menu and doesn't close it again; one on an entry re
 });
 
 test("a finger that scrolls from a menu's button opens nothing, a tap does", async () => {
-  await render(<Menu onCardClick={() => {}} />);
+  const onCardClick = vi.fn();
+  await render(<Menu onCardClick={onCardClick} />);
   const button = page.getByRole("button").element();
   const send = (type: string) =>
     button.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerType: "touch" }));
@@ -255,6 +256,7 @@ test("a finger that scrolls from a menu's button opens nothing, a tap does", asy
   expect(button).toHaveAttribute("aria-expanded", "false");
   for (const type of ["pointerdown", "pointerup", "click"]) send(type);
   await expect.element(page.getByRole("menu")).toBeVisible();
+  expect(onCardClick).not.toHaveBeenCalled();
 });
 
 test("with a menu open the page stays in place, the menu's own list scrolls, and Back closes it", async () => {
