@@ -63,6 +63,21 @@ test("the page keeps to its own security policy", async () => {
   expect(violations).toEqual([]);
 });
 
+test("a page that loses one of its first scripts is loaded anew, and says so when that doesn't help", async () => {
+  const page = await openClient({ path: "/version.json", context: { serviceWorkers: "block" } });
+  const first = "**/assets/core-*.js";
+  await page.route(first, (route) => route.abort("connectionreset"), { times: 1 });
+  await page.goto("/");
+  await page.getByRole("link", { name: "Log in" }).first().waitFor();
+
+  await page.route(first, (route) => route.abort("connectionreset"));
+  await page.reload();
+  await page.getByText("Mirelo could not be loaded.").waitFor();
+  await page.unroute(first);
+  await page.getByRole("button", { name: "Try again" }).click();
+  await page.getByRole("link", { name: "Log in" }).first().waitFor();
+});
+
 test("whoever loses the connection while buttons and menus are on their way is told so, and gets them", async () => {
   const page = await openClient({ account: "oda", context: { serviceWorkers: "block" } });
   const isLate = /\/assets\/(Surroundings|Compose|PostMenu)-/;

@@ -4,6 +4,7 @@ import { local } from "../storage/keyValueStorage.ts";
 import { isRecord } from "../util/isRecord.ts";
 import { serverURL } from "../util/serverURL.ts";
 import { HOME_PAGE_SIZE } from "./earlyHomePage.ts";
+import { watchStart } from "./watchStart.ts";
 
 /** A desk of columns may do without the timeline, and some servers want to be asked for it in another way. */
 function hasHomeTimeline({ info, instanceURL }: AccountRecord): boolean {
@@ -30,4 +31,5 @@ function askForFirstPosts(): void {
   ask("v2/instance");
 }
 
+watchStart();
 askForFirstPosts();
