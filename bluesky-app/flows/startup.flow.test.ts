@@ -1,16 +1,27 @@
+import type { Route } from "playwright-core";
 import { expect, test } from "vitest";
 import { getClient, openClient } from "../../tools/flow.ts";
 import type {} from "../startup/pageState.ts";
 
-test("a client that can't load says so, and tries again", async () => {
-  const page = await openClient({ path: "/version.json" });
-  await page.route("**/js/app-*.js", (route) => route.abort());
-  await page.goto("/");
-  await page.getByText("There was an error loading the app.").waitFor();
-  await page.unroute("**/js/app-*.js");
-  await page.getByRole("button", { name: "Try again" }).click();
-  await page.waitForFunction(() => globalThis.hasLoaded === true);
-});
+test.each(["start", "app"])(
+  "a client whose %s script gets lost is loaded anew, and says so when that doesn't help",
+  async (name) => {
+    const page = await openClient({ path: "/version.json" });
+    const script = `**/js/${name}-*.js`;
+    const lose = (route: Route) => route.abort("connectionreset");
+    const waitForClient = () => page.waitForFunction(() => globalThis.hasLoaded === true);
+    await page.route(script, lose, { times: 1 });
+    await page.goto("/");
+    await waitForClient();
+
+    await page.route(script, lose);
+    await page.reload();
+    await page.getByText("There was an error loading the app.").waitFor();
+    await page.unroute(script);
+    await page.getByRole("button", { name: "Try again" }).click();
+    await waitForClient();
+  },
+);
 
 test("a newer deployed version reloads the page once, not twice", async () => {
   const page = await openClient({ path: "/version.json" });

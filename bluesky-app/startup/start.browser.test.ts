@@ -46,6 +46,8 @@ test.for([
   ["Error loading app module:", () => Promise.reject(failure)],
   ["Error in main function:", async () => ({ main: () => Promise.reject(failure) })],
 ] as const)("%s", async ([message, loadApp]) => {
+  // Or the page of this test would be loaded anew.
+  vi.spyOn(window, "fetch").mockRejectedValue(failure);
   await startApp(loadApp);
   expect([hasLoaded, hasErrored]).toEqual([false, true]);
   expect(showErrorState).toHaveBeenCalledOnce();

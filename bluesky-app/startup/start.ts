@@ -2,6 +2,7 @@ import { waitForNetwork } from "../utils/waiting.ts";
 import { waitForFirstScreen } from "./firstScreen.ts";
 import { addLaterStyles } from "./laterStyles.ts";
 import "./pageState.ts";
+import { recoverStart } from "./recoverStart.ts";
 
 interface AppModule {
   main: () => Promise<void>;
@@ -63,6 +64,7 @@ export async function startApp(loadApp: () => Promise<AppModule> = () => import(
   } catch (error) {
     console.error("Error loading app module:", error);
     fail();
+    recoverStart();
     return;
   }
   try {

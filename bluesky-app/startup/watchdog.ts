@@ -1,4 +1,5 @@
 import { getAppRoot } from "./pageState.ts";
+import { recoverStart } from "./recoverStart.ts";
 
 const LOADING_STATE_AFTER_MS = 1000;
 const ERROR_STATE_AFTER_MS = 10_000;
@@ -41,6 +42,15 @@ export function armWatchdog(): void {
   globalThis.hasErrored = false;
   globalThis.showLoadingState = showLoadingState;
   globalThis.showErrorState = showErrorState;
+
+  // The script that starts the client can't tell of its own loss.
+  const onError = ({ target }: Event) => {
+    if (!(target instanceof Element && target.id === "start")) return;
+    globalThis.hasErrored = true;
+    showErrorState();
+    recoverStart();
+  };
+  document.addEventListener("error", onError, { capture: true });
 
   const showAfter = (delayMs: number, show: () => void) =>
     setTimeout(() => {
