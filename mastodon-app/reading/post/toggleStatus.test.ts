@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
 import { getStatus, saveStatus } from "../../core/state/statuses.ts";
@@ -6,8 +6,10 @@ import { createStatus } from "../../core/state/testStatuses.ts";
 import { toggleStatus } from "./toggleStatus.ts";
 
 const INSTANCE = "one.example";
+const waitForNetwork = vi.fn<(name: "online", retry: () => void) => void>();
 
 beforeEach(() => {
+  vi.stubGlobal("addEventListener", waitForNetwork.mockClear());
   initClient({ instance: INSTANCE, accessToken: "token" });
   saveStatus(createStatus("1", { favourited: false, favouritesCount: 3 }), INSTANCE, {
     sync: true,
@@ -15,6 +17,8 @@ beforeEach(() => {
     skipUnfurling: true,
   });
 });
+
+afterEach(() => void vi.unstubAllGlobals());
 
 test("like and unlike in a hurry end unliked, in that order, however slow the first answer is", async () => {
   const requests = stubServer(async ({ url }) => {
@@ -60,6 +64,19 @@ test("twenty quick presses on a slow line need two requests, and end as the last
   const runs = Array.from({ length: 20 }, () => toggleStatus("1", INSTANCE, "favourited"));
   expect((await Promise.all(runs)).filter(Boolean)).toHaveLength(1);
   expect(requests.map(({ url }) => url.pathname.split("/").at(-1))).toEqual(["favourite", "unfavourite"]);
+});
+
+test("a like that arrived although the line broke is shown once the server can be asked", async () => {
+  let count = 0;
+  stubServer(async () => {
+    if (count++ < 3) throw new TypeError("Failed to fetch");
+    return Response.json(createStatus("3", { favourited: true }));
+  });
+  saveStatus(createStatus("3"), INSTANCE, { sync: true, skipThreading: true, skipUnfurling: true });
+  expect(await toggleStatus("3", INSTANCE, "favourited")).toBe(false);
+  await vi.waitFor(() => expect(waitForNetwork).toHaveBeenCalled());
+  waitForNetwork.mock.calls[0]?.[1]();
+  await vi.waitFor(() => expect(getStatus("3", INSTANCE)?.favourited).toBe(true));
 });
 
 test("when the connection breaks amid presses, the post shows what the server last said", async () => {

@@ -2,6 +2,7 @@ import { MastoHttpError } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { getStatus, saveStatus, updateStatus } from "../../core/state/statuses.ts";
+import { askUntilKnown } from "../../core/util/askUntilKnown.ts";
 import { holdChange } from "./holdChange.ts";
 
 export type Mark = "reblogged" | "favourited" | "bookmarked";
@@ -45,6 +46,15 @@ function setMark(id: string, instance: string, mark: Mark, isSet: boolean): void
   });
 }
 
+/** What was asked may arrive after all: the post shows what the server holds as soon as that can be read. */
+function readLater(id: string, instance: string): void {
+  askUntilKnown(async () => {
+    const found = await clientApi({ instance }).masto.v1.statuses.$select(id).fetch();
+    // What is asked for by now will have an answer of its own.
+    if (!pending.has(`${instance}/${id}`)) saveStatus(found, instance, { sync: true });
+  });
+}
+
 /** Sends until the server holds the last wish for each mark, however often somebody presses meanwhile. */
 async function settle(id: string, instance: string, { wishes, known, unsure }: Pending): Promise<void> {
   let answer: StoredStatus | undefined;
@@ -73,7 +83,7 @@ async function settle(id: string, instance: string, { wishes, known, unsure }: P
       const isDone = !unsure.has(mark) && known.get(mark) === wish.isSet;
       // Somebody has pressed again meanwhile: that wish decides.
       if (isDone || wishes.get(mark) !== wish) continue;
-      unsure.delete(mark);
+      if (unsure.delete(mark)) readLater(id, instance);
       wishes.delete(mark);
       wish.giveUp();
       setMark(id, instance, mark, known.get(mark) ?? false);
