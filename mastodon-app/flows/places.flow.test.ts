@@ -101,8 +101,17 @@ test("a search that fails says so, and goes on when it is asked again", async ()
 });
 
 test("the trends stay as they were: a chosen piece of news, its posts, and the hashtags", async () => {
-  const page = await openClient({ account: "juno", hostName: HOST, path: "/#/trending" });
+  const page = await openClient({ account: "juno", hostName: HOST, path: "/version.json" });
   const trends = page.locator("#trending-page");
+  // What got lost comes when the network is back.
+  await page.route("**/trends/tags*", (route) => route.abort("connectionreset"), { times: 1 });
+  await page.goto("/#/trending");
+  await trends.getByRole("heading", { name: "Trending News" }).waitFor();
+  expect(await trends.locator(".tag-bar").count()).toBe(0);
+  await page.context().setOffline(true);
+  await page.context().setOffline(false);
+  await trends.locator(".tag-bar").waitFor();
+
   await trends.getByRole("button", { name: "Mentions" }).first().click();
   await trends.getByText("Showing posts mentioning").waitFor();
   await trends.locator(".timeline-item").first().waitFor();

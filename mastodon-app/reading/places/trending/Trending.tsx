@@ -19,6 +19,7 @@ import { useTitle } from "../../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../../core/start/screens.ts";
 import { states } from "../../../core/state/states.ts";
 import { saveStatus } from "../../../core/state/statuses.ts";
+import { askUntilKnown } from "../../../core/util/askUntilKnown.ts";
 import { HistoryMemory } from "../../lists/HistoryMemory.ts";
 import { useHistoryKey } from "../../lists/useHistoryKey.ts";
 import { useLiveCallback } from "../../lists/useLiveCallback.ts";
@@ -48,22 +49,29 @@ function createTrendingSource(instance: string, isOwn: boolean, onTrends: (found
   const { client, masto } = clientApi({ instance });
   let pages: ReturnType<typeof trendingPostsIterator> | undefined;
   let newestID: string | undefined;
+  let stopAsking = () => {};
 
   /** The bars above the posts stay as they are when nothing comes. */
   async function loadTrends() {
-    const [tags, links] = await Promise.all([
-      supportsFeature("@mastodon/trending-hashtags") ? fetchTrendingTags(instance).catch(() => []) : [],
-      supportsFeature("@mastodon/trending-links") ? fetchTrendingLinks(instance).catch(() => []) : [],
+    const [tags, links] = await Promise.allSettled([
+      supportsFeature("@mastodon/trending-hashtags") ? nullIfMissing(fetchTrendingTags(instance)) : null,
+      supportsFeature("@mastodon/trending-links") ? nullIfMissing(fetchTrendingLinks(instance)) : null,
     ]);
-    const news = links.filter(({ type }) => type === "link");
-    onTrends({ ...(tags.length > 0 && { tags }), ...(news.length > 0 && { links: news }) });
+    const found: Partial<Trends> = {};
+    if (tags.status === "fulfilled" && tags.value?.length) found.tags = tags.value;
+    const news = links.status === "fulfilled" && links.value?.filter(({ type }) => type === "link");
+    if (news && news.length > 0) found.links = news;
+    onTrends(found);
+    for (const answer of [tags, links]) if (answer.status === "rejected") throw answer.reason;
   }
 
   return {
+    stop: () => stopAsking(),
     async fetchItems(isFirst: boolean) {
       if (isFirst || !pages) {
         pages = trendingPostsIterator(client, isOwn);
-        void loadTrends();
+        stopAsking();
+        stopAsking = askUntilKnown(loadTrends);
       }
       const { done, value = [] } = (await nullIfMissing(pages.next())) ?? { done: true };
       if (isFirst && value[0]) newestID = value[0].id;
@@ -124,6 +132,7 @@ function ServerTrends({ instance }: { instance: string }) {
     setTrends((before) => ({ ...before, ...found })),
   );
   const posts = useMemo(() => createTrendingSource(instance, isOwn, noteTrends), []);
+  useEffect(() => posts.stop, []);
   const noteLoading = useLiveCallback((url: string, isLoading: boolean) => {
     if (newest.current.selectedLink === url) setLinkLoading(isLoading);
   });
