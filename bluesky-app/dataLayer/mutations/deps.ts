@@ -1,7 +1,8 @@
-import type { Api } from "../../api.ts";
+import { type Api, isUnanswered } from "../../api.ts";
 import { createNotFoundPost, isEmptyPost } from "../../dataHelpers.ts";
 import type { PostCreator } from "../../postCreator.ts";
 import { type Signal, type SignalMap, untrack } from "../../signals.ts";
+import { TimeoutError } from "../../utils.ts";
 import type { PostView } from "../../wire.ts";
 import type { DataStore } from "../dataStore.ts";
 import type { KeyedQueue } from "../keyedQueue.ts";
@@ -39,8 +40,19 @@ export interface OptimisticWrite {
   relation?: string;
   /** Records the patches, before anything is waited for, and returns what takes them away. */
   patch: () => () => void;
-  /** Asks the server, then writes what it confirmed to the store without another wait. */
+  /** Asks the server, then writes what it confirmed to the store without another wait. Can be repeated. */
   write: () => Promise<void>;
+}
+
+/** What got no answer may have been done all the same: asked for once more, the server tells. */
+async function writeForCertain(write: () => Promise<void>): Promise<void> {
+  try {
+    await write();
+  } catch (error) {
+    // A server that was silent for so long isn't waited for again.
+    if (!isUnanswered(error) || error instanceof TimeoutError) throw error;
+    await write();
+  }
 }
 
 /**
@@ -59,7 +71,7 @@ export function writeOptimistically(
       key,
       async (isOutdated) => {
         try {
-          if (!isOutdated) await write();
+          if (!isOutdated) await writeForCertain(write);
         } catch (error) {
           console.error(error);
           throw error;

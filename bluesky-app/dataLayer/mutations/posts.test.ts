@@ -187,17 +187,30 @@ describe.each([
 });
 
 describe("a like whose change gets no answer", () => {
+  it("is asked for once more, and then known", async () => {
+    const { operations, answers, calls, read } = setUp();
+    const liking = operations.addLike(read());
+    answers.release(0, createOutage());
+    await settle();
+    expect(read().viewer?.like).toBeTruthy();
+    answers.release(1, { uri: recordUri, cid: "cid" });
+    await liking;
+    expect([calls, read().viewer?.like]).toEqual([["like", "like"], recordUri]);
+  });
+
   it("is found and removed when it was taken back meanwhile", async () => {
     const { operations, answers, calls, read } = setUp();
     const liking = operations.addLike(read());
     const unliking = operations.removeLike(read());
     answers.release(0, createOutage());
-    await expect(liking).rejects.toThrow("Failed to fetch");
-    answers.release(1, { uri: recordUri, cid: "cid" });
     await settle();
-    answers.release(2, {});
+    answers.release(1, createOutage());
+    await expect(liking).rejects.toThrow("Failed to fetch");
+    answers.release(2, { uri: recordUri, cid: "cid" });
+    await settle();
+    answers.release(3, {});
     await unliking;
-    expect(calls).toEqual(["like", "like", `unlike ${recordUri}`]);
+    expect(calls).toEqual(["like", "like", "like", `unlike ${recordUri}`]);
   });
 
   it("is made anew when it was wanted back and its removal had arrived", async () => {
@@ -207,11 +220,13 @@ describe("a like whose change gets no answer", () => {
     const unliking = operations.removeLike(read());
     const liking = operations.addLike(read());
     answers.release(0, createOutage());
+    await settle();
+    answers.release(1, createOutage());
     await expect(unliking).rejects.toThrow("Failed to fetch");
     await settle();
-    answers.release(1, { uri: `${recordUri}0`, cid: "cid" });
+    answers.release(2, { uri: `${recordUri}0`, cid: "cid" });
     await liking;
-    expect(calls).toEqual([`unlike ${recordUri}`, "like"]);
+    expect(calls).toEqual([`unlike ${recordUri}`, `unlike ${recordUri}`, "like"]);
     expect(read()).toMatchObject({ viewer: { like: `${recordUri}0` }, likeCount: 2 });
   });
 });
