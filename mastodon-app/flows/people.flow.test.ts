@@ -4,6 +4,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { PracticeControl } from "../../practice/control.ts";
 import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
+import { loseAnswer } from "./loseAnswer.ts";
 
 /** An origin of its own: the other flows notice nothing of what the server does to these. */
 const HOST = "people.localhost";
@@ -36,6 +37,7 @@ test("somebody is muted for a day and blocked, and both are taken back", async (
   const page = await openClient({ account: "juno", hostName: HOST });
   await openPerson(page, "kenji");
   const muting = page.waitForRequest(/\/mute$/);
+  await loseAnswer(page, "POST", "/mute");
   await choose(page, /^Mute @kenji/, /^1 day$/);
   expect((await muting).postDataJSON()).toEqual({ duration: 86_400 });
   await page.getByText("Muted @kenji for 1 day").waitFor();
@@ -206,16 +208,7 @@ test("a new list whose first answer was lost is there once, under its last name"
   await sheet.getByRole("button", { name: "New list" }).click();
   const form = page.locator("#list-add-edit-container");
   const name = `Gulls ${Date.now()}`;
-  // Lost in the page: after a dropped connection the browser itself would send the list again.
-  await page.evaluate(() => {
-    const { fetch } = window;
-    window.fetch = async (address, init) => {
-      const answer = await fetch(address, init);
-      if (init?.method !== "POST") return answer;
-      window.fetch = fetch;
-      throw new TypeError("Failed to fetch");
-    };
-  });
+  await loseAnswer(page, "POST");
   await form.getByLabel("Name").fill(`${name}?`);
   await form.getByRole("button", { name: "Create" }).click();
   await page.getByText("Unable to create list.").waitFor();

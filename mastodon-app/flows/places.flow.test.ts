@@ -4,29 +4,12 @@ import { PracticeControl } from "../../practice/control.ts";
 import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
 import { actAs } from "./actAs.ts";
+import { loseAnswer } from "./loseAnswer.ts";
 
 /** An origin of its own: the other flows notice nothing of what the server does to this one. */
 const HOST = "places.localhost";
 
 const getSheet = (page: Page) => page.locator("#modal-container .sheet").last();
-
-/**
- * The server does what it is told once, and the client hears nothing of it. (When a line is cut, the browser itself sends
- * some requests again.)
- */
-const loseAnswer = (page: Page, method: string, path: string) =>
-  page.evaluate(
-    ([lostMethod, lostPath]) => {
-      const { fetch } = globalThis;
-      globalThis.fetch = async (address, init) => {
-        const answer = await fetch(address, init);
-        if (init?.method !== lostMethod || !String(address).includes(lostPath)) return answer;
-        globalThis.fetch = fetch;
-        throw new TypeError("Failed to fetch");
-      };
-    },
-    [method, path] as const,
-  );
 
 test("a filter is made once though the first answer was lost, is felt at once, and can be taken back", async () => {
   const word = `puddle${Date.now()}`;

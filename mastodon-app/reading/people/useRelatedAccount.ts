@@ -11,7 +11,7 @@ export interface RelatedAccount extends Related {
   state: "default" | "loading" | "error";
   /**
    * Runs a change of how the user stands to the account, one at a time. The answer becomes what is known; nothing
-   * comes back when the change failed.
+   * comes back when the change failed. `work` can run twice.
    */
   change: (
     work: (relationship: Relationship | null) => Promise<Relationship>,
@@ -71,8 +71,13 @@ export function useRelatedAccount(
     setRelationship,
     async change(work, onFail = alert) {
       setState("loading");
+      const ask = () => work(found.relationship);
       try {
-        const relationship = await work(found.relationship);
+        const relationship = await ask().catch((error: unknown) => {
+          if (!(error instanceof TypeError)) throw error;
+          // What got no answer may have been done all the same: asked for once more, the server tells.
+          return ask();
+        });
         setRelationship(relationship);
         setState("default");
         return relationship;
