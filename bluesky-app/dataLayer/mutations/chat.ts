@@ -6,7 +6,7 @@ import { getCurrentTimestamp, now } from "../../utils.ts";
 import type { ConvoView, MessageView } from "../../wire.ts";
 import type { ConvoChange } from "../dataStore.ts";
 import { withLastMessage } from "../requests/convoLog.ts";
-import { changeCell, changeEntry, type MutationDeps, writeOptimistically } from "./deps.ts";
+import { changeCell, changeEntry, type MutationDeps, writeForCertain, writeOptimistically } from "./deps.ts";
 
 /** The chat service leaves the type out of its answers; the lists of messages can't do without it. */
 function withType(message: MessageView) {
@@ -140,7 +140,7 @@ export function createChatMutations(deps: MutationDeps) {
         await (muted ? api.muteConvo(id) : api.unmuteConvo(id));
         changeConvo(id, (convo) => ({ ...convo, muted }));
       };
-      await untrack(() => queue.run(`mute-convo-${id}`, write)).finally(() =>
+      await untrack(() => queue.run(`mute-convo-${id}`, () => writeForCertain(write))).finally(() =>
         patchStore.removeConvoPatch(id, patchId),
       );
     },

@@ -44,8 +44,8 @@ export interface OptimisticWrite {
   write: () => Promise<void>;
 }
 
-/** What got no answer may have been done all the same: asked for once more, the server tells. */
-async function writeForCertain(write: () => Promise<void>): Promise<void> {
+/** What got no answer may have been done all the same: asked for once more, the server tells. For what can be repeated. */
+export async function writeForCertain(write: () => Promise<void>): Promise<void> {
   try {
     await write();
   } catch (error) {

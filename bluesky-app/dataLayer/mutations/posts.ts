@@ -3,7 +3,14 @@ import { untrack } from "../../signals.ts";
 import { getCurrentTimestamp } from "../../utils.ts";
 import type { FeedInteraction, FeedViewPost, PostView, PostViewerState, Profile } from "../../wire.ts";
 import { applyPostPatch, changeCount, isFakeUri, type PostPatch } from "../patches.ts";
-import { changeCell, changeEntry, type MutationDeps, markDeleted, writeOptimistically } from "./deps.ts";
+import {
+  changeCell,
+  changeEntry,
+  type MutationDeps,
+  markDeleted,
+  writeForCertain,
+  writeOptimistically,
+} from "./deps.ts";
 import { createRelation, deleteRelation } from "./relations.ts";
 import { prepareReplyCount } from "./replyCounts.ts";
 
@@ -218,7 +225,7 @@ export function createPostMutations(deps: MutationDeps) {
       const stored = untrack(() => $posts.get(post.uri));
       const answered = stored && !isEmptyPost(stored) ? stored.record?.reply?.parent : undefined;
       const uncountReply = prepareReplyCount(deps, answered?.uri, -1);
-      await api.deletePost(post);
+      await writeForCertain(() => api.deletePost(post));
       uncountReply();
       markDeleted(deps, post.uri);
     },
