@@ -106,6 +106,15 @@ test("a server whose pages may not send it the key gets the post without", async
   expect(server.posts).toHaveLength(1);
 });
 
+test("a network that drops now and then isn't taken for such a server", async () => {
+  let losses = 2;
+  server.onAnswer = ({ headers }) => {
+    if (headers.has(KEY) && losses-- > 0) lose();
+  };
+  await send(createForm("Once"));
+  expect(server.posts).toHaveLength(1);
+});
+
 test("a network that is gone for both tries leaves the key for the next time", async () => {
   server.onAnswer = (request) => {
     if (isPost(request)) lose();

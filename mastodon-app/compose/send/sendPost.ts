@@ -122,9 +122,12 @@ async function postOnce({ params }: OpenTry, { masto }: SendDeps, key?: string):
   return sent;
 }
 
+/** A post without its key may be there twice, so nothing but such a server may look like one. */
+const KEY_CHECKS = 4;
+
 /**
  * Some servers let no page send them the key: the browser then stops every request that has one before it goes out.
- * Asked before and after, so that a network that comes and goes isn't taken for that.
+ * Asked several times and with others in between, so that a network that comes and goes isn't taken for that.
  */
 async function refusesKeys({ masto }: SendDeps, key: string): Promise<boolean> {
   const { accounts } = masto.v1;
@@ -133,7 +136,10 @@ async function refusesKeys({ masto }: SendDeps, key: string): Promise<boolean> {
     accounts
       .verifyCredentials(undefined, createHeader(key))
       .then(Boolean, (error: unknown) => error instanceof MastoHttpError);
-  return (await isReachable()) && !(await passesKey()) && (await isReachable());
+  for (let check = 0; check < KEY_CHECKS; check++) {
+    if (!(await isReachable()) || (await passesKey())) return false;
+  }
+  return isReachable();
 }
 
 /** Whether the form now wants what no edit can bring to a post that is there. */
