@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
 import { getStatus, saveStatus } from "../../core/state/statuses.ts";
@@ -17,8 +17,6 @@ beforeEach(() => {
     skipUnfurling: true,
   });
 });
-
-afterEach(() => void vi.unstubAllGlobals());
 
 test("like and unlike in a hurry end unliked, in that order, however slow the first answer is", async () => {
   const requests = stubServer(async ({ url }) => {
