@@ -135,8 +135,8 @@ describe("the profile's menu", () => {
 
 describe("the hover card", () => {
   const show = async (profile: Profile, { isDetailed = true, isSignedIn = true } = {}) => {
-    const dataLayer = makeDataLayer();
-    if (isSignedIn) dataLayer.dataStore.$currentUser.set(makeAccount("me") as ProfileViewDetailed);
+    // The own profile comes later than those of others.
+    const dataLayer = makeDataLayer({ isAuthenticated: isSignedIn });
     if (isDetailed) dataLayer.dataStore.$detailedProfiles.set(profile.did, profile as ProfileViewDetailed);
     else dataLayer.dataStore.setProfiles([profile]);
     const card = new ProfileHoverCard();
