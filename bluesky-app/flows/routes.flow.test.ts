@@ -112,11 +112,14 @@ test("a menu opened while the next page is on its way leaves the reader's place 
   await page.getByRole("button", { name: "More", exact: true }).nth(4).waitFor();
   await page.evaluate(() => window.scrollTo(0, 900));
   await page.route("**/com.atproto.identity.resolveHandle*", () => {});
-  const [before = 0, after] = await page.evaluate(() => {
-    void window.router.go("/profile/nobody-has-this.test");
-    const button = [...document.querySelectorAll<HTMLElement>('.page-visible [aria-label="More"]')].find(
+  // The posts down there take the place of their outlines a moment later.
+  const button = await page.waitForFunction(() =>
+    [...document.querySelectorAll<HTMLElement>('.page-visible [aria-label="More"]')].find(
       (one) => one.getBoundingClientRect().top > 100,
-    );
+    ),
+  );
+  const [before = 0, after] = await button.evaluate((button) => {
+    void window.router.go("/profile/nobody-has-this.test");
     const readTop = () => button?.getBoundingClientRect().top ?? Number.NaN;
     const topBefore = readTop();
     button?.click();
