@@ -1,6 +1,11 @@
-import { type ReactNode, useDeferredValue, useEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { useDeletedEvent } from "../providers/contexts/DeletedEventContext.ts";
-import { type AccountActions, NostrContext, type NostrValue } from "../providers/contexts/NostrContext.ts";
+import {
+  type AccountActions,
+  NostrContext,
+  type NostrValue,
+  NotificationsSeenAtContext,
+} from "../providers/contexts/NostrContext.ts";
 import type { AccountPointer } from "../services/settings/account.ts";
 import { localStorageService } from "../services/singletons.ts";
 import type { Accounts } from "./accounts.ts";
@@ -32,24 +37,16 @@ function readStoredKey(account: AccountPointer | null): Pick<NostrValue, "nsec" 
   };
 }
 
-const getOthers = ({ notificationsSeenAt: _, ...others }: NostrValue) => Object.values(others);
-
-/**
- * Nearly everything on the screen reads the value, and each way to the notifications changes until when they were seen.
- * That alone is taken up piece by piece, after the press was answered.
- */
-function useCalmValue(latest: NostrValue): NostrValue {
-  const deferred = useDeferredValue(latest);
-  const known = getOthers(deferred);
-  return getOthers(latest).every((value, index) => value === known[index]) ? deferred : latest;
-}
-
 /** Gives every screen the account that is logged in, and what it can do. Stands inside `DeletedEventProvider`. */
 export function NostrProvider({ children }: { children: ReactNode }) {
   const { addDeletedEvent } = useDeletedEvent();
   const [accounts] = useState(takeAccounts);
   const session = useSyncExternalStore(accounts.session.listen, accounts.session.get);
   const lists = useSyncExternalStore(accounts.lists.listen, accounts.lists.get);
+  const { notificationsSeenAt } = useSyncExternalStore(
+    accounts.lists.notificationsSeen.listen,
+    accounts.lists.notificationsSeen.get,
+  );
   const [isLoginOpen, setIsLoginOpen] = useState(false);
   useEffect(() => accounts.start(addDeletedEvent), [accounts, addDeletedEvent]);
 
@@ -68,8 +65,8 @@ export function NostrProvider({ children }: { children: ReactNode }) {
     [session, lists, actions],
   );
   return (
-    <NostrContext value={useCalmValue(value)}>
-      {children}
+    <NostrContext value={value}>
+      <NotificationsSeenAtContext value={notificationsSeenAt}>{children}</NotificationsSeenAtContext>
       <LoginDialog open={isLoginOpen} setOpen={setIsLoginOpen} />
       <PasswordPrompts prompts={accounts.session.passwordPrompts} />
     </NostrContext>

@@ -123,7 +123,7 @@ describe("muted people", () => {
     await relay.behave({ refusesConnections: true });
     const { get, logIn } = await startProviders([relay]);
     await logIn();
-    await eventually(() => expect(get().nostr.notificationsSeenAt).toBe(0));
+    await eventually(() => expect(get().notificationsSeenAt).toBe(0));
     expect(get().muteList.listPubkey).toBeNull();
   });
 

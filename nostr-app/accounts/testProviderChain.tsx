@@ -1,6 +1,6 @@
 import { nsecEncode } from "nostr-tools/nip19";
 import { generateSecretKey } from "nostr-tools/pure";
-import type { ReactNode } from "react";
+import { type ReactNode, useContext } from "react";
 import { onTestFinished, vi } from "vitest";
 import { renderHook } from "vitest-browser-react";
 import { ContentPolicyProvider } from "../providers/ContentPolicyProvider.tsx";
@@ -8,7 +8,7 @@ import { useFavoriteRelays } from "../providers/contexts/FavoriteRelaysContext.t
 import { useFeed } from "../providers/contexts/FeedContext.ts";
 import { useFollowList } from "../providers/contexts/FollowListContext.ts";
 import { useMuteList } from "../providers/contexts/MuteListContext.ts";
-import { useNostr } from "../providers/contexts/NostrContext.ts";
+import { NotificationsSeenAtContext, useNostr } from "../providers/contexts/NostrContext.ts";
 import { usePinnedUsers } from "../providers/contexts/PinnedUsersContext.ts";
 import { useUserTrust } from "../providers/contexts/UserTrustContext.ts";
 import { DeletedEventProvider } from "../providers/DeletedEventProvider.tsx";
@@ -51,6 +51,7 @@ function Chain({ children }: { children: ReactNode }) {
 
 const useAll = () => ({
   nostr: useNostr(),
+  notificationsSeenAt: useContext(NotificationsSeenAtContext),
   favorites: useFavoriteRelays(),
   followList: useFollowList(),
   muteList: useMuteList(),

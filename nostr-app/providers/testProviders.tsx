@@ -86,7 +86,6 @@ export function createNostrValue(changes: Partial<NostrValue> = {}): NostrValue 
     pinListEvent: null,
     pinnedUsersEvent: null,
     areListsKnown: false,
-    notificationsSeenAt: -1,
     updateRelayListEvent: refuse,
     updateProfileEvent: refuse,
     updateFollowListEvent: refuse,

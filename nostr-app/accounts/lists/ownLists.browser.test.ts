@@ -47,7 +47,7 @@ test("an account's lists come from its relays, the newest of each", async () => 
 
   const { actions, lists, storage } = await startTestAccounts({ relays: [known] });
   await actions.nsecLogin(nsec);
-  await eventually(() => expect(lists.get().notificationsSeenAt).toBe(NOW - 30));
+  await eventually(() => expect(lists.notificationsSeen.get().notificationsSeenAt).toBe(NOW - 30));
   expect(lists.get()).toMatchObject({
     relayList: { write: [own.url] },
     profile: { username: "Ada" },
@@ -60,7 +60,8 @@ test("an account's lists come from its relays, the newest of each", async () => 
   expect(updateStuffStatsByEvents).toHaveBeenCalledExactlyOnceWith([like]);
 
   await actions.nsecLogin(createOwner().nsec);
-  expect(lists.get()).toMatchObject({ followListEvent: null, profile: null, notificationsSeenAt: -1 });
+  expect(lists.get()).toMatchObject({ followListEvent: null, profile: null });
+  expect(lists.notificationsSeen.get().notificationsSeenAt).toBe(-1);
   expect(initEmojis).toHaveBeenLastCalledWith(null);
 });
 
@@ -73,7 +74,7 @@ test("a start without network is made up for, and what is stored shows meanwhile
   const { actions, lists, database } = await startTestAccounts({ relays: [relay] });
   await database.putReplaceableEvent(follows);
   await actions.nsecLogin(nsec);
-  await eventually(() => expect(lists.get().notificationsSeenAt).toBe(0));
+  await eventually(() => expect(lists.notificationsSeen.get().notificationsSeenAt).toBe(0));
   expect(lists.get()).toMatchObject({ followListEvent: follows, muteListEvent: null, areListsKnown: false });
   await relay.behave({ refusesConnections: false });
   await eventually(() => {
@@ -101,8 +102,8 @@ test("a notification time from the future hides nothing", async () => {
   await relay.publish(sign(30078, NOW + 5000, { tags: [["d", "seen_notifications_at"]] }));
   const { actions, lists } = await startTestAccounts({ relays: [relay] });
   await actions.nsecLogin(nsec);
-  await eventually(() => expect(lists.get().notificationsSeenAt).toBeGreaterThan(0));
-  expect(lists.get().notificationsSeenAt).toBeLessThan(NOW + 100);
+  await eventually(() => expect(lists.notificationsSeen.get().notificationsSeenAt).toBeGreaterThan(0));
+  expect(lists.notificationsSeen.get().notificationsSeenAt).toBeLessThan(NOW + 100);
 });
 
 test("a new account has its first lists at once, whatever the relays say", async () => {

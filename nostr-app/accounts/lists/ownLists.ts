@@ -37,8 +37,9 @@ const NOTHING: OwnLists = {
   pinListEvent: null,
   pinnedUsersEvent: null,
   areListsKnown: false,
-  notificationsSeenAt: -1,
 };
+
+const NOTHING_SEEN = { notificationsSeenAt: -1 };
 
 const FIELD_BY_KIND = {
   [Metadata]: "profileEvent",
@@ -78,6 +79,7 @@ const getNowSeconds = () => Math.floor(Date.now() / 1000);
 /** The current account's own profile and lists: from the database at once, then from its relays. */
 export function createOwnLists({ client, database, storage }: OwnListsDeps) {
   const store = createStore(NOTHING);
+  const notificationsSeen = createStore(NOTHING_SEEN);
   let owner: string | null = null;
   let loading = new AbortController();
   let storedShown = Promise.resolve();
@@ -114,12 +116,12 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
   }
 
   function showNotificationsSeenAt(pubkey: string, fetchedAt: number): void {
-    const { notificationsSeenAt } = store.get();
+    const { notificationsSeenAt } = notificationsSeen.get();
     const known = Math.max(fetchedAt, storage.getLastReadNotificationTime(pubkey), notificationsSeenAt);
     // A date in the future would hide every new notification.
     const seenAt = Math.min(known, getNowSeconds());
     storage.setLastReadNotificationTime(pubkey, seenAt);
-    store.set({ notificationsSeenAt: seenAt });
+    notificationsSeen.set({ notificationsSeenAt: seenAt });
   }
 
   async function showStored(pubkey: string, signal: AbortSignal): Promise<void> {
@@ -211,6 +213,7 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
     updates,
     get: store.get,
     listen: store.listen,
+    notificationsSeen,
 
     /** Waits for what the database has of the current account. */
     untilStoredShown: (): Promise<void> => storedShown,
@@ -223,6 +226,7 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
       loading = new AbortController();
       owner = pubkey;
       store.set(NOTHING);
+      notificationsSeen.set(NOTHING_SEEN);
       if (!pubkey) return;
       load(pubkey, loading.signal).catch((error: unknown) =>
         console.error("[accounts] the own lists could not be loaded:", error),
@@ -233,7 +237,7 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
     setNotificationsSeen(pubkey: string): number {
       const now = getNowSeconds();
       storage.setLastReadNotificationTime(pubkey, now);
-      if (pubkey === owner) store.set({ notificationsSeenAt: now });
+      if (pubkey === owner) notificationsSeen.set({ notificationsSeenAt: now });
       return now;
     },
   };

@@ -136,9 +136,10 @@ test("other devices hear of seen notifications once in ten minutes", async () =>
   const { actions, lists, storage, pubkey } = await logIn(relays);
   const now = vi.spyOn(Date, "now").mockReturnValue(1.8e12);
   await actions.updateNotificationsSeenAt(true);
-  expect([lists.get().notificationsSeenAt, storage.getLastReadNotificationTime(pubkey)]).toEqual([
-    1.8e9, 1.8e9,
-  ]);
+  expect([
+    lists.notificationsSeen.get().notificationsSeenAt,
+    storage.getLastReadNotificationTime(pubkey),
+  ]).toEqual([1.8e9, 1.8e9]);
   const countPublished = async (seconds: number) => {
     now.mockReturnValue(1.8e12 + seconds * 1000);
     await actions.updateNotificationsSeenAt();

@@ -4,7 +4,7 @@ import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { toast } from "../../providers/toast.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
-import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
+import { usePageChosen } from "../../ui/navigation/PageActiveContext.ts";
 import { getUsableEncryptionPubkey } from "../keys/keyEvents.ts";
 import { runInKeyTurn } from "../keys/runInKeyTurn.ts";
 import { dmService, encryptionKeyService } from "../services.ts";
@@ -24,8 +24,7 @@ export function useDmGate() {
   const t = useMessages();
   const { account, pubkey, isInitialized, signEvent, followAccount } = useNostr();
   const getNostr = useLatest({ signEvent, followAccount });
-  const { current } = usePrimaryPage();
-  const isShown = current === "dms";
+  const isShown = usePageChosen();
   const [gate, setGate] = useState<{ owner: typeof account; state: GateState }>({
     owner: null,
     state: "loading",

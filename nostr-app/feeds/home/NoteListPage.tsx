@@ -12,9 +12,9 @@ import { PrimaryPageLayout } from "../../ui/navigation/PrimaryPageLayout.tsx";
 import { FeedSwitcherPopover } from "../switcher/FeedSwitcherPopover.tsx";
 import { FollowingFeed } from "./FollowingFeed.tsx";
 import { HomeWelcome } from "./HomeWelcome.tsx";
+import { LastScreenKeeper } from "./LastScreenKeeper.ts";
 import { PinnedUsersFeed } from "./PinnedUsersFeed.tsx";
 import { RelaysFeed } from "./RelaysFeed.tsx";
-import { useKeepLastScreen } from "./useKeepLastScreen.ts";
 import "./NoteListPage.css";
 
 const RelayInfo = lazyPage(async () => (await import("../relays/info/RelayInfo.tsx")).RelayInfo);
@@ -27,7 +27,6 @@ export function NoteListPage({ ref }: { ref?: Ref<PageHandle> | undefined }) {
   const page = useRef<PageHandle>(null);
   useImperativeHandle(ref, () => ({ scrollToTop: (behavior) => page.current?.scrollToTop(behavior) }), []);
   useRelaysInView(feed.relayUrls);
-  useKeepLastScreen();
 
   const { feedInfo, relayUrls } = feed;
   const feedKey = JSON.stringify([feedInfo, relayUrls]);
@@ -69,6 +68,7 @@ export function NoteListPage({ ref }: { ref?: Ref<PageHandle> | undefined }) {
         </Suspense>
       )}
       <HomeFeed {...feed} />
+      <LastScreenKeeper />
     </PrimaryPageLayout>
   );
 }

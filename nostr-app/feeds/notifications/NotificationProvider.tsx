@@ -1,6 +1,17 @@
-import { type ReactNode, useDeferredValue, useEffect, useMemo, useState, useSyncExternalStore } from "react";
-import { useNostr } from "../../providers/contexts/NostrContext.ts";
-import { NotificationContext } from "../../providers/contexts/NotificationContext.ts";
+import {
+  type ReactNode,
+  useContext,
+  useDeferredValue,
+  useEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from "react";
+import { NotificationsSeenAtContext, useNostr } from "../../providers/contexts/NostrContext.ts";
+import {
+  NotificationContext,
+  NotificationMarksContext,
+} from "../../providers/contexts/NotificationContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useDmUnreadCount } from "../../providers/notifications/useDmUnreadCount.ts";
@@ -17,7 +28,8 @@ import { useNotificationEvents } from "./service/useNotificationTimeline.ts";
 
 /** Up to when the account has seen its notifications, here, in another tab or on another device. */
 function useSeenAt() {
-  const { pubkey, notificationsSeenAt } = useNostr();
+  const { pubkey } = useNostr();
+  const notificationsSeenAt = useContext(NotificationsSeenAtContext);
   const lastReadAt = useSyncExternalStore(localStorageService.listenChanges, () =>
     pubkey ? localStorageService.getLastReadNotificationTime(pubkey) : 0,
   );
@@ -123,6 +135,10 @@ export function NotificationProvider({ children }: { children: ReactNode }) {
     () => ({ hasNewNotification, getNotificationsSeenAt: () => seenBeforeVisit, ...marks }),
     [hasNewNotification, seenBeforeVisit, marks],
   );
-  // Every row reads it: they are drawn anew after the press that leads to the page was answered.
-  return <NotificationContext value={useDeferredValue(value)}>{children}</NotificationContext>;
+  // What was new is marked in the rows after the press that leads to the page was answered.
+  return (
+    <NotificationContext value={useDeferredValue(value)}>
+      <NotificationMarksContext value={marks}>{children}</NotificationMarksContext>
+    </NotificationContext>
+  );
 }

@@ -1,5 +1,14 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { type Ref, useContext, useEffect, useImperativeHandle, useMemo, useRef, useState } from "react";
+import {
+  type Ref,
+  type RefObject,
+  useContext,
+  useEffect,
+  useImperativeHandle,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import { NoteList } from "../../feeds/list/NoteList.tsx";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import { getDTagValue } from "../../services/events/tags.ts";
@@ -29,7 +38,6 @@ type SearchPageTab = (typeof searchPageTabs)[number]["value"];
 /** Where people look for something, or for nothing in particular. */
 export function PrimarySearchPage({ ref }: { ref?: Ref<PageHandle> | undefined }) {
   const accountButton = useContext(AccountButtonContext);
-  const { current } = usePrimaryPage();
   const layout = useRef<PageHandle>(null);
   const searchBar = useRef<SearchBarHandle>(null);
   const [input, setInput] = useState("");
@@ -39,11 +47,6 @@ export function PrimarySearchPage({ ref }: { ref?: Ref<PageHandle> | undefined }
   const readHistory = () => setHistory(localStorageService.getSearchHistory());
   const scrollToTop: PageHandle["scrollToTop"] = (behavior) => layout.current?.scrollToTop(behavior);
   useImperativeHandle(ref, () => ({ scrollToTop }));
-
-  const isWaiting = current === "search" && !query;
-  useEffect(() => {
-    if (isWaiting) searchBar.current?.focus();
-  }, [isWaiting]);
 
   function handleSearch(next: SearchQuery | null) {
     setQuery(next);
@@ -89,6 +92,7 @@ export function PrimarySearchPage({ ref }: { ref?: Ref<PageHandle> | undefined }
       }
       displayScrollToTopButton
     >
+      {!query && <SearchFocus searchBar={searchBar} />}
       {query ? (
         <SearchResults searchParams={query} />
       ) : (
@@ -119,6 +123,16 @@ export function PrimarySearchPage({ ref }: { ref?: Ref<PageHandle> | undefined }
       )}
     </PrimaryPageLayout>
   );
+}
+
+/** Whoever comes to the page without a search can type at once. */
+function SearchFocus({ searchBar }: { searchBar: RefObject<SearchBarHandle | null> }) {
+  const { current } = usePrimaryPage();
+  const isHere = current === "search";
+  useEffect(() => {
+    if (isHere) searchBar.current?.focus();
+  }, [isHere, searchBar]);
+  return null;
 }
 
 const REVIEW_KINDS = [AdditionalKind.RELAY_REVIEW];

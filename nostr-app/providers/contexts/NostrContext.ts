@@ -34,8 +34,6 @@ export interface OwnLists {
   pinnedUsersEvent: NostrEvent | null;
   /** A relay has told which of these there are. */
   areListsKnown: boolean;
-  /** Seconds up to which notifications were seen, -1 until that is known. */
-  notificationsSeenAt: number;
 }
 
 /** Each takes a newly published event, stores it and shows it, unless a newer one is there. */
@@ -118,5 +116,11 @@ export interface NostrValue extends OwnLists, OwnListUpdates, Publishing, Accoun
 }
 
 export const NostrContext = createContext<NostrValue | undefined>(undefined);
+
+/**
+ * Seconds up to which notifications were seen, -1 until that is known. Apart from the rest, which nearly everything on
+ * the screen reads: each way to the notifications changes it.
+ */
+export const NotificationsSeenAtContext = createContext(-1);
 
 export const useNostr = () => useProvided(NostrContext, "useNostr must be used within a NostrProvider");

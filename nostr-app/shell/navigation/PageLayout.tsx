@@ -15,6 +15,7 @@ import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Button } from "../../ui/controls/Button.tsx";
+import { PageChosenContext } from "../../ui/navigation/PageActiveContext.ts";
 import { type PrimaryPageName, usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
 import { findOpener, OpenerContext } from "../../ui/navigation/pageFocus.ts";
 import { ScrollMemoryContext } from "../../ui/navigation/pageScroll.ts";
@@ -29,9 +30,19 @@ import type { StackItem } from "./pageRules.ts";
 import type { PrimaryPageState } from "./primaryPageState.ts";
 import { primaryPageElements } from "./primaryPages.tsx";
 import type { SecondaryPage } from "./routes.tsx";
+import { useHiddenLayout } from "./useHiddenLayout.ts";
 import "./PageLayout.css";
 
 type LayoutStyle = CSSProperties & { "--bottom-bar-offset"?: string };
+
+/** They open over the pages, whichever those are. */
+const WINDOWS = (
+  <>
+    <OptimizeRelaySettingsPrompt />
+    <DraftsPanel />
+    <DraftEditorHost />
+  </>
+);
 
 interface PageLayoutProps {
   primaryPages: PrimaryPageState["mounted"];
@@ -81,6 +92,7 @@ export function PageLayout({ primaryPages, stack }: PageLayoutProps) {
               key={name}
               name={name}
               props={props}
+              isChosen={name === current}
               isShown={display && name === current}
               isFirst={startPages.some((page) => page.name === name)}
             />
@@ -95,10 +107,8 @@ export function PageLayout({ primaryPages, stack }: PageLayoutProps) {
         </div>
       </main>
       {isSmallScreen && !isBarHidden && <BottomNavigationBar />}
-      <OptimizeRelaySettingsPrompt />
       {!isSmallScreen && <BackgroundAudioHost className="layout-audio" />}
-      <DraftsPanel />
-      <DraftEditorHost />
+      {WINDOWS}
     </div>
   );
 }
@@ -116,16 +126,19 @@ function useWithLeaving(stack: Stack): Stack {
 interface PrimaryPageProps {
   name: PrimaryPageName;
   props: object | undefined;
+  isChosen: boolean;
   isShown: boolean;
   isFirst: boolean;
 }
 
-function PrimaryPage({ name, props, ...frame }: PrimaryPageProps) {
+function PrimaryPage({ name, props, isChosen, ...frame }: PrimaryPageProps) {
   const element = useMemo(() => cloneElement(primaryPageElements[name], props), [name, props]);
   return (
-    <PageFrame url="/" {...frame}>
-      {element}
-    </PageFrame>
+    <PageChosenContext value={useDeferredValue(isChosen)}>
+      <PageFrame url="/" {...frame}>
+        {element}
+      </PageFrame>
+    </PageChosenContext>
   );
 }
 
@@ -142,6 +155,8 @@ interface PageFrameProps {
 /** Keeps a page that is not on view, and draws it only when something in it changes. */
 const PageFrame = memo(function PageFrame(props: PageFrameProps) {
   const { url, isShown, isOpening = false, isFirst = false, children } = props;
+  const frame = useRef<HTMLDivElement>(null);
+  useHiddenLayout(frame, !isShown);
   const [isMoving, setIsMoving] = useState(isOpening);
   // A page that was covered on its way doesn't set out again when it comes back.
   if (isMoving && !isShown) setIsMoving(false);
@@ -154,6 +169,7 @@ const PageFrame = memo(function PageFrame(props: PageFrameProps) {
   const content = drawn ?? (isShown && skeleton);
   return (
     <div
+      ref={frame}
       className="layout-page"
       hidden={!isShown}
       data-opening={isMoving || undefined}

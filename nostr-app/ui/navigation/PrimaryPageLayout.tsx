@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useContext } from "react";
+import { type ReactNode, type Ref, useContext, useMemo } from "react";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { AccountButtonContext } from "./AccountButtonContext.ts";
 import { PageBody } from "./PageBody.tsx";
@@ -27,11 +27,13 @@ interface PrimaryPageLayoutProps {
 export function PrimaryPageLayout(props: PrimaryPageLayoutProps) {
   const { ref, pageName, children, displayScrollToTopButton = false } = props;
   const { current, display } = usePrimaryPage();
+  // A way to another page changes nothing in the bar.
+  const titlebar = useMemo(() => <PageTitlebar {...props} />, [props]);
   return (
     <PageBody
       ref={ref}
       isActive={display && current === pageName}
-      titlebar={<PageTitlebar {...props} />}
+      titlebar={titlebar}
       bottomSpace="calc(env(safe-area-inset-bottom) + 3rem)"
       displayScrollToTopButton={displayScrollToTopButton}
       startsAnewWithAccount

@@ -1,4 +1,4 @@
-import type { ReactNode, Ref } from "react";
+import { type ReactNode, type Ref, useMemo } from "react";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { BackButton, BackIconButton } from "./BackButton.tsx";
 import { PageBody } from "./PageBody.tsx";
@@ -61,21 +61,26 @@ interface SecondaryPageLayoutProps extends Omit<SecondaryPageTitlebarProps, "hid
 }
 
 /** The frame of a page that lies above the primary ones. */
-export function SecondaryPageLayout({
-  index,
-  ref,
-  children,
-  hideTitlebarBottomBorder = false,
-  displayScrollToTopButton = false,
-  noScrollArea = false,
-  ...titlebar
-}: SecondaryPageLayoutProps) {
+export function SecondaryPageLayout(props: SecondaryPageLayoutProps) {
+  const { index, ref, children, displayScrollToTopButton = false, noScrollArea = false } = props;
   const isOnTop = useIsOnTop(index);
+  // A page above this one changes nothing in the bar.
+  const titlebar = useMemo(() => {
+    const { title, controls, hideBackButton, titlebar: own, hideTitlebarBottomBorder } = props;
+    const bar = {
+      title,
+      controls,
+      hideBackButton,
+      titlebar: own,
+      hideBottomBorder: hideTitlebarBottomBorder,
+    };
+    return <SecondaryPageTitlebar {...bar} />;
+  }, [props]);
   return (
     <PageBody
       ref={ref}
       isActive={isOnTop}
-      titlebar={<SecondaryPageTitlebar {...titlebar} hideBottomBorder={hideTitlebarBottomBorder} />}
+      titlebar={titlebar}
       bottomSpace="var(--bottom-bar-offset, 0px)"
       displayScrollToTopButton={displayScrollToTopButton}
       noScrollArea={noScrollArea}

@@ -10,7 +10,10 @@ import { TrustScoreBadge } from "../../../notes/people/TrustScoreBadge.tsx";
 import { NoteStats } from "../../../notes/statsBar/NoteStats.tsx";
 import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
-import { useIsNotificationRead, useNotification } from "../../../providers/contexts/NotificationContext.ts";
+import {
+  useIsNotificationRead,
+  useNotificationMarks,
+} from "../../../providers/contexts/NotificationContext.ts";
 import { useUserPreferences } from "../../../providers/contexts/UserPreferencesContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { NotificationListStyle } from "../../../services/constants/policies.ts";
@@ -42,7 +45,7 @@ export function NotificationRow(props: NotificationRowProps) {
   const { notification, targetEvent, targetPath, isNew = false } = props;
   const { pubkey } = useNostr();
   const { push } = useSecondaryPage();
-  const { markNotificationAsRead } = useNotification();
+  const { markNotificationAsRead } = useNotificationMarks();
   const isRead = useIsNotificationRead(notification.id);
   const { notificationListStyle } = useUserPreferences();
   const isUnread = isNew && !isRead;
@@ -95,7 +98,7 @@ function DetailedContent(props: ContentProps) {
   const { icon, notification, description, middle, targetEvent, isUnread, showStats = false } = props;
   const sender = getEventAuthor(notification);
   const t = useMessages();
-  const { markNotificationAsRead } = useNotification();
+  const { markNotificationAsRead } = useNotificationMarks();
   return (
     <>
       <span className="notification-icon">{icon}</span>

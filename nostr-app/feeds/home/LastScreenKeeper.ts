@@ -31,8 +31,11 @@ function isAtStart(): boolean {
   );
 }
 
-/** Keeps what the home screen shows for the next start. Other feeds begin with what their relays say. */
-export function useKeepLastScreen(): void {
+/**
+ * Keeps what the home screen shows for the next start. Other feeds begin with what their relays say. It draws nothing, and
+ * is a component so that the page isn't drawn with each way to another one.
+ */
+export function LastScreenKeeper() {
   const { pubkey, isInitialized, muteListEvent } = useNostr();
   const { listPubkey } = useMuteList();
   const { feedInfo } = useFeed();
@@ -63,4 +66,5 @@ export function useKeepLastScreen(): void {
       clearTimeout(timer);
     };
   }, [pubkey, muteListId, isWanted]);
+  return null;
 }
