@@ -28,12 +28,17 @@ export const client: ClientDescription<NostrNetwork> = {
   },
   vite: {
     resolve: {
-      alias: {
-        // For browsers the package has code that only pages can run, and the worker for long texts would end.
-        "decode-named-character-reference": createRequire(import.meta.url).resolve(
-          "decode-named-character-reference",
-        ),
-      },
+      alias: [
+        {
+          // For browsers the package has code that only pages can run, and the worker for long texts would end.
+          find: "decode-named-character-reference",
+          replacement: createRequire(import.meta.url).resolve("decode-named-character-reference"),
+        },
+        {
+          find: /^react-remove-scroll-bar$/,
+          replacement: resolve(import.meta.dirname, "ui/overlays/RemoveScrollBar.ts"),
+        },
+      ],
     },
     // Kits that only tests and compiled elements import.
     optimizeDeps: {

@@ -16,12 +16,12 @@ import { DraftsButton } from "../drafts/DraftsButton.tsx";
 import { postDraftService } from "../drafts/postDraftService.ts";
 import type { ComposerBodyProps, ComposerHandle } from "./ComposerBody.tsx";
 import { FirstWords } from "./FirstWords.tsx";
+import { fitAboveKeyboard } from "./fitAboveKeyboard.ts";
 import { loadComposerBody } from "./loadComposerBody.ts";
 import type { PostEditorProps } from "./PostEditor.tsx";
 import { SaveDraftPrompt } from "./SaveDraftPrompt.tsx";
 import { suggestionPopupController } from "./suggestionPopupController.ts";
 import type { FirstWordsState } from "./useFirstWords.ts";
-import { useVisibleHeight } from "./useVisibleHeight.ts";
 import "./EditorWindow.css";
 
 /** What opens the editor can still send a press beside it. */
@@ -94,7 +94,6 @@ export function EditorWindow(props: EditorWindowProps) {
   const { push } = useSecondaryPage();
   const { openDraftBox, startEditingDraft } = useDraftBox();
   const { composer, guard, prompt } = useLeaveGuard();
-  useVisibleHeight(isSmallScreen && open);
 
   function handleOpenChange(isOpen: boolean) {
     // An overlay reports its closing once more afterwards.
@@ -144,9 +143,11 @@ export function EditorWindow(props: EditorWindowProps) {
     const title = t(highlightedText ? "Create Highlight" : "New Note");
     return (
       <Drawer open={open} onOpenChange={handleOpenChange}>
-        <DrawerContent title={title} className="post-editor-drawer" onEscapeKeyDown={handleEscape}>
+        <DrawerContent title={title} className="post-editor-drawer" hasField onEscapeKeyDown={handleEscape}>
           <DrawerTitle className="post-editor-hidden-title">{title}</DrawerTitle>
-          <ScrollArea className="post-editor-scroll">{body}</ScrollArea>
+          <div ref={fitAboveKeyboard} className="post-editor-page">
+            {body}
+          </div>
         </DrawerContent>
         {prompt}
       </Drawer>

@@ -1,7 +1,7 @@
 import { Dialog as Kit } from "radix-ui";
-import { type ComponentProps, useContext, useState } from "react";
+import { type ComponentProps, type ReactNode, useContext, useDeferredValue, useState } from "react";
 import { joinClasses } from "../joinClasses.ts";
-import { keepFocusUnlessByKey } from "../navigation/pageFocus.ts";
+import { isOpenedByKey, keepFocusUnlessByKey } from "../navigation/pageFocus.ts";
 import { DrawerContext } from "./DrawerContext.ts";
 import { FocusReturn } from "./FocusReturn.tsx";
 import { DialogKitContext } from "./kits.ts";
@@ -14,6 +14,13 @@ export interface DrawerContentProps extends Omit<ComponentProps<typeof Kit.Conte
   /** What a screen reader calls the panel. */
   title?: string;
   hideHandle?: boolean;
+  /** Somebody types in it: phones show their keyboard only for a field that is there at the press. */
+  hasField?: boolean;
+}
+
+/** Follows while the panel slides in, so that nothing in it keeps the press waiting. A key leads right into it. */
+function AfterOpening({ children }: { children: ReactNode }) {
+  return useDeferredValue(true, isOpenedByKey()) && children;
 }
 
 /** The panel of a drawer, with the kit around it. */
@@ -23,6 +30,7 @@ export function DrawerPanel({
   onClose,
   title = "Drawer",
   hideHandle = false,
+  hasField = false,
   className,
   children,
   onInteractOutside,
@@ -54,7 +62,7 @@ export function DrawerPanel({
             <FocusReturn />
             <Kit.Title className="drawer-hidden-title">{title}</Kit.Title>
             {isBottom && !hideHandle && <div className="drawer-handle" />}
-            {children}
+            {hasField ? children : <AfterOpening>{children}</AfterOpening>}
           </DialogKitContext>
         </Kit.Content>
       </Kit.Portal>
