@@ -16,6 +16,8 @@ import { type Filing, fileZap, isZapReceipt, readFiling, type StuffStats } from 
 
 const MAX_RECORDS = 2000;
 const MAX_RELAYS = 5;
+/** Answers to a popular note come one by one. What came together is drawn together. */
+const GATHER_FOR_MS = 50;
 
 export interface StuffStatsDeps {
   client: Pick<ClientService, "fetchEvents" | "fetchProfile" | "fetchRelayList" | "getSeenEventRelayUrls">;
@@ -28,11 +30,23 @@ const getNowSeconds = () => Math.floor(Date.now() / 1000);
 export function createStuffStatsService({ client, validateZapReceipt }: StuffStatsDeps) {
   const records = new BoundedMap<string, StuffStats>({ maxSize: MAX_RECORDS });
   const subscribers = new Map<string, Set<() => void>>();
-  const receive = (event: NostrEvent) => service.updateStuffStatsByEvents([event]);
+  const changedKeys = new Set<string>();
+  const receive = (event: NostrEvent) => fileEvents([event]).forEach(notifySoon);
   const sharedQuestions = createSharedQuestions(client, receive);
 
   function notify(stuffKey: string): void {
     for (const callback of subscribers.get(stuffKey) ?? []) callback();
+  }
+
+  function notifySoon(stuffKey: string): void {
+    if (changedKeys.size === 0) {
+      setTimeout(() => {
+        const keys = [...changedKeys];
+        changedKeys.clear();
+        keys.forEach(notify);
+      }, GATHER_FOR_MS);
+    }
+    changedKeys.add(stuffKey);
   }
 
   /** Whether that was new. */
@@ -51,6 +65,17 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
     const { senderPubkey, invoice, amount, comment } = zap;
     const eventId = getNoteBech32Id(receipt);
     service.addZap(senderPubkey, stuffKey, invoice, amount, comment, receipt.created_at, true, eventId);
+  }
+
+  /** Gives the keys of what has changed. */
+  function fileEvents(events: NostrEvent[]): Set<string> {
+    const keys = new Set<string>();
+    for (const event of events) {
+      if (isZapReceipt(event)) void fileZapReceipt(event);
+      const filing = readFiling(event);
+      if (filing && file(filing)) keys.add(filing.stuffKey);
+    }
+    return keys;
   }
 
   /** Where the author of an event takes answers, and whether they take money. */
@@ -138,13 +163,7 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
 
     /** Takes reactions, reposts and zap receipts from wherever they come; others are left alone. */
     updateStuffStatsByEvents(events: NostrEvent[]): void {
-      const changedKeys = new Set<string>();
-      for (const event of events) {
-        if (isZapReceipt(event)) void fileZapReceipt(event);
-        const filing = readFiling(event);
-        if (filing && file(filing)) changedKeys.add(filing.stuffKey);
-      }
-      changedKeys.forEach(notify);
+      fileEvents(events).forEach(notify);
     },
 
     /** Gives the key when the zap was new: of each invoice only the first one counts. */

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { startTransition, useEffect, useEffectEvent, useState } from "react";
 import { hasBeenSilentSince } from "../../services/relays/silence.ts";
 import { listenOnline } from "../../services/util/online.ts";
 
@@ -45,7 +45,8 @@ export function useLookup<K, T>(
         (error: unknown) => ({ value: undefined, error }),
       );
       if (!isWanted) return;
-      setOutcome({ key: wantedKey, isFetching: false, ...result });
+      // A whole list of rows can get its answers at once. A press in between doesn't wait for their drawing.
+      startTransition(() => setOutcome({ key: wantedKey, isFetching: false, ...result }));
       if (result.value !== undefined && isEnough(result.value)) return;
 
       function lookAgain(): void {
