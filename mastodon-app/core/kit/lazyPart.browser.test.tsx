@@ -1,3 +1,4 @@
+import { render } from "preact";
 import { afterEach, expect, it } from "vitest";
 import { lazyPart } from "./lazyPart.tsx";
 import { clearPage, draw } from "./testPage.tsx";
@@ -22,4 +23,14 @@ it("keeps its place until its code has come, at the latest when the network is b
   dispatchEvent(new Event("online"));
   await expect.poll(() => document.querySelector("b")?.textContent).toBe("poll");
   expect(document.querySelector("i")).toBeNull();
+});
+
+it("is drawn also when its code comes right after its outline", async () => {
+  const Part = lazyPart(async () => () => <b>here</b>);
+  const root = document.createElement("div");
+  document.body.append(root);
+  render(<Part />, root);
+  // Before the browser has had a frame
+  await Part.preload();
+  await expect.poll(() => root.textContent).toBe("here");
 });

@@ -14,8 +14,10 @@ export function lazyPart<Props extends object>(
 
   function LazyPart(props: Props) {
     const [, redraw] = useState(false);
+    const { code: Part } = part;
     useEffect(() => {
-      if (part.code) return;
+      // Not what has come by now: that isn't drawn yet.
+      if (Part) return;
       let isWanted = true;
       const load = () =>
         void part.load().then(
@@ -30,7 +32,7 @@ export function lazyPart<Props extends object>(
         removeEventListener("online", load);
       };
     }, []);
-    return part.code ? <part.code {...props} /> : <>{drawOutline?.(props)}</>;
+    return Part ? <Part {...props} /> : <>{drawOutline?.(props)}</>;
   }
   return Object.assign(LazyPart, { preload: part.load });
 }

@@ -48,10 +48,10 @@ export function preloadCompose(): void {
 }
 
 export function LazyCompose(props: ComposeProps) {
-  const [, setReady] = useState(Boolean(loaded));
+  const [isReady, setReady] = useState(Boolean(loaded));
 
   useEffect(() => {
-    if (loaded) return;
+    if (isReady) return;
     let isWanted = true;
     getComposer().then(
       () => isWanted && setReady(true),
