@@ -3,6 +3,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { PracticeControl } from "../../practice/control.ts";
 import type { MastodonNetwork } from "../../practice/mastodon/index.ts";
 import { getClient, openClient } from "../../tools/flow.ts";
+import { actAs } from "./actAs.ts";
 
 /** An origin of its own: the other flows notice nothing of what the server does to these. */
 const HOST = "threads.localhost";
@@ -102,13 +103,8 @@ test("a post opened while the connection is lost shows what is known, and its re
 test("a vote counts although its answer is lost, and is there after a reload", async () => {
   const control = new PracticeControl(getClient<MastodonNetwork>().urls.first);
   onTestFinished(() => control.clear());
-  const { urls } = getClient<MastodonNetwork>();
-  const asking = await fetch(`${urls.first}/api/v1/statuses`, {
-    method: "POST",
-    headers: { Authorization: "Bearer practice-token-of-oda", "Content-Type": "application/json" },
-    body: JSON.stringify({ status: "Tea?", poll: { options: ["Yes", "Yes, please"], expires_in: 3600 } }),
-  });
-  const { id }: { id: string } = await asking.json();
+  const poll = { options: ["Yes", "Yes, please"], expires_in: 3600 };
+  const { id } = await actAs("oda", "statuses", { status: "Tea?", poll });
   const page = await openClient({ account: "juno", hostName: HOST, path: `/#/s/${id}` });
   await hero(page).getByLabel("Yes, please").check();
   await control.loseAnswer("/votes", {
