@@ -40,6 +40,8 @@ export function ListEntry({ children, className }: { children: ReactNode; classN
     const stopWatching = watchNearness(element, ({ isIntersecting, boundingClientRect: { height } }) => {
       // A hidden page has no sizes.
       if (!isIntersecting && height === 0) return;
+      // From here on the browser knows its height, and need not draw it while it is out of view.
+      element.setAttribute("data-measured", "");
       farHeight = isIntersecting ? undefined : height;
       if (isIntersecting) setIsFar(false);
       else leaveWhenUnused();
