@@ -18,6 +18,8 @@ interface InfiniteScrollOptions<T> {
   onLoadMore: () => Promise<boolean>;
   /** The owner's first load still runs. */
   initialLoading?: boolean;
+  /** Milliseconds in which rows find out what they show. A list that is short until then is left so. */
+  fillTime?: number;
   observerOptions?: IntersectionObserverInit;
 }
 
@@ -32,6 +34,7 @@ export function useInfiniteScroll<T>({
   showCount: step = 10,
   onLoadMore,
   initialLoading = false,
+  fillTime = 0,
   observerOptions = NEAR_THE_VIEW,
 }: InfiniteScrollOptions<T>) {
   const [hasMore, setHasMoreState] = useState(true);
@@ -97,11 +100,28 @@ export function useInfiniteScroll<T>({
     return () => run.current?.abort();
   }, []);
 
+  const visibleItems = useMemo(
+    () => items.slice(0, Math.min(shownCount, itemCount)),
+    [items, shownCount, itemCount],
+  );
+  const filledAt = useRef(0);
+  useLayoutEffect(() => {
+    filledAt.current = visibleItems.length > 0 ? performance.now() + fillTime : 0;
+  }, [visibleItems.length, fillTime]);
+
   // A new observer after every drawing tells again that the end is in view, so a short list goes on filling the screen.
   useEffect(() => {
-    if (!bottomRef.current) return;
+    const bottom = bottomRef.current;
+    if (!bottom) return;
+    let timer: ReturnType<typeof setTimeout> | undefined;
     const observer = new IntersectionObserver(([entry]) => {
       if (!entry?.isIntersecting) return;
+      const early = filledAt.current - performance.now();
+      if (early > 0) {
+        observer.unobserve(bottom);
+        timer = setTimeout(() => observer.observe(bottom), early);
+        return;
+      }
       const hiddenCount = latest.current.itemCount - latest.current.shownCount;
       if (hiddenCount > 0) {
         latest.current.shownCount += step;
@@ -109,14 +129,12 @@ export function useInfiniteScroll<T>({
       }
       if (hiddenCount <= 2 * step && latest.current.hasMore) void load();
     }, observerOptions);
-    observer.observe(bottomRef.current);
-    return () => observer.disconnect();
+    observer.observe(bottom);
+    return () => {
+      clearTimeout(timer);
+      observer.disconnect();
+    };
   });
-
-  const visibleItems = useMemo(
-    () => items.slice(0, Math.min(shownCount, itemCount)),
-    [items, shownCount, itemCount],
-  );
 
   return {
     visibleItems,

@@ -28,6 +28,8 @@ import "./NotificationList.css";
 /** Rows shown at a time, and events asked for at a time. */
 const NOTIFICATION_PAGE_SIZE = 30;
 const NOTIFICATION_LOAD_LIMIT = 100;
+/** Most rows show once the note that they are about is there. */
+const ROWS_FILL_IN_MS = 1000;
 /** The way to the top ends before the list changes. */
 const REFRESH_DELAY_MS = 500;
 const PULL_ENDS_AFTER_MS = 1000;
@@ -134,6 +136,7 @@ function NotificationGroups({ items, isWorking }: NotificationGroupsProps) {
     showCount: NOTIFICATION_PAGE_SIZE,
     onLoadMore: () => notificationTimelineService.loadMore(NOTIFICATION_LOAD_LIMIT),
     initialLoading: isLoading || isWorking,
+    fillTime: ROWS_FILL_IN_MS,
   });
   const { setHasMore, visibleItems } = list;
   useEffect(() => {
