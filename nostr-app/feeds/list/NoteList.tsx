@@ -1,5 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { type Ref, type RefObject, startTransition, useCallback, useEffect, useRef, useState } from "react";
+import { type Ref, type RefObject, useCallback, useEffect, useRef, useState } from "react";
 import { NoteCardSkeleton } from "../../notes/cards/NoteCardSkeleton.tsx";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
@@ -25,10 +25,6 @@ const NOTE_LIST_LIMIT = 200;
 const ALGO_RELAY_LIMIT = 500;
 /** Notes shown at first, and added at each step of the reader. */
 const NOTE_LIST_SHOW_COUNT = 10;
-/** One frame. */
-const AFTER_DRAWING_MS = 16;
-/** They fill most screens; the others follow a moment later. */
-const FIRST_DRAWN_COUNT = 4;
 const STORED_NOTES = { limit: NOTE_LIST_LIMIT };
 
 const NO_ITEMS: NoteListItem[] = [];
@@ -128,8 +124,6 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
     onLoadMore: timeline.loadMore,
   });
   useKeepShown(anchor, items, list);
-  const isBegun = useIsBegun(items.length > 0);
-  const drawnItems = isBegun ? list.visibleItems : list.visibleItems.slice(0, FIRST_DRAWN_COUNT);
   const { setHasMore } = list;
   useEffect(() => {
     if (gapCount > 0) setHasMore(true);
@@ -150,10 +144,10 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
       {pinnedEventIds.map((id) => (
         <PinnedNoteRow key={id} eventId={id} />
       ))}
-      {drawnItems.map(({ key, event, reposters }) => (
+      {list.visibleItems.map(({ key, event, reposters }) => (
         <NoteRow key={key} event={event} reposters={reposters} filterMutedNotes={filterMutedNotes} />
       ))}
-      {isBegun && <div ref={list.bottomRef} />}
+      <div ref={list.bottomRef} />
       {isBusy ? (
         <NoteCardSkeleton />
       ) : (
@@ -180,17 +174,6 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
       <NewNotesButton newEvents={newItems} onClick={handleShowNew} />
     </>
   );
-}
-
-/** False until the first notes have been drawn, or while there are none to draw. */
-function useIsBegun(hasItems: boolean): boolean {
-  const [isBegun, setIsBegun] = useState(false);
-  useEffect(() => {
-    if (!hasItems || isBegun) return;
-    const timer = setTimeout(() => startTransition(() => setIsBegun(true)), AFTER_DRAWING_MS);
-    return () => clearTimeout(timer);
-  }, [hasItems, isBegun]);
-  return isBegun || !hasItems;
 }
 
 /** Title bar and tabs stand above it then, and nothing of the list. */

@@ -1,7 +1,9 @@
-import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { untilOnline } from "../../services/util/untilOnline.ts";
 
 const RETRY_AFTER_MS = 30_000;
+/** Notes as many as these fill most screens. */
+const ROWS_AT_ONCE = 4;
 
 /** `scrollMargin` does in a scrolling column what `rootMargin` does in the window. */
 const NEAR_THE_VIEW = { rootMargin: "100px", scrollMargin: "100px", threshold: 0 };
@@ -100,10 +102,21 @@ export function useInfiniteScroll<T>({
     return () => run.current?.abort();
   }, []);
 
-  const visibleItems = useMemo(
-    () => items.slice(0, Math.min(shownCount, itemCount)),
-    [items, shownCount, itemCount],
+  // Few rows are drawn at a time, and bit by bit, so that no press waits for them. The first ones come at once.
+  const [drawnCount, setDrawnCount] = useState(ROWS_AT_ONCE);
+  const targetCount = Math.min(shownCount, itemCount, items.length);
+  const nextItems = useMemo(
+    () => items.slice(0, Math.min(targetCount, drawnCount)),
+    [items, targetCount, drawnCount],
   );
+  const drawnItems = useDeferredValue(nextItems);
+  const visibleItems = drawnItems.length > 0 ? drawnItems : nextItems;
+  const isNextDrawn = drawnItems === nextItems;
+  const isDrawn = isNextDrawn && drawnCount >= targetCount;
+  useEffect(() => {
+    if (isNextDrawn && !isDrawn) setDrawnCount(drawnCount + ROWS_AT_ONCE);
+  }, [isNextDrawn, isDrawn, drawnCount]);
+
   const filledAt = useRef(0);
   useLayoutEffect(() => {
     filledAt.current = visibleItems.length > 0 ? performance.now() + fillTime : 0;
@@ -112,7 +125,7 @@ export function useInfiniteScroll<T>({
   // A new observer after every drawing tells again that the end is in view, so a short list goes on filling the screen.
   useEffect(() => {
     const bottom = bottomRef.current;
-    if (!bottom) return;
+    if (!bottom || !isDrawn) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
     const observer = new IntersectionObserver(([entry]) => {
       if (!entry?.isIntersecting) return;
