@@ -1,12 +1,13 @@
-import type { Page } from "playwright-core";
+import type { CDPSession, Page } from "playwright-core";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
-import type { Bench, Measure } from "../../tools/bench/bench.ts";
+import { type Bench, type Measure, median } from "../../tools/bench/bench.ts";
 
 /** What people feel as at once. */
 const GOAL_MS = 100;
 /** How many times slower than this machine the phone is. */
 const SLOWDOWN = 5;
 const SETTLING_MS = 600;
+const ON_THE_GLASS_MS = 70;
 const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
 
 /** Each leads to another page, and the last one back to the notes. */
@@ -26,6 +27,8 @@ const OPENERS = [
   ".bottom-bar-post",
 ];
 const TABS = [".page-tab:nth-child(2)", ".page-tab:nth-child(1)"];
+/** Each in a window of its own. One moment in which the machine does something else doesn't count then. */
+const ROUNDS = 3;
 
 /** Keeps how long the page took to show an answer to each press, in milliseconds. */
 function watchPresses(): void {
@@ -38,20 +41,23 @@ function watchPresses(): void {
 }
 
 /** Taps what is in view, as a finger does: no script looks for the element meanwhile. */
-async function press(page: Page, selector: string): Promise<number> {
+async function press(page: Page, session: CDPSession, selector: string): Promise<number> {
   const button = page.locator(selector).locator("visible=true").first();
   await button.evaluate((element) => element.scrollIntoView({ block: "center" }));
   await page.waitForTimeout(SETTLING_MS / 2);
   const box = await button.boundingBox();
   if (!box) throw new Error(`Nothing to press at ${selector}`);
   await page.evaluate("pressDurations.length = 0");
-  await page.touchscreen.tap(box.x + box.width / 2, box.y + box.height / 2);
+  const finger = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  await session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [finger] });
+  await page.waitForTimeout(ON_THE_GLASS_MS);
+  await session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
   await page.waitForTimeout(SETTLING_MS);
   return Number(await page.evaluate("Math.max(0, ...pressDurations)"));
 }
 
-/** The longest that a slow phone takes to answer a press, beside what nobody notices. */
-export async function measureSlowestPress(bench: Bench<NostrNetwork>): Promise<Measure> {
+/** Presses everything twice: what the first press has to prepare is there for the second one. */
+async function pressAll(bench: Bench<NostrNetwork>, durations: Map<string, number[]>): Promise<void> {
   const signedIn = await bench.openContext();
   const storageState = await signedIn.storageState();
   await signedIn.close();
@@ -72,10 +78,11 @@ export async function measureSlowestPress(bench: Bench<NostrNetwork>): Promise<M
   const session = await context.newCDPSession(page);
   await session.send("Emulation.setCPUThrottlingRate", { rate: SLOWDOWN });
 
-  const presses: { selector: string; duration: number }[] = [];
-  const take = async (selector: string) => presses.push({ selector, duration: await press(page, selector) });
-  // What a first press has to prepare is there for the second one.
-  for (const _ of ["first", "second"]) {
+  for (const time of ["first", "second"]) {
+    const take = async (selector: string) => {
+      const name = `${time} on ${selector}`;
+      durations.set(name, [...(durations.get(name) ?? []), await press(page, session, selector)]);
+    };
     for (const selector of [...BAR_BUTTONS, ...TABS]) await take(selector);
     for (const selector of OPENERS) {
       await take(selector);
@@ -84,7 +91,14 @@ export async function measureSlowestPress(bench: Bench<NostrNetwork>): Promise<M
     }
   }
   await context.close();
+}
+
+/** How long a slow phone takes to answer the press that it is slowest with, beside what nobody notices. */
+export async function measureSlowestPress(bench: Bench<NostrNetwork>): Promise<Measure> {
+  const durations = new Map<string, number[]>();
+  for (let round = 0; round < ROUNDS; round++) await pressAll(bench, durations);
+  const presses = Array.from(durations, ([name, all]) => ({ name, duration: median(all) }));
   const slowest = presses.sort((a, b) => b.duration - a.duration)[0];
   if (!slowest) throw new Error("Nothing was pressed");
-  return { name: `slowest press, ${slowest.selector}`, client: slowest.duration, bare: GOAL_MS, unit: "ms" };
+  return { name: `slowest press, ${slowest.name}`, client: slowest.duration, bare: GOAL_MS, unit: "ms" };
 }
