@@ -2,9 +2,11 @@ import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react
 import { getLanguage, listenLanguage } from "../../i18n/catalogues.ts";
 import { type GifItem, type GifSearchResult, klipyService } from "../../services/gifs/klipyService.ts";
 import { LatestRun } from "../../services/util/latestRun.ts";
+import { untilOnline } from "../../services/util/untilOnline.ts";
 
 const PAGE_SIZE = 24;
 const TYPING_PAUSE_MS = 300;
+const RETRY_AFTER_MS = 10_000;
 
 interface RemoteGifs {
   items: GifItem[];
@@ -61,7 +63,6 @@ export function useRemoteGifs(query: string | null | undefined) {
       const items = [...gifs.items, ...result.items.filter(({ id }) => !known.has(id))];
       setGifs({ ...NOTHING, items, nextPage: result.nextPage });
     } catch {
-      // The next scroll tries again.
       setGifs({ ...gifs, isLoading: false, hasFailed: true });
     }
   }
@@ -70,11 +71,12 @@ export function useRemoteGifs(query: string | null | undefined) {
     if (gifs.items.length > 0) loadMore();
     else setAttempt(attempt + 1);
   });
+  // Whoever has reached the end of the list can't scroll on to ask again.
   useEffect(() => {
     if (!gifs.hasFailed) return;
-    const listener = () => goOn();
-    window.addEventListener("online", listener);
-    return () => window.removeEventListener("online", listener);
+    const waiting = new AbortController();
+    void untilOnline(RETRY_AFTER_MS, waiting.signal).then(() => waiting.signal.aborted || goOn());
+    return () => waiting.abort();
   }, [gifs.hasFailed]);
 
   return { ...gifs, loadMore: gifs.nextPage === undefined ? undefined : loadMore };
