@@ -91,6 +91,38 @@ test("what still loads for the feed before neither blocks nor ends the next one"
   await expect.element(page.getByText("end")).toBeVisible();
 });
 
+function GrowingFeed() {
+  const [first, setFirst] = useState(0);
+  const items = Array.from({ length: 100 - first }, (_, index) => first + index);
+  const list = useInfiniteScroll({ items, onLoadMore: async () => false });
+  function handleClick() {
+    setFirst(first - 5);
+    list.setShowCount((count) => count + 5);
+  }
+  return (
+    <main>
+      <button type="button" onClick={handleClick}>
+        Five above
+      </button>
+      {list.visibleItems.map((item) => (
+        <p key={item} style={{ height: 400 }}>
+          Note
+        </p>
+      ))}
+      <div ref={list.bottomRef} />
+    </main>
+  );
+}
+
+test("notes that join above take none of those away that somebody reads", async () => {
+  await render(<GrowingFeed />);
+  await vi.waitFor(() => expect(notes()).toBe(10));
+  const last = page.getByText("Note").elements().at(-1);
+  await userEvent.click(page.getByRole("button"));
+  await vi.waitFor(() => expect(notes()).toBe(15));
+  expect(page.getByText("Note").elements().at(-1)).toBe(last);
+});
+
 function Entry({ name }: { name: string }) {
   const [isOpen, setIsOpen] = useEntryState("text", false);
   return (

@@ -1,4 +1,13 @@
-import { useCallback, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import {
+  type SetStateAction,
+  useCallback,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import { untilOnline } from "../../services/util/untilOnline.ts";
 
 const RETRY_AFTER_MS = 30_000;
@@ -42,7 +51,7 @@ export function useInfiniteScroll<T>({
   const [hasMore, setHasMoreState] = useState(true);
   const [loading, setLoading] = useState(false);
   const [failed, setFailed] = useState(false);
-  const [revealedCount, setShowCount] = useState(step);
+  const [revealedCount, setRevealedCount] = useState(step);
   const shownCount = showAllInitially ? Number.POSITIVE_INFINITY : revealedCount;
   const bottomRef = useRef<HTMLDivElement>(null);
 
@@ -117,6 +126,12 @@ export function useInfiniteScroll<T>({
     if (isNextDrawn && !isDrawn) setDrawnCount(drawnCount + ROWS_AT_ONCE);
   }, [isNextDrawn, isDrawn, drawnCount]);
 
+  /** For an owner who keeps rows on view when others join above them: these come at once, and none goes meanwhile. */
+  const setShowCount = useCallback((count: SetStateAction<number>) => {
+    setRevealedCount(count);
+    setDrawnCount(count);
+  }, []);
+
   const filledAt = useRef(0);
   useLayoutEffect(() => {
     filledAt.current = visibleItems.length > 0 ? performance.now() + fillTime : 0;
@@ -138,7 +153,7 @@ export function useInfiniteScroll<T>({
       const hiddenCount = latest.current.itemCount - latest.current.shownCount;
       if (hiddenCount > 0) {
         latest.current.shownCount += step;
-        setShowCount((count) => count + step);
+        setRevealedCount((count) => count + step);
       }
       if (hiddenCount <= 2 * step && latest.current.hasMore) void load();
     }, observerOptions);
