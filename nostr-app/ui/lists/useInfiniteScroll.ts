@@ -12,7 +12,9 @@ import { untilOnline } from "../../services/util/untilOnline.ts";
 
 const RETRY_AFTER_MS = 30_000;
 /** Notes as many as these fill most screens. */
-const ROWS_AT_ONCE = 4;
+const FIRST_ROWS = 4;
+/** The longer the list, the more rows come at once: who goes back far down into one waits for all above. */
+const GROWTH = 1.5;
 
 /** `scrollMargin` does in a scrolling column what `rootMargin` does in the window. */
 const NEAR_THE_VIEW = { rootMargin: "100px", scrollMargin: "100px", threshold: 0 };
@@ -112,7 +114,7 @@ export function useInfiniteScroll<T>({
   }, []);
 
   // Few rows are drawn at a time, and bit by bit, so that no press waits for them. The first ones come at once.
-  const [drawnCount, setDrawnCount] = useState(ROWS_AT_ONCE);
+  const [drawnCount, setDrawnCount] = useState(FIRST_ROWS);
   const targetCount = Math.min(shownCount, itemCount, items.length);
   const nextItems = useMemo(
     () => items.slice(0, Math.min(targetCount, drawnCount)),
@@ -123,7 +125,7 @@ export function useInfiniteScroll<T>({
   const isNextDrawn = drawnItems === nextItems;
   const isDrawn = isNextDrawn && drawnCount >= targetCount;
   useEffect(() => {
-    if (isNextDrawn && !isDrawn) setDrawnCount(drawnCount + ROWS_AT_ONCE);
+    if (isNextDrawn && !isDrawn) setDrawnCount(Math.ceil(drawnCount * GROWTH));
   }, [isNextDrawn, isDrawn, drawnCount]);
 
   /** For an owner who keeps rows on view when others join above them: these come at once, and none goes meanwhile. */
