@@ -112,7 +112,7 @@ function People({ feedId, scrollToTop, reload, ...props }: PeopleProps) {
     list.setShowCount(AGGREGATION_SHOW_STEP);
   }
   const drawRow = (aggregation: UserAggregation) => (
-    <ListEntry key={aggregation.pubkey}>
+    <ListEntry key={aggregation.pubkey} name={aggregation.pubkey}>
       <UserAggregationItem
         feedId={feedId}
         aggregation={aggregation}

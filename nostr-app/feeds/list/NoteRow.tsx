@@ -22,7 +22,7 @@ function isSameRow(a: NoteRowProps, b: NoteRowProps): boolean {
 /** One note of a long list; drawn anew only when something about it has changed. */
 export const NoteRow = memo(function NoteRow(props: NoteRowProps) {
   return (
-    <ListEntry>
+    <ListEntry name={props.event.id}>
       <FilteredNoteCard {...props} />
     </ListEntry>
   );

@@ -37,7 +37,7 @@ function FoundPeople({ search }: { search: string }) {
   return (
     <div className="pubkey-list">
       {list.visibleItems.map((pubkey) => (
-        <ListEntry key={pubkey}>
+        <ListEntry key={pubkey} name={pubkey}>
           <UserItem userId={pubkey} />
         </ListEntry>
       ))}

@@ -13,12 +13,19 @@ function isInUse(entry: Element): boolean {
   return [...players].some((player) => !player.paused || player === document.pictureInPictureElement);
 }
 
+interface ListEntryProps {
+  /** The reader's place is found by it again, also in a page made anew. */
+  name?: string | undefined;
+  children: ReactNode;
+  className?: string;
+}
+
 /**
  * One entry of a long list. Far out of view only its height stays, so that a list of thousands needs no more memory than
  * a short one. What was opened in it is kept with `useEntryState`, and marks it "data-changed". Players of other pages
  * mark themselves "data-playing".
  */
-export function ListEntry({ children, className }: { children: ReactNode; className?: string }) {
+export function ListEntry({ name, children, className }: ListEntryProps) {
   const box = useRef<HTMLDivElement>(null);
   const [memory] = useState(() => ({
     values: new Map(),
@@ -40,7 +47,7 @@ export function ListEntry({ children, className }: { children: ReactNode; classN
     const stopWatching = watchNearness(element, ({ isIntersecting, boundingClientRect: { height } }) => {
       // A hidden page has no sizes.
       if (!isIntersecting && height === 0) return;
-      // From here on the browser knows its height, and need not draw it while it is out of view.
+      // It has been drawn once: out of view the remembered size stands in for it from here on.
       element.setAttribute("data-measured", "");
       farHeight = isIntersecting ? undefined : height;
       if (isIntersecting) setIsFar(false);
@@ -66,6 +73,7 @@ export function ListEntry({ children, className }: { children: ReactNode; classN
   return (
     <div
       ref={box}
+      data-entry={name}
       className={className ? `list-entry ${className}` : "list-entry"}
       style={{ minHeight: keptHeight }}
     >

@@ -31,7 +31,9 @@ export function StepwiseList<T>({ items, getKey, row, step = 10, end }: Stepwise
   return (
     <>
       {visibleItems.map((item, index) => (
-        <ListEntry key={keys[index]}>{row(item)}</ListEntry>
+        <ListEntry key={keys[index]} name={keys[index]}>
+          {row(item)}
+        </ListEntry>
       ))}
       {restMark}
       {visibleItems.length === items.length && end}

@@ -3,8 +3,16 @@ import { createContext, type RefObject, useContext, useLayoutEffect, useMemo, us
 /** Where a page was left. It outlives the page itself, which may be made anew when it comes to the top again. */
 export interface ScrollMemory {
   top: number;
-  /** What the user had before their eyes, and how far below the window's top. What stands above it can grow meanwhile. */
-  anchor?: { element: WeakRef<Element>; y: number } | undefined;
+  /** What the user had before their eyes. What stands above it can grow meanwhile. */
+  anchor?: Anchor | undefined;
+}
+
+interface Anchor {
+  element: WeakRef<Element>;
+  /** How far below the window's top. */
+  y: number;
+  /** The entry of a list around it: a page made anew has the same. */
+  entry: { name: string; y: number } | undefined;
 }
 
 export const ScrollMemoryContext = createContext<ScrollMemory>({ top: 0 });
@@ -37,7 +45,21 @@ function findAnchor({ target }: Event, content: Element): ScrollMemory["anchor"]
   const isPressed = target instanceof Element && target !== content && content.contains(target);
   const element = isPressed ? target : document.elementFromPoint(left + width / 2, window.innerHeight / 2);
   if (!element || !content.contains(element)) return undefined;
-  return { element: new WeakRef(element), y: element.getBoundingClientRect().top };
+  const entry = element.closest("[data-entry]");
+  const name = entry?.getAttribute("data-entry");
+  return {
+    element: new WeakRef(element),
+    y: element.getBoundingClientRect().top,
+    entry: entry && name ? { name, y: entry.getBoundingClientRect().top } : undefined,
+  };
+}
+
+/** How far what the user saw lies from where it was; undefined while it isn't there. */
+function measureShift({ element, y, entry }: Anchor, content: Element): number | undefined {
+  const seen = element.deref();
+  if (seen?.checkVisibility()) return seen.getBoundingClientRect().top - y;
+  const again = entry && content.querySelector(`[data-entry="${CSS.escape(entry.name)}"]`);
+  return again ? again.getBoundingClientRect().top - entry.y : undefined;
 }
 
 /** Goes to a place that may be there only once the page has loaded. `signal` ends the waiting. */
@@ -51,11 +73,11 @@ function restore(
   const isThere = () => {
     scroller.scrollTop = top;
     if (scroller.scrollTop < top - 1) return false;
-    const seen = anchor?.element.deref();
-    if (top > 0 && anchor && seen?.checkVisibility()) {
-      scroller.scrollTop += Math.round(seen.getBoundingClientRect().top - anchor.y);
-    }
-    return true;
+    if (top === 0 || !anchor) return true;
+    const shift = measureShift(anchor, content);
+    if (shift !== undefined) scroller.scrollTop += Math.round(shift);
+    // The entry follows when more of the list has been drawn.
+    return shift !== undefined || !anchor.entry;
   };
   if (isThere()) return onDone();
 

@@ -56,7 +56,9 @@ function Pages({ current, height = 5000, above = 0, handles }: PagesProps) {
                 onTabChange={() => {}}
               />
               <div style={{ height: above }} />
-              <div style={{ height: name === "home" ? height : 100 }}>{name}</div>
+              <div data-entry={name} style={{ height: name === "home" ? height : 100 }}>
+                {name}
+              </div>
             </PrimaryPageLayout>
           </ScrollMemoryContext>
         </div>
@@ -160,6 +162,23 @@ test("a page made anew goes to its place as soon as it is long enough", async ()
   await next.scroll();
   await next.show("home", 5000);
   await expect.poll(next.getTop).toBe(2000);
+});
+
+test("a page made anew shows what one has pressed, though what stands above it has another height", async () => {
+  const { scroll, unmount } = await draw(true);
+  await scroll(2000);
+  page
+    .getByText("home")
+    .last()
+    .element()
+    .dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  await unmount();
+  const kept = memories.home;
+  const next = await draw(true);
+  await next.show("search");
+  if (kept) memories.home = kept;
+  await next.show("home", 5000, 300);
+  await expect.poll(next.getTop).toBe(2300);
 });
 
 layouts(

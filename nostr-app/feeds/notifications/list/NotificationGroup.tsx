@@ -44,7 +44,7 @@ export function NotificationGroup({ group, lastReadAt }: NotificationGroupProps)
       <NotificationGroupHeader label={group.label} />
       <div ref={entries}>
         {group.items.map((event) => (
-          <ListEntry key={event.id}>
+          <ListEntry key={event.id} name={event.id}>
             <NotificationEntry notification={event} isNew={isNewNotification(event, lastReadAt)} />
           </ListEntry>
         ))}

@@ -50,7 +50,7 @@ export function ReplyList({ stuff, opPubkey }: ReplyListProps) {
     >
       {(isStarting || list.loading) && <LoadingBar className="reply-list-bar" />}
       {list.visibleItems.map((reply) => (
-        <ListEntry key={getEventKey(reply)}>
+        <ListEntry key={getEventKey(reply)} name={getEventKey(reply)}>
           <ReplyTreeItem event={reply} opPubkey={opPubkey} />
         </ListEntry>
       ))}
