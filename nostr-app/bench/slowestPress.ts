@@ -1,4 +1,4 @@
-import type { CDPSession, Page } from "playwright-core";
+import type { BrowserContext, CDPSession, Page } from "playwright-core";
 import type { NostrNetwork } from "../../practice/nostr/index.ts";
 import { type Bench, type Measure, median } from "../../tools/bench/bench.ts";
 
@@ -57,15 +57,7 @@ async function press(page: Page, session: CDPSession, selector: string): Promise
 }
 
 /** Presses everything twice: what the first press has to prepare is there for the second one. */
-async function pressAll(bench: Bench<NostrNetwork>, durations: Map<string, number[]>): Promise<void> {
-  const signedIn = await bench.openContext();
-  const storageState = await signedIn.storageState();
-  await signedIn.close();
-  const context = await bench.browser.newContext({
-    baseURL: bench.running.clientUrl,
-    storageState,
-    ...PHONE,
-  });
+async function pressAll(context: BrowserContext, durations: Map<string, number[]>): Promise<void> {
   await context.addInitScript("globalThis.__name = (target) => target");
   await context.addInitScript(watchPresses);
   const page = await context.newPage();
@@ -90,13 +82,23 @@ async function pressAll(bench: Bench<NostrNetwork>, durations: Map<string, numbe
       await page.waitForTimeout(SETTLING_MS / 2);
     }
   }
-  await context.close();
 }
 
 /** How long a slow phone takes to answer the press that it is slowest with, beside what nobody notices. */
 export async function measureSlowestPress(bench: Bench<NostrNetwork>): Promise<Measure> {
+  const signedIn = await bench.openContext();
+  const storageState = await signedIn.storageState();
+  await signedIn.close();
   const durations = new Map<string, number[]>();
-  for (let round = 0; round < ROUNDS; round++) await pressAll(bench, durations);
+  for (let round = 0; round < ROUNDS; round++) {
+    const context = await bench.browser.newContext({
+      baseURL: bench.running.clientUrl,
+      storageState,
+      ...PHONE,
+    });
+    await pressAll(context, durations);
+    await context.close();
+  }
   const presses = Array.from(durations, ([name, all]) => ({ name, duration: median(all) }));
   const slowest = presses.sort((a, b) => b.duration - a.duration)[0];
   if (!slowest) throw new Error("Nothing was pressed");

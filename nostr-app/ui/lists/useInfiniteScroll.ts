@@ -36,6 +36,23 @@ interface InfiniteScrollOptions<T> {
   observerOptions?: IntersectionObserverInit;
 }
 
+/** Few rows are drawn at a time, and bit by bit, so that no press waits for them. The first ones come at once. */
+function useGradualDrawing<T>(items: T[], count: number) {
+  const [drawnCount, setDrawnCount] = useState(FIRST_ROWS);
+  const targetCount = Math.min(count, items.length);
+  const nextItems = useMemo(
+    () => items.slice(0, Math.min(targetCount, drawnCount)),
+    [items, targetCount, drawnCount],
+  );
+  const drawnItems = useDeferredValue(nextItems);
+  const isNextDrawn = drawnItems === nextItems;
+  const isDrawn = isNextDrawn && drawnCount >= targetCount;
+  useEffect(() => {
+    if (isNextDrawn && !isDrawn) setDrawnCount(Math.ceil(drawnCount * GROWTH));
+  }, [isNextDrawn, isDrawn, drawnCount]);
+  return { visibleItems: drawnItems.length > 0 ? drawnItems : nextItems, isDrawn, setDrawnCount };
+}
+
 /**
  * Shows a long list piece by piece and loads what follows before the end is reached, whenever the element at
  * `bottomRef`, which stands after the list, comes near the view.
@@ -113,26 +130,16 @@ export function useInfiniteScroll<T>({
     return () => run.current?.abort();
   }, []);
 
-  // Few rows are drawn at a time, and bit by bit, so that no press waits for them. The first ones come at once.
-  const [drawnCount, setDrawnCount] = useState(FIRST_ROWS);
-  const targetCount = Math.min(shownCount, itemCount, items.length);
-  const nextItems = useMemo(
-    () => items.slice(0, Math.min(targetCount, drawnCount)),
-    [items, targetCount, drawnCount],
-  );
-  const drawnItems = useDeferredValue(nextItems);
-  const visibleItems = drawnItems.length > 0 ? drawnItems : nextItems;
-  const isNextDrawn = drawnItems === nextItems;
-  const isDrawn = isNextDrawn && drawnCount >= targetCount;
-  useEffect(() => {
-    if (isNextDrawn && !isDrawn) setDrawnCount(Math.ceil(drawnCount * GROWTH));
-  }, [isNextDrawn, isDrawn, drawnCount]);
+  const { visibleItems, isDrawn, setDrawnCount } = useGradualDrawing(items, Math.min(shownCount, itemCount));
 
   /** For an owner who keeps rows on view when others join above them: these come at once, and none goes meanwhile. */
-  const setShowCount = useCallback((count: SetStateAction<number>) => {
-    setRevealedCount(count);
-    setDrawnCount(count);
-  }, []);
+  const setShowCount = useCallback(
+    (count: SetStateAction<number>) => {
+      setRevealedCount(count);
+      setDrawnCount(count);
+    },
+    [setDrawnCount],
+  );
 
   const filledAt = useRef(0);
   useLayoutEffect(() => {
