@@ -220,6 +220,10 @@ describe("mentions", () => {
     await press("a");
     expect(requests[0]?.url.search).toBe("?q=a&limit=8");
     await answerLast([actor("ana.com", "Ana"), actor("ali.com"), actor("amy.com")]);
+    // Who sends with this key sends what stands there.
+    field.addEventListener("keydown", (event) => event.preventDefault(), { once: true });
+    await press("{Control>}{Enter}{/Control}");
+    expect(field.text).toBe("hi @a");
     await press("{ArrowDown}{ArrowDown}");
     expect(document.querySelector(".mention-suggestion.selected")?.textContent).toContain("@ali.com");
     await press("{Tab}");

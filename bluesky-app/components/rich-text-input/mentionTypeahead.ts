@@ -98,8 +98,9 @@ export class MentionTypeahead {
   }
 
   /** Whether the list used the key. */
-  handleKeydown({ key }: KeyboardEvent): boolean {
-    if (!this.#host) return false;
+  handleKeydown({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
+    // With Ctrl or Cmd, Enter sends what is written as it stands.
+    if (!this.#host || (key === "Enter" && (ctrlKey || metaKey))) return false;
     if (key === "Escape") {
       this.reset();
       return true;
