@@ -79,6 +79,26 @@ test("dismissed before its time, it is never shown", async () => {
   expect(element.isConnected).toBe(false);
 });
 
+test("a press on one that covers a dialog's buttons doesn't reach them, and it outlives the dialog", async () => {
+  const dialog = document.createElement("dialog");
+  dialog.append(document.createElement("button"));
+  document.body.append(dialog);
+  dialog.showModal();
+  const { element } = showToast("Could not load image");
+  await frames(2);
+  const findPressed = () => {
+    for (const animation of element.getAnimations()) animation.finish();
+    const { left, top } = element.getBoundingClientRect();
+    return document.elementFromPoint(left + 10, top + 10)?.closest(".toast");
+  };
+  expect(findPressed()).toBe(element);
+  const closed = new Promise((resolve) => dialog.addEventListener("close", resolve));
+  dialog.close();
+  await closed;
+  dialog.remove();
+  expect(findPressed()).toBe(element);
+});
+
 test("a swipe that ends without dismissing gives it the time that was left", async () => {
   vi.useRealTimers();
   await page.viewport(390, 800);

@@ -48,6 +48,19 @@ function restackToasts(): void {
   }
 }
 
+/** Everything beside the topmost dialog is inert, so a toast stands in that one, and moves on when it closes. */
+function placeToast(element: HTMLElement): void {
+  const dialog = [...document.querySelectorAll("dialog:modal:not([data-closing])")].at(-1);
+  // Before what the dialog draws, which it may clear.
+  if (dialog) dialog.prepend(element);
+  else document.body.append(element);
+  element.showPopover();
+  const moveOn = () => {
+    if (element.classList.contains("active")) placeToast(element);
+  };
+  dialog?.addEventListener("close", moveOn, { once: true });
+}
+
 /** Shows an element among the toasts. */
 export function mountToast(
   element: HTMLElement,
@@ -88,15 +101,11 @@ export function mountToast(
   };
 
   const show = async () => {
-    // It has to be laid out once, outside the screen, before it can slide in.
     await raf();
     await raf();
     await whenAllowed?.();
-    if (isDismissed) {
-      element.remove();
-      return;
-    }
-    element.showPopover();
+    if (isDismissed) return;
+    placeToast(element);
     isShown = true;
     activeToasts.unshift({ element, height: element.offsetHeight });
     restackToasts();
@@ -120,7 +129,8 @@ export function mountToast(
   };
 
   element.popover = "manual";
-  document.body.append(element);
+  // A finger on it moves no sheet around it.
+  element.addEventListener("touchstart", (event) => event.stopPropagation(), { passive: true });
   void show();
   return { dismiss, element };
 }
