@@ -10,14 +10,17 @@ export function useFieldSavedOnLeaving(
   save: (text: string) => void,
   read: (typed: string) => string | undefined = (typed) => typed,
 ) {
-  const [value, setValue] = useState(stored);
+  /** Undefined as long as the field shows what is stored: the page may lie open twice. */
+  const [edited, setEdited] = useState<string>();
+  const value = edited ?? stored;
   const getSave = useLatest(() => {
     if (value !== stored) save(value);
+    setEdited(undefined);
   });
   useEffect(() => () => getSave()(), [getSave]);
   return {
     value,
-    onChange: ({ target }: ChangeEvent<HTMLInputElement>) => setValue(read(target.value) ?? value),
+    onChange: ({ target }: ChangeEvent<HTMLInputElement>) => setEdited(read(target.value) ?? value),
     onBlur: () => getSave()(),
   };
 }
