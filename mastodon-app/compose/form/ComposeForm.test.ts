@@ -65,6 +65,24 @@ test.each<[string, ComposeRequest, string, number | undefined]>([
   expect([form.state.status, form.caret]).toEqual([text, caret]);
 });
 
+test.each([
+  ["@ann ", undefined],
+  ["Half a sentence", undefined],
+  ["\nhttps://far.example/9", 0],
+  [" #moss", 0],
+])(
+  "a text that is there already, %j, goes on at its end, or before what is to stand last",
+  (status, caret) => {
+    expect(open({ draftStatus: { status } }).caret).toBe(caret);
+  },
+);
+
+test("an answer that has moved to another window goes on before the names at its end", () => {
+  const replyToStatus = createPost(ann, ["bob"]);
+  const draftStatus = { uid: "u", status: "@ann@far.example Hello\n\n@bob" };
+  expect(open({ replyToStatus, replyMode: "author-first", draftStatus }).caret).toBe(22);
+});
+
 test("an answer to a public post is as public as the user likes, any other as the post itself", () => {
   setPreferences({ "posting:default:visibility": "private" });
   const getVisibility = (visibility: string) =>
@@ -90,7 +108,8 @@ const picture = { id: "m1", type: "image", url: "https://a.example/a.png", descr
 test.each<[string, boolean, () => ComposeForm]>([
   ["nothing", true, () => open({})],
   ["blanks", true, () => open({ draftStatus: { status: "\u3000\n " } })],
-  ["a word", false, () => open({ draftStatus: { status: "x" } })],
+  ["a word", false, () => open({ draftStatus: { uid: "u", status: "x" } })],
+  ["a name that the client has put there", true, () => open({ draftStatus: { status: "@ann " } })],
   ["the name of whom it answers", true, () => open({ replyToStatus: createPost(ann) })],
   ["the names of all whom it answers", true, () => open({ replyToStatus: createPost(ann, ["bob", "cleo"]) })],
   [

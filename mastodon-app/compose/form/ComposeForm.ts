@@ -36,9 +36,10 @@ export class ComposeForm {
 
   constructor(request: ComposeRequest) {
     const { draftStatus: draft, editStatus, quoteStatus } = request;
-    const { fields, caret } = startForm(request);
+    const { fields, tail } = startForm(request);
     this.request = request;
-    this.#startText = fields.status.trim();
+    // A draft without an id is the client's own, such as the name of whom to mention.
+    this.#startText = ((!draft?.uid && draft?.status) || fields.status).trim();
     this.uid = draft?.uid || randomId();
     this.#state = {
       ...(draft && !editStatus ? applyDraft(fields, draft) : fields),
@@ -48,8 +49,9 @@ export class ComposeForm {
       idempotencyKey: draft?.idempotencyKey || this.uid,
       openTries: draft?.openTries ?? [],
     };
-    const isDraftOpen = draft && /^\n|\s/.test(this.#state.status);
-    this.caret = isDraftOpen ? 0 : caret;
+    const { status } = this.#state;
+    if (draft && /^\s/.test(status)) this.caret = 0;
+    else if (tail && status.endsWith(tail)) this.caret = status.length - tail.length;
     this.#count();
   }
 
@@ -118,11 +120,10 @@ export class ComposeForm {
     const { replyToStatus, editStatus } = this.request;
     if (loadState === "loading") return false;
     const text = status.trim();
-    if (!text && mediaAttachments.length === 0) return true;
-    const answered = replyToStatus?.account;
-    if (answered && mediaAttachments.length === 0) {
-      const isOwn = answered.id === getCurrentAccountID();
-      if (text === this.#startText || (!isOwn && text === `@${answered.acct}`)) return true;
+    if (mediaAttachments.length === 0) {
+      if (!text || text === this.#startText) return true;
+      const answered = replyToStatus?.account;
+      if (answered && answered.id !== getCurrentAccountID() && text === `@${answered.acct}`) return true;
     }
     const isKept = mediaAttachments.every(
       ({ id, description, uploadedDescription }) => id && description === uploadedDescription,

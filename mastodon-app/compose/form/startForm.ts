@@ -44,8 +44,8 @@ function listMentioned({ account, mentions }: Status): string[] {
 
 interface Start {
   fields: ComposeFields;
-  /** Where to go on writing, unless at the end */
-  caret?: number;
+  /** The end of the text, where writing goes on before it */
+  tail?: string;
 }
 
 function startReply(post: Status, replyMode: ComposeRequest["replyMode"]): Start {
@@ -62,7 +62,8 @@ function startReply(post: Status, replyMode: ComposeRequest["replyMode"]): Start
   };
   if (mentioned.length === 0) return { fields };
   if (replyMode === "author-first" && others.length > 0) {
-    return { fields: { ...fields, status: `${author}\n\n${others.join(" ")}` }, caret: author.length };
+    const tail = `\n\n${others.join(" ")}`;
+    return { fields: { ...fields, status: author + tail }, tail };
   }
   const isToAuthor = replyMode === "author-only" || replyMode === "author-first";
   const everybody = `${mentioned.map((acct) => `@${acct}`).join(" ")} `;
