@@ -51,6 +51,12 @@ function getPlaceholder({ request: { replyToStatus, editStatus }, state }: Compo
   return state.poll ? t("Ask a question") : t("What are you doing?");
 }
 
+/** From the warning to the text, and from choice to choice of a poll */
+function focusNextText(field: HTMLInputElement): void {
+  const fields = [...(field.form?.querySelectorAll<HTMLElement>("[data-takes-emoji]") ?? [])];
+  if (fields.includes(field)) fields[fields.indexOf(field) + 1]?.focus();
+}
+
 /** To post, the verb: other languages have another word for it than for a post. */
 const POST_IT = msg("Post", "GMe2XV");
 
@@ -150,9 +156,17 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
   }
 
   function handleKeyDown(event: KeyboardEvent) {
-    if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey) || isComposingKey(event)) return;
-    event.preventDefault();
-    if (isFilled && form.state.loadState !== "loading") formElement.current?.requestSubmit();
+    const { key, ctrlKey, metaKey, target, defaultPrevented } = event;
+    if (key !== "Enter" || isComposingKey(event)) return;
+    if (ctrlKey || metaKey) {
+      event.preventDefault();
+      if (isFilled && form.state.loadState !== "loading") formElement.current?.requestSubmit();
+    } else if (target instanceof HTMLInputElement && target.form === formElement.current) {
+      // The browser would press the button that sends.
+      event.preventDefault();
+      // Otherwise it has chosen an emoji.
+      if (!defaultPrevented) focusNextText(target);
+    }
   }
 
   async function handleTrigger(trigger: Trigger) {

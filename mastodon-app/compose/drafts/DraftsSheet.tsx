@@ -57,7 +57,8 @@ export function DraftsSheet({ onClose }: DraftsSheetProps) {
     const isFree = (await getUnsentDraftKeys().catch(() => [draft.key])).includes(draft.key);
     // Another tab has taken it up meanwhile, or sent it.
     if (!isFree) return reload();
-    const request = await reopenDraft(draft);
+    // Nothing when the sheet has closed meanwhile.
+    const request = await loads.current.run(() => reopenDraft(draft));
     setState("default");
     if (!request) return;
     if (states.showCompose) return showCompose();

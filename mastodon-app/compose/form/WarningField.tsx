@@ -1,5 +1,4 @@
 import { t } from "../../core/i18n/t.ts";
-import { isComposingKey } from "../text/isComposingKey.ts";
 import { SuggestionExpander } from "../text/SuggestionExpander.tsx";
 import type { SheetTrigger } from "../text/triggers.ts";
 import { type ComposeForm, useForm } from "./ComposeForm.ts";
@@ -29,12 +28,6 @@ export function WarningField({ form, focusText, onTrigger }: WarningFieldProps) 
           data-takes-emoji
           value={spoilerText}
           onInput={({ currentTarget }) => form.change({ spoilerText: currentTarget.value })}
-          onKeyDown={(event) => {
-            const { key, ctrlKey, metaKey, defaultPrevented } = event;
-            if (key !== "Enter" || ctrlKey || metaKey || defaultPrevented || isComposingKey(event)) return;
-            event.preventDefault();
-            focusText();
-          }}
         />
       </SuggestionExpander>
       <button

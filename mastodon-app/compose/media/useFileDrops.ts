@@ -24,7 +24,12 @@ export function useFileDrops(form: ComposeForm, composer: RefObject<HTMLElement>
       event.stopPropagation();
       void attachFiles(form, files);
     }
-    const handlePaste = (event: ClipboardEvent) => take(event, event.clipboardData);
+    const handlePaste = (event: ClipboardEvent) => {
+      const { clipboardData: data } = event;
+      // Office programs put a picture of the text beside it. What is copied as a file or picture has only one of these.
+      const isText = data?.getData("text/plain") && data.getData("text/html");
+      if (!isText) take(event, data);
+    };
     const handleDrop = (event: DragEvent) => take(event, event.dataTransfer);
     const handleDragOver = (event: DragEvent) => {
       if (event.dataTransfer?.types.includes("Files")) event.preventDefault();

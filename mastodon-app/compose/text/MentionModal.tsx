@@ -101,7 +101,8 @@ export function MentionModal({ onClose, onSelect, defaultSearchTerm = "" }: Ment
         class="mention-search"
         onSubmit={(event) => {
           event.preventDefault();
-          searchSoon.flush();
+          searchSoon.cancel();
+          void search(field.current?.value ?? "");
         }}
       >
         <input

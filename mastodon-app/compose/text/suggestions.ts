@@ -53,7 +53,8 @@ function createTagOption(sign: string, { name, history }: mastodon.v1.Tag): HTML
 
 /** What a word that begins with a sign may become, with a way to more where a sheet can show it. */
 export async function listSuggestions(key: string, text: string, hasSheets: boolean): Promise<HTMLElement[]> {
-  if (!text) return [];
+  // The kit takes only a blank for the end of a word, not the end of a line.
+  if (!text || /\s/.test(text)) return [];
   const { masto, instance } = clientApi();
   const more = hasSheets ? [createMore()] : [];
   if (key === ":") {

@@ -5,6 +5,12 @@ import { userEvent } from "vitest/browser";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
+import { states } from "../../core/state/states.ts";
+import { db } from "../../core/storage/databases.ts";
+import { createAccount } from "../../core/storage/testStorage.ts";
+import { Compose } from "../Compose.tsx";
+import { getDraftKey } from "../drafts/DraftKeeper.ts";
+import { DraftsSheet } from "../drafts/DraftsSheet.tsx";
 import { ComposeTextarea } from "./ComposeTextarea.tsx";
 import { insertTextAtCursor } from "./insertTextAtCursor.ts";
 import { MentionModal } from "./MentionModal.tsx";
@@ -32,6 +38,7 @@ function write(text = ""): HTMLTextAreaElement {
 
 beforeEach(() => {
   trigger.mockClear();
+  localStorage.accounts = JSON.stringify([createAccount("1", "mastodon.social")]);
   initClient({ instance: "mastodon.social" });
 });
 
@@ -67,6 +74,52 @@ test.each([
   expect(field.value).toBe(text);
 });
 
+const BLOB = { shortcode: "blob", url: "data:,", static_url: "data:,", visible_in_picker: true };
+
+test("an emoji is offered for the word that is typed, not for the line before it", async () => {
+  stubServer(() => [BLOB]);
+  const field = write();
+  await userEvent.keyboard("Well done :b");
+  await expect.poll(() => document.querySelector("[role=option]")?.textContent).toContain("blob");
+  field.setRangeText(")\nblo", field.value.length - 1, field.value.length, "end");
+  await userEvent.keyboard("b");
+  await expect.poll(() => document.querySelector("[role=option]")).toBeNull();
+});
+
+test("Enter in a field chooses an emoji or goes on to the next field, and never sends the post", async () => {
+  const requests = stubServer(({ url }) => (url.pathname.includes("custom_emojis") ? [BLOB] : {}));
+  const poll = { options: ["", ""], expiresIn: 300 };
+  draw(<Compose draftStatus={{ status: "Tea?", sensitive: true, poll }} onClose={() => {}} />);
+  const warning = find<HTMLInputElement>("input[name=spoilerText]");
+  warning.focus();
+  await userEvent.keyboard(":blo");
+  await expect.poll(() => document.querySelector("[role=option]")?.textContent).toContain("blob");
+  await userEvent.keyboard("{Enter}");
+  expect([warning.value, document.activeElement]).toEqual([":blob: ", warning]);
+  await userEvent.keyboard("{Enter}");
+  expect(document.activeElement).toBe(find("textarea"));
+  const choices = document.querySelectorAll<HTMLInputElement>(".poll-choice input");
+  choices[0]?.focus();
+  await userEvent.keyboard("Yes{Enter}No{Enter}");
+  expect([...choices].map(({ value }) => value)).toEqual(["Yes", "No"]);
+  expect(requests.filter(({ method }) => method === "POST")).toEqual([]);
+});
+
+test.each([
+  ["a picture, also with its place on the web", ["text/html"], true],
+  ["a file, with its name", ["text/plain"], true],
+  ["words, with a picture of them", ["text/plain", "text/html"], false],
+])("%s: pasted, what was copied is attached or left to the text", (_name, types, isAttached) => {
+  stubServer(() => []);
+  draw(<Compose onClose={() => {}} />);
+  const clipboardData = new DataTransfer();
+  clipboardData.items.add(new File(["x"], "a.png", { type: "image/png" }));
+  for (const type of types) clipboardData.setData(type, "Tea");
+  const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+  find("textarea").dispatchEvent(paste);
+  expect(paste.defaultPrevented).toBe(isAttached);
+});
+
 const account = (acct: string, displayName: string) => ({
   id: acct,
   acct,
@@ -92,6 +145,35 @@ test("Enter behind another name looks for it, and mentions nobody who was found 
   await expect.poll(() => find(".mention-list").textContent).toContain("@bob");
   await userEvent.keyboard("{Enter}");
   expect(select).toHaveBeenCalledWith("bob");
+});
+
+test("Enter looks again for a name that could not be looked for", async () => {
+  let isOnline = false;
+  stubServer(() => (isOnline ? [account("ann", "Ann")] : Response.json({}, { status: 503 })));
+  draw(<MentionModal defaultSearchTerm="ann" onClose={() => {}} onSelect={() => {}} />);
+  await expect.poll(() => document.body.textContent).toContain("Error loading accounts");
+  isOnline = true;
+  find("input").focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => document.querySelector(".mention-list")?.textContent).toContain("@ann");
+});
+
+test("a draft opens no composer any more once its sheet has closed", async () => {
+  const key = getDraftKey("u");
+  const answered = { id: "9", account: { id: "2", username: "ann", acct: "ann" } };
+  const draft = { key, replyTo: answered, draftStatus: { uid: "u", status: "Tea" }, quote: null };
+  await db.drafts.set(key, { ...draft, state: "unsaved", updatedAt: 1 });
+  let answer: ((post: object) => void) | undefined;
+  stubServer(() => new Promise<object>((resolve) => (answer = resolve)));
+  draw(<DraftsSheet />);
+  await expect.poll(() => document.querySelector(".draft-button")).not.toBeNull();
+  find(".draft-button").click();
+  await expect.poll(() => answer).toBeDefined();
+  draw(null);
+  answer?.({ id: "9" });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(states.showCompose).toBeFalsy();
+  await db.drafts.del(key);
 });
 
 test("people are offered as they call themselves, markup and all, and an answer that comes too late isn't", async () => {
