@@ -51,6 +51,18 @@ test("posts come one batch after another and in the order asked for", async () =
   expect(sent).toHaveLength(3);
 });
 
+test("what strangers name as a post can't keep the posts beside it away", async () => {
+  const { api, sent } = connect(() => Response.json({ posts: [] }));
+  const names = [
+    `${postUri(1)}${":".repeat(8000)}`,
+    "at://did:plc:ana/app.bsky.feed.like/1",
+    "at://\ud800/",
+    "",
+  ];
+  await api.getPosts([...names, postUri(2)]);
+  expect(sent.map(({ query }) => query.getAll("uris"))).toEqual([[postUri(2)]]);
+});
+
 test("nothing is asked for an empty list, and a single missing post is an error", async () => {
   const { api, sent } = connect(() => Response.json({ posts: [] }));
   expect(await api.getPosts([])).toEqual([]);

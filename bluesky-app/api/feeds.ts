@@ -16,18 +16,26 @@ import type {
 import { type Labelled, onlySet, type Paged, type XrpcClient } from "./core.ts";
 
 const MAX_URIS = 25;
+/** With 25 of these an address still has a size that every server takes. */
+const MAX_ENCODED_URI_LENGTH = 400;
+const POST_URI = /^at:\/\/[\w.:%-]+\/app\.bsky\.feed\.post\/[\w.:~-]+$/;
 /** As many names as any server takes in one address */
 const MAX_FEEDS = 50;
 
 export type Page<Name extends string, Item> = { [K in Name]: Item[] } & { cursor?: string };
 type Options = Paged & Labelled;
 
+/** Posts can name anything as what they answer, and one name that a server refuses would cost all the others. */
+function canBePostUri(uri: string): boolean {
+  return POST_URI.test(uri) && encodeURIComponent(uri).length <= MAX_ENCODED_URI_LENGTH;
+}
+
 /** Reads and actions of the app view on posts, threads and feeds. */
 export function createFeedOperations(xrpc: XrpcClient) {
   /** In the order of the URIs; posts that the app view leaves out are missing. */
   async function getPosts(uris: readonly string[], { labelers = [] }: Labelled = {}): Promise<PostView[]> {
     const posts: PostView[] = [];
-    for (const some of batch(uris, MAX_URIS)) {
+    for (const some of batch(uris.filter(canBePostUri), MAX_URIS)) {
       const query = { uris: some };
       posts.push(
         ...(await xrpc.readAppView<Page<"posts", PostView>>("app.bsky.feed.getPosts", query, { labelers }))

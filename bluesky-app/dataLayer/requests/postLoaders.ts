@@ -86,16 +86,26 @@ export function createPostLoaders(deps: LoaderDeps) {
     }
   }
 
+  /** Never fails: these posts only lend the names of whom the others answer. */
+  async function loadParents(posts: readonly Post[], labelers: string[]): Promise<PostView[]> {
+    const uris = new Set<string>();
+    for (const post of posts) {
+      const uri = "record" in post ? post.record?.reply?.parent?.uri : undefined;
+      if (uri) uris.add(uri);
+    }
+    if (uris.size === 0) return [];
+    try {
+      return await withTimeout(() => api.getPosts([...uris], { labelers }), EMBEDS_PATIENCE_MS);
+    } catch (error) {
+      console.error("Failed to load the posts that were answered", error);
+      return [];
+    }
+  }
+
   /** Stores posts together with the posts that they reply to. */
   async function _storePostsWithParents(posts: readonly Post[], labelers: string[]): Promise<void> {
     if (posts.length === 0) return;
-    const parentUris = new Set<string>();
-    for (const post of posts) {
-      const uri = "record" in post ? post.record?.reply?.parent?.uri : undefined;
-      if (uri) parentUris.add(uri);
-    }
-    const parents = parentUris.size > 0 ? await api.getPosts([...parentUris], { labelers }) : [];
-    await _loadPostDependencies(posts);
+    const [parents] = await Promise.all([loadParents(posts, labelers), _loadPostDependencies(posts)]);
     dataStore.setPosts([...posts, ...parents]);
   }
 
