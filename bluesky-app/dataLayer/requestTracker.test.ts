@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Signal } from "../signals.ts";
-import { createOutage, createRefusal } from "./requests/fixture.ts";
+import { createOutage, createRefusal, HeldAnswers } from "./requests/fixture.ts";
 import { RequestTracker } from "./requestTracker.ts";
 
 const page = new EventTarget();
@@ -75,6 +75,29 @@ test("a busy server is left alone as long as it asks, or for a minute", async ()
   expect([wishful.state.count, silent.state.count]).toEqual([2, 1]);
   await vi.advanceTimersByTimeAsync(35_000);
   expect(silent.state.count).toBe(2);
+});
+
+test("an older request that ends late changes nothing: it may have asked for something else", async () => {
+  const { tracker } = setUp(lose);
+  const answers = new HeldAnswers<() => unknown>();
+  const search = (): Promise<unknown> =>
+    tracker.run("list", async () => (await answers.ask())(), { retry: search });
+  const searches = [search(), search(), search(), search()].map((running) => running.catch(() => {}));
+  answers.release(3, () => "found");
+  await searches[3];
+  answers.release(0, lose);
+  await searches[0];
+  expect(tracker.statusStore.getError("list")).toBeNull();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(answers.count).toBe(4);
+
+  const newest = search().catch(() => {});
+  answers.release(4, lose);
+  await newest;
+  answers.release(1, () => "found for what was typed before");
+  await searches[1];
+  await vi.advanceTimersByTimeAsync(10_500);
+  expect(answers.count).toBe(6);
 });
 
 test("a refusal is final, except for the reader", async () => {

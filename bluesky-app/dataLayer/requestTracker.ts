@@ -30,6 +30,8 @@ interface FailedRequest {
 export class RequestTracker {
   readonly statusStore = new StatusStore();
   readonly #failed = new Map<string, FailedRequest>();
+  /** The run of each id that began last. Only this one's end counts: an older one may have asked for something else. */
+  readonly #newestRuns = new Map<string, symbol>();
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   readonly #retryUnanswered = () => {
@@ -47,18 +49,20 @@ export class RequestTracker {
     load: () => Promise<Result>,
     { passesOnRefusals = false, retry, replacesList = false }: TrackOptions = {},
   ): Promise<Result | undefined> {
+    const run = Symbol(id);
+    const isNewest = () => this.#newestRuns.get(id) === run;
+    this.#newestRuns.set(id, run);
     // This request takes its place.
     this.#failed.delete(id);
     this.statusStore.setLoading(id, true);
     try {
       // An effect may call this: what the loader reads is not the effect's business.
       const result = await untrack(load);
-      this.statusStore.setError(id, null);
-      this.#failed.delete(id);
+      if (isNewest()) this.statusStore.setError(id, null);
       return result;
     } catch (error) {
-      this.statusStore.setError(id, error);
-      if (retry) {
+      if (isNewest()) this.statusStore.setError(id, error);
+      if (retry && isNewest()) {
         const dueMs = performance.now() + (getRetryDelayMs(error) ?? Number.POSITIVE_INFINITY);
         this.#failed.set(id, { retry, replacesList, dueMs, wasUnanswered: isUnanswered(error) });
         this.#watchTime();
@@ -67,7 +71,7 @@ export class RequestTracker {
       console.error(`[requests] ${id} was refused`, error);
       return undefined;
     } finally {
-      this.statusStore.setLoading(id, false);
+      if (isNewest()) this.statusStore.setLoading(id, false);
     }
   }
 
