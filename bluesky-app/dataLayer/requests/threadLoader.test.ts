@@ -35,6 +35,7 @@ beforeEach(() => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
 });
 afterEach(() => {
+  vi.useRealTimers();
   vi.restoreAllMocks();
 });
 
@@ -129,14 +130,20 @@ it("asks the index only when replies are missing, and does without its answer", 
   expect(getLinks).toHaveBeenCalledTimes(1);
 });
 
-it("shows what has arrived when the rest of the thread can't be had", async () => {
+it.each([
+  ["can't be had", () => Promise.reject(new Error("away"))],
+  ["doesn't come", () => new Promise<never>(() => {})],
+])("shows what has arrived when the rest of the thread %s", async (_, getRest) => {
+  vi.useFakeTimers();
   const lacking = node(makePost("a/1", { parent: "b/1", replyCount: 2 }), {
     parent: blocked("b/1"),
     replies: [node(makePost("c/1"))],
   });
   const { requests, getPosts } = setUp([lacking], [], async () => ["b/1", "d/1"].map(backlink));
-  getPosts.mockRejectedValue(new Error("away"));
-  await requests.loadPostThread(postUri("a/1"));
+  getPosts.mockImplementation(getRest);
+  const loading = requests.loadPostThread(postUri("a/1"));
+  await vi.advanceTimersByTimeAsync(20_000);
+  await loading;
   const thread = requests.dataStore.$postThreads.get(postUri("a/1"));
   expect(parentsOf(thread ?? undefined)).toEqual(["app.bsky.feed.defs#blockedPost"]);
   expect(thread).toMatchObject({ replies: [{ post: { uri: postUri("c/1") } }] });

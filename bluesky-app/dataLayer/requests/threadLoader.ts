@@ -9,11 +9,14 @@ import {
   parseUri,
   replaceTopParent,
 } from "../../dataHelpers.ts";
+import { withTimeout } from "../../utils.ts";
 import type { BlockedPost, PostView, ThreadNode, ThreadViewPost } from "../../wire.ts";
 import type { PostLoaderDeps } from "./deps.ts";
 import { getThreadRequestId } from "./threadRequestId.ts";
 
 const BACKLINK_TIMEOUT_MS = 2000;
+/** A thread that has arrived waits no longer than this for what it lacks. */
+const REPAIR_PATIENCE_MS = 10_000;
 const MAX_BLOCKED_REPLIES = 100;
 
 export interface ThreadOptions {
@@ -84,7 +87,8 @@ export function createThreadLoader(deps: PostLoaderDeps) {
     let thread = answer;
     if (isThreadPost(answer)) {
       try {
-        thread = await repairThread(answer, labelers, depth, [...descendants, uri]);
+        const repair = () => repairThread(answer, labelers, depth, [...descendants, uri]);
+        thread = await withTimeout(repair, REPAIR_PATIENCE_MS);
       } catch (error) {
         // What has arrived can be read without the rest.
         console.warn("Failed to complete the thread", error);
