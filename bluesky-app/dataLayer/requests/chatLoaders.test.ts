@@ -194,6 +194,20 @@ it("lists a conversation once when a later page brings it again", async () => {
   expect(requests.dataStore.$convoList.get()?.convos.map(({ id }) => id)).toEqual(["new", "1", "2"]);
 });
 
+it("leaves out what was left while the list was on its way, and only that", async () => {
+  const lists = new HeldAnswers<object>();
+  const { requests } = setUp({ listConvos: lists.ask });
+  const { $convos, $convoRequestList } = requests.dataStore;
+  for (const id of ["left", "kept"]) $convos.set(id, group(id));
+  $convos.set("asked again", null);
+  const listing = requests.loadConvoRequestList();
+  await vi.waitFor(() => expect(lists.count).toBe(1));
+  $convos.set("left", null);
+  lists.release(0, { convos: ["left", "kept", "asked again"].map((id) => group(id)) });
+  await listing;
+  expect($convoRequestList.get()?.convos.map(({ id }) => id)).toEqual(["kept", "asked again"]);
+});
+
 it("keeps the last message when the list of conversations was asked for before it came", async () => {
   const lists = new HeldAnswers<object>();
   const { requests } = setUp({

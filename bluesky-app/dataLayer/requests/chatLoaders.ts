@@ -43,14 +43,18 @@ export function createChatLoaders(deps: PostLoaderDeps) {
   ): Promise<void> {
     const cursor = reload ? "" : readCollectionCursor($convoList);
     const labelers = await requireLabelers();
+    const present = new Set([...dataStore.$convos.keys()].filter((id) => dataStore.$convos.get(id)));
     const page = await api.listConvos({ ...filter, limit, cursor, labelers });
-    for (const convo of page.convos) dataStore.$convos.set(convo.id, bringUpToDate(convo));
-    writePageToCollection($convoList, "convos", page, {
-      requestCursor: cursor,
-      overwrite: reload,
+    // The answer can have been given before a conversation was left here.
+    const convos = page.convos.filter(({ id }) => !present.has(id) || dataStore.$convos.get(id));
+    for (const convo of convos) dataStore.$convos.set(convo.id, bringUpToDate(convo));
+    writePageToCollection(
+      $convoList,
+      "convos",
+      { ...page, convos },
       // A conversation that was opened meanwhile already stands at the top.
-      dedupeBy: "id",
-    });
+      { requestCursor: cursor, overwrite: reload, dedupeBy: "id" },
+    );
   }
 
   function loadConvoList(options: PageOptions = {}): Promise<void> {
