@@ -34,11 +34,9 @@ import type {
 import { RecentChanges } from "./recentChanges.ts";
 import type { SessionState } from "./sessionState.ts";
 
-/** Results of a search, later pages appended; `cursor` asks for the next one. */
-export type SearchResults<ItemKey extends string, Item> = { [K in ItemKey]: Item[] } & {
-  cursor?: string | null;
-};
-export type ActorSearchResults = SearchResults<"actors", Profile>;
+export interface ActorSearchResults {
+  actors: Profile[];
+}
 
 /** Any view of an account: its profile, or the author of a post. */
 export type AccountView = Pick<Profile, "viewer" | "followersCount">;
@@ -63,18 +61,18 @@ function emptyCell<T>(): Signal.State<T | null> {
 export class DataStore extends ReactiveStore {
   /** The signed-in account; `isPartial` when the app view couldn't give its profile. */
   readonly $currentUser = emptyCell<Profile>();
-  readonly $profileSearchResults = emptyCell<ActorSearchResults>();
+  readonly $profileSearchResults = emptyCell<PagedCollection<"actors", Profile>>();
   readonly $chatRecipientSearchResults = emptyCell<ActorSearchResults>();
   readonly $searchTypeaheadResults = emptyCell<ActorSearchResults>();
   readonly $sidebarSearchTypeaheadResults = emptyCell<ActorSearchResults>();
-  readonly $feedSearchResults = emptyCell<SearchResults<"feeds", FeedGeneratorView>>();
-  readonly $postSearchResultsTop = emptyCell<SearchResults<"posts", PostView>>();
-  readonly $postSearchResultsLatest = emptyCell<SearchResults<"posts", PostView>>();
+  readonly $feedSearchResults = emptyCell<PagedCollection<"feeds", FeedGeneratorView>>();
+  readonly $postSearchResultsTop = emptyCell<PagedCollection<"posts", PostView>>();
+  readonly $postSearchResultsLatest = emptyCell<PagedCollection<"posts", PostView>>();
   readonly $gifResults = emptyCell<PagedCollection<"gifs", GifObject>>();
   readonly $notifications = emptyCell<PagedCollection<"notifications", NotificationView>>();
   readonly $mentionNotifications = emptyCell<PagedCollection<"notifications", NotificationView>>();
   readonly $notificationsLastSeenAt = emptyCell<string>();
-  /** The tabs of the home screen. Write it through `setPinnedItems`. */
+  /** The tabs of the home screen. Write it through `setPinnedItems`, unless some are still on their way. */
   readonly $pinnedItems = emptyCell<PinnedItem[]>();
   readonly $bookmarks = emptyCell<PagedCollection<"bookmarks", BookmarkView>>();
   readonly $drafts = emptyCell<PagedCollection<"drafts", DraftView>>();
@@ -161,6 +159,8 @@ export class DataStore extends ReactiveStore {
   readonly recentMemberChanges = new RecentChanges<ItemsChange<ListItemView>>();
   readonly recentListsChanges = new RecentChanges<ItemsChange<ListView>>();
   readonly recentMembershipChanges = new RecentChanges<ItemsChange<ListWithMembership>>();
+  /** And for what was bookmarked; all under one key. */
+  readonly recentBookmarkChanges = new RecentChanges<ItemsChange<BookmarkView>>();
   /** And for conversations, by id. */
   readonly recentConvoChanges = new RecentChanges<ConvoChange>();
 

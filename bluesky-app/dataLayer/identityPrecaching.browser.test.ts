@@ -31,7 +31,7 @@ it("learns the handles of everybody that the store meets, each post once", async
     post("4", { did: "did:plc:y", handle: "missing.invalid" }),
     post("5", person("late")),
   ]);
-  dataStore.$profileSearchResults.set({ actors: [person("found")] });
+  dataStore.$profileSearchResults.set({ actors: [person("found")], cursor: null });
   dataStore.$notifications.set({
     notifications: [{ author: person("notifier") } as NotificationView],
     cursor: null,

@@ -138,10 +138,16 @@ describe("feeds", () => {
       api: { getList },
     });
     const shown = () => requests.dataStore.$pinnedItems.get()?.map(({ data }) => data.uri);
+    const { $selectedFeedUri } = requests.dataStore;
+    $selectedFeedUri.set(uri);
     await expect(requests.loadPinnedItems()).rejects.toThrow("502");
     expect(shown()).toEqual(["following"]);
     await requests.tryAgain("loadPinnedItems");
     expect(shown()).toEqual(["following", uri]);
+    // Once it is known it stays.
+    getList.mockImplementationOnce(refuse(502, "x"));
+    await expect(requests.loadPinnedItems()).rejects.toThrow("502");
+    expect([shown(), $selectedFeedUri.get()]).toEqual([["following", uri], uri]);
   });
 
   it("doesn't bring back a tab that was unpinned while the tabs were loading", async () => {
@@ -177,6 +183,9 @@ describe("feeds", () => {
     expect(getPosts).toHaveBeenCalledExactlyOnceWith([postUri("b/1")], expect.anything());
     expect(requests.dataStore.$hashtagFeeds.get("cats-top")?.posts).toHaveLength(2);
     expect(requests.dataStore.$posts.has(postUri("b/1"))).toBe(true);
+    getPosts.mockImplementation(refuse(431, "x"));
+    await requests.loadHashtagFeed("cats", "latest");
+    expect(requests.dataStore.$hashtagFeeds.get("cats-latest")?.posts).toHaveLength(2);
   });
 });
 
@@ -228,9 +237,9 @@ describe("searches", () => {
     expect(found()).toBeUndefined();
   });
 
-  it("appends further posts and starts afresh without a cursor", async () => {
+  it("appends further posts, each once, and starts afresh without a cursor", async () => {
     const searchPosts = vi.fn(async (_query: string, { cursor }: { cursor?: string }) => ({
-      posts: [makePost(cursor ? "a/2" : "a/1")],
+      posts: [makePost("a/1"), ...(cursor ? [makePost("a/2")] : [])],
       cursor: cursor ? undefined : "next",
     }));
     const requests = setUpRequests({ api: { searchPosts } });

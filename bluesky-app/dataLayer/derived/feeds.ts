@@ -6,11 +6,11 @@ import type {
   FeedInteraction,
   FeedViewPost,
   ListView,
+  PagedCollection,
   PinnedItem,
   Post,
   PostView,
 } from "../../wire.ts";
-import type { SearchResults } from "../dataStore.ts";
 import {
   filterAlgorithmicFeed,
   filterAuthorFeed,
@@ -105,7 +105,7 @@ export function createFeedViews(views: ViewInputs & PostViews & ProfileViews) {
   );
 
   function hydratePostSearchResults(
-    $results: Signal.State<SearchResults<"posts", PostView> | null>,
+    $results: Signal.State<PagedCollection<"posts", PostView> | null>,
   ): Post[] | null {
     const results = $results.get();
     return results && hydrateOutsideThread(results.posts);

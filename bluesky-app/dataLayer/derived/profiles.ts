@@ -92,15 +92,18 @@ export function createProfileViews(views: ViewInputs & PostViews) {
     return new ComputedMap((did) => patchStore.hasPendingProfilePatch(did, types));
   }
 
-  /** The account as it is known by now; else as the list brought it. */
+  /** The account as it is known by now; else as the list brought it. Some answers leave out what people say of themselves. */
   function hydrateListed(listed: Profile): Profile {
-    return $hydratedProfiles.get(listed.did) ?? listed;
+    const known = $hydratedProfiles.get(listed.did);
+    if (!known) return listed;
+    const { description } = listed;
+    return description && known.description === undefined ? { ...known, description } : known;
   }
   function hydrateAll(listed: readonly Profile[]): Profile[] {
     return listed.map((profile) => hydrateListed(profile));
   }
 
-  function found($results: Signal.State<ActorSearchResults | null>): Signal.Computed<Profile[] | null> {
+  function found($results: { get(): ActorSearchResults | null }): Signal.Computed<Profile[] | null> {
     return new Signal.Computed(() => {
       const results = $results.get();
       return results && hydrateAll(results.actors);

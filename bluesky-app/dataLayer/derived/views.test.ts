@@ -281,11 +281,13 @@ it("lists accounts as they are known by now", () => {
   const { derived, dataStore, patchStore } = setUpDerived();
   const known = makeProfile("did:plc:a");
   const unknown = makeProfile("did:plc:b");
+  // Suggestions, for instance, come without the biography.
   dataStore.setProfiles([known]);
-  dataStore.$profileFollowers.set("did:plc:me", { followers: [known, unknown], cursor: "next" });
+  const listed = { ...known, description: "Sings" };
+  dataStore.$profileFollowers.set("did:plc:me", { followers: [listed, unknown], cursor: "next" });
   patchStore.addProfilePatch(known.did, { type: "followProfile" });
   expect(derived.$profileFollowers.get("did:plc:me")).toEqual({
-    followers: [{ ...known, viewer: { following: "fake following" } }, unknown],
+    followers: [{ ...listed, viewer: { following: "fake following" } }, unknown],
     cursor: "next",
   });
 });

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { FeedViewPost, PostView } from "../../wire.ts";
 import { setUpDerived } from "../derived/fixture.ts";
+import type { PostLoaderDeps } from "../requests/deps.ts";
+import { createFeedLoaders } from "../requests/feedLoaders.ts";
 import { createOutage, HeldAnswers, makePost, makeProfile, settle } from "../requests/fixture.ts";
 import { createPostMutations } from "./posts.ts";
 
@@ -36,6 +38,7 @@ function setUp() {
       deleteRepostRecord: ask("unrepost", (view) => view.viewer?.repost),
       createBookmark: ask("bookmark"),
       deleteBookmark: ask("unbookmark"),
+      getBookmarks: async () => ({ bookmarks: [] }),
       deletePost: ask("delete"),
       sendInteractions: async (interactions: object[], proxy: string) => {
         calls.push(`${JSON.stringify(interactions)} to ${proxy}`);
@@ -257,7 +260,13 @@ describe("loaded feeds", () => {
   const other = makePost("me/1");
 
   it("of likes and bookmarks take a new post once", async () => {
-    const { operations, answers, dataStore } = setUp();
+    const { operations, answers, dataStore, ...setup } = setUp();
+    const loaders = createFeedLoaders({
+      ...setup,
+      dataStore,
+      requireLabelers: async () => [],
+      _storePostsWithParents: async () => {},
+    } as unknown as PostLoaderDeps);
     dataStore.$authorFeeds.set("did:plc:me-likes", { feed: [{ post: other }], cursor: "next" });
     dataStore.$bookmarks.set({ bookmarks: [], cursor: "next" });
     for (let time = 0; time < 2; time++) {
@@ -268,11 +277,13 @@ describe("loaded feeds", () => {
     const likes = dataStore.$authorFeeds.get("did:plc:me-likes");
     expect(uris(likes?.feed)).toEqual([post.uri, other.uri]);
     expect(likes?.cursor).toBe("next");
+    // Also when the list was asked for before.
+    await loaders.loadBookmarks({ reload: true });
     expect(dataStore.$bookmarks.get()?.bookmarks).toHaveLength(1);
     const removing = operations.removeBookmark(post);
     answers.release(3, {});
     await removing;
-    expect(dataStore.$bookmarks.get()).toEqual({ bookmarks: [], cursor: "next" });
+    expect(dataStore.$bookmarks.get()?.bookmarks).toHaveLength(0);
   });
 
   it("of the user's posts take a repost below the pinned post, and lose only that", async () => {

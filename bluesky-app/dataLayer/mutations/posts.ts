@@ -1,7 +1,15 @@
 import { addFeedItemToFeed, isEmptyPost } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import { getCurrentTimestamp } from "../../utils.ts";
-import type { FeedInteraction, FeedViewPost, PostView, PostViewerState, Profile } from "../../wire.ts";
+import type {
+  BookmarkView,
+  FeedInteraction,
+  FeedViewPost,
+  PostView,
+  PostViewerState,
+  Profile,
+} from "../../wire.ts";
+import type { ItemsChange } from "../dataStore.ts";
 import { applyPostPatch, changeCount, isFakeUri, type PostPatch } from "../patches.ts";
 import {
   changeCell,
@@ -98,6 +106,11 @@ export function createPostMutations(deps: MutationDeps) {
     });
   }
 
+  function changeBookmarks(change: ItemsChange<BookmarkView>): void {
+    dataStore.recentBookmarkChanges.add("", change);
+    changeCell($bookmarks, (page) => ({ ...page, bookmarks: change(page.bookmarks, true) }));
+  }
+
   /** Recorded first: the post leaves the feed whether or not the feed's operator hears of it. */
   async function sendFeedback(
     event: FeedFeedback,
@@ -188,10 +201,10 @@ export function createPostMutations(deps: MutationDeps) {
           await api.createBookmark(post);
           storeRelation(post, "bookmarked", true, "bookmarkCount");
           const { uri, cid } = post;
-          changeCell($bookmarks, (page) =>
-            page.bookmarks.some(({ item }) => item.uri === uri)
-              ? page
-              : { ...page, bookmarks: [{ item: { ...post }, subject: { uri, cid } }, ...page.bookmarks] },
+          changeBookmarks((bookmarks, isStart) =>
+            !isStart || bookmarks.some(({ item }) => item.uri === uri)
+              ? bookmarks
+              : [{ item: { ...post }, subject: { uri, cid } }, ...bookmarks],
           );
         },
       }),
@@ -203,10 +216,7 @@ export function createPostMutations(deps: MutationDeps) {
         write: async () => {
           await api.deleteBookmark(post);
           storeRelation(post, "bookmarked", false, "bookmarkCount");
-          changeCell($bookmarks, (page) => ({
-            ...page,
-            bookmarks: page.bookmarks.filter(({ item }) => item.uri !== post.uri),
-          }));
+          changeBookmarks((bookmarks) => bookmarks.filter(({ item }) => item.uri !== post.uri));
         },
       }),
 

@@ -117,6 +117,8 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
       key,
       requestCursor: cursor,
       overwrite: reload,
+      // New posts push listed ones into the next page.
+      dedupeBy: "uri",
     });
   }
 
@@ -128,10 +130,13 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
       page.bookmarks.map((bookmark) => bookmark.item),
       labelers,
     );
-    writePageToCollection(dataStore.$bookmarks, "bookmarks", page, {
-      requestCursor: cursor,
-      overwrite: reload,
-    });
+    const bookmarks = dataStore.recentBookmarkChanges.applyTo("", page.bookmarks, !cursor);
+    writePageToCollection(
+      dataStore.$bookmarks,
+      "bookmarks",
+      { ...page, bookmarks },
+      { requestCursor: cursor, overwrite: reload },
+    );
   }
 
   async function loadDrafts({ reload = false }: PageOptions = {}): Promise<void> {
@@ -145,9 +150,10 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
     const pinned = (await requirePreferences()).getPinnedFeeds();
     const valuesOf = (type: string) => pinned.filter((item) => item.type === type).map((item) => item.value);
     const feedUris = valuesOf("feed");
+    const listUris = valuesOf("list");
     const [generators, lists] = await Promise.all([
       feedUris.length > 0 ? api.getFeedGenerators(feedUris) : [],
-      Promise.allSettled(valuesOf("list").map((uri) => api.getList(uri))),
+      Promise.allSettled(listUris.map((uri) => api.getList(uri))),
     ]);
     const pinnedNow = (await requirePreferences()).getPinnedFeeds();
     const isSame = ({ value }: SavedFeed, index: number) => value === pinnedNow[index]?.value;
@@ -159,27 +165,27 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
       items.set(generator.uri, { type: "feed", data: generator });
     }
     let unanswered: unknown;
-    for (const answer of lists) {
-      if (answer.status === "rejected") {
-        if (isPassing(answer.reason)) unanswered = answer.reason;
-        continue;
-      }
-      const list = dataStore.setList(answer.value.list);
-      items.set(list.uri, { type: "list", data: list });
+    for (const [index, uri] of listUris.entries()) {
+      const answer = lists[index];
+      if (answer?.status === "fulfilled") dataStore.setList(answer.value.list, uri);
+      else if (isPassing(answer?.reason)) unanswered = answer?.reason;
+      else continue;
+      const list = dataStore.$lists.get(uri);
+      if (list) items.set(uri, { type: "list", data: list });
     }
     const timeline: PinnedItem = {
       type: "timeline",
       data: { uri: FOLLOWING_FEED_URI, displayName: "Following" },
     };
-    dataStore.setPinnedItems(
-      pinned.flatMap(({ type, value }) => {
-        if (type === "timeline") return [timeline];
-        const item = items.get(value);
-        return item?.type === type ? [item] : [];
-      }),
-    );
-    // The tab that is missing comes with the next try.
-    if (unanswered) throw unanswered;
+    const pinnedItems = pinned.flatMap(({ type, value }) => {
+      if (type === "timeline") return [timeline];
+      const item = items.get(value);
+      return item?.type === type ? [item] : [];
+    });
+    if (!unanswered) return dataStore.setPinnedItems(pinnedItems);
+    // A tab that is missing comes with the next try, and may be the selected one.
+    dataStore.$pinnedItems.set(pinnedItems);
+    throw unanswered;
   }
 
   async function loadFeedGenerator(uri: string): Promise<void> {

@@ -29,6 +29,9 @@ function clearSearch($latestTime: RequestTime, $results: { set(value: null): voi
   $results.set(null);
 }
 
+/** Pages are counted from the newest find, so what was found meanwhile pushes listed ones into the next page. */
+const placeOf = (cursor: string) => ({ requestCursor: cursor, overwrite: cursor === "" });
+
 type TypeaheadKind = "chatRecipient" | "search" | "sidebar";
 
 /** What the search fields and the GIF picker find. */
@@ -56,8 +59,7 @@ export function createSearchLoaders(deps: PostLoaderDeps) {
     const answer = await api.searchProfiles(query, { limit, cursor, labelers });
     if (!isLatest()) return;
     dataStore.setProfiles(answer.actors);
-    const shown = cursor ? ($results.get()?.actors ?? []) : [];
-    $results.set({ ...answer, actors: [...shown, ...answer.actors] });
+    writePageToCollection($results, "actors", answer, { ...placeOf(cursor), dedupeBy: "did" });
   }
 
   function typeaheadSignals(kind: TypeaheadKind) {
@@ -109,8 +111,7 @@ export function createSearchLoaders(deps: PostLoaderDeps) {
     if (!isLatest()) return;
     await _storePostsWithParents(answer.posts, labelers);
     if (!isLatest()) return;
-    const shown = cursor ? ($results.get()?.posts ?? []) : [];
-    $results.set({ posts: [...shown, ...answer.posts], cursor: answer.cursor });
+    writePageToCollection($results, "posts", answer, { ...placeOf(cursor), dedupeBy: "uri" });
   }
 
   async function loadFeedSearch(
@@ -124,8 +125,7 @@ export function createSearchLoaders(deps: PostLoaderDeps) {
     const answer = await api.searchFeedGenerators(query, { limit, cursor });
     if (!isLatest()) return;
     for (const generator of answer.feeds) dataStore.$feedGenerators.set(generator.uri, generator);
-    const shown = cursor ? ($results.get()?.feeds ?? []) : [];
-    $results.set({ feeds: [...shown, ...answer.feeds], cursor: answer.cursor });
+    writePageToCollection($results, "feeds", answer, { ...placeOf(cursor), dedupeBy: "uri" });
   }
 
   /** Without a query: the GIFs that the service features. */
