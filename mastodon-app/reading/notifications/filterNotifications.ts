@@ -97,8 +97,9 @@ const ABOUT_COLLECTIONS = ["added_to_collection", "collection_update"];
 /** The same for groups; a post's quotes are told once. */
 export function filterNotificationGroups<Group extends NotificationGroup>(groups: readonly Group[]): Group[] {
   const quoted = new Set<string>();
-  return groups.filter(({ type, sampleAccounts, sampleAccountIds, collection, statusId }) => {
+  return groups.filter(({ type, sampleAccounts, sampleAccountIds, collection, status, statusId }) => {
     if (!type) return false;
+    if (type === "favourite" || type === "reblog") return Boolean(status);
     if (ABOUT_COLLECTIONS.includes(type)) return Boolean((sampleAccounts ?? sampleAccountIds) && collection);
     if (type !== "quote" || !statusId) return true;
     const isNew = !quoted.has(statusId);

@@ -87,6 +87,7 @@ test("what lacks its post or its person is left out", () => {
   expect(
     groupNotifications([{ id: "1", type: "mention" }, { id: "2", type: "follow" }, { id: "3" }]),
   ).toEqual([]);
+  expect(regroupServerNotifications([group("favourite", undefined, people("a"))])).toEqual([]);
 });
 
 test("a person whom the answer lacks costs nobody the rest", () => {
