@@ -17,16 +17,21 @@ export function collectCaptions(media: readonly Attachment[]): { text: string; n
   return [...captions].map(([text, numbers]) => ({ text, numbers }));
 }
 
-export function PostMedia({ post, instance, size, withinContext, onMediaClick, language }: PostBodyProps) {
+export function PostMedia(props: PostBodyProps) {
+  const { post, instance, size, withinContext, onMediaClick, language } = props;
   const ref = useTruncated<HTMLDivElement>();
   const { mediaAttachments, content, id } = post;
   const isLarge = size === "l";
   const lang = language.language;
   const count = mediaAttachments.length;
+  // What is only looked at may have no page of its own, or lie over one that must stay.
+  const isFixed = props.previewMode && props.readOnly && !onMediaClick;
   const getProps = (media: Attachment, index: number) => ({
     media,
     lang,
-    to: `${statusRoute(id, instance)}?${withinContext ? "media" : "media-only"}=${index + 1}`,
+    to: isFixed
+      ? undefined
+      : `${statusRoute(id, instance)}?${withinContext ? "media" : "media-only"}=${index + 1}`,
     onClick: onMediaClick && ((event: MouseEvent) => onMediaClick(event, index, media, post)),
   });
 

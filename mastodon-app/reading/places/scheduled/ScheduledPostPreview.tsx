@@ -42,14 +42,7 @@ export function ScheduledPostPreview({ status, scheduledAt, onClick }: Scheduled
           />
         </span>
       </span>
-      {/* There is no page yet where its pictures could open. */}
-      <StatusView
-        status={status}
-        size="s"
-        previewMode
-        readOnly
-        onMediaClick={(event) => event.preventDefault()}
-      />
+      <StatusView status={status} size="s" previewMode readOnly />
     </button>
   );
 }
