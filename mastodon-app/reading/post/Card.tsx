@@ -7,7 +7,7 @@ import { RichText } from "../../core/i18n/RichText.tsx";
 import { RelativeTime } from "../../core/kit/dates/RelativeTime.tsx";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { lazyScreen } from "../../core/kit/lazyScreen.tsx";
-import { navigate } from "../../core/kit/links/router.tsx";
+import { navigate, useLocation } from "../../core/kit/links/router.tsx";
 import { NameText } from "../../core/kit/people/NameText.tsx";
 import { isMastodonLinkMaybe } from "../../core/links/linkShapes.ts";
 import { states } from "../../core/state/states.ts";
@@ -126,6 +126,7 @@ function LinkCard({ card, selfAuthor, inside }: CardProps & { inside?: string })
   const { url, title, description, providerName, authorName, width, height, image, blurhash, html } = card;
   const { publishedAt, language, imageDescription } = card;
   const [hasPicture, setHasPicture] = useState(true);
+  const location = useLocation();
   const painted = useMemo(
     () => (!image && blurhash ? paintBlurhash(blurhash) : undefined),
     [image, blurhash],
@@ -139,14 +140,17 @@ function LinkCard({ card, selfAuthor, inside }: CardProps & { inside?: string })
     if (!inside && !hasEmbed) return;
     event.preventDefault();
     event.stopPropagation();
-    if (inside) navigate(inside);
-    else
+    if (inside) {
+      states.prevLocation = { ...location };
+      navigate(inside);
+    } else {
       states.showEmbedModal = {
         html: html ?? "",
         url: url || (card.embedUrl ?? undefined),
         width: width ?? 0,
         height: height ?? 0,
       };
+    }
   }
 
   const isLarge = Boolean(image && width && height && width / height >= WIDE);

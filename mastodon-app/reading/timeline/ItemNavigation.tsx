@@ -1,5 +1,7 @@
 import type { RefObject } from "preact";
 import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
+import { useLocation } from "../../core/kit/links/router.tsx";
+import { type PageLocation, states } from "../../core/state/states.ts";
 
 const ITEMS = ".timeline-item, .timeline-item-alt";
 const HEADER_HEIGHT = 44;
@@ -25,13 +27,19 @@ export function findNeighbour(
   });
 }
 
-function openMedia(item: HTMLElement): void {
+/** Opens the first picture of a post, or the post, over the page that the list belongs to. */
+function openMedia(item: HTMLElement, page: PageLocation): void {
   const media = [...item.querySelectorAll<HTMLAnchorElement>("a.media")].find(
     (link) => !link.closest(".status-card"),
   );
   if (!media) item.click();
   else if (!/media-only=/i.test(media.href)) media.click();
-  else setTimeout(() => location.assign(media.href.replace(/media-only=/i, "media=")), 100);
+  else {
+    setTimeout(() => {
+      states.prevLocation = { ...page };
+      location.assign(media.href.replace(/media-only=/i, "media="));
+    }, 100);
+  }
 }
 
 /** A post that joins others is drawn anew, and the browser then forgets that it had the focus. */
@@ -60,6 +68,9 @@ function useKeptFocus(ref: RefObject<HTMLElement>): void {
 /** j, k, o and Enter walk through a list and open what has the focus. */
 export function ItemNavigation({ listRef }: { listRef: RefObject<HTMLElement> }) {
   useKeptFocus(listRef);
+  const page = useLocation();
+  const newestPage = useRef(page);
+  newestPage.current = page;
   useEffect(() => {
     const container = listRef.current;
     if (!container) return;
@@ -86,7 +97,7 @@ export function ItemNavigation({ listRef }: { listRef: RefObject<HTMLElement> })
             .querySelector<HTMLElement>(`.timeline-pagination [data-pagination-trigger="${trigger}"]`)
             ?.click();
         }
-      } else if (letter === "o" && !shiftKey && focused) openMedia(focused);
+      } else if (letter === "o" && !shiftKey && focused) openMedia(focused, newestPage.current);
     }
     container.addEventListener("keydown", handle);
     return () => container.removeEventListener("keydown", handle);
