@@ -1,6 +1,7 @@
 import { MenuItem } from "@szhsin/react-menu";
 import { useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
+import { hasTranslator } from "../../core/content/translation/parlonTranslate.ts";
 import { localeMatch } from "../../core/i18n/localeMatch.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -38,9 +39,11 @@ export function MediaAltModal({ alt, lang, onClose }: MediaAltModalProps) {
       onClose={onClose}
       actions={
         <MoreMenu>
-          <MenuItem disabled={isForced} onClick={() => setForced(true)}>
-            <Icon icon="translate" /> <span>{t("Translate")}</span>
-          </MenuItem>
+          {hasTranslator() && (
+            <MenuItem disabled={isForced} onClick={() => setForced(true)}>
+              <Icon icon="translate" /> <span>{t("Translate")}</span>
+            </MenuItem>
+          )}
           {canSpeak && (
             <MenuItem onClick={() => speak(alt, lang)}>
               <Icon icon="speak" /> <span>{t("Speak")}</span>

@@ -5,6 +5,7 @@ import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { supportsSearchFromMe } from "../../core/api/supportsSearchFromMe.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
+import { hasTranslator } from "../../core/content/translation/parlonTranslate.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -163,9 +164,11 @@ function OthersItems({ info, instance, related, lists, canSearchOwn, onOpen, ...
           </span>
         </MenuItem>
       )}
-      <MenuItem onClick={() => onOpen("bio")}>
-        <Icon icon="translate" /> <span>{t("Translate bio")}</span>
-      </MenuItem>
+      {hasTranslator() && (
+        <MenuItem onClick={() => onOpen("bio")}>
+          <Icon icon="translate" /> <span>{t("Translate bio")}</span>
+        </MenuItem>
+      )}
       {account && supportsFeature("@mastodon/profile-private-note") && (
         <MenuItem onClick={() => onOpen("note")}>
           <Icon icon="pencil" /> <span>{relationship?.note ? t("Edit notes") : t("Add notes")}</span>

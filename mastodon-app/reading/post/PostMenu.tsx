@@ -2,6 +2,7 @@ import { ControlledMenu, type ControlledMenuProps, MenuDivider, MenuItem } from 
 import { useRef } from "preact/hooks";
 import { supportsFeature, supportsNativeQuote } from "../../core/api/features.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
+import { hasTranslator } from "../../core/content/translation/parlonTranslate.ts";
 import { RichText } from "../../core/i18n/RichText.tsx";
 import { t } from "../../core/i18n/t.ts";
 import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
@@ -43,7 +44,8 @@ export interface PostMenuItemsProps {
   showReactions: boolean;
   canTranslate: boolean;
   isTranslating: boolean;
-  translate: () => void;
+  /** Shows the translation below the text; without it the post's own page does. */
+  translate?: () => void;
   showHistory: () => void;
   openSheet: (name: PostSheetName) => void;
   onStatusLinkClick?: (event: MouseEvent, post: StoredStatus) => void;
@@ -217,7 +219,8 @@ function OwnerActions({ post, facts, actions, isLarge, openSheet }: PostMenuItem
 
 export function PostMenuItems(props: PostMenuItemsProps) {
   const { post, facts, actions, isLarge, showReactions, showHistory, onStatusLinkClick } = props;
-  const { openSheet, canTranslate, isTranslating, translate } = props;
+  const { openSheet, isTranslating, translate } = props;
+  const canTranslate = props.canTranslate && hasTranslator();
   const { id, url, editedAt, createdAt, visibility, language } = post;
   const { instance, canInteract, isOpen, authorName } = facts;
   const hideInlineQuote = supportsNativeQuote();
@@ -266,12 +269,18 @@ export function PostMenuItems(props: PostMenuItemsProps) {
         </MenuItem>
       )}
       {(canTranslate || canSpeak) && <MenuDivider />}
-      {canTranslate && (
-        <MenuItem disabled={isTranslating} onClick={translate}>
-          <Icon icon="translate" />
-          <span>{t("Translate")}</span>
-        </MenuItem>
-      )}
+      {canTranslate &&
+        (translate ? (
+          <MenuItem disabled={isTranslating} onClick={translate}>
+            <Icon icon="translate" />
+            <span>{t("Translate")}</span>
+          </MenuItem>
+        ) : (
+          <MenuLink to={`${statusRoute(id, instance)}?translate=1`}>
+            <Icon icon="translate" />
+            <span>{t("Translate")}</span>
+          </MenuLink>
+        ))}
       {canSpeak && (
         <MenuItem onClick={() => speak(statusToText(post, { hideInlineQuote }), language)}>
           <Icon icon="speak" />

@@ -15,6 +15,9 @@ export function listParlonHosts(): string[] {
   return (settings.MIRELO_PARLON_INSTANCES ?? "").split(/\s+/).filter(Boolean);
 }
 
+/** Whether this site has a translation proxy: without one there is nothing to offer. */
+export const hasTranslator = () => listParlonHosts().length > 0;
+
 /** The host that answered last; the next one takes over when it fails. */
 let hostIndex = 0;
 

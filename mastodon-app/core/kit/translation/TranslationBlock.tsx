@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
-import { listParlonHosts } from "../../content/translation/parlonTranslate.ts";
+import { hasTranslator } from "../../content/translation/parlonTranslate.ts";
 import { translateInTurn, translateNow } from "../../content/translation/translate.ts";
 import type { Translate } from "../../content/translation/translation.ts";
 import { languageName } from "../../i18n/languageName.ts";
@@ -43,7 +43,7 @@ interface KnownProps extends TranslationBlockProps {
 /** The translation of the text above it. Nothing where the site has no translation proxy. */
 export function TranslationBlock({ text = "", ...props }: TranslationBlockProps) {
   const { contentTranslationTargetLanguage } = useSnapshot(states.settings);
-  if (listParlonHosts().length === 0) return null;
+  if (!hasTranslator()) return null;
   const target = contentTranslationTargetLanguage || getTranslationTargetLanguage();
   // An edited text starts anew.
   return <KnownTextBlock key={`${target} ${text}`} {...props} text={text} target={target} />;
