@@ -110,7 +110,10 @@ function LivePoll({ poll, lang, readOnly = false, refresh, votePoll }: PollProps
                 type="button"
                 class="btn plain small"
                 disabled={isLoading}
-                onClick={() => setWantsResults(false)}
+                onClick={(event) => {
+                  event.preventDefault();
+                  setWantsResults(false);
+                }}
               >
                 <Icon icon="arrow-left" size="s" /> {t("Hide results")}
               </button>
@@ -163,7 +166,10 @@ function LivePoll({ poll, lang, readOnly = false, refresh, votePoll }: PollProps
             class="icon-btn"
             title={hasResults ? t("Hide results") : t("Show results")}
             disabled={isLoading}
-            onClick={() => setWantsResults((now) => !now)}
+            onClick={(event) => {
+              event.preventDefault();
+              setWantsResults((now) => !now);
+            }}
           >
             <Icon
               icon={hasResults ? "eye-open" : "eye-close"}
@@ -177,7 +183,10 @@ function LivePoll({ poll, lang, readOnly = false, refresh, votePoll }: PollProps
             class="icon-btn"
             title={t("Refresh")}
             disabled={isLoading}
-            onClick={() => void whileLoading(async () => refresh?.()).catch(() => {})}
+            onClick={(event) => {
+              event.preventDefault();
+              void whileLoading(async () => refresh?.()).catch(() => {});
+            }}
           >
             <Icon icon="refresh" alt={t("Refresh")} />
           </button>
