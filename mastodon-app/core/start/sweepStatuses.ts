@@ -12,7 +12,8 @@ export function startSweeps(): void {
 }
 
 /**
- * Lets go of stored posts, unless they are on screen or in the notifications, for as long as nobody touches the page.
+ * Lets go of stored posts, unless they are on screen or in the notifications or the user has acted on them, for as long
+ * as nobody touches the page.
  */
 export async function sweepStatuses(): Promise<void> {
   if (!globalThis.__IDLE__) return;
@@ -22,7 +23,7 @@ export async function sweepStatuses(): Promise<void> {
     await giveWay();
     if (!globalThis.__IDLE__) return;
     // New posts come on screen by themselves meanwhile.
-    if (shown.has(key) || notified.has(key) || isShown(key)) continue;
+    if (shown.has(key) || notified.has(key) || states.actedPosts[key] || isShown(key)) continue;
     delete states.statuses[key];
     delete states.statusQuotes[key];
     const [link] =

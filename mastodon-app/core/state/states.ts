@@ -69,6 +69,8 @@ export interface States {
   readonly statusQuotes: Entries<readonly (QuoteEntry | undefined)[]>;
   readonly statusFollowedTags: Entries<readonly string[]>;
   readonly statusReply: Entries<{ id: string; instance: string }>;
+  /** Posts that the user has acted on: wherever one is shown, its stored copy tells what became of it. */
+  readonly actedPosts: Entries<boolean>;
   readonly revealedQuotes: Entries<boolean>;
   /** By the id of the post alone. */
   readonly spoilers: Entries<boolean>;
@@ -192,6 +194,7 @@ export const states = proxy<States>({
   statusQuotes: createEntries(),
   statusFollowedTags: createEntries(),
   statusReply: createEntries(),
+  actedPosts: createEntries(),
   revealedQuotes: createEntries(),
   spoilers: createEntries(),
   spoilersMedia: createEntries(),

@@ -3,18 +3,23 @@ import { clientApi } from "../../core/api/clients.ts";
 import { Paginator } from "../../core/api/paginator.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
+import { getStatus, saveStatus } from "../../core/state/statuses.ts";
 import { Timeline } from "../timeline/Timeline.tsx";
 
 const PARAMS = { limit: 20 };
 
 /** The pages of one of the user's own collections, from the newest. */
 function createPages(kind: "favourites" | "bookmarks") {
-  const { list } = clientApi().masto.v1[kind];
+  const { masto, instance } = clientApi();
+  const { list } = masto.v1[kind];
   const start = () => new Paginator(list.$raw, PARAMS);
   let pages = start();
-  return (isFirst: boolean) => {
+  return async (isFirst: boolean) => {
     if (isFirst) pages = start();
-    return pages.next();
+    const page = await pages.next();
+    // Posts that the user has acted on are shown as they are stored.
+    for (const post of page.value ?? []) if (getStatus(post.id, instance)) saveStatus(post, instance);
+    return page;
   };
 }
 

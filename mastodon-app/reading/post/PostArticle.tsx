@@ -27,6 +27,8 @@ const LONGEST_QUESTION = 280;
 
 export interface PostArticleProps extends StatusViewProps {
   post: StoredStatus;
+  /** The post as it is now, when an earlier version of it is shown */
+  current: StoredStatus;
   instance: string;
   blurred?: string;
   keepStored: () => void;
@@ -60,6 +62,7 @@ function wantsPlatformMenu({ target, metaKey }: MouseEvent): boolean {
 export function PostArticle(props: PostArticleProps) {
   const {
     post,
+    current,
     instance,
     size = "m",
     readOnly,
@@ -83,7 +86,7 @@ export function PostArticle(props: PostArticleProps) {
 
   const facts = getPostFacts(post, instance);
   const quoteOffer = getQuoteOffer(post, facts);
-  const acted = { post, facts, quoteOffer, hasToasts: !isLarge, keepStored };
+  const acted = { post, current, facts, quoteOffer, hasToasts: !isLarge, keepStored };
   const isSelfThread = Boolean(
     threadNumber || (post.inReplyToAccountId && post.inReplyToAccountId === account.id),
   );
@@ -237,7 +240,7 @@ export function PostArticle(props: PostArticleProps) {
             !props.mediaFirst && (props.enableTranslate || language.isForeign || !language.language)
           }
           isTranslating={isTranslating}
-          translate={() => setIsTranslating(true)}
+          translate={props.enableTranslate ? () => setIsTranslating(true) : undefined}
           showHistory={() => setHasHistory(true)}
           openSheet={setSheet}
           onStatusLinkClick={props.onStatusLinkClick}
@@ -249,7 +252,7 @@ export function PostArticle(props: PostArticleProps) {
         />
       )}
       {sheet && (
-        <PostSheet name={sheet} post={post} instance={instance} onClose={() => setSheet(undefined)} />
+        <PostSheet name={sheet} {...{ post, instance, keepStored }} onClose={() => setSheet(undefined)} />
       )}
       {hasHistory && (
         <EditHistoryModal

@@ -2,7 +2,9 @@ import { act } from "preact/test-utils";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
+import { EditHistoryContext } from "../../core/kit/editHistory.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
+import { provideComposer } from "../../core/shell/LazyCompose.tsx";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { getStatus, saveStatus } from "../../core/state/statuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
@@ -48,7 +50,7 @@ beforeEach(() => {
 afterEach(() => {
   clearPage();
   vi.unstubAllGlobals();
-  for (const entries of [states.statuses, states.statusQuotes, states.accounts]) {
+  for (const entries of [states.statuses, states.statusQuotes, states.accounts, states.actedPosts]) {
     for (const key of Object.keys(entries)) delete entries[key];
   }
 });
@@ -59,14 +61,20 @@ async function press(selector: string): Promise<void> {
   await expect.poll(() => document.querySelector(selector)).not.toBeNull();
   await act(async () => find(selector).click());
 }
+async function choose(name: RegExp): Promise<void> {
+  const items = [...document.querySelectorAll<HTMLElement>("[role=menuitem]")];
+  await act(async () => items.find(({ textContent }) => name.test(textContent?.trim() ?? ""))?.click());
+}
 const getPaths = () => requests.map(({ method, url }) => `${method} ${url.pathname}`);
 
-it("a post that was only drawn is liked and unliked again, and shows it", async () => {
+it("a post that was only drawn is liked and, drawn anew, unliked again, and shows it", async () => {
   const post = createPost("1");
   answer = ({ url }) => ({ ...toAnswer(post), favourited: url.pathname.endsWith("/favourite") });
   show({ status: post, showActionsBar: true });
   await press(".favourite-button");
   await expect.poll(() => find(".favourite-button").getAttribute("aria-pressed")).toBe("true");
+  clearPage();
+  show({ status: post, showActionsBar: true });
   await press(".favourite-button");
   await expect
     .poll(getPaths)
@@ -166,14 +174,8 @@ it("a post whose deletion was answered by nobody is looked for, and is gone", as
     return undefined;
   };
   await press(".actions > :last-child");
-  const choose = async (name: string) => {
-    const item = [...document.querySelectorAll<HTMLElement>("[role=menuitem]")].find(({ textContent }) =>
-      textContent?.includes(name),
-    );
-    await act(async () => item?.click());
-  };
-  await choose("Delete…");
-  await choose("Delete this post?");
+  await choose(/Delete…/);
+  await choose(/Delete this post/);
   await expect.poll(() => getStatus("1", OWN)?._deleted).toBe(true);
   expect(document.body.textContent).toContain("Post deleted");
 });
@@ -183,4 +185,40 @@ it("the card of a post that was never stored stays, also for a link to another p
   states.unfurledLinks[card.url] = { id: "9", instance: OWN, url: "/one.example/s/9" } as never;
   show({ status: createPost("1", { card }) });
   expect(find<HTMLAnchorElement>("a.card").getAttribute("href")).toBe("#/one.example/s/9");
+});
+
+it("whoever looks at an earlier version of a post edits the newest one", async () => {
+  provideComposer(async () => () => null);
+  const post = createPost("1", {
+    account: { ...ANN, id: "me" },
+    editedAt: "2026-01-02T00:00:00Z",
+    sensitive: true,
+  });
+  save(post);
+  const first = { ...post, content: "<p>First words</p>", sensitive: false, emojis: [] };
+  const history = { statusID: "1", editHistoryMode: true, editHistoryRef: { current: [first] } };
+  draw(
+    <EditHistoryContext.Provider value={history}>
+      <StatusView statusID="1" instance={OWN} size="l" />
+    </EditHistoryContext.Provider>,
+  );
+  expect(document.body.textContent).toContain("First words");
+  await press(".actions > :last-child");
+  await choose(/^Edit$/);
+  expect(states.showCompose).toMatchObject({ editStatus: { content: post.content, sensitive: true } });
+  states.showCompose = false;
+});
+
+it("in a list the buttons of a poll don't open the post", async () => {
+  const poll = { id: "p", options: [{ title: "Yes", votesCount: 1 }], votesCount: 1, expiresAt: null };
+  save(createPost("1", { poll }));
+  draw(
+    <a href="#/s/1">
+      <StatusView statusID="1" instance={OWN} />
+    </a>,
+  );
+  await press(".poll input");
+  expect(find<HTMLInputElement>(".poll input").checked).toBe(true);
+  for (const name of ["Show results", "Hide results", "Refresh"]) await press(`.poll [title="${name}"]`);
+  expect(location.hash).not.toContain("/s/1");
 });

@@ -1,5 +1,5 @@
 import { memo } from "preact/compat";
-import { useContext, useErrorBoundary, useState } from "preact/hooks";
+import { useContext, useErrorBoundary } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { FilterContext, isFiltered } from "../../core/content/filters.ts";
 import { hashtagRoute } from "../../core/content/hashtagRoute.ts";
@@ -120,10 +120,10 @@ function KnownPost(props: StatusViewProps) {
     showReplyParent,
   } = props;
   const { instance } = clientApi({ instance: props.instance });
-  // Once the user has acted on a post that was only drawn, its stored copy tells what became of it.
-  const [isKept, setIsKept] = useState(false);
-  const stored = useEntry(states.statuses, statusKey(given?.id ?? statusID, instance));
-  const found = given && !isKept ? given : (stored ?? given);
+  const key = statusKey(given?.id ?? statusID, instance) ?? "";
+  const stored = useEntry(states.statuses, key);
+  const hasActed = useEntry(states.actedPosts, key);
+  const found = given && stored && hasActed ? { ...stored, _pinned: given._pinned } : (given ?? stored);
   const { editHistoryMode, editHistoryRef, editedAtIndex = 0, statusID: editedID } = useEditHistory();
   const place = useContext(FilterContext);
   if (!found) return null;
@@ -153,18 +153,17 @@ function KnownPost(props: StatusViewProps) {
   }
   if (post.reblog) return <Boost {...props} post={post} boosted={post.reblog} instance={instance} />;
 
-  const key = statusKey(post.id, instance) ?? "";
   const article = (
     <PostArticle
       {...props}
       size={drawnSize}
       post={post}
+      current={found}
       instance={instance}
       blurred={decision && decision.action === "blur" ? decision.titlesStr : undefined}
       keepStored={() => {
-        if (!given || isKept) return;
-        saveStatus(given, instance, { sync: true, skipThreading: true });
-        setIsKept(true);
+        if (given && !hasActed) saveStatus(given, instance, { sync: true, skipThreading: true });
+        states.actedPosts[key] = true;
       }}
     />
   );

@@ -36,6 +36,8 @@ export interface PostActions {
 /** A post, and what its actions need to know */
 export interface ActedPost {
   post: StoredStatus;
+  /** What the composer starts from: `post` may be an earlier version. */
+  current: StoredStatus;
   facts: PostFacts;
   /** Says what has happened where the post itself doesn't show it. */
   hasToasts: boolean;
@@ -64,7 +66,7 @@ export function quotesMe(post: StoredStatus): boolean {
 }
 
 /** Everything that a user can do with a post. */
-export function createPostActions({ post, facts, hasToasts, keepStored }: ActedPost): PostActions {
+export function createPostActions({ post, current, facts, hasToasts, keepStored }: ActedPost): PostActions {
   const { id, account, url } = post;
   const { instance, canInteract, authorName } = facts;
   const getRequests = () => clientApi({ instance }).masto.v1.statuses.$select(id);
@@ -98,6 +100,7 @@ export function createPostActions({ post, facts, hasToasts, keepStored }: ActedP
         if (Boolean(found[mark]) === Boolean(post[mark])) throw error;
         return found;
       });
+      keepStored();
       saveStatus(answer, instance, { sync: true });
       const isSet = Boolean(answer[mark]);
       holdChange(id, instance, mark, () => {
@@ -113,7 +116,7 @@ export function createPostActions({ post, facts, hasToasts, keepStored }: ActedP
     reply(event, replyMode = "all") {
       if (!mayInteract()) return;
       pulse("light");
-      const request = { replyToStatus: post, replyMode };
+      const request = { replyToStatus: current, replyMode };
       if (event?.shiftKey && openComposeWindow(request)) return;
       showCompose(request);
     },
@@ -129,13 +132,13 @@ export function createPostActions({ post, facts, hasToasts, keepStored }: ActedP
     quote(offer) {
       if (!mayInteract()) return;
       if (!offer) showCompose({ draftStatus: { status: `\n${url ?? ""}` } });
-      else if (offer.isAllowed) showCompose({ quoteStatus: post });
+      else if (offer.isAllowed) showCompose({ quoteStatus: current });
       else showToastNotice(offer.reason ?? "");
     },
     edit() {
-      const { quote } = post;
+      const { quote } = current;
       const quoteStatus = quote && "quotedStatus" in quote ? quote.quotedStatus : undefined;
-      showCompose({ editStatus: post, quoteStatus });
+      showCompose({ editStatus: current, quoteStatus });
     },
     muteConversation: () =>
       post.muted

@@ -18,6 +18,7 @@ export interface PostSheetProps {
   name: PostSheetName;
   post: StoredStatus;
   instance: string;
+  keepStored: () => void;
   onClose: () => void;
 }
 
@@ -26,7 +27,7 @@ export const readQuotePolicy = (post: StoredStatus) =>
     "quoteApproval" in post ? (post.quoteApproval as Parameters<typeof getQuotePolicy>[0]) : null,
   );
 
-export function PostSheet({ name, post, instance, ...props }: PostSheetProps) {
+export function PostSheet({ name, post, instance, keepStored, ...props }: PostSheetProps) {
   const isOpen = useRef(true);
   useEffect(
     () => () => {
@@ -48,6 +49,7 @@ export function PostSheet({ name, post, instance, ...props }: PostSheetProps) {
         <QuoteSettingsSheet
           post={post}
           currentPolicy={readQuotePolicy(post)}
+          keepStored={keepStored}
           onClose={() => {
             onClose();
             states.reloadStatusPage++;

@@ -13,11 +13,13 @@ import "./sheets.css";
 export interface QuoteSettingsSheetProps {
   post?: StoredStatus;
   currentPolicy?: string;
+  /** Stores the post, if it was only drawn so far, before it changes. */
+  keepStored?: () => void;
   onClose?: (isChanged?: boolean) => void;
 }
 
 /** Who may quote one of the user's posts. */
-export function QuoteSettingsSheet({ post, currentPolicy, onClose }: QuoteSettingsSheetProps) {
+export function QuoteSettingsSheet({ post, currentPolicy, keepStored, onClose }: QuoteSettingsSheetProps) {
   const [isLoading, setLoading] = useState(false);
 
   async function handleSubmit(event: Event) {
@@ -31,6 +33,7 @@ export function QuoteSettingsSheet({ post, currentPolicy, onClose }: QuoteSettin
       const changed = await quoteRequests(post.id, instance).interactionPolicy.update({
         quoteApprovalPolicy: chosen,
       });
+      keepStored?.();
       saveStatus(changed, instance, { skipThreading: true, skipUnfurling: true });
       showToastNotice(t("Quote settings updated"));
       onClose?.(true);
