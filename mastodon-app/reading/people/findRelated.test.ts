@@ -2,6 +2,22 @@ import type { mastodon } from "masto";
 import { expect, test, vi } from "vitest";
 import { stubServer } from "../../core/api/testServer.ts";
 import { createAccount, stubStorage } from "../../core/storage/testStorage.ts";
+import { lookUpAccount } from "./lookUpAccount.ts";
+
+test.each([
+  ["by its address", { acct: "ann@example", url: "https://b.example/@ann" }, true],
+  ["by its handle", { acct: "Ann@b.example", url: "https://b.example/users/1" }, true],
+  ["somebody whose name ends alike", { acct: "joann@b.example", url: "https://b.example/@joann" }, false],
+])("the address of a profile leads to nobody else: %s", async (_, answer, isFound) => {
+  stubStorage();
+  stubServer(({ url }) =>
+    url.searchParams.get("q") === "@ann@b.example"
+      ? { accounts: [{ id: "7", ...answer }], statuses: [], hashtags: [] }
+      : null,
+  );
+  const found = await lookUpAccount("https://b.example/@ann", "a.example").catch(() => undefined);
+  expect(found?.id).toBe(isFound ? "7" : undefined);
+});
 
 const ann = { id: "1", acct: "ann", username: "ann", url: "https://b.example/@ann" } as mastodon.v1.Account;
 const known = { id: "70", acct: "ann@b.example", url: ann.url };

@@ -1,6 +1,6 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
-import { parseURL } from "../../core/util/domain.ts";
+import { parseURL, toUnicode } from "../../core/util/domain.ts";
 import { getHandle } from "../accounts/accountPosts.ts";
 
 type Account = mastodon.v1.Account;
@@ -20,6 +20,8 @@ function readProfileAddress(address: string): string | undefined {
   return /^\/@[^/]+\/?$/.test(url.pathname) ? `${url.pathname.replaceAll("/", "")}@${url.host}` : undefined;
 }
 
+const normalize = (handle: string) => toUnicode(handle.replace(/^@/, "")).toLowerCase();
+
 /** Finds whom a handle or the address of a profile names, as the given server knows them. */
 export async function lookUpAccount(name: string, instance?: string): Promise<Account> {
   const { masto, authenticated, instance: server } = clientApi({ instance });
@@ -32,13 +34,14 @@ export async function lookUpAccount(name: string, instance?: string): Promise<Ac
   } catch {
     // Servers look up only people whom they know already.
   }
-  const wanted = name.replace(/^@/, "").toLowerCase();
-  const isMeant = (account: Account) =>
-    belongsTo(account, name) || getHandle(account, server).toLowerCase() === wanted;
-  const found = (await search(name, authenticated ? 1 : VISITOR_LIMIT).catch(() => [])).find(isMeant);
-  if (found) return found;
   const handle = readProfileAddress(name);
-  const [first] = handle ? await search(handle, 1) : [];
-  if (!first) throw new Error(`No account ${name}`);
-  return first;
+  const wanted = normalize(handle ?? name);
+  // Servers that can't find somebody answer with names that begin alike.
+  const isMeant = (account: Account) =>
+    belongsTo(account, name) || normalize(getHandle(account, server)) === wanted;
+  const found =
+    (await search(name, authenticated ? 1 : VISITOR_LIMIT).catch(() => [])).find(isMeant) ??
+    (handle && (await search(handle, 1)).find(isMeant));
+  if (!found) throw new Error(`No account ${name}`);
+  return found;
 }
