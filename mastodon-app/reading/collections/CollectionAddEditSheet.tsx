@@ -121,7 +121,7 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
           {collection ? t("Edit collection") : t("New collection")} {isLoading && <Loader abrupt />}
         </>
       }
-      onClose={() => onClose()}
+      onClose={isLoading ? undefined : () => onClose()}
     >
       <form class="collection-form" onSubmit={handleSubmit}>
         <label>

@@ -194,7 +194,7 @@ function ProfileForm({ profile: loaded, onRemove, onClose }: ProfileFormProps) {
           {t("Edit profile")} {isLoading && <Loader abrupt />}
         </>
       }
-      onClose={() => onClose()}
+      onClose={isLoading ? undefined : () => onClose()}
     >
       <form ref={form} class="sheet-form" onSubmit={handleSubmit}>
         <ProfilePictureField

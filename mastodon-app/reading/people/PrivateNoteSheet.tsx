@@ -49,7 +49,7 @@ export function PrivateNoteSheet({
   }
 
   return (
-    <Sheet id="private-note-container" title={t("Notes")} onClose={onClose}>
+    <Sheet id="private-note-container" title={t("Notes")} onClose={isBusy ? undefined : onClose}>
       <form class="sheet-form" onSubmit={handleSubmit}>
         <label>
           <small class="insignificant">{t("Only visible to you")}</small>

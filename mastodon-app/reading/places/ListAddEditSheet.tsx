@@ -105,7 +105,7 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
     <Sheet
       id="list-add-edit-container"
       title={list ? t("Edit list") : t("New list")}
-      onClose={() => onClose()}
+      onClose={isLoading ? undefined : () => onClose()}
     >
       <form class="sheet-form" onSubmit={handleSubmit}>
         <label>

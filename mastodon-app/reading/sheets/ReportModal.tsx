@@ -109,7 +109,7 @@ export function ReportModal({ account, post, onClose }: ReportModalProps) {
     <Sheet
       id="report-modal-container"
       title={post ? t("Report Post") : t("Report @{username}", { username })}
-      onClose={onClose}
+      onClose={isLoading ? undefined : onClose}
     >
       <div class="report-preview">
         {post ? (

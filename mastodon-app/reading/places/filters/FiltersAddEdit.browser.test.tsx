@@ -1,5 +1,6 @@
 import { act } from "preact/test-utils";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { stubServer, type TestRequest } from "../../../core/api/testServer.ts";
 import { clearPage, draw, find } from "../../../core/kit/testPage.tsx";
 import { createAccount } from "../../../core/storage/testStorage.ts";
@@ -51,7 +52,7 @@ it("an answer that comes late brings the new filter, and leaves the next sheet a
   type("Sport");
   await press('button[type="submit"]');
   await vi.waitFor(() => expect(release).toBeDefined());
-  await press(".sheet-close");
+  await userEvent.keyboard("{Escape}");
   await press('.icon-btn:has([data-icon="plus"])');
   type("Weather");
   list.push({ ...FILTER, expires_at: null, keywords: [] });

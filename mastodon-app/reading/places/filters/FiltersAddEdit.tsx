@@ -143,7 +143,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
     <Sheet
       id="filters-add-edit-modal"
       title={filter ? t("Edit filter") : t("New filter")}
-      onClose={() => onClose()}
+      onClose={isLoading ? undefined : () => onClose()}
     >
       <form class="filter-form" onSubmit={handleSubmit}>
         <label>
