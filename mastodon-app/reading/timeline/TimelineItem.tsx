@@ -8,6 +8,7 @@ import { Link } from "../../core/kit/links/Link.tsx";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
+import { chunk } from "../../core/util/chunk.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import { statusRoute } from "../post/statusRoute.ts";
 import { ThreadBadge } from "../post/ThreadBadge.tsx";
@@ -34,11 +35,6 @@ const LONG_THREAD = 3;
 
 /** How many posts with a warning share a place among the boosts */
 const STACKED = 5;
-
-const chunk = <Item,>(items: readonly Item[], size: number): Item[][] =>
-  Array.from({ length: Math.ceil(items.length / size) }, (_, index) =>
-    items.slice(index * size, (index + 1) * size),
-  );
 
 const getPost = (post: StoredStatus, useItemID?: boolean) =>
   useItemID && !post._pinned ? { statusID: post.id } : { status: post };

@@ -71,6 +71,8 @@ it("asks for a long list of people in few requests", async () => {
   const answers = await Promise.all(ids.map((id) => getFamiliarFollowers(id)));
   expect(answers.map(([answer]) => answer?.id)).toEqual(ids);
   expect(requests).toHaveLength(2);
+  expect(Object.keys((await fetchRelationships(ids.map((id) => ({ id })))) ?? {})).toEqual(ids);
+  expect(requests).toHaveLength(4);
 });
 
 it("shows whose handle it is, and the text of a verified link without a link in the row", () => {

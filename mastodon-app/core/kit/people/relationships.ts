@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../../api/clients.ts";
 import { getCurrentAccountID } from "../../storage/accounts.ts";
+import { chunk } from "../../util/chunk.ts";
 import { memoizeAsync } from "../../util/memoize.ts";
 
 export type Relationship = mastodon.v1.Relationship;
@@ -12,6 +13,7 @@ interface FamiliarFollowersResource {
   fetch(params: { id: string[] }): Promise<mastodon.v1.FamiliarFollowers[]>;
 }
 
+/** Servers refuse addresses that are too long. */
 const MOST_AT_ONCE = 40;
 
 let nextRequest: { ids: string[]; answer: Promise<mastodon.v1.FamiliarFollowers[]> } | undefined;
@@ -44,13 +46,14 @@ export async function fetchRelationships(
 ): Promise<Record<string, Relationship> | null | undefined> {
   if (!accounts?.length) return undefined;
   const currentId = getCurrentAccountID();
-  const id = [...new Set(accounts.map((account) => account.id))].filter(
+  const ids = [...new Set(accounts.map((account) => account.id))].filter(
     (wanted) => wanted !== currentId && !Object.hasOwn(known, wanted),
   );
-  if (id.length === 0) return null;
+  if (ids.length === 0) return null;
+  const { relationships } = clientApi().masto.v1.accounts;
   try {
-    const relationships = await clientApi().masto.v1.accounts.relationships.fetch({ id });
-    return Object.fromEntries(relationships.map((relationship) => [relationship.id, relationship]));
+    const answers = await Promise.all(chunk(ids, MOST_AT_ONCE).map((id) => relationships.fetch({ id })));
+    return Object.fromEntries(answers.flat().map((relationship) => [relationship.id, relationship]));
   } catch {
     return null;
   }
