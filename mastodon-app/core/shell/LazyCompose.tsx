@@ -2,6 +2,8 @@ import type { ComponentType } from "preact";
 import { useEffect, useState } from "preact/hooks";
 import { t } from "../i18n/t.ts";
 import { Loader } from "../kit/Loader.tsx";
+import { Sheet } from "../kit/sheets/Sheet.tsx";
+import { useCloseWatcher } from "../kit/sheets/useCloseWatcher.ts";
 import type { ComposeProps } from "../start/sheets.ts";
 import { noteCode } from "../util/missingCode.ts";
 
@@ -47,6 +49,18 @@ export function preloadCompose(): void {
   if (load) void getComposer().catch(() => {});
 }
 
+/** Stands where the composer will, and can be closed like it. */
+function ComingComposer({ onClose }: { onClose: () => void }) {
+  useCloseWatcher(onClose);
+  return (
+    <Sheet onClose={onClose}>
+      <p class="state">
+        <Loader abrupt />
+      </p>
+    </Sheet>
+  );
+}
+
 export function LazyCompose(props: ComposeProps) {
   const [isReady, setReady] = useState(Boolean(loaded));
 
@@ -67,5 +81,5 @@ export function LazyCompose(props: ComposeProps) {
   }, []);
 
   const Loaded = loaded;
-  return Loaded ? <Loaded {...props} /> : <Loader abrupt />;
+  return Loaded ? <Loaded {...props} /> : <ComingComposer onClose={() => props.onClose()} />;
 }
