@@ -52,9 +52,14 @@ class SmallServer {
       return this.posts.find((post) => post.id === id) ?? null;
     }
     const key = headers.get(KEY);
+    const wanted = body as StoredPost;
     const known = key && this.#known.get(key);
-    if (known) return known;
-    const post = { ...(body as StoredPost), id: `p${++this.#count}` };
+    // It looks among the scheduled posts or among the others, as it is asked.
+    if (known) {
+      const isThere = this.posts.some((post) => post.id === known.id);
+      return isThere && !known.scheduled_at === !wanted.scheduled_at ? known : null;
+    }
+    const post = { ...wanted, id: `p${++this.#count}` };
     this.posts.push(post);
     if (key) this.#known.set(key, post);
     return post;
@@ -154,6 +159,26 @@ test("a post that was to come later, and now another time, is there once", async
   form.change({ scheduledAt: later });
   await send(form);
   expect(server.posts).toMatchObject([{ scheduled_at: later.toISOString() }]);
+});
+
+const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000);
+
+test.each([
+  ["was to come later, and now at once,", inHours(1), null, false],
+  ["was to come at once, and now later,", null, inHours(1), false],
+  ["was deleted by hand", null, null, true],
+])("a post that %s is there once", async (_name, before, after, isDeleted) => {
+  server.onAnswer = (request) => {
+    if (isPost(request)) lose();
+  };
+  const form = createForm("Low tide");
+  form.change({ scheduledAt: before });
+  await expect(send(form)).rejects.toThrow();
+  server.onAnswer = () => {};
+  if (isDeleted) server.posts = [];
+  form.change({ scheduledAt: after });
+  await send(form);
+  expect(server.posts.map((post) => post.scheduled_at)).toEqual([after?.toISOString()]);
 });
 
 test("a description that was corrected after a failed try reaches the server", async () => {

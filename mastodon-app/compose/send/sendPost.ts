@@ -1,5 +1,8 @@
 import { MastoHttpError, type mastodon } from "masto";
+import { getReason } from "../../core/api/getReason.ts";
+import { isMissing, nullIfMissing } from "../../core/api/isMissing.ts";
 import { LoginRequiredError } from "../../core/api/pageLogin.ts";
+import { removeOnce } from "../../core/api/removeOnce.ts";
 import { attempt } from "../../core/util/attempt.ts";
 import { isSameValue } from "../../core/util/isSameValue.ts";
 import { randomId } from "../../core/util/randomId.ts";
@@ -58,14 +61,18 @@ export async function sendPost(form: ComposeForm, deps: SendDeps): Promise<Sent>
   if (scheduledAt && scheduledAt.getTime() <= Date.now()) throw new TimePassedError("The time has passed");
 
   const current = createTry(form.state, { ...form.request, quote: form.activeQuote });
-  const sent = await createPost(form, current, deps);
-  const others = form.state.openTries.filter((each) => !isSameValue(each, current));
-  if (others.length === 0 || !deps.isWanted()) return sent;
+  const sent = await createPost(form, current, deps).catch((error: unknown) =>
+    findFirstPost(form, current, deps, error),
+  );
+  if (sent) {
+    const others = form.state.openTries.filter((each) => !isSameValue(each, current));
+    if (others.length === 0 || !deps.isWanted()) return sent;
 
-  if (!isScheduled(sent) && !needsNewPost(sent, current, others)) {
-    return deps.masto.v1.statuses.$select(sent.id).update(asParams(getEditParams(form.state)));
+    if (!isScheduled(sent) && !needsNewPost(sent, current, others)) {
+      return deps.masto.v1.statuses.$select(sent.id).update(asParams(getEditParams(form.state)));
+    }
+    await removePost(sent, deps);
   }
-  await removePost(sent, deps);
   form.change({
     idempotencyKey: randomId(),
     openTries: [],
@@ -107,6 +114,26 @@ async function createPost(form: ComposeForm, current: OpenTry, deps: SendDeps): 
     requireWanted(deps);
     return postOnce(current, deps);
   }
+}
+
+/**
+ * Servers look for the post of a key only among those that are out, or only among those that wait, whichever the request
+ * asks for. Where they miss it, an open try of the other kind finds it. Gives nothing when it has been deleted.
+ */
+async function findFirstPost(
+  form: ComposeForm,
+  current: OpenTry,
+  deps: SendDeps,
+  error: unknown,
+): Promise<Sent | null> {
+  const { openTries, idempotencyKey } = form.state;
+  // One that has waited until its time is out by now, and the key no longer leads to it.
+  const isPast = ({ params }: OpenTry) => Date.parse(String(params.scheduledAt)) <= Date.now();
+  // A page without a reason comes from a gateway, which knows nothing of posts.
+  if (!isMissing(error) || !getReason(error) || openTries.length === 0 || openTries.some(isPast)) throw error;
+  requireWanted(deps);
+  const other = openTries.find(({ params }) => !params.scheduledAt !== !current.params.scheduledAt);
+  return other ? nullIfMissing(postOnce(other, deps, idempotencyKey)) : null;
 }
 
 /** The kit's types allow no empty list of media beside a text, which every server takes. */
@@ -155,13 +182,9 @@ function needsNewPost(post: Status, current: OpenTry, others: readonly OpenTry[]
   );
 }
 
-async function removePost(post: Sent, { masto }: SendDeps): Promise<void> {
+function removePost(post: Sent, { masto }: SendDeps): Promise<void> {
   const { statuses, scheduledStatuses } = masto.v1;
-  try {
-    await (isScheduled(post) ? scheduledStatuses : statuses).$select(post.id).remove();
-  } catch (error) {
-    if (!(error instanceof MastoHttpError && error.statusCode === 404)) throw error;
-  }
+  return removeOnce((isScheduled(post) ? scheduledStatuses : statuses).$select(post.id).remove());
 }
 
 /** The time at which the server will publish it; nothing for a post that is out. */
