@@ -38,7 +38,7 @@ async function upload(
 ): Promise<UploadedAttachment> {
   const info = await probeMediaInfo(file);
   const { encryptedBlob, key, nonce, originalHash } = await encryptFile(file);
-  const encrypted = new File([encryptedBlob], file.name, { type: "application/octet-stream" });
+  const encrypted = new File([encryptedBlob], "file", { type: "application/octet-stream" });
   const { url } = await mediaUploadService.upload(encrypted, {
     onProgress,
     signal,
