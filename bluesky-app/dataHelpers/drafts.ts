@@ -19,11 +19,12 @@ export function getLocalRefsFromDraft(draft: Draft): string[] {
 }
 
 const listContent = (draft: Draft) =>
-  draft.posts.map(({ text, embedExternals, embedRecords, labels }) => [
-    text,
-    embedExternals?.map(({ uri }) => uri) ?? [],
-    embedRecords?.map(({ record }) => record.uri) ?? [],
-    labels && "values" in labels ? labels.values.map(({ val }) => val) : [],
+  draft.posts.map((post) => [
+    post.text,
+    getImagesFromDraftPost(post).map(({ alt }) => alt || ""),
+    post.embedExternals?.map(({ uri }) => uri) ?? [],
+    post.embedRecords?.map(({ record }) => record.uri) ?? [],
+    post.labels && "values" in post.labels ? post.labels.values.map(({ val }) => val) : [],
   ]);
 
 /** Whether two drafts say the same, however a server writes them down. */

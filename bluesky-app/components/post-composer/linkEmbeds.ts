@@ -84,7 +84,7 @@ export class LinkEmbeds {
     const isWanted = () => this.#composition.getPost(postId)?.quotedRecordUrl === url;
     try {
       const quotedRecord = await resolveRecordFromLink(url, this.#composer);
-      if (isWanted()) this.#composition.patchPost(postId, { quotedRecord });
+      if (isWanted()) this.#composition.patchPost(postId, { quotedRecord, unrestoredQuote: null });
     } catch (error) {
       console.warn("Error loading record embed from link: ", error);
       this.#composition.getPost(postId)?.rejectedLinkEmbeds.add(url);

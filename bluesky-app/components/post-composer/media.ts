@@ -141,7 +141,7 @@ export class ComposerMedia {
       video,
       videoToken,
       draftVideoCaptions: restored?.captions ?? null,
-      ...(restored && { unrestoredVideo: null }),
+      unrestoredVideo: null,
     });
     if (!restored) this.#composer.revealMedia(postId);
     void this.uploadSelectedVideo(postId, videoToken);
