@@ -26,7 +26,7 @@ function setUp({
   createThread = vi.fn(async (): Promise<unknown> => sent),
   getPostComposerInit = vi.fn(),
 } = {}) {
-  const dataLayer = makeDataLayer();
+  const dataLayer = makeDataLayer({ getDrafts: async () => ({ drafts: [] }) });
   const deleteDraft = vi.fn(async () => {});
   Object.assign(dataLayer.mutations, { createThread, deleteDraft });
   const pluginService = { ...makePluginService(), getPostComposerInit } as unknown as PluginService;
@@ -130,11 +130,12 @@ test.each([
   const { service, deleteDraft } = setUp();
   deleteDraft.mockRejectedValue(new Error("no"));
   const result = service.composePost({ currentUser });
-  const draft = { draftId: "1", localRefs: ["image:1"] };
+  const kept = { draftId: "1", localRefs: ["image:1"] };
+  const draft = { ...kept, content: { posts: [] } };
   expect(await send(service.currentPostComposer, { ...members, draft })).toEqual(["success", "settled"]);
   expect(await result).toBe(sent);
   expect(toastText()).toEqual([text, "/profile/did:plc:me/post/new"]);
-  expect(deleteDraft).toHaveBeenCalledExactlyOnceWith(draft);
+  expect(deleteDraft).toHaveBeenCalledExactlyOnceWith(kept);
 });
 
 test("a failure goes to the composer and to who waits; a cancelled send reports nothing", async () => {
@@ -144,7 +145,7 @@ test("a failure goes to the composer and to who waits; a cancelled send reports 
   const { service, deleteDraft } = setUp({ createThread });
   const result = service.composePost({ currentUser });
   expect(await send(service.currentPostComposer)).toEqual(["settled"]);
-  const draft = { draftId: "1", localRefs: [] };
+  const draft = { draftId: "1", localRefs: [], content: { posts: [] } };
   expect(await send(service.currentPostComposer, { draft })).toEqual(["error", "settled"]);
   await expect(result).rejects.toBe(failure);
   expect([showToast.mock.calls, deleteDraft.mock.calls]).toEqual([[], []]);

@@ -319,6 +319,16 @@ describe("a thread whose answer was lost", () => {
     expect(listTexts()).toEqual(["uno"]);
   });
 
+  it("stays once it was confirmed, whatever is made of its draft later", async () => {
+    const { creator, listTexts } = setUpServer();
+    const ended: ThreadForm = { tries: [] };
+    await creator.createThread({ ...say("one"), form: ended });
+    const reopened: ThreadForm = JSON.parse(JSON.stringify(ended));
+    await creator.createThread({ ...say("one"), form: reopened });
+    await creator.createThread({ ...say("another"), form: reopened });
+    expect(listTexts()).toEqual(["one", "another"]);
+  });
+
   it("gives way also when the server takes its time for the first try", async () => {
     const { creator, listTexts, meet, wake } = setUpServer();
     meet("sleeps");

@@ -40,11 +40,13 @@ export interface NewThread {
 }
 /** Asked for again by the same form, it is the same thread, also when it says something else by then. */
 export interface ThreadForm {
-  /** What was sent and not confirmed. All of it shares its keys, so that only one can be there. */
+  /** What was sent up to the first answer. All of it shares its keys, so that only one can be there. */
   tries: readonly WrittenThread[];
 }
 /** A thread as it was sent, whether or not an answer came; plain enough to be stored. */
 interface WrittenThread {
+  /** An answer came: it stays, whatever becomes of the thread that it was sent from. */
+  isConfirmed?: boolean;
   /** Stands for what the composer said, to tell whether it has changed since */
   content: string;
   uris: string[];
@@ -144,10 +146,12 @@ export class PostCreator {
     if (!posts?.length) throw new Error("createThread requires at least one post");
     if (replyTo && !replyRoot) throw new Error("replyRoot is required when replyTo is provided");
 
-    const { tries } = form;
     const content = await digestContent(thread);
-    const present = await this.#findPresent(tries);
-    if (present && present.content === content) return this.#finish(form, present);
+    const found = await this.#findPresent(form.tries);
+    if (found && found.content === content) return this.#finish(thread, found);
+    // What was confirmed has been seen, liked and answered since: this is another thread.
+    const tries = form.tries.filter(({ isConfirmed }) => !isConfirmed);
+    const present = tries.length > 0 ? found : null;
     const last = tries.at(-1);
     // Also for the same words: without a network no mention was found, and the time was another.
     const written = await this.#prepare(thread, {
@@ -171,11 +175,13 @@ export class PostCreator {
       if (!late) throw error;
       return this.createThread(thread);
     }
-    return this.#finish(form, written);
+    return this.#finish(thread, written);
   }
 
-  async #finish(form: ThreadForm, { uris, replaced }: WrittenThread): Promise<CreatedThread> {
-    form.tries = [];
+  async #finish({ form, keepTries }: NewThread, written: WrittenThread): Promise<CreatedThread> {
+    const { uris, replaced } = written;
+    if (form) form.tries = [{ ...written, replaced: null, isConfirmed: true }];
+    void keepTries?.();
     // The thread is written, whether or not it can be shown at once.
     const reading = withTimeout(() => this.#readBack(uris), READ_BACK_PATIENCE_MS);
     return { uris, posts: await reading.catch(() => null), replacedUris: replaced?.uris ?? [] };

@@ -74,22 +74,31 @@ describe("closing", () => {
     const composer = openComposer({ replyTo: makePost("1", "How was it?"), replyRoot: makePost("1") });
     await expect.element(page.getByText("How was it?")).toBeVisible();
     await type("Fine");
-    await userEvent.click(button("Cancel"));
-    await vi.waitFor(() => expect(dialogTitle()).toBe("Discard reply?"));
+    composer.dismiss();
+    // At once: later it would hold the page that somebody goes on to.
+    expect(dialogTitle()).toBe("Discard reply?");
     await userEvent.click(button("Discard"));
     await vi.waitFor(() => expect(composer.isConnected).toBe(false));
   });
 
   test.each([
     { what: "got no answer", error: createOutage(), isWarned: true },
+    {
+      what: "got no answer after it was cancelled",
+      error: createOutage(),
+      isCancelled: true,
+      isWarned: true,
+    },
     { what: "was refused", error: createRefusal(400), isWarned: false },
-  ])("whoever gives up a post that $what is told whether it may be out", async ({ error, isWarned }) => {
+  ])("whoever gives up a post that $what is told whether it may be out", async (sending) => {
+    const { error, isCancelled, isWarned } = sending;
     const composer = openComposer();
     const sends = watchSends(composer);
     await type("Gone?");
     await composer.sending.send();
     const [send] = sends;
     if (send) send.form.tries = [{ uris: ["at://me/app.bsky.feed.post/1"] } as never];
+    if (isCancelled) composer.sending._cancelSend();
     send?.errorCallback(error);
     send?.settledCallback();
     await userEvent.click(button("Cancel"));

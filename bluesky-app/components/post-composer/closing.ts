@@ -9,6 +9,7 @@ import type { Sending } from "./sending.ts";
 
 /** What was cancelled late, or got no answer, can't be held back any more. */
 const ON_ITS_WAY = " It may already be on its way.";
+const DISCARD_POST = "Are you sure you'd like to discard this post?";
 
 type SaveChoice = "save" | "discard" | "keep";
 
@@ -19,6 +20,7 @@ export class Closing {
   readonly #saving: DraftSaving;
   readonly #restoring: DraftRestoring;
   #question: Promise<boolean> | null = null;
+  #leaving: Promise<boolean> | null = null;
 
   constructor(composer: Composer, sending: Sending, saving: DraftSaving, restoring: DraftRestoring) {
     this.#composer = composer;
@@ -52,25 +54,47 @@ export class Closing {
     return (await this.#saving.saveDraft()) && this.#isSafeInDraft();
   }
 
-  #confirmDiscard(message: string, title: string): Promise<boolean> {
-    return confirmModal(message, {
+  #getWarning(): string {
+    return this.#composition.isSendUnsettled() || this.#composition.isSendUnconfirmed ? ON_ITS_WAY : "";
+  }
+
+  #confirmDiscard(
+    message: string,
+    title = "Discard post?",
+    { signal } = this.#composition.publication,
+  ): Promise<boolean> {
+    return confirmModal(message + this.#getWarning(), {
       title,
       confirmButtonText: "Discard",
       confirmButtonStyle: "danger-subtle",
-      signal: this.#composition.publication.signal,
+      signal,
     });
   }
 
   #confirmDiscardTooLong(): Promise<boolean> {
     return this.#confirmDiscard(
       "You can only save drafts up to 1000 characters. Your post will be discarded.",
-      "Discard post?",
     );
+  }
+
+  /** A server that stands still while it saves the draft must lock nobody in. */
+  #confirmLeaving(): Promise<boolean> {
+    const { action } = this.#saving;
+    const ended = new AbortController();
+    void action.awaitEnd().then(() => ended.abort());
+    return this.#confirmDiscard(DISCARD_POST, undefined, ended);
   }
 
   /** One question at a time: whoever asks while it is open gets its answer too. */
   confirmClose(): Promise<boolean> {
     this.#sending._cancelSend();
+    const { isRunning, letsGo } = this.#saving.action;
+    if (isRunning && letsGo) {
+      this.#leaving ??= this.#confirmLeaving().finally(() => {
+        this.#leaving = null;
+      });
+      return this.#leaving;
+    }
     this.#question ??= this.#askAndReturn().finally(() => {
       this.#question = null;
     });
@@ -85,27 +109,24 @@ export class Closing {
   }
 
   async #confirmClose(): Promise<boolean> {
-    const mayBeSent = this.#composition.isSendUnsettled() || this.#composition.isSendUnconfirmed;
-    const warning = mayBeSent ? ON_ITS_WAY : "";
-    // Until it is known whether a running save succeeds, the draft only looks clean.
-    await this.#saving.whenSettled();
+    const { action } = this.#saving;
+    // Until it is known whether a running save succeeds, the draft only looks clean. Without one the question comes at
+    // once: it must not hold a page that takes the place of this one.
+    if (action.isRunning) await action.awaitEnd();
     if (!this.hasSomethingToLose()) return true;
     if (this.#composer.replyTo) {
-      return this.#confirmDiscard(
-        `Are you sure you'd like to discard this reply?${warning}`,
-        "Discard reply?",
-      );
+      return this.#confirmDiscard("Are you sure you'd like to discard this reply?", "Discard reply?");
     }
     if (!this.#composition.$draftsEnabled.get()) {
-      return this.#confirmDiscard(`Are you sure you'd like to discard this post?${warning}`, "Discard post?");
+      return this.#confirmDiscard(DISCARD_POST);
     }
     if (this.#isSafeInDraft()) return true;
     if (this.#composition.isTooLongForDraft()) return this.#confirmDiscardTooLong();
-    const choice = await this.promptSaveChoice({ warning });
+    const choice = await this.promptSaveChoice();
     return choice === "save" ? this.#saveEverything() : choice === "discard";
   }
 
-  promptSaveChoice({ forDraftsList = false, warning = "" } = {}): Promise<SaveChoice | null> {
+  promptSaveChoice({ forDraftsList = false } = {}): Promise<SaveChoice | null> {
     const isEditing = this.#composition.draft !== null;
     const message = forDraftsList
       ? isEditing
@@ -120,7 +141,8 @@ export class Closing {
       { value: "keep", label: "Keep editing", style: "cancel" },
     ];
     const title = isEditing ? "Save changes?" : "Save draft?";
-    return choiceModal(message + warning, { title, choices, signal: this.#composition.publication.signal });
+    const { signal } = this.#composition.publication;
+    return choiceModal(message + this.#getWarning(), { title, choices, signal });
   }
 
   isDraftsButtonDisabled(): boolean {

@@ -57,6 +57,8 @@ export class Composition extends ReactiveStore {
   isDirty = false;
   /** Rises with every edit. */
   editCount = 0;
+  /** How many edits the draft held when it was last saved. */
+  savedEditCount = 0;
   /** Texts are being written into their fields, which report that like typing. */
   isWritingTexts = false;
   /** The composer has left the page: what is still being read for it comes too late. */

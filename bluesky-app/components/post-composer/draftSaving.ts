@@ -1,25 +1,24 @@
 import { ApiError, isPassing } from "../../api.ts";
 import { getLocalRefsFromDraft, isSameDraft } from "../../dataHelpers.ts";
 import { buildDraftFromComposerSnapshot, type ComposerSnapshot } from "../../drafts.ts";
+import { HeldAction } from "../../modals/heldAction.ts";
 import { showToast } from "../../toasts.ts";
 import { wait } from "../../utils.ts";
 import type { Draft, DraftView } from "../../wire.ts";
 import type { Composer } from "./composer.ts";
 import type { HeldDraft } from "./composition.ts";
 import type { PostState } from "./postState.ts";
-import { deletePublishedDraft } from "./publishedDraft.ts";
+import { deletePublishedDraft, findDraft } from "./publishedDraft.ts";
 import { keepTries } from "./sentTries.ts";
 
 const FILE_PATIENCE_MS = 10_000;
-/** More drafts than the server keeps for one account. */
-const MAX_DRAFT_PAGES = 20;
 
 type BuiltDraft = ReturnType<typeof buildDraftFromComposerSnapshot>;
 
 /** Keeps the thread as a draft on the account's server, and its files on this device. */
 export class DraftSaving {
   readonly #composer: Composer;
-  #running: Promise<boolean> | null = null;
+  readonly action = new HeldAction();
   /** What was sent since the last answer: any of it may be stored. */
   #unconfirmed: readonly Draft[] = [];
 
@@ -29,11 +28,6 @@ export class DraftSaving {
 
   get #composition() {
     return this.#composer.composition;
-  }
-
-  /** Resolves once no save runs. */
-  async whenSettled(): Promise<void> {
-    await this.#running;
   }
 
   buildDraftSnapshot(): ComposerSnapshot {
@@ -48,45 +42,44 @@ export class DraftSaving {
       return false;
     }
     this.#composition.$isSavingDraft.set(true);
-    this.#running = this.#save();
     try {
-      return await this.#running;
+      return await this.action.run(() => this.#save());
     } finally {
-      this.#running = null;
       this.#composition.$isSavingDraft.set(false);
     }
   }
 
-  async #save(): Promise<boolean> {
+  async #save(): Promise<void> {
     const composition = this.#composition;
     try {
       await Promise.race([Promise.allSettled(composition.$filesBeingRead.get()), wait(FILE_PATIENCE_MS)]);
       const late = composition.$filesBeingRead.get().size;
-      const { posts } = composition;
+      const { posts, editCount } = composition;
       const snapshot = this.buildDraftSnapshot();
       // An edit that is made from here on isn't part of the draft.
       composition.isDirty = false;
       const { id, built } = await this.#write(snapshot);
       this.#rememberPaths(posts, built);
       composition.markSaved(id, built.draft);
+      composition.savedEditCount = editCount;
       if (composition.form.tries.length > 0) await keepTries(this.#composer);
       if (composition.publication.signal.aborted) {
-        const localRefs = getLocalRefsFromDraft(built.draft);
-        deletePublishedDraft(this.#composer.dataLayer, { draftId: id, localRefs });
-        return true;
+        const content = built.draft;
+        const localRefs = getLocalRefsFromDraft(content);
+        deletePublishedDraft(this.#composer.dataLayer, { draftId: id, localRefs, content });
+        return;
       }
       const stored = this.#composer.dataLayer.draftMediaStore.$media.get();
       const lost = built.media.filter(({ path }) => !stored[path]);
       if (lost.length > 0) throw new Error(`${lost.length} files could not be stored on this device`);
       if (late > 0) throw new Error(`${late} files are still being read and not part of the draft`);
-      return true;
     } catch (error) {
       composition.isDirty = true;
       console.error("Failed to save draft", error);
       const isFull = error instanceof ApiError && error.data?.error === "DraftLimitReached";
       const message = isFull ? "You've reached the maximum number of drafts" : "Failed to save draft";
       showToast(message, { style: "error" });
-      return false;
+      throw error;
     }
   }
 
@@ -128,22 +121,17 @@ export class DraftSaving {
     const { api } = this.#composer.dataLayer;
     const written = known ? [known.draft, ...this.#unconfirmed] : this.#unconfirmed;
     const isOurs = ({ draft }: DraftView) => written.some((left) => isSameDraft(draft, left));
-    let cursor = "";
     try {
-      for (let page = 0; page < (known ? MAX_DRAFT_PAGES : 1); page++) {
-        const { drafts, cursor: next } = await api.getDrafts({ cursor });
-        const found = drafts.find((view) => (known ? view.id === known.id : isOurs(view)));
-        if (found) {
-          const { id, draft } = found;
-          return isOurs(found) ? { id, draft, localRefs: new Set(getLocalRefsFromDraft(draft)) } : null;
-        }
-        if (!next || next === cursor) return null;
-        cursor = next;
-      }
+      const found = known
+        ? await findDraft(api, ({ id }) => id === known.id)
+        : await findDraft(api, isOurs, 1);
+      if (!found || !isOurs(found)) return null;
+      const { id, draft } = found;
+      return { id, draft, localRefs: new Set(getLocalRefsFromDraft(draft)) };
     } catch (error) {
       console.warn("Could not look for the newest copy of the draft", error);
+      return known;
     }
-    return known;
   }
 
   /** The next save then leaves the stored images where they are. */

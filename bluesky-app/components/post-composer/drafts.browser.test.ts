@@ -5,6 +5,7 @@ import { getLocalRefsFromDraft } from "../../dataHelpers.ts";
 import { createOutage } from "../../dataLayer/requests/fixture.ts";
 import { scrollLocks } from "../../scrollLocks.ts";
 import type { PostComposer } from "../post-composer.ts";
+import { publishThread } from "./publishing.ts";
 import {
   button,
   DraftServer,
@@ -97,7 +98,7 @@ test("a draft of one device is edited on another, comes back with its images and
   await restore(fourth);
   const complete = watchSends(fourth);
   await fourth.sending.send();
-  expect(complete[0]?.draft).toEqual({ draftId: "draft-1", localRefs: getPaths() });
+  expect(complete[0]?.draft).toMatchObject({ draftId: "draft-1", localRefs: getPaths() });
 });
 
 test("an image is stored once, however often its draft is saved", async () => {
@@ -223,6 +224,28 @@ test("a thread whose sending failed is the same one when it comes back from its 
   expect([texts(), sends[0]?.form === form]).toEqual([["One"], true]);
 });
 
+test.each([
+  ["goes when it says what was sent", "", "One", []],
+  ["stays with what was added since", " two", "One two", ["One two"]],
+  ["stays with what was added elsewhere", "", "One, elsewhere", ["One, elsewhere"]],
+])("once a cancelled send has come through after all, its draft %s", async (_case, added, stored, left) => {
+  const composer = createDevice("phone").open();
+  Object.assign(composer.dataLayer.mutations, { createThread: async () => ({ uris: [], posts: null }) });
+  const sends = watchSends(composer);
+  await type("One");
+  await composer.sending.send();
+  composer.sending._cancelSend();
+  composer.focusActivePost();
+  if (added) await type(added);
+  await composer.saving.saveDraft();
+  server.drafts[0]!.draft.posts[0]!.text = stored;
+  await publishThread(composer.dataLayer, sends[0]!);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(server.drafts.map(({ draft }) => draft.posts[0]?.text)).toEqual(left);
+  // Else the next save would make a second one.
+  expect(composer.composition.draft?.id).toBe("draft-1");
+});
+
 describe("nothing closes over", () => {
   test("an image that the device can't store", async () => {
     const device = createDevice("phone");
@@ -264,6 +287,20 @@ describe("nothing closes over", () => {
     created.release({ id: "1" });
     await vi.waitFor(() => expect(composer.isConnected).toBe(false));
     expect(createDraft).toHaveBeenCalledOnce();
+  });
+
+  test("a server that never answers, unless the user wants to leave all the same", async () => {
+    const composer = createDevice("phone").open({ createDraft: () => new Promise(() => {}) });
+    await type("One");
+    await userEvent.click(button("Cancel"));
+    await userEvent.click(button("Save draft"));
+    await expect.element(button("Saving...")).toBeVisible();
+    await userEvent.click(button("Cancel"));
+    expect(dialogTitle()).toBeNull();
+    vi.spyOn(performance, "now").mockReturnValue(performance.now() + 5000);
+    await userEvent.click(button("Cancel"));
+    await userEvent.click(button("Discard"));
+    await vi.waitFor(() => expect(composer.isConnected).toBe(false));
   });
 
   test("what is written while the draft is being saved", async () => {

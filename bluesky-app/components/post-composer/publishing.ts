@@ -38,7 +38,5 @@ function reportSuccess(dataLayer: DataLayer, detail: SendPostDetail, thread: Sen
     style: "success",
   });
   if (detail.draft) deletePublishedDraft(dataLayer, detail.draft);
-  // A draft that stays may become another post.
-  else void detail.keepTries();
   detail.successCallback(thread);
 }

@@ -2,7 +2,7 @@ import { ApiError, getServerMessage, isPassing, SignedOutError } from "../../api
 import { buildGifExternal } from "../../embedHelpers.ts";
 import { confirmModal } from "../../modals/confirmModal.ts";
 import type { NewThread, ThreadForm, ThreadPostInput } from "../../postCreator.ts";
-import { deletePublishedDraft } from "./publishedDraft.ts";
+import type { PublishedDraft } from "./publishedDraft.ts";
 import { keepTries } from "./sentTries.ts";
 // Modules first asked for while the network is away stay missing until the page is loaded anew.
 import "../../postCreator.ts";
@@ -20,8 +20,8 @@ export interface SendPostDetail extends ThreadGates {
   keepTries: () => Promise<void>;
   replyTo: PostView | null;
   replyRoot: PostView | null;
-  /** The draft that the sent thread makes superfluous. */
-  draft: { draftId: string; localRefs: string[] } | null;
+  /** The draft that the thread makes superfluous once it is sent, as it is by then. */
+  readonly draft: PublishedDraft | null;
   signal: AbortSignal;
   successCallback: (result?: unknown) => void;
   /** Not called when the send was aborted. */
@@ -62,8 +62,6 @@ interface Attempt {
   controller: AbortController;
   /** What had been edited when it began. */
   editCount: number;
-  /** The draft that goes with it */
-  draftId: string | null;
   /** The thread is written and the composer on its way out, still saying that it sends. */
   isClosing: boolean;
 }
@@ -105,13 +103,13 @@ export class Sending {
     const attempt: Attempt = {
       controller: new AbortController(),
       editCount: composition.editCount,
-      draftId: composition.draft?.id ?? null,
       isClosing: false,
     };
     this.#attempt = attempt;
     composition.$errorMessage.set(null);
     composition.$isSending.set(true);
     const { replyTo, replyRoot } = this.#composer;
+    const getPublishedDraft = () => this.#getPublishedDraft(attempt);
     const detail: SendPostDetail = {
       posts: posts.map(toThreadPostInput),
       form: composition.form,
@@ -119,7 +117,9 @@ export class Sending {
       replyTo,
       replyRoot,
       ...composition.gates,
-      draft: this.#getPublishedDraft(),
+      get draft() {
+        return getPublishedDraft();
+      },
       signal: attempt.controller.signal,
       successCallback: () => this.#onSuccess(attempt),
       errorCallback: (error) => this.#onError(attempt, error),
@@ -128,27 +128,29 @@ export class Sending {
     this.#host.dispatchEvent(new CustomEvent("send-post", { detail }));
   }
 
+  /** The user had cancelled, too late, and has saved what was written since. */
+  #isDraftAhead({ editCount }: Attempt): boolean {
+    return this.#composition.savedEditCount > editCount;
+  }
+
   /** A draft that names media or a quote which aren't here is the only thing that still knows of them. */
-  #getPublishedDraft(): SendPostDetail["draft"] {
-    const { draft, posts } = this.#composition;
+  #getPublishedDraft(attempt: Attempt): PublishedDraft | null {
+    const { draft, posts, $isSavingDraft } = this.#composition;
     const isIncomplete = posts.some(
       (post) => post.unrestoredImages || post.unrestoredVideo || post.unrestoredQuote,
     );
-    if (!draft || isIncomplete) return null;
-    return { draftId: draft.id, localRefs: [...draft.localRefs] };
+    // What becomes of a draft that is being saved is decided after that.
+    if (!draft || isIncomplete || this.#isDraftAhead(attempt) || $isSavingDraft.get()) return null;
+    return { draftId: draft.id, localRefs: [...draft.localRefs], content: draft.draft };
   }
 
   #onSuccess(attempt: Attempt): void {
-    const isReadingFiles = this.#composition.$filesBeingRead.get().size > 0;
-    if (this.#composition.editCount !== attempt.editCount || isReadingFiles) {
+    const { draft, editCount, $filesBeingRead } = this.#composition;
+    if (editCount !== attempt.editCount || $filesBeingRead.get().size > 0) {
       // The user had cancelled, too late, and has written on since: that is not part of what was sent.
       this.#composition.beginAnew();
+      if (this.#isDraftAhead(attempt)) this.#composition.draft = draft;
       return;
-    }
-    const { draft } = this.#composition;
-    // Saved when the user had cancelled, too late.
-    if (draft && draft.id !== attempt.draftId) {
-      deletePublishedDraft(this.#composer.dataLayer, { draftId: draft.id, localRefs: [...draft.localRefs] });
     }
     attempt.isClosing = true;
     this.#composition.publication.abort();
@@ -156,9 +158,11 @@ export class Sending {
   }
 
   #onError(attempt: Attempt, error: unknown): void {
-    if (this.#attempt !== attempt || this.#composition.$isCancellingSend.get()) return;
+    if (this.#attempt !== attempt) return;
+    const { tries } = this.#composition.form;
+    this.#composition.isSendUnconfirmed ||= isPassing(error) && tries.some((sent) => !sent.isConfirmed);
+    if (this.#composition.$isCancellingSend.get()) return;
     this.#composition.$isSending.set(false);
-    this.#composition.isSendUnconfirmed ||= isPassing(error) && this.#composition.form.tries.length > 0;
     this.#composition.$errorMessage.set(getSendErrorMessage(error));
     this.#composer.focusActivePost();
   }

@@ -2,8 +2,7 @@ import type { ThreadForm } from "../../postCreator.ts";
 import type { Composer } from "./composer.ts";
 
 /*
- * What was sent of a thread and not confirmed goes with its draft, so that the thread is known again after the page was
- * loaded anew. It lies among the draft's files, under the draft's id, and is deleted with them.
+ * What was sent of a thread goes with its draft, so that the thread is known again after the page was loaded anew. It lies among the draft's files, under the draft's id, and is deleted with them.
  */
 
 type Kept = ThreadForm["tries"];
@@ -14,12 +13,8 @@ const warn = (error: unknown) => console.warn("Could not reach what was sent of 
 export async function keepTries({ composition, dataLayer }: Composer): Promise<void> {
   const { draft, form } = composition;
   if (!draft) return;
-  const { draftMediaStore } = dataLayer;
   const kept = new Blob([JSON.stringify(form.tries)]);
-  await (form.tries.length > 0
-    ? draftMediaStore.save(draft.id, kept)
-    : draftMediaStore.delete(draft.id)
-  ).catch(warn);
+  await dataLayer.draftMediaStore.save(draft.id, kept).catch(warn);
 }
 
 export async function readTries({ dataLayer }: Composer, draftId: string): Promise<Kept> {
