@@ -1,0 +1,52 @@
+import type { mastodon } from "masto";
+import { act } from "preact/test-utils";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { stubServer } from "../../core/api/testServer.ts";
+import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
+import { createAccount } from "../../core/storage/testStorage.ts";
+import { CollectionAddEditSheet } from "../collections/CollectionAddEditSheet.tsx";
+import { PrivateNoteSheet } from "../people/PrivateNoteSheet.tsx";
+import { ReportModal } from "./ReportModal.tsx";
+
+const ann = {
+  id: "2",
+  acct: "ann",
+  username: "ann",
+  emojis: [],
+  fields: [],
+} as unknown as mastodon.v1.Account;
+const close = vi.fn();
+
+beforeEach(() => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+});
+afterEach(() => {
+  clearPage();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+test.each([
+  ["a note", <PrivateNoteSheet account={ann} onRelationshipChange={() => {}} onClose={close} />],
+  ["a report", <ReportModal account={ann} onClose={close} />],
+  ["a collection", <CollectionAddEditSheet onClose={close} />],
+])(
+  "%s can't be closed by a slip while it is being saved, and keeps its text when that fails",
+  async (_, sheet) => {
+    vi.spyOn(window, "alert").mockReturnValue();
+    let answer: ((response: Response) => void) | undefined;
+    stubServer(({ method }) => (method === "POST" ? new Promise((resolve) => (answer = resolve)) : []));
+    draw(sheet);
+    document.querySelector<HTMLElement>("input[type=radio]")?.click();
+    for (const field of document.querySelectorAll<HTMLInputElement>("input[type=text], textarea")) {
+      field.value = "Long words";
+    }
+    await act(async () => find("button[type=submit]").click());
+    await expect.poll(() => answer).toBeDefined();
+    expect(document.querySelector(".sheet-close")).toBeNull();
+    answer?.(Response.json({ error: "No" }, { status: 503 }));
+    await expect.poll(() => document.querySelector(".sheet-close")).not.toBeNull();
+    expect(find<HTMLTextAreaElement>("textarea").value).toBe("Long words");
+    expect(close).not.toHaveBeenCalled();
+  },
+);
