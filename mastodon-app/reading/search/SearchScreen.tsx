@@ -72,7 +72,7 @@ function Search({ query, type, instance, isColumn }: SearchProps) {
   const container = useRef<HTMLDivElement>(null);
   const form = useRef<SearchFormHandle>(null);
   const [kept] = useState(() => memory.get(getPlace()));
-  const { run, retry, getState, ...state } = useSearchRun({ query, type, instance }, kept?.state);
+  const { run, retry, getKept, ...state } = useSearchRun({ query, type, instance }, kept?.state);
   const isLoading = state.phase === "loading";
   const scrollTop = useRef(kept?.scrollTop ?? 0);
   useTitle(getTitle(query, type), "/:instance?/search");
@@ -85,8 +85,8 @@ function Search({ query, type, instance, isColumn }: SearchProps) {
     }
     if (!kept) void run(true);
     return () => {
-      const last = getState();
-      if (last.phase === "default") memory.set(getPlace(), { state: last, scrollTop: scrollTop.current });
+      const last = getKept();
+      if (last) memory.set(getPlace(), { state: last, scrollTop: scrollTop.current });
     };
   }, []);
   useLayoutEffect(() => {

@@ -125,5 +125,11 @@ export function useSearchRun({ query, type, instance }: Search, kept: SearchStat
     if (found) change({ relationships: { ...newest.current.relationships, ...found } });
   }
 
-  return { ...state, run, retry: () => run(lastWasFirst.current), getState: () => newest.current };
+  /** What Back can find again: a further page that hasn't come is asked for anew. */
+  const getKept = (): SearchState | undefined =>
+    newest.current.phase === "default" || !lastWasFirst.current
+      ? { ...newest.current, phase: "default" }
+      : undefined;
+
+  return { ...state, run, retry: () => run(lastWasFirst.current), getKept };
 }
