@@ -31,7 +31,8 @@ export class PagedList<Entry> {
   source: Source<Entry>;
   readonly #runs = new LatestRun();
   readonly #listeners = new Set<() => void>();
-  #lastWasFirst = true;
+  /** Whether the last load was to replace what is shown */
+  isReload = true;
 
   constructor(source: Source<Entry>, kept?: PagedListState<Entry>) {
     this.source = source;
@@ -48,7 +49,7 @@ export class PagedList<Entry> {
   /** Resolves to whether the list has changed. */
   async load(isFirst = false): Promise<boolean> {
     if (!isFirst && this.state.phase === "loading") return false;
-    this.#lastWasFirst = isFirst;
+    this.isReload = isFirst;
     this.#set({ phase: "loading" });
     try {
       const page = await this.#runs.run(() => this.#fetchShown(isFirst));
@@ -66,7 +67,7 @@ export class PagedList<Entry> {
 
   /** Repeats the load that has failed. */
   retry(): Promise<boolean> {
-    return this.load(this.#lastWasFirst);
+    return this.load(this.isReload);
   }
 
   /** Changes what is there, without a load. */

@@ -1,5 +1,6 @@
 import type { RefObject } from "preact";
 import { useEffect, useRef } from "preact/hooks";
+import { isTyping } from "../../core/kit/isTyping.ts";
 import { hasComposer } from "../../core/shell/LazyCompose.tsx";
 import { type ActedPost, createPostActions } from "./postActions.ts";
 import type { QuoteOffer } from "./postFacts.ts";
@@ -32,9 +33,8 @@ export function PostKeys(props: PostKeysProps) {
     const scope = post?.closest<HTMLElement>(SCOPE) ?? post;
     if (!scope) return;
     function handle(event: KeyboardEvent) {
-      const { key, shiftKey, metaKey, ctrlKey, altKey, target } = event;
-      if (metaKey || ctrlKey || altKey || event.defaultPrevented) return;
-      if (target instanceof Element && target.closest("input, textarea, select, [contenteditable]")) return;
+      const { key, shiftKey, metaKey, ctrlKey, altKey } = event;
+      if (metaKey || ctrlKey || altKey || event.defaultPrevented || isTyping(event)) return;
       const { facts, quoteOffer, mayAct } = newest.current;
       const actions = createPostActions(newest.current);
       const letter = key.toLowerCase();

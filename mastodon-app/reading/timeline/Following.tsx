@@ -42,7 +42,7 @@ function createHomeSource() {
         newestID = first.id;
       }
       keepHomePage(value);
-      return { done, value: dedupeBoosts(value, instance).sort(byTime) };
+      return { done, value: [...value].sort(byTime) };
     },
     async checkForUpdates() {
       const posts = await list({ limit: CHECK_SIZE, sinceId: newestID, ...more });
@@ -72,6 +72,7 @@ export function Following({
       emptyText={t("Nothing to see here.")}
       errorText={t("Unable to load posts.")}
       useItemID
+      dedupeBoosts
       boostsCarousel={settings.boostsCarousel}
       {...source}
       headerStart={props.headerStart}

@@ -1,5 +1,6 @@
 import type { RefObject } from "preact";
 import { useEffect, useLayoutEffect, useRef } from "preact/hooks";
+import { isTyping } from "../../core/kit/isTyping.ts";
 import { useLocation } from "../../core/kit/links/router.tsx";
 import { type PageLocation, states } from "../../core/state/states.ts";
 
@@ -75,9 +76,8 @@ export function ItemNavigation({ listRef }: { listRef: RefObject<HTMLElement> })
     const container = listRef.current;
     if (!container) return;
     function handle(event: KeyboardEvent) {
-      const { key, shiftKey, metaKey, ctrlKey, altKey, target } = event;
-      if (!container || event.defaultPrevented || !(target instanceof Element)) return;
-      if (target.closest("input, textarea, select, [contenteditable]")) return;
+      const { key, shiftKey, metaKey, ctrlKey, altKey } = event;
+      if (!container || event.defaultPrevented || isTyping(event)) return;
       const focused = document.activeElement?.closest<HTMLElement>(ITEMS);
       if (key === "Enter") {
         if (document.activeElement === focused) focused?.click();

@@ -78,7 +78,7 @@ it("a post keeps the focus when its answer joins it", async () => {
 });
 
 it("Back finds the list as it was left, without asking again", async () => {
-  const ids = Array.from({ length: 40 }, (_, index) => `${index}`);
+  const ids = Array.from({ length: 80 }, (_, index) => `${index}`);
   const fetchItems = vi.fn(async (isFirst: boolean) => (isFirst ? give(...ids) : { done: true }));
   function Pages() {
     const { pathname } = useLocation();
@@ -90,7 +90,7 @@ it("Back finds the list as it was left, without asking again", async () => {
   }
   draw(<Pages />);
   await act(async () => navigate("/l/1"));
-  await expect.poll(() => document.querySelectorAll(".timeline-row").length).toBeGreaterThan(30);
+  await expect.poll(() => document.querySelectorAll(".timeline-row").length).toBe(80);
   const scrolled = new Promise((resolve) =>
     find("#kept-page").addEventListener("scroll", resolve, { once: true }),
   );
@@ -107,6 +107,61 @@ it("Back finds the list as it was left, without asking again", async () => {
   });
   await expect.poll(() => document.querySelector("#kept-page")?.scrollTop).toBe(900);
   expect(fetchItems.mock.calls.length).toBe(count + 1);
+  // What tidies up leaves the posts of all rows alone, drawn or not.
+  const names = ["id", "ids"].map((name) => `[data-state-post-${name}~="${OWN}/79"]`);
+  expect(document.querySelector(names.join())).not.toBeNull();
+});
+
+it("Back finds also the page that was on its way when the list was left", async () => {
+  let release = (_: FetchedPage<StoredStatus>) => {};
+  const fetchItems = vi.fn(async (isFirst: boolean) =>
+    isFirst
+      ? give("1")
+      : new Promise<FetchedPage<StoredStatus>>((resolve) => {
+          release = resolve;
+        }),
+  );
+  const Pages = () => (useLocation().pathname === "/l/4" ? <Timeline fetchItems={fetchItems} /> : null);
+  draw(<Pages />);
+  await act(async () => navigate("/l/4"));
+  await expect.poll(() => fetchItems.mock.calls.length).toBe(2);
+  await act(async () => navigate("/l"));
+  release(give("2"));
+  await act(async () => {
+    history.back();
+    await new Promise((resolve) => addEventListener("popstate", resolve, { once: true }));
+  });
+  await expect.poll(getShown).toHaveLength(2);
+  expect(fetchItems.mock.calls.filter(([isFirst]) => isFirst)).toHaveLength(1);
+});
+
+it("what is being read stays when the network returns after a failed reload", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const ids = Array.from({ length: 20 }, (_, index) => `${index}`);
+  const fetchItems = vi.fn(async (isFirst: boolean) => (isFirst ? give(...ids) : { done: true }));
+  const showIn = (refresh: string) =>
+    draw(
+      <div style={{ height: "300px", display: "grid" }}>
+        <Timeline id="read" refresh={refresh} fetchItems={fetchItems} checkForUpdates={async () => true} />
+      </div>,
+    );
+  showIn("first");
+  await expect.poll(getShown).toHaveLength(20);
+  fetchItems.mockRejectedValueOnce(new TypeError("Failed to fetch"));
+  showIn("second");
+  await expect.poll(() => document.querySelector("[role=alert]")).not.toBeNull();
+  find("#read-page").scrollTop = 400;
+  const count = fetchItems.mock.calls.length;
+  act(() => void dispatchEvent(new Event("online")));
+  await expect.poll(() => document.body.textContent).toContain("New posts");
+  expect(fetchItems.mock.calls.length).toBe(count);
+});
+
+it("a page of nothing but repeated boosts doesn't end the list", async () => {
+  const boost = (id: string) => createPost(id, { reblog: createPost("1") });
+  const pages = [[boost("9")], [boost("8")], [createPost("2")]];
+  show({ dedupeBoosts: true, fetchItems: async () => ({ value: pages.shift() ?? [] }) });
+  await expect.poll(getShown).toHaveLength(2);
 });
 
 it("Back brings no false news: the list still knows its newest post", async () => {

@@ -6,6 +6,7 @@ import { isPixelfed } from "../../core/api/instance.ts";
 import { FilterContext, type FilterPlace, filterStatuses } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { isTyping } from "../../core/kit/isTyping.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { SharesFrames, useDrawnCount } from "../../core/kit/view/useDrawnCount.ts";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
@@ -15,15 +16,16 @@ import { noteFirstPosts } from "../../core/util/firstPosts.ts";
 import { FailedLoad } from "../lists/FailedLoad.tsx";
 import { HistoryMemory } from "../lists/HistoryMemory.ts";
 import { MoreButton } from "../lists/MoreButton.tsx";
-import { type FetchedPage, PagedList, type PagedListState } from "../lists/PagedList.ts";
+import { type FetchedPage, PagedList } from "../lists/PagedList.ts";
 import { useHistoryKey } from "../lists/useHistoryKey.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
+import { dedupeBoosts } from "./dedupeBoosts.ts";
 import { getEntryKey, groupBoosts, groupContext, isGroup, type TimelineEntry } from "./grouping.ts";
 import { isDeckOrSheetOpen } from "./isDeckOrSheetOpen.ts";
 import { ItemNavigation } from "./lateParts.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
-import { noteHeights, RowsContext, type RowsValue } from "./TimelineRow.tsx";
+import { noteRows, RowsContext, type RowsValue, type SeenRows } from "./TimelineRow.tsx";
 import { useBarredPeople } from "./useBarredPeople.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
 import { useSentPosts } from "./useSentPosts.ts";
@@ -47,6 +49,8 @@ export interface TimelineProps {
   emptyText?: string;
   errorText?: string;
   useItemID?: boolean;
+  /** Leaves out boosts of posts that the user has got already. */
+  dedupeBoosts?: boolean;
   boostsCarousel?: boolean;
   fetchItems: (isFirst: boolean) => Promise<FetchedPage<TimelineEntry> | undefined>;
   /** Whether there are posts above the newest one */
@@ -65,15 +69,26 @@ export interface TimelineProps {
   view?: "link-mentions" | "media";
 }
 
-/** Both know which posts have come. */
-type Source = Pick<TimelineProps, "fetchItems" | "checkForUpdates">;
+/** Where posts come from and how they are arranged: all that a list needs of its page */
+type Source = Pick<
+  TimelineProps,
+  "fetchItems" | "checkForUpdates" | "dedupeBoosts" | "boostsCarousel" | "filterContext" | "view"
+>;
+
+/** A list that can end its load, or repeat a failed one, also after its page has gone. It holds nothing else of that. */
+interface Feed {
+  list: PagedList<TimelineEntry>;
+  /** Knows which posts have come. */
+  source: Source;
+  /** What the next reload takes */
+  newest: Source;
+}
 
 interface Kept {
-  list: PagedListState<TimelineEntry>;
-  source: Source;
+  feed: Feed;
   refresh: unknown;
   scrollTop: number;
-  heights: Map<string, number>;
+  seen: SeenRows;
 }
 
 const memory = new HistoryMemory<Kept>();
@@ -81,15 +96,15 @@ const memory = new HistoryMemory<Kept>();
 const scrollToTop = (element: HTMLElement | null) => element?.scrollTo({ top: 0, behavior: "smooth" });
 
 /** The rows that were in view when the list was left, with some before and behind them */
-function listOpeningRows({ list, scrollTop, heights }: Kept): ReadonlySet<string> {
+function listOpeningRows({ feed: { list }, scrollTop, seen }: Kept): ReadonlySet<string> {
   const margin = innerHeight * 2;
   const opening = new Set<string>();
   let top = 0;
-  for (const entry of list.entries) {
+  for (const entry of list.state.entries) {
     const keys = isGroup(entry)
       ? [getEntryKey(entry), ...entry.items.map(({ id }) => id)]
       : [getEntryKey(entry)];
-    const known = keys.map((key) => heights.get(key) ?? 0);
+    const known = keys.map((key) => seen.get(key)?.height ?? 0);
     const bottom = top + known.reduce((sum, height) => sum + height, 0);
     const isNear = bottom > scrollTop - margin && top < scrollTop + margin;
     for (const [index, key] of keys.entries()) if (isNear || !known[index]) opening.add(key);
@@ -98,21 +113,39 @@ function listOpeningRows({ list, scrollTop, heights }: Kept): ReadonlySet<string
   return opening;
 }
 
-function arrange(
-  page: readonly TimelineEntry[],
-  props: TimelineProps,
-  instance: string,
-): readonly TimelineEntry[] {
+function arrange(page: readonly TimelineEntry[], source: Source, instance: string): readonly TimelineEntry[] {
   const posts = page.filter((entry): entry is StoredStatus => !isGroup(entry));
-  const isMedia = props.view === "media";
+  const isMedia = source.view === "media";
   const pinned = page.filter((entry) => isGroup(entry) || entry._pinned);
+  const others = posts.filter(({ _pinned }) => !_pinned);
   const shown = filterStatuses(
-    posts.filter(({ _pinned }) => !_pinned),
-    props.filterContext,
+    source.dedupeBoosts ? dedupeBoosts(others, instance) : others,
+    source.filterContext,
   ) as readonly StoredStatus[];
   // Pictures stand side by side, each for itself.
   if (isMedia) return [...pinned, ...shown];
-  return [...pinned, ...groupContext(props.boostsCarousel ? groupBoosts(shown) : shown, instance)];
+  return [...pinned, ...groupContext(source.boostsCarousel ? groupBoosts(shown) : shown, instance)];
+}
+
+const pickSource = (props: TimelineProps): Source => ({
+  fetchItems: props.fetchItems,
+  checkForUpdates: props.checkForUpdates,
+  dedupeBoosts: props.dedupeBoosts,
+  boostsCarousel: props.boostsCarousel,
+  filterContext: props.filterContext,
+  view: props.view,
+});
+
+function createFeed(source: Source, instance: string): Feed {
+  const list = new PagedList<TimelineEntry>({
+    fetchItems(isFirst) {
+      if (isFirst) feed.source = feed.newest;
+      return feed.source.fetchItems(isFirst);
+    },
+    arrange: (page) => arrange(page, feed.newest, instance),
+  });
+  const feed: Feed = { list, source, newest: source };
+  return feed;
 }
 
 /** The one list that all pages of posts are made of. */
@@ -131,23 +164,9 @@ export function Timeline(props: TimelineProps) {
     return found?.refresh === refresh ? found : undefined;
   });
   // What was kept goes on where its pages had ended.
-  const source = useRef<Source>(kept?.source ?? props);
-  const [list] = useState(
-    () =>
-      new PagedList<TimelineEntry>(
-        {
-          fetchItems(isFirst) {
-            if (isFirst) {
-              const { fetchItems, checkForUpdates } = newest.current;
-              source.current = { fetchItems, checkForUpdates };
-            }
-            return source.current.fetchItems(isFirst);
-          },
-          arrange: (page) => arrange(page, newest.current, instance),
-        },
-        kept?.list,
-      ),
-  );
+  const [feed] = useState(() => kept?.feed ?? createFeed(pickSource(props), instance));
+  feed.newest = pickSource(props);
+  const { list } = feed;
   const [{ phase, error, entries, hasMore }, setState] = useState(list.getState);
   // Before the first load begins: what is there already is drawn in the first frame.
   useLayoutEffect(() => list.subscribe(() => setState(list.getState())), []);
@@ -155,7 +174,7 @@ export function Timeline(props: TimelineProps) {
   useBarredPeople(list, Boolean(filterContext));
   const [rows] = useState<RowsValue>(() => ({
     root: container,
-    heights: kept?.heights ?? new Map(),
+    seen: kept?.seen ?? new Map(),
     opening: kept && listOpeningRows(kept),
   }));
   const sharesFrames = useContext(SharesFrames);
@@ -181,10 +200,26 @@ export function Timeline(props: TimelineProps) {
     }
   }
 
+  /** Whoever reads further down, or in a thread, keeps their place. */
+  const isAtTop = () => (container.current?.scrollTop ?? 0) < TOP_PX && !isDeckOrSheetOpen();
+
+  async function isBehind(): Promise<boolean> {
+    const since = loadedAt.current;
+    const isThere = await feed.source.checkForUpdates?.().catch(() => false);
+    // A reload that was quicker shows them already.
+    return Boolean(isThere) && loadedAt.current === since;
+  }
+
+  function retry(event?: MouseEvent) {
+    if (!list.isReload) void list.load();
+    else if (event || entries.length === 0 || isAtTop()) void reload();
+    else void lookForUpdates();
+  }
+
   useLayoutEffect(() => {
     if (!kept) return;
     // Posts that nobody looked at may have been dropped meanwhile.
-    for (const entry of kept.list.entries) {
+    for (const entry of list.state.entries) {
       for (const post of isGroup(entry) ? entry.items : [entry]) {
         saveStatus(post, instance, { override: false, sync: true, skipThreading: true, skipUnfurling: true });
       }
@@ -205,30 +240,22 @@ export function Timeline(props: TimelineProps) {
   const reading = useRef<ReturnType<typeof setTimeout>>();
   useEffect(
     () => () => {
-      const { phase: last, entries: shown } = list.state;
-      if (last !== "default" || shown.length === 0) return;
-      if (container.current) noteHeights(container.current, rows.heights);
+      if (list.state.entries.length === 0) return;
+      if (container.current) noteRows(container.current, rows.seen);
       if (reading.current && container.current) scrollTop.current = container.current.scrollTop;
       memory.set(getPlace(), {
-        list: list.state,
-        source: source.current,
+        feed,
         refresh: newest.current.refresh,
         scrollTop: scrollTop.current,
-        heights: rows.heights,
+        seen: rows.seen,
       });
     },
     [],
   );
 
   async function lookForUpdates(isReturn = false) {
-    const element = container.current;
-    const mayReload =
-      states.settings.autoRefresh &&
-      (element?.scrollTop ?? 0) < TOP_PX &&
-      (globalThis.__IDLE__ || isReturn) &&
-      !isDeckOrSheetOpen();
-    if (mayReload) await reload();
-    else if (await source.current.checkForUpdates?.().catch(() => false)) setHasNew(true);
+    if (states.settings.autoRefresh && (globalThis.__IDLE__ || isReturn) && isAtTop()) await reload();
+    else if (await isBehind()) setHasNew(true);
   }
 
   useEffect(() => {
@@ -244,9 +271,8 @@ export function Timeline(props: TimelineProps) {
   }, [hasNew, Boolean(checkForUpdates), props.checkForUpdatesInterval]);
 
   useSentPosts(async () => {
-    if (!(await source.current.checkForUpdates?.().catch(() => false))) return false;
-    // Whoever reads further down, or in a thread, keeps their place.
-    if ((container.current?.scrollTop ?? 0) < TOP_PX && !isDeckOrSheetOpen()) await reload();
+    if (!(await isBehind())) return false;
+    if (isAtTop()) await reload();
     else setHasNew(true);
     return true;
   });
@@ -294,8 +320,9 @@ export function Timeline(props: TimelineProps) {
             if (isHeaderHidden && target instanceof Element && target.closest(".timeline-row"))
               setTimeout(() => setHeaderHidden(false), HEADER_BACK_MS);
           }}
-          onKeyDown={({ key, metaKey, ctrlKey, altKey }) => {
-            if (key === "." && !metaKey && !ctrlKey && !altKey) showNewest();
+          onKeyDown={(event) => {
+            const { key, metaKey, ctrlKey, altKey } = event;
+            if (key === "." && !metaKey && !ctrlKey && !altKey && !isTyping(event)) showNewest();
           }}
         >
           <ItemNavigation listRef={container} />
@@ -344,9 +371,7 @@ export function Timeline(props: TimelineProps) {
             ) : (
               phase !== "error" && <ul class="timeline">{hasWaited && <SkeletonRows count={5} />}</ul>
             )}
-            {phase === "error" && (
-              <FailedLoad text={errorText} error={error} onRetry={() => void list.retry()} />
-            )}
+            {phase === "error" && <FailedLoad text={errorText} error={error} onRetry={retry} />}
           </div>
         </div>
       </FilterContext.Provider>

@@ -215,10 +215,16 @@ export function Timeline2(props: Timeline2Props) {
     setHeaderHidden(settings.autoHideBars && scrollDirection === "end" && !nearReachStart),
   );
 
+  function retry(event?: MouseEvent) {
+    // When the network is back, the newest posts don't take the place of what is being read.
+    if (!event && mode === "start" && entries.length > 0) void lookForNewer();
+    else void timeline.retry();
+  }
+
   const failure = phase === "error" && (
     <div class="state" role="alert">
       <p>{errorText}</p>
-      <TryAgain onRetry={() => void timeline.retry()} />
+      <TryAgain onRetry={retry} />
     </div>
   );
 

@@ -2,12 +2,21 @@ import { type ComponentChildren, createContext, type RefObject } from "preact";
 import { useContext, useEffect, useRef, useState } from "preact/hooks";
 import { watchNearness } from "./nearness.ts";
 
+/** What is remembered of a row that has left the view */
+interface SeenRow {
+  height: number;
+  /** The stored posts that it shows, for those who tidy up */
+  postKeys?: string;
+}
+
+/** Rows by their keys */
+export type SeenRows = Map<string, SeenRow>;
+
 /** What the rows of one list share */
 export interface RowsValue {
   /** What scrolls */
   root: RefObject<HTMLElement>;
-  /** How high the rows are that have left the view, by their keys */
-  heights: Map<string, number>;
+  seen: SeenRows;
   /** Rows that the list opens with; the others come when they are reached. */
   opening?: ReadonlySet<string>;
 }
@@ -20,18 +29,20 @@ interface TimelineRowProps {
   children: ComponentChildren;
 }
 
-/** Remembers the rows that are drawn, so that the list can come back as it was. */
-export function noteHeights(list: Element, heights: Map<string, number>): void {
-  for (const row of list.querySelectorAll<HTMLElement>("[data-row]")) {
-    if (row.offsetHeight > 0) heights.set(row.dataset.row ?? "", row.offsetHeight);
-  }
+function noteRow(row: HTMLElement, height: number, seen: SeenRows): void {
+  const { row: key = "" } = row.dataset;
+  const posts = row.querySelectorAll<HTMLElement>("[data-state-post-id], [data-state-post-ids]");
+  const keys = [...posts].flatMap(({ dataset }) => [dataset.statePostId, dataset.statePostIds]);
+  // A row that was far away already shows none.
+  seen.set(key, { height, postKeys: keys.filter(Boolean).join(" ") || seen.get(key)?.postKeys });
 }
 
-/** The stored posts that a row shows, for those who tidy up. */
-const listPostKeys = (row: Element): string =>
-  [...row.querySelectorAll<HTMLElement>("[data-state-post-id]")]
-    .map(({ dataset }) => dataset.statePostId)
-    .join(" ");
+/** Remembers the rows that are drawn, so that the list can come back as it was. */
+export function noteRows(list: Element, seen: SeenRows): void {
+  for (const row of list.querySelectorAll<HTMLElement>("[data-row]")) {
+    if (row.offsetHeight > 0) noteRow(row, row.offsetHeight, seen);
+  }
+}
 
 /** Whether the reader would miss the content: the focus is in it, a menu of it is open, or it plays. */
 function isInUse(row: Element): boolean {
@@ -46,9 +57,9 @@ export function TimelineRow({ rowKey, class: className, children }: TimelineRowP
   const rows = useContext(RowsContext);
   const ref = useRef<HTMLLIElement>(null);
   const [isFar, setFar] = useState(
-    () => Boolean(rows?.opening && !rows.opening.has(rowKey)) && rows?.heights.get(rowKey) !== undefined,
+    () => Boolean(rows?.opening && !rows.opening.has(rowKey)) && rows?.seen.has(rowKey),
   );
-  const postKeys = useRef("");
+  const seen = isFar ? rows?.seen.get(rowKey) : undefined;
 
   useEffect(() => {
     const row = ref.current;
@@ -58,8 +69,7 @@ export function TimelineRow({ rowKey, class: className, children }: TimelineRowP
       // A hidden page has no sizes.
       if (width === 0) return;
       if (!isIntersecting && !isInUse(row)) {
-        rows.heights.set(rowKey, height);
-        postKeys.current = listPostKeys(row) || postKeys.current;
+        noteRow(row, height, rows.seen);
         setFar(true);
       } else if (isIntersecting) setFar(false);
     });
@@ -70,8 +80,8 @@ export function TimelineRow({ rowKey, class: className, children }: TimelineRowP
       ref={ref}
       data-row={rowKey}
       class={className ? `timeline-row ${className}` : "timeline-row"}
-      style={isFar ? { height: `${rows?.heights.get(rowKey)}px` } : undefined}
-      data-state-post-ids={isFar ? postKeys.current : undefined}
+      style={seen && { height: `${seen.height}px` }}
+      data-state-post-ids={seen?.postKeys}
     >
       {!isFar && children}
     </li>

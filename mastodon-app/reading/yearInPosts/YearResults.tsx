@@ -207,7 +207,7 @@ interface PostRowsProps {
 function PostRows({ sorted, count, isLazy, hasDays, instance, root }: PostRowsProps) {
   const [rows] = useState<RowsValue>(() => ({
     root: { current: root },
-    heights: new Map(),
+    seen: new Map(),
     opening: isLazy ? new Set(sorted.slice(0, DRAWN_AT_ONCE).map(({ id }) => id)) : undefined,
   }));
   const drawnCount = useDrawnCount(count, STEP, SHOWN_FIRST);
@@ -220,7 +220,7 @@ function PostRows({ sorted, count, isLazy, hasDays, instance, root }: PostRowsPr
           const day = date.toDateString();
           const isNewDay = hasDays && day !== lastDay;
           lastDay = day;
-          if (!rows.heights.has(post.id)) rows.heights.set(post.id, ROW_PX);
+          if (!rows.seen.has(post.id)) rows.seen.set(post.id, { height: ROW_PX });
           return (
             <TimelineRow key={post.id} rowKey={post.id}>
               {isNewDay && <DayHeading date={date} />}
