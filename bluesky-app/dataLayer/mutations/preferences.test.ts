@@ -104,6 +104,10 @@ describe("home tabs", () => {
     // "a" was shown and left out on purpose.
     expect(pinned()).toEqual([feedUri("b"), "following", feedUri("broken")]);
     expect(tabs()).toEqual([feedUri("b"), "following"]);
+    // As on another device, while the feeds are being arranged here.
+    await operations.unpinFeed(feedUri("b"));
+    await operations.setPinnedItems(["following", feedUri("b")]);
+    expect(pinned()).toEqual(["following", feedUri("broken")]);
   });
 });
 

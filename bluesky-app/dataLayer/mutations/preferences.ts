@@ -67,31 +67,24 @@ export function createPreferenceMutations(deps: MutationDeps) {
     unpinList: (listUri: string): Promise<void> =>
       changeWithPatch({ type: "unpinFeed", feedUri: listUri }, listUri),
 
-    /** Takes the saved-feeds values in their new order. What is pinned but couldn't be shown stays pinned. */
+    /**
+     * Takes the saved-feeds values that stay pinned, in their new order. What is pinned but couldn't be shown stays
+     * too, and what was unpinned elsewhere meanwhile is not pinned again.
+     */
     async setPinnedItems(values: readonly string[]): Promise<void> {
-      const readItems = () => {
-        const loaded = untrack(() => dataStore.$pinnedItems.get());
-        return loaded && new Map(loaded.map((item) => [valueForPinnedItem(item), item]));
-      };
       await untrack(() =>
         preferencesProvider.changePreferences(
           (preferences) => {
-            const items = readItems();
+            const shown = dataStore.$pinnedItems.get()?.map(valueForPinnedItem);
             const pinned = preferences.getPinnedFeeds().map((savedFeed) => savedFeed.value);
-            const unseen = items
-              ? pinned.filter((value) => !items.has(value) && !values.includes(value))
-              : [];
-            return preferences.setPinnedItems([...values, ...unseen]);
+            const kept = values.filter((value) => pinned.includes(value));
+            const unseen = pinned.filter((value) => shown && !shown.includes(value) && !kept.includes(value));
+            return preferences.setPinnedItems([...kept, ...unseen]);
           },
           { logFailedWrite: true },
         ),
       );
-      const items = readItems();
-      if (items) {
-        dataStore.setPinnedItems(
-          values.map((value) => items.get(value)).filter((item) => item !== undefined),
-        );
-      }
+      followSavedFeeds();
     },
 
     addRecentSearch: (query: string): Promise<void> =>
