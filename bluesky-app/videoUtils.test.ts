@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { createOutage } from "./dataLayer/requests/fixture.ts";
+import { createOutage, createRefusal } from "./dataLayer/requests/fixture.ts";
 import { type VideoApi, type VideoJobStatus, VideoUploader, validateVideoFile } from "./videoUtils.ts";
 
 const fileOf = (type: string, size: number) =>
@@ -59,13 +59,14 @@ describe("VideoUploader", () => {
     await expect(new VideoUploader(apiAnswering(job(status))).pollJob("job-1")).rejects.toThrow(message);
   });
 
-  it("begins again when the line breaks, and asks on when an answer is lost", async () => {
+  it("begins again when the service is busy or the line breaks, and asks on when an answer is lost", async () => {
     const lost = createOutage();
     const api = apiAnswering(job({ state: "JOB_STATE_COMPLETED", blob }));
+    api.getVideoUploadLimits.mockRejectedValueOnce(createRefusal(503));
     api.uploadVideoBlob.mockRejectedValueOnce(lost);
     api.getVideoJobStatus.mockRejectedValueOnce(lost);
     const done = new VideoUploader(api).upload(fileOf("video/mp4", 3));
-    await vi.advanceTimersByTimeAsync(11_500);
+    await vi.advanceTimersByTimeAsync(21_500);
     await expect(done).resolves.toEqual(blob);
     expect(api.uploadVideoBlob).toHaveBeenCalledTimes(2);
   });

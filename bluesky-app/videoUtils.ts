@@ -1,5 +1,5 @@
 import type { AppBskyVideoDefs } from "@atcute/bluesky";
-import { isPassing, isUnanswered, waitToAskAgain } from "./api.ts";
+import { isPassing, waitToAskAgain } from "./api.ts";
 import { wait } from "./utils.ts";
 import type { Wire } from "./wire.ts";
 
@@ -113,7 +113,7 @@ export class VideoUploader {
     return this.pollJob(job.jobId, polling);
   }
 
-  /** A line that breaks in the middle begins again once it is back. */
+  /** Begins again when the line breaks in the middle, or the service is busy. */
   async #send(file: File, signal: AbortSignal | undefined): Promise<VideoJobStatus> {
     for (let attempt = 1; ; attempt++) {
       try {
@@ -122,7 +122,7 @@ export class VideoUploader {
         return await this.#api.uploadVideoBlob(file, { signal });
       } catch (error) {
         signal?.throwIfAborted();
-        if (!isUnanswered(error) || (attempt >= MAX_UPLOAD_ATTEMPTS && navigator.onLine)) throw error;
+        if (!isPassing(error) || (attempt >= MAX_UPLOAD_ATTEMPTS && navigator.onLine)) throw error;
         await waitToAskAgain(error, { signal });
       }
     }
