@@ -41,7 +41,7 @@ test("the page stands still under two dialogs and is back at its place when the 
 
   const first = locks.acquire();
   const second = locks.acquire();
-  expect(window.scrollY).toBe(0);
+  expect([window.scrollY, locks.pageOffset]).toEqual([0, 1000]);
   expect(element("main").style.marginTop).toBe("-950px");
   expect(element("#post").getBoundingClientRect().top).toBeCloseTo(topOfPost, 0);
   const header = element("header").getBoundingClientRect();

@@ -10,6 +10,7 @@ export interface ScrollLockLease {
 }
 
 interface LockedContainer {
+  scrollY: number;
   element: HTMLElement;
   header: HTMLElement | null;
   /** The scroll offset at which `main` would stand directly below the header; 0 unless something stands above it. */
@@ -65,7 +66,7 @@ function lockScroll(element: HTMLElement): LockedContainer {
   style.height = "100dvh";
   if (header) keepInColumn(header);
   const mainOffset = main ? scrollY + main.getBoundingClientRect().top - headerHeight : 0;
-  return { element, header, mainOffset };
+  return { scrollY, element, header, mainOffset };
 }
 
 function unlockScroll({ element, header, mainOffset }: LockedContainer, restoreScroll: boolean): void {
@@ -113,6 +114,11 @@ export class ScrollLockManager {
   /** `getContainer` gives the element of the page now shown. */
   setContainerProvider(getContainer: () => HTMLElement | null | undefined): void {
     this.#getContainer = getContainer;
+  }
+
+  /** How far down the reader is, also while the page is held still and the window itself stands at its start. */
+  get pageOffset(): number {
+    return this.#locked?.scrollY ?? globalThis.scrollY ?? 0;
   }
 
   /** `target` opened or holds the dialog; the list that it scrolls in is held still too. */

@@ -1,4 +1,5 @@
 import { ApiError, getRetryDelayMs, isUnanswered, RETRY_AFTER_MS } from "../api.ts";
+import { scrollLocks } from "../scrollLocks.ts";
 import { untrack } from "../signals.ts";
 import { StatusStore } from "./statusStore.ts";
 
@@ -90,7 +91,7 @@ export class RequestTracker {
   }
 
   #isWanted(id: string, { replacesList }: FailedRequest): boolean {
-    const isBelow = (globalThis.scrollY ?? 0) > MAX_OFFSET_PX;
+    const isBelow = scrollLocks.pageOffset > MAX_OFFSET_PX;
     return this.statusStore.$statuses.isFollowed(id) && !(replacesList && isBelow);
   }
 
