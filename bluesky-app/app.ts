@@ -2,6 +2,7 @@ import { AccountSwitcherService } from "./accountSwitcherService.ts";
 import { Api, askUntilAnswered } from "./api.ts";
 import { getAppViewConfig, handleAppViewResetQueryParam } from "./appViewConfig.ts";
 import { IdentityResolver } from "./atproto.ts";
+import { isPageHeld } from "./auth/leavePage.ts";
 import { type Auth, type AuthSession, createAuth } from "./auth.ts";
 import { NOTIFICATIONS_PAGE_SIZE } from "./config.ts";
 import { Constellation } from "./constellation.ts";
@@ -285,7 +286,13 @@ export async function main(): Promise<void> {
   document.addEventListener("touchstart", () => {}, { passive: true });
   window.addEventListener("native-reload", () => {
     hapticsImpactLight();
-    window.location.reload();
+    if (!isPageHeld()) {
+      window.location.reload();
+      return;
+    }
+    // The shell doesn't ask as a browser does.
+    dispatchNativeRefreshEnded();
+    showToast("Send or discard what you have written before you reload.", { style: "warning" });
   });
   dispatchNativeRefreshEnded();
   void globalThis.allModules?.then(() =>

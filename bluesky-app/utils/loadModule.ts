@@ -95,7 +95,10 @@ const ANSWER_LIMIT_MS = 5000;
 export async function reloadForModule(error: unknown): Promise<never> {
   const isModuleMissing = error instanceof TypeError && /module/i.test(error.message);
   const reloadedAt = Number(sessionStorage.getItem(RELOADED_AT));
-  if (!isModuleMissing || !navigator.onLine || Date.now() - reloadedAt < RELOAD_PAUSE_MS) throw error;
+  // Where the browser refuses storage, the page's own forgets the time, and nothing would end the reloading.
+  const isRemembered = sessionStorage instanceof Storage;
+  const wasReloaded = Date.now() - reloadedAt < RELOAD_PAUSE_MS;
+  if (!isModuleMissing || !navigator.onLine || !isRemembered || wasReloaded) throw error;
   // A reload while nobody answers would end on the browser's own error page.
   const signal = AbortSignal.timeout(ANSWER_LIMIT_MS);
   const answer = await fetch("/version.json", { cache: "no-store", signal }).catch(() => null);
