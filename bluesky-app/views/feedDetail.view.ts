@@ -12,6 +12,7 @@ import { classnames } from "../utils.ts";
 import type { ScreenCall } from "../viewContext.ts";
 import { getDidFromParams } from "./shared/addresses.ts";
 import { feedErrorTemplate } from "./shared/feedError.ts";
+import { keepFeeds } from "./shared/keptFeeds.ts";
 
 const logFailure = (error: unknown) => console.warn("[feed] could not load", error);
 
@@ -86,6 +87,7 @@ export async function feedDetailView({ root, params, context }: ScreenCall): Pro
     });
   }
 
+  keepFeeds(root, dataLayer, dataLayer.dataStore.$feeds, () => [feedUri]);
   bindPageTitle(root, () => derived.$feedGenerators.get(feedUri)?.displayName);
   pageEffect(root, () => {
     const feedGenerator = derived.$feedGenerators.get(feedUri);

@@ -104,6 +104,20 @@ it("draws the posts that fill the window first, and asks for no further page bef
   expect(screen.root.textContent).toContain("End of feed");
 });
 
+it("has the posts that were being read also when another page has loaded their feed anew", async () => {
+  let count = 0;
+  const getFollowingFeed = async () => ({ feed: [{ post: makePost(`anna/${++count}`) }], cursor: null });
+  const dataLayer = makeDataLayer({ getFollowingFeed });
+  screen = await openScreen(homeView, { context: { dataLayer } });
+  await vi.waitFor(() => expect(screen?.root.textContent).toContain("anna/1"));
+  screen.hide();
+  await dataLayer.requests.loadNextFeedPage({ type: "timeline", uri: "following" }, { reload: true });
+  expect(dataLayer.dataStore.$feeds.get("following")?.feed[0]?.post.uri).toContain("/2");
+  screen.show("restore");
+  await frames(3);
+  expect(screen.root.textContent).toContain("anna/1");
+});
+
 it("shows a feed that was chosen beside another page from its top, also when that page never came", async () => {
   const dataLayer = makeDataLayer(
     {

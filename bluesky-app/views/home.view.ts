@@ -16,6 +16,7 @@ import { HomeFeeds, logFeedFailure, TIMELINE } from "./home/feeds.ts";
 import { FeedTabs } from "./home/feedTabs.ts";
 import { SeenPostObservers } from "./home/seenPosts.ts";
 import { composeButtonTemplate } from "./shared/composeButton.ts";
+import { keepFeeds } from "./shared/keptFeeds.ts";
 import { type PagePresence, watchPresence } from "./shared/pagePresence.ts";
 
 const WELCOME_SEEN_KEY = "welcome-modal-seen";
@@ -33,6 +34,9 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
   const presence = watchPresence(root);
   greetVisitor(context, presence);
 
+  keepFeeds(root, dataLayer, dataLayer.dataStore.$feeds, () =>
+    (feeds.$items.get() ?? []).map(({ uri }) => uri),
+  );
   bindPageTitle(root, () => feeds.$selectedItem.get()?.displayName);
   pageEffect(root, () => {
     render(homeTemplate({ root, layout, context, feeds, drawnFeeds, tabs }), root);

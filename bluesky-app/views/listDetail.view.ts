@@ -19,6 +19,7 @@ import {
 import { ListLoader, logFailure } from "./lists/loading.ts";
 import { createOwnListActions } from "./lists/ownListActions.ts";
 import { getDidFromParams } from "./shared/addresses.ts";
+import { keepFeeds } from "./shared/keptFeeds.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
 import { onRecovery } from "./shared/recovery.ts";
 import { watchUserScroll } from "./shared/userScroll.ts";
@@ -109,6 +110,7 @@ export async function listDetailView(call: ScreenCall): Promise<void> {
       </div>`;
   }
 
+  keepFeeds(root, dataLayer, dataLayer.dataStore.$feeds, () => [listUri]);
   bindPageTitle(root, () => derived.$lists.get(listUri)?.name);
   pageEffect(root, () => {
     const list = derived.$lists.get(listUri);

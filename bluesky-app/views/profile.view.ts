@@ -21,6 +21,7 @@ import { markWhenStuck } from "./profile/stuckTabs.ts";
 import { tabContentTemplate } from "./profile/tabContents.ts";
 import { getProfileTabs, isAuthorFeed, type ProfileTab } from "./profile/tabs.ts";
 import { composeButtonTemplate } from "./shared/composeButton.ts";
+import { keepFeeds } from "./shared/keptFeeds.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
 import { onRecovery } from "./shared/recovery.ts";
 import { scrollToTop } from "./shared/scrolling.ts";
@@ -138,6 +139,8 @@ function showProfile(call: ScreenCall, did: string): void {
     render(screenTemplate(call, contentTemplate(), composeButtonTemplate(context)), root);
   }
 
+  // The page of the same account under its other name shows the same feeds.
+  keepFeeds(root, dataLayer, dataLayer.dataStore.$authorFeeds, () => [`${did}-${state.$activeTab.get()}`]);
   bindToPage<Event>(root, layout, "active-nav-click", (event) => {
     event.preventDefault();
     scrollToTop();

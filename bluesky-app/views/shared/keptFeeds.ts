@@ -1,0 +1,32 @@
+import type { DataLayer } from "../../dataLayer/dataLayer.ts";
+import { onPageHide, onPageShow } from "../../router.ts";
+import { untrack } from "../../signals.ts";
+
+type FeedStore = DataLayer["dataStore"]["$feeds"];
+
+/**
+ * Several pages can show one feed, and each loads it anew when it is opened. Who comes back to this one finds the posts
+ * that were there before. Call it before the drawing is set up, which would show the other page's posts for a moment.
+ */
+export function keepFeeds(
+  root: HTMLElement,
+  { hiddenFeedItemsStore }: Pick<DataLayer, "hiddenFeedItemsStore">,
+  $feeds: FeedStore,
+  getKeys: () => readonly string[],
+): void {
+  const readFeeds = () =>
+    getKeys().map((key) => ({ key, page: $feeds.get(key), hidden: hiddenFeedItemsStore.get(key) }));
+  let kept: ReturnType<typeof readFeeds> = [];
+  onPageHide(root, () => {
+    kept = untrack(readFeeds);
+  });
+  onPageShow(root, () => {
+    for (const { key, page, hidden } of kept.splice(0)) {
+      const last = page?.feed.at(-1);
+      // Further pages and single changes leave it in the list.
+      if (!page || !last || untrack(() => $feeds.get(key))?.feed.includes(last)) continue;
+      $feeds.set(key, page);
+      hiddenFeedItemsStore.merge(key, hidden);
+    }
+  });
+}
