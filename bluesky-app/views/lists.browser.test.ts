@@ -136,6 +136,17 @@ test("a list that the app view does not know yet is asked for again", async () =
   await expect.element(page.getByText("This list has no members.")).toBeVisible();
 });
 
+test("a known list that the server no longer has says so where its posts and people would stand", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const getList = async () => {
+    throw new Error("List not found");
+  };
+  await openLists(listDetailView, { getList }, makeList());
+  await vi.advanceTimersByTimeAsync(2000);
+  vi.useRealTimers();
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Error loading list");
+});
+
 /** Opens an empty list and puts two people on it within a second. */
 async function addTwoPeople() {
   const getListFeed = vi.fn(async () => ({ feed: [] }));

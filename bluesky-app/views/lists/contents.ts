@@ -14,6 +14,18 @@ interface ContentOptions {
   onAddPeople: (() => unknown) | null;
 }
 
+/** Nobody asks for the contents of a list that the server doesn't know. */
+function failureTemplate(
+  requestId: string,
+  message: string,
+  { context, loader }: ContentOptions,
+): TemplateResult | null {
+  const { requests } = context.dataLayer;
+  const failure = requestErrorTemplate(requests, requestId, message);
+  if (failure || !loader.$hasAskedAgain.get()) return failure;
+  return requestErrorTemplate(requests, `loadList-${loader.listUri}`, "Error loading list");
+}
+
 /** Where nobody is there yet. */
 function addPeopleTemplate(
   loaded: readonly unknown[] | undefined,
@@ -28,7 +40,7 @@ function addPeopleTemplate(
 export function postsTemplate(options: ContentOptions): TemplateResult {
   const { context, loader } = options;
   const { dataLayer, isAuthenticated, interactionHandlers, pluginService } = context;
-  const { derived, requests } = dataLayer;
+  const { derived } = dataLayer;
   const { listUri } = loader;
   const feed = derived.$hydratedFeeds.get(listUri);
   return html`${postFeedTemplate({
@@ -40,7 +52,7 @@ export function postsTemplate(options: ContentOptions): TemplateResult {
     postInteractionHandler: interactionHandlers.postInteractionHandler,
     onLoadMore: () => loader.loadFeedPage(),
     showEndMessage: true,
-    failure: requestErrorTemplate(requests, `loadNextFeedPage-${listUri}`, "Error loading posts"),
+    failure: failureTemplate(`loadNextFeedPage-${listUri}`, "Error loading posts", options),
     pluginService,
   })}
   ${feed?.cursor ? nothing : addPeopleTemplate(feed?.feed, options)}`;
@@ -48,7 +60,7 @@ export function postsTemplate(options: ContentOptions): TemplateResult {
 
 export function peopleTemplate(list: ListView, options: ContentOptions): TemplateResult {
   const { context, loader } = options;
-  const { derived, requests } = context.dataLayer;
+  const { derived } = context.dataLayer;
   const { listUri } = loader;
   const page = derived.$listMembers.get(listUri);
   return html`${profileListTemplate(context, {
@@ -56,7 +68,7 @@ export function peopleTemplate(list: ListView, options: ContentOptions): Templat
     hasMore: page?.cursor,
     onLoadMore: () => loader.loadMembers(),
     emptyMessage: "This list has no members.",
-    failure: requestErrorTemplate(requests, `loadListMembers-${listUri}`, "Error loading people"),
+    failure: failureTemplate(`loadListMembers-${listUri}`, "Error loading people", options),
     showEndMessage: true,
     ...(isModerationList(list) ? { rightItemTemplate: null } : {}),
   })}

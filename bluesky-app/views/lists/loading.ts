@@ -1,7 +1,7 @@
 import { FEED_PAGE_SIZE } from "../../config.ts";
 import { isModerationList } from "../../dataHelpers.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
-import { untrack } from "../../signals.ts";
+import { Signal, untrack } from "../../signals.ts";
 import { wait } from "../../utils.ts";
 import type { ListView } from "../../wire.ts";
 import type { PagePresence } from "../shared/pagePresence.ts";
@@ -15,6 +15,8 @@ export class ListLoader {
   readonly listUri: string;
   readonly #dataLayer: DataLayer;
   readonly #presence: PagePresence;
+  /** Before that, a failure can mean that the list is new. */
+  readonly $hasAskedAgain = new Signal.State(false);
 
   constructor(listUri: string, dataLayer: DataLayer, presence: PagePresence) {
     this.listUri = listUri;
@@ -35,7 +37,9 @@ export class ListLoader {
       if (!this.readList()) return;
       await wait(RETRY_DELAY_MS);
       // The screen loads the contents as soon as it sees that this has come.
-      if (this.#presence.isPresent) await requests.loadList(this.listUri);
+      if (this.#presence.isPresent) {
+        await requests.loadList(this.listUri).finally(() => this.$hasAskedAgain.set(true));
+      }
       return;
     }
     await this.loadContents();
