@@ -29,11 +29,14 @@ function makeApi(more: Operations = {}) {
     ...more,
   };
 }
+function setAddress(query: string): void {
+  window.history.replaceState(null, "", `?${new URLSearchParams({ q: query, tab: "profiles" })}`);
+}
 async function openSearch(
   query: string,
   options: Omit<Parameters<typeof openScreen>[1], "context"> & { context?: object } = {},
 ) {
-  window.history.replaceState(null, "", `?${new URLSearchParams({ q: query, tab: "profiles" })}`);
+  setAddress(query);
   const screen = await openScreen(searchView, options);
   screens.push(screen);
   return screen;
@@ -49,6 +52,7 @@ test("a page that is shown again has its own results, not those of the search af
   const birds = await openSearch("birds", { context });
   await vi.waitFor(() => expect(birds.root.textContent).toContain("@birds.example"));
   birds.hide();
+  setAddress("dogs");
   dogs.show("restore");
   expect(dogs.root.textContent).not.toContain("@birds.example");
   await vi.waitFor(() => expect(dogs.root.textContent).toContain("@dogs.example"));
@@ -59,7 +63,19 @@ test("a page that is shown again has its own results, not those of the search af
   expect(api.searchProfiles).toHaveBeenCalledTimes(3);
 });
 
-test("a further page that fails can be tried again", async () => {
+test("a page that was left with another query shows what is asked for by now", async () => {
+  const { root, hide, show } = await openSearch("cats", { api: makeApi() });
+  await userEvent.fill(field, "dogs");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText("@dogs.example")).toBeVisible();
+  hide();
+  setAddress("cats");
+  show();
+  await expect.element(page.getByText("@cats.example")).toBeVisible();
+  expect(root.querySelector("input")?.value).toBe("cats");
+});
+
+test("a further page that fails can be tried again, and costs nothing of what was found", async () => {
   const searchProfiles = vi.fn(async (query: string, { cursor }: { cursor: string }) => {
     if (cursor) throw new TypeError("offline");
     return { actors: [makeAccount(query)], cursor: "2" };
@@ -72,6 +88,7 @@ test("a further page that fails can be tried again", async () => {
   await userEvent.click(field);
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByText("@rex.example")).toBeVisible();
+  await expect.element(page.getByText("@dogs.example")).toBeVisible();
 });
 
 test("what is typed suggests people; Enter searches, unless it only ends a word of an input method", async () => {

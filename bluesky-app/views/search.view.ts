@@ -77,6 +77,7 @@ export function searchView({ root, layout, context }: ScreenCall): void {
   function draw(): void {
     const query = searching.$inputValue.get().trim();
     const mode = !query ? "placeholder" : searching.$showTypeahead.get() ? "typeahead" : "results";
+    if (mode === "typeahead") dataLayer.requests.statusStore.follow("loadSearchTypeahead");
     render(
       html`<div id="search-view">
         ${headerTemplate({
@@ -96,7 +97,7 @@ export function searchView({ root, layout, context }: ScreenCall): void {
   }
 
   // Before the drawing, which would show the other page's results for a moment.
-  onPageShow(root, () => searching.regainResults());
+  onPageShow(root, () => searching.resume());
   bindPageTitle(root, () => "Search");
   pageEffect(root, draw);
   bindToPage(root, layout, "active-nav-click", () => searching.loadPageData());

@@ -80,8 +80,13 @@ export class Searching extends ReactiveStore {
     }
   }
 
-  /** For a page that is shown again: another one may have searched meanwhile. */
-  regainResults(): void {
+  /** For a page that is shown again: another query may have led there, and another page may have searched meanwhile. */
+  resume(): void {
+    const { query } = readAddress();
+    if (query && query !== this.#readQuery()) {
+      this.loadPageData();
+      return;
+    }
     if (lastSearchers.get(this.#dataLayer) === this) return;
     if (untrack(() => this.$showTypeahead.get())) {
       this.#loadTypeahead(untrack(() => this.$inputValue.get()).trim());
@@ -91,7 +96,13 @@ export class Searching extends ReactiveStore {
   }
 
   loadTabIfNeeded(tab: SearchTab): void {
-    if (!this.#readQuery() || this.loadedTabs.has(tab)) return;
+    const query = this.#readQuery();
+    if (!query) return;
+    if (this.loadedTabs.has(tab)) {
+      // Only what has failed.
+      void this.#dataLayer.requests.tryAgain(getStatusKey(tab, query));
+      return;
+    }
     this.loadedTabs.add(tab);
     void this.#runLoader(tab);
   }
@@ -108,21 +119,16 @@ export class Searching extends ReactiveStore {
     if (cursor) await this.#runLoader(tab, cursor);
   }
 
-  /** A tab that failed is loaded anew by the next commit or visit. */
   async #runLoader(tab: SearchTab, cursor?: string): Promise<void> {
     const { requests } = this.#dataLayer;
     const query = this.#readQuery();
     const { loader, limit } = TAB_LOADERS[tab];
     lastSearchers.set(this.#dataLayer, this);
-    let hasFailed = false;
     try {
       await requests[loader](query, cursor ? { limit, cursor } : { limit });
     } catch (error) {
       console.error("Failed to load search results", error);
-      hasFailed = true;
     }
-    hasFailed ||= requests.statusStore.getError(getStatusKey(tab, query)) !== null;
-    if (hasFailed && query === this.#readQuery()) this.loadedTabs.delete(tab);
   }
 
   #loadTypeahead(query: string): void {
