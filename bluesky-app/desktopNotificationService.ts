@@ -16,13 +16,17 @@ export interface SystemNotification {
   url: string;
 }
 
-/** Opens a page for somebody who comes back through a notification: one that is open already shows what is new. */
-export async function openFromNotification(
-  router: Pick<Router, "currentPath" | "go" | "load">,
-  path: string,
-): Promise<void> {
-  if (router.currentPath === path) await router.load(path);
-  else await router.go(path);
+type NotificationRouter = Pick<Router, "currentPath" | "go" | "load" | "scrollStates">;
+
+/** Opens a page at its top, where what is new stands, for somebody who comes back through a notification. */
+export async function openFromNotification(router: NotificationRouter, path: string): Promise<void> {
+  if (router.currentPath === path) {
+    window.scrollTo({ top: 0, behavior: "instant" });
+    await router.load(path);
+  } else {
+    router.scrollStates.delete(path);
+    await router.go(path);
+  }
 }
 
 function describeUnread(count: number, noun: string): string {
@@ -33,7 +37,7 @@ function describeUnread(count: number, noun: string): string {
 export class DesktopNotificationService {
   readonly #notificationService: Pick<NotificationService, "$numNotifications">;
   readonly #chatNotificationService: Pick<ChatNotificationService, "$numNotifications">;
-  readonly #router: Pick<Router, "currentPath" | "go" | "load">;
+  readonly #router: NotificationRouter;
   readonly #activeTabMonitor: Pick<ActiveTabMonitor, "isAnyTabActive">;
   #lastActivity: number;
   #lastChat: number;
@@ -41,7 +45,7 @@ export class DesktopNotificationService {
   constructor(
     notificationService: Pick<NotificationService, "$numNotifications">,
     chatNotificationService: Pick<ChatNotificationService, "$numNotifications">,
-    router: Pick<Router, "currentPath" | "go" | "load">,
+    router: NotificationRouter,
     activeTabMonitor: Pick<ActiveTabMonitor, "isAnyTabActive">,
   ) {
     this.#notificationService = notificationService;

@@ -19,7 +19,7 @@ describe("NotificationService", () => {
     getNotifications: vi.fn(
       async () => ({ notifications: server.topUri ? [{ uri: server.topUri }] : [] }) as never,
     ),
-    markNotificationsAsRead: vi.fn(async () => {}),
+    markNotificationsAsRead: vi.fn(async (_seenAt: string) => {}),
   };
   let service: NotificationService;
   const count = () => service.$numNotifications.get();
@@ -60,7 +60,7 @@ describe("NotificationService", () => {
     );
     server.topUri = "a";
     const polled = service.fetchNumNotifications();
-    await service.markNotificationsAsRead();
+    await service.markNotificationsAsRead("now");
     answer(4);
     await polled;
     expect(count()).toBe(0);
@@ -70,12 +70,12 @@ describe("NotificationService", () => {
   test("marking as read shows none at once, and what the server never learnt of shows again", async () => {
     await poll(3, "a");
     api.markNotificationsAsRead.mockRejectedValue(new Error("offline"));
-    const marked = service.markNotificationsAsRead();
+    const marked = service.markNotificationsAsRead("then");
     expect(count()).toBe(0);
     await vi.advanceTimersByTimeAsync(4000);
     expect(await poll(3, "a")).toBe(0);
     await marked;
-    expect(api.markNotificationsAsRead).toHaveBeenCalledTimes(5);
+    expect(api.markNotificationsAsRead.mock.calls).toEqual(Array(5).fill(["then"]));
     expect(await poll(3, "a")).toBe(3);
     api.markNotificationsAsRead.mockResolvedValue();
   });

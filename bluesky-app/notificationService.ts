@@ -74,15 +74,15 @@ export class NotificationService {
     }
   }
 
-  /** Shows none at once and tells the server that everything up to now was seen. */
-  async markNotificationsAsRead(): Promise<void> {
+  /** Shows none at once and tells the server that everything up to then was seen. */
+  async markNotificationsAsRead(seenAt: string): Promise<void> {
     this.$numNotifications.set(0);
     this.#markReadsStarted++;
     this.#markReadsRunning++;
     try {
       for (let attempt = 1; attempt <= MAX_MARK_READ_ATTEMPTS; attempt++) {
         try {
-          await this.api.markNotificationsAsRead();
+          await this.api.markNotificationsAsRead(seenAt);
           return;
         } catch (error) {
           console.error("Failed to mark notifications as read", error);

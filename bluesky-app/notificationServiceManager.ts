@@ -48,7 +48,8 @@ export class NotificationServiceManager {
       this.notificationService,
       this.chatNotificationService,
       this.desktopNotificationService,
-      this.appBadgeService,
+      // The number of an account that has signed out leaves the icon.
+      this.appBadgeService ?? new AppBadgeService(null, null, null),
     ]) {
       if (service) stops.push(service.start());
     }

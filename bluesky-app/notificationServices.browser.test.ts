@@ -12,6 +12,12 @@ import { Signal } from "./signals.ts";
 const stops: (() => void)[] = [];
 let $activity: Signal.State<number>;
 let $chat: Signal.State<number>;
+const router = {
+  currentPath: "/",
+  scrollStates: new Map<string, number>(),
+  go: vi.fn(async () => {}),
+  load: vi.fn(async () => {}),
+};
 const counts = () => [{ $numNotifications: $activity }, { $numNotifications: $chat }] as const;
 /** Longer than a zero-delay timer and a frame. */
 const settle = () => new Promise((resolve) => setTimeout(resolve, 50));
@@ -80,7 +86,6 @@ describe("tabs", () => {
 describe("system notifications", () => {
   const shown: { title: string; body?: string; click: () => void }[] = [];
   const isAnyTabActive = vi.fn(async () => false);
-  const router = { currentPath: "/", go: vi.fn(async () => {}), load: vi.fn(async () => {}) };
 
   class FakeNotification extends EventTarget {
     static permission = "granted";
@@ -125,15 +130,21 @@ describe("system notifications", () => {
     ]);
   });
 
-  test("a click opens the page, and shows it anew when it stands there already", async () => {
+  test("a click opens the page at its top, and shows it anew when it stands there already", async () => {
+    router.scrollStates.set("/messages", 500);
     await start();
     $chat.set(1);
     await vi.waitFor(() => expect(shown).toHaveLength(1));
     shown[0]!.click();
     expect(router.go).toHaveBeenCalledExactlyOnceWith("/messages");
+    expect(router.scrollStates.size).toBe(0);
     router.currentPath = "/messages";
+    document.body.style.height = "5000px";
+    window.scrollTo(0, 500);
     shown[0]!.click();
     expect(router.load).toHaveBeenCalledExactlyOnceWith("/messages");
+    expect(window.scrollY).toBe(0);
+    document.body.style.height = "";
   });
 
   test("nothing is shown while somebody looks at a tab, or once it is switched off", async () => {
@@ -169,7 +180,6 @@ test("the icon shows both counts together, on phones only with push", async () =
 });
 
 describe("NotificationServiceManager", () => {
-  const router = { currentPath: "/", go: vi.fn(async () => {}), load: vi.fn(async () => {}) };
   const api = {
     getNumNotifications: vi.fn(async () => 0),
     getChatUnreadCounts: vi.fn(async () => ({ unreadAcceptedConvos: 0, unreadRequestConvos: 0 })),
@@ -202,11 +212,14 @@ describe("NotificationServiceManager", () => {
     expect(router.go).toHaveBeenCalledWith("/profile/ann.example");
   });
 
-  test("without an account only the other tabs are answered", () => {
+  test("without an account only the other tabs are answered, and the icon has no number", () => {
+    const clearAppBadge = vi.fn(async () => {});
+    vi.stubGlobal("navigator", { setAppBadge: clearAppBadge, clearAppBadge });
     api.getNumNotifications.mockClear();
     const { activeTabMonitor, ...services } = start(null);
     expect(activeTabMonitor).toBeDefined();
     expect(Object.values(services).filter(Boolean)).toEqual([]);
+    expect(clearAppBadge).toHaveBeenCalledExactlyOnceWith();
     expect(api.getNumNotifications).not.toHaveBeenCalled();
   });
 });

@@ -197,7 +197,12 @@ const operations: [string, Proxy, boolean, (api: Api) => Promise<unknown>][] = [
     (api) => api.getNotifications({ labelers, reasons: ["like", "reply"] }),
   ],
   ["app.bsky.notification.getUnreadCount", "app view", false, (api) => api.getNumNotifications()],
-  ["app.bsky.notification.updateSeen", "app view", false, (api) => api.markNotificationsAsRead()],
+  [
+    "app.bsky.notification.updateSeen",
+    "app view",
+    false,
+    (api) => api.markNotificationsAsRead("2026-01-01T00:00:00.000Z"),
+  ],
   [
     "app.bsky.notification.registerPush",
     "did:web:push.example.com#bsky_notif",

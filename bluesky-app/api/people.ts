@@ -1,5 +1,5 @@
 import type { ChatBskyConvoGetUnreadCounts } from "@atcute/bluesky";
-import { batch, now } from "../utils.ts";
+import { batch } from "../utils.ts";
 import type {
   LabelerView,
   ListItemView,
@@ -214,8 +214,9 @@ export function createPeopleOperations(xrpc: XrpcClient) {
       const options = { proxy: xrpc.chatAppViewServiceDid };
       return xrpc.read("chat.bsky.convo.getUnreadCounts", { includeGroupChats }, options);
     },
-    async markNotificationsAsRead(): Promise<void> {
-      await xrpc.tellAppView("app.bsky.notification.updateSeen", { seenAt: new Date(now()).toISOString() });
+    /** Those that came up to then. */
+    async markNotificationsAsRead(seenAt: string): Promise<void> {
+      await xrpc.tellAppView("app.bsky.notification.updateSeen", { seenAt });
     },
     async putActivitySubscription(
       subject: string,

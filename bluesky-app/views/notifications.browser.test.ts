@@ -15,7 +15,7 @@ const follow = (name: string) => ({
   indexedAt: "2026-01-01T00:00:00.000Z",
 });
 const $numNotifications = new Signal.State(0);
-const markNotificationsAsRead = vi.fn(async () => $numNotifications.set(0));
+const markNotificationsAsRead = vi.fn(async (_seenAt: string) => $numNotifications.set(0));
 const getNotifications = vi.fn();
 let screen: ShownScreen;
 
@@ -60,6 +60,28 @@ it("counts everything as seen with the first page, but not what comes while the 
   await vi.waitFor(() => expect(screen.root.textContent).toContain("No more notifications"));
   expect(markNotificationsAsRead).toHaveBeenCalledTimes(1);
   expect($numNotifications.get()).toBe(1);
+});
+
+it("counts nothing as seen that came after the list was asked for, or that nobody waited for", async () => {
+  const releases: (() => void)[] = [];
+  getNotifications.mockImplementation(async () => {
+    await new Promise<void>((resolve) => releases.push(resolve));
+    return { notifications: [follow("a")] };
+  });
+  await open();
+  await vi.waitFor(() => expect(releases).toHaveLength(1));
+  await frames(3);
+  const answeredMs = Date.now();
+  releases[0]?.();
+  await vi.waitFor(() => expect(markNotificationsAsRead).toHaveBeenCalledOnce());
+  expect(Date.parse(markNotificationsAsRead.mock.calls[0]?.[0] ?? "")).toBeLessThan(answeredMs);
+  screen.hide();
+  screen.show("restore");
+  await vi.waitFor(() => expect(releases).toHaveLength(2));
+  screen.hide();
+  releases[1]?.();
+  await frames(3);
+  expect(markNotificationsAsRead).toHaveBeenCalledOnce();
 });
 
 it("keeps the unread marks when the list cannot be loaded", async () => {

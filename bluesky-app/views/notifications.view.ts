@@ -9,6 +9,7 @@ import type { ScreenCall, ViewContext } from "../viewContext.ts";
 import { notificationListTemplate, skeletonsTemplate } from "./notifications/list.ts";
 import { logFailure, NotificationLists, type Tab } from "./notifications/loading.ts";
 import { composeButtonTemplate } from "./shared/composeButton.ts";
+import { watchPresence } from "./shared/pagePresence.ts";
 import { onRecovery } from "./shared/recovery.ts";
 import { scrollToTop } from "./shared/scrolling.ts";
 
@@ -25,7 +26,7 @@ export async function notificationsView({ root, layout, context }: ScreenCall): 
   await context.auth.requireAuth();
   const { dataLayer } = context;
   const $activeTab = new Signal.State<Tab>("all");
-  const notifications = new NotificationLists(context);
+  const notifications = new NotificationLists(context, watchPresence(root));
   const { all, mentions } = notifications.lists;
 
   async function scrollAndReloadNotifications(): Promise<void> {

@@ -1,6 +1,8 @@
 import { NOTIFICATIONS_PAGE_SIZE } from "../../config.ts";
 import { ReactiveStore, Signal, untrack } from "../../signals.ts";
+import { now } from "../../utils.ts";
 import type { ViewContext } from "../../viewContext.ts";
+import type { PagePresence } from "../shared/pagePresence.ts";
 import { groupNotificationsByType, type NotificationGroup } from "./grouping.ts";
 
 export type Tab = "all" | "mentions";
@@ -16,13 +18,17 @@ interface LoadedList {
 /** The lists of the two tabs. Whatever has come in the first one counts as seen. */
 export class NotificationLists extends ReactiveStore {
   readonly #context: ViewContext;
+  readonly #presence: PagePresence;
+  /** When the first page was last asked for. */
+  #askedAtMs = 0;
   readonly $isReloadingNotifications = new Signal.State(false);
   readonly $isReloadingMentionNotifications = new Signal.State(false);
   readonly lists: Readonly<Record<Tab, LoadedList>>;
 
-  constructor(context: ViewContext) {
+  constructor(context: ViewContext, presence: PagePresence) {
     super("notificationsView");
     this.#context = context;
+    this.#presence = presence;
     const { derived, requests } = context.dataLayer;
     this.lists = {
       all: {
@@ -31,6 +37,7 @@ export class NotificationLists extends ReactiveStore {
         $groups: new Signal.Computed(() => groupNotificationsByType(derived.$notifications.get())),
         $cursor: derived.$notificationCursor,
         load: async ({ reload }) => {
+          if (reload) this.#askedAtMs = now();
           await requests.loadNotifications({ reload, limit: NOTIFICATIONS_PAGE_SIZE });
           this.markAsRead({ reload });
         },
@@ -50,14 +57,17 @@ export class NotificationLists extends ReactiveStore {
   }
 
   markAsRead({ reload }: { reload: boolean }): void {
-    const { notificationService } = this.#context;
-    const { hasFailed, hasNews } = untrack(() => ({
+    const { notificationService, dataLayer } = this.#context;
+    const { hasFailed, hasNews, newest } = untrack(() => ({
       hasFailed: Boolean(this.getStatus("all").error),
       hasNews: Boolean(notificationService?.$numNotifications.get()),
+      newest: dataLayer.derived.$notifications.get()?.[0],
     }));
     // What has come since the first page is not in the list, and the reader has not seen it.
-    if (hasFailed || (!reload && hasNews)) return;
-    notificationService?.markNotificationsAsRead().catch(logFailure);
+    if (hasFailed || (!reload && hasNews) || !this.#presence.isPresent) return;
+    // The clocks can differ by a moment, and what is listed is seen.
+    const seenAtMs = Math.max(this.#askedAtMs, Date.parse(newest?.indexedAt ?? "") || 0);
+    notificationService?.markNotificationsAsRead(new Date(seenAtMs).toISOString()).catch(logFailure);
   }
 
   async reload(tab: Tab): Promise<void> {
