@@ -1,3 +1,4 @@
+import { scrollLocks } from "./scrollLocks.ts";
 import { prefersReducedMotion } from "./utils.ts";
 
 const EXIT_MOTION_LIMIT_MS = 400;
@@ -91,7 +92,8 @@ export function resetScrollOnBlur(
       // A press that takes the focus would otherwise miss: what it aims at moves away before the click.
       if (isPressed || !isTextField(event.target)) return;
       if (scrollArea) scrollArea.scrollTop = 0;
-      window.scrollTo(0, 0);
+      // A page that has come behind the dialog stands where its reader left it.
+      if (scrollLocks.isHolding) window.scrollTo(0, 0);
     },
     { capture: true },
   );

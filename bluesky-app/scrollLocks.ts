@@ -116,6 +116,10 @@ export class ScrollLockManager {
     this.#getContainer = getContainer;
   }
 
+  get isHolding(): boolean {
+    return this.#locked !== null;
+  }
+
   /** How far down the reader is, also while the page is held still and the window itself stands at its start. */
   get pageOffset(): number {
     return this.#locked?.scrollY ?? globalThis.scrollY ?? 0;

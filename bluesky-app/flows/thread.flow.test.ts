@@ -26,7 +26,12 @@ test("two hundred replies: back from one of them stands where the reader was", a
   // The question is above the reply, and out of sight.
   await page.getByText(QUESTION).last().waitFor({ state: "attached" });
   await expect.poll(() => topBelowHeader(page)).toBe(0);
+  await mainPost(page)
+    .getByRole("button", { name: /^Reply/ })
+    .click();
+  await page.keyboard.type("Not this one");
   await page.goBack();
+  await page.getByRole("button", { name: "Discard" }).click();
   await expect.poll(() => scrollY(page)).toBe(6000);
   await page.goForward();
   await mainPost(page).waitFor();
