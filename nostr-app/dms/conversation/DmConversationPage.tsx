@@ -2,6 +2,7 @@ import { Info, KeyRound, RefreshCw } from "lucide-react";
 import { decode } from "nostr-tools/nip19";
 import { type Ref, useCallback, useState } from "react";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { DmMessage } from "../../services/database/records.ts";
@@ -41,6 +42,7 @@ interface DmConversationPageProps {
 /** The private conversation with one person. */
 export function DmConversationPage({ pubkey: parameter, index, ref }: DmConversationPageProps) {
   const t = useMessages();
+  const { pubkey, account } = useNostr();
   const peer = readPeer(parameter);
   if (!isValidPubkey(peer)) {
     return (
@@ -49,7 +51,9 @@ export function DmConversationPage({ pubkey: parameter, index, ref }: DmConversa
       </SecondaryPageLayout>
     );
   }
-  return <Conversation key={peer} ref={ref} peer={peer} userId={parameter} index={index} />;
+  // What one account is about to answer must not go out as another's.
+  const key = `${pubkey} ${account?.signerType} ${peer}`;
+  return <Conversation key={key} ref={ref} peer={peer} userId={parameter} index={index} />;
 }
 
 interface ConversationProps {

@@ -38,8 +38,11 @@ interface DmMessageListProps {
 /** The messages of a conversation. It opens at the newest, and loads older ones as the user scrolls up. */
 export function DmMessageList(props: DmMessageListProps) {
   const { pubkey, account } = useNostr();
+  const [login, setLogin] = useState({ account, count: 0 });
+  if (login.account !== account) setLogin({ account, count: login.count + 1 });
   if (!pubkey) return <ListLoading />;
-  const key = `${pubkey} ${account?.signerType} ${props.otherPubkey}`;
+  // With each login the engine forgets who listens, also when the account is the same.
+  const key = `${login.count} ${pubkey} ${props.otherPubkey}`;
   return <AccountMessageList key={key} {...props} accountPubkey={pubkey} />;
 }
 

@@ -1,0 +1,71 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
+import { createTestProviders } from "../../providers/testProviders.tsx";
+import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
+import { createPerson } from "../../services/client/testClient.ts";
+import { PrimaryPageContext } from "../../ui/navigation/PrimaryPageContext.ts";
+import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
+import { dmService, encryptionKeyService } from "../services.ts";
+import { giftWrapService } from "../wraps/giftWrapService.ts";
+import { DmConversationPage } from "./DmConversationPage.tsx";
+import { BO } from "./testMessages.ts";
+
+afterEach(() => {
+  dmService.destroy();
+  vi.restoreAllMocks();
+});
+
+const nothing = () => {};
+const PRIMARY_PAGES = { current: "dms", display: false, navigate: nothing } as const;
+const SECONDARY_PAGES = { push: nothing, pop: nothing };
+
+async function openConversation() {
+  const support = { hasDmRelays: true, hasEncryptionKey: true, encryptionPubkey: BO };
+  vi.spyOn(dmService, "checkDmSupport").mockResolvedValue(support);
+  vi.spyOn(dmService, "subscribeRecipientEncryptionKey").mockResolvedValue({ close: nothing });
+  vi.spyOn(encryptionKeyService, "hasEncryptionKey").mockReturnValue(true);
+  const { page, wrapper } = createTestProviders();
+  const screen = await render(
+    <ScreenSizeProvider>
+      <UserPreferencesProvider>
+        <PrimaryPageContext value={PRIMARY_PAGES}>
+          <SecondaryPageContext value={SECONDARY_PAGES}>
+            <DmConversationPage ref={null} index={0} pubkey={BO} />
+          </SecondaryPageContext>
+        </PrimaryPageContext>
+      </UserPreferencesProvider>
+    </ScreenSizeProvider>,
+    { wrapper },
+  );
+  const logIn = (pubkey: string) => {
+    dmService.destroy();
+    page.logIn({ pubkey, account: { pubkey, signerType: "nsec" } });
+  };
+  return { ...screen, logIn };
+}
+
+test("an answer that was begun stays with its account, and a new login leaves the conversation alive", async () => {
+  const [me, other] = [createPerson().pubkey, createPerson().pubkey];
+  const receive = (text: string) =>
+    dmService.importMessages(me, [giftWrapService.buildRumor(text, BO, me, 1000)]);
+  await receive("Are you the roof?");
+  const { getByText, getByRole, logIn } = await openConversation();
+  logIn(me);
+  await expect.element(getByText("Are you the roof?")).toBeVisible();
+  document.querySelector<HTMLElement>("[data-message]")?.focus();
+  await userEvent.keyboard("{Enter}");
+  await getByRole("menuitem", { name: "Reply" }).click();
+  const countQuotes = () => document.querySelectorAll(".dm-composer-reply").length;
+  await expect.poll(countQuotes).toBe(1);
+
+  logIn(me);
+  await receive("Most days.");
+  await expect.element(getByText("Most days.")).toBeVisible();
+  expect(countQuotes()).toBe(1);
+
+  logIn(other);
+  await expect.element(getByText("No messages yet. Send one!")).toBeVisible();
+  expect(countQuotes()).toBe(0);
+});
