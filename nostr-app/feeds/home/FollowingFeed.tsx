@@ -41,16 +41,16 @@ interface FollowingRequests {
 const toFollowingRequests = (opening: OpeningFeed | undefined): FollowingRequests | undefined =>
   opening && { subRequests: opening.subRequests, isFollowingNobody: false, firstNotes: opening.notes };
 
-async function findRequests(pubkey: string, ownList: NostrEvent | null): Promise<FollowingRequests> {
-  // The account mostly has its list before the relays are asked for it.
-  const known = getPubkeysFromPTags(ownList?.tags ?? []);
+async function findRequests(pubkey: string, list: NostrEvent | null): Promise<FollowingRequests> {
+  // The account mostly has its list before the relays are asked for it. After a switch it may still be the former one's.
+  const known = list?.pubkey === pubkey ? getPubkeysFromPTags(list.tags) : [];
   const followings = known.length > 0 ? known : await fetchFollowings(pubkey);
   const subRequests = await clientService.generateSubRequestsForPubkeys([pubkey, ...followings], pubkey);
   return { subRequests, isFollowingNobody: followings.length === 0 };
 }
 
 /** Where to ask for the notes of the people whom the user follows. */
-function useFollowingRequests() {
+export function useFollowingRequests() {
   const { pubkey, followListEvent } = useNostr();
   const ownList = followListEvent?.pubkey === pubkey ? followListEvent : null;
   const [version, setVersion] = useState({ list: ownList, isRefresh: false });
