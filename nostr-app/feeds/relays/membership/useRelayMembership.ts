@@ -26,7 +26,8 @@ export function useRelayMembership(relayInfo: RelayInfoRecord): RelayMembership 
     Boolean,
   );
   const [changes, setChanges] = useState(new Map<string, boolean>());
-  const checked = isFetching ? undefined : (value ?? false);
+  // While it is asked again its last answer holds.
+  const checked = isFetching ? value : (value ?? false);
   return {
     isSupported,
     isMember: key === undefined ? false : (changes.get(key) ?? checked),

@@ -77,7 +77,8 @@ export function BlossomServerListEditor() {
     save({ name, url }, step).catch(() => {});
   const isRunning = (name: Change["name"], url: string) => running?.name === name && running.url === url;
 
-  if (isFetching && !latestTags) {
+  // While it is looked for again, what is being typed stays.
+  if (isFetching && value === undefined && !latestTags) {
     return (
       <div className="blossom-loading">
         <Spinner />

@@ -1,0 +1,26 @@
+import { expect, test, vi } from "vitest";
+import { renderHook } from "vitest-browser-react";
+import { createTestProviders } from "../../../providers/testProviders.tsx";
+import { relayMembershipService } from "./relayMembershipService.ts";
+import { useRelayMembership } from "./useRelayMembership.ts";
+
+test("while a relay is asked again its last answer holds, so that nothing typed gets lost", async () => {
+  const check = vi.spyOn(relayMembershipService, "checkMembership").mockResolvedValue(false);
+  const { page, wrapper } = createTestProviders();
+  const relayInfo = {
+    url: "wss://members.example/",
+    shortUrl: "members.example",
+    supported_nips: [43],
+    pubkey: "f".repeat(64),
+  };
+  const drawn: (boolean | undefined)[] = [];
+  await renderHook(() => drawn.push(useRelayMembership(relayInfo).isMember), { wrapper });
+  page.logIn({ pubkey: "a".repeat(64) });
+  await expect.poll(() => drawn.includes(undefined) && drawn.at(-1)).toBe(false);
+  const count = drawn.length;
+
+  check.mockReturnValue(new Promise(() => {}));
+  window.dispatchEvent(new Event("online"));
+  await expect.poll(() => drawn.length).toBeGreaterThan(count);
+  expect(drawn.slice(count)).not.toContain(undefined);
+});
