@@ -1,6 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { Emojisets } from "nostr-tools/kinds";
-import { useState } from "react";
+import { useId, useState } from "react";
 import { useEmojiPack } from "../../providers/contexts/EmojiPackContext.ts";
 import { useFetchEvent } from "../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -53,6 +53,7 @@ function OwnSet({ found, ...props }: EmojiPageProps & { found: NostrEvent }) {
 
 function SetForm({ set, ...props }: EmojiPageProps & { set?: NostrEvent }) {
   const t = useMessages();
+  const titleId = `emoji-set-title${useId()}`;
   const { createEmojiSet, editEmojiSet } = useEmojiPack();
   // What is edited stays the version that the form began with.
   const [{ edited, first, newSetId }] = useState(() => ({
@@ -77,9 +78,9 @@ function SetForm({ set, ...props }: EmojiPageProps & { set?: NostrEvent }) {
       canSave={(rows) => title.trim() !== "" && rows.some(({ shortcode, url }) => shortcode && url)}
       save={save}
     >
-      <Label htmlFor="emoji-set-title">{t("Title")}</Label>
+      <Label htmlFor={titleId}>{t("Title")}</Label>
       <Input
-        id="emoji-set-title"
+        id={titleId}
         value={title}
         placeholder={t("My emoji set")}
         onChange={(event) => setTitle(event.target.value)}

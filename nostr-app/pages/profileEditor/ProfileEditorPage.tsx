@@ -1,4 +1,4 @@
-import { type ComponentProps, type Ref, useRef, useState } from "react";
+import { type ComponentProps, type Ref, useId, useRef, useState } from "react";
 import { changeOwnProfile } from "../../providers/changeOwnProfile.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
@@ -46,6 +46,7 @@ export function ProfileEditorPage(props: ProfileEditorPageProps) {
 function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: Profile }) {
   const t = useMessages();
   const nostr = useNostr();
+  const aboutId = `profile-about-textarea${useId()}`;
   const { pop } = useSecondaryPage();
   const isOnTop = useIsOnTop(page.index);
   /** Only what the user has changed: the other fields follow the profile. */
@@ -134,13 +135,8 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
             {...bind("name")}
           />
           <FormItem>
-            <Label htmlFor="profile-about-textarea">{t("Bio")}</Label>
-            <Textarea
-              id="profile-about-textarea"
-              className="profile-editor-about"
-              dir="auto"
-              {...bind("about")}
-            />
+            <Label htmlFor={aboutId}>{t("Bio")}</Label>
+            <Textarea id={aboutId} className="profile-editor-about" dir="auto" {...bind("about")} />
           </FormItem>
           <TextItem id="profile-website-input" label={t("Website")} inputMode="url" {...bind("website")} />
           <TextItem
@@ -174,7 +170,8 @@ interface TextItemProps extends ComponentProps<"input"> {
   error?: string | undefined;
 }
 
-function TextItem({ id, label, error, ...props }: TextItemProps) {
+function TextItem({ id: name, label, error, ...props }: TextItemProps) {
+  const id = `${name}${useId()}`;
   const errorId = `${id}-error`;
   return (
     <FormItem>

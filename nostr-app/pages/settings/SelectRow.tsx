@@ -1,8 +1,10 @@
+import { useId } from "react";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "../../ui/controls/Select.tsx";
 import { SettingsRow } from "../../ui/settings/SettingsRow.tsx";
 import "./SelectRow.css";
 
 interface SelectRowProps<Value extends string> {
+  /** The page may lie open twice, so what the control is called in the end differs. */
   id: string;
   title: string;
   /** A value that is none of the options shows as none. */
@@ -16,6 +18,7 @@ interface SelectRowProps<Value extends string> {
 /** A setting of which one value out of a few holds. */
 export function SelectRow<Value extends string>(props: SelectRowProps<Value>) {
   const { id, title, value, options, onChange, placeholder } = props;
+  const controlId = `${id}${useId()}`;
 
   function handleChange(text: string) {
     const option = options.find(([name]) => name === text);
@@ -24,10 +27,10 @@ export function SelectRow<Value extends string>(props: SelectRowProps<Value>) {
   return (
     <SettingsRow
       title={title}
-      htmlFor={id}
+      htmlFor={controlId}
       control={
         <Select value={value} onValueChange={handleChange}>
-          <SelectTrigger id={id} className="select-row-trigger">
+          <SelectTrigger id={controlId} className="select-row-trigger">
             <SelectValue placeholder={placeholder} />
           </SelectTrigger>
           <SelectContent align="end">

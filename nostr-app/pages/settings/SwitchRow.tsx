@@ -1,8 +1,9 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useId } from "react";
 import { Switch } from "../../ui/controls/Switch.tsx";
 import { SettingsRow } from "../../ui/settings/SettingsRow.tsx";
 
 interface SwitchRowProps {
+  /** The page may lie open twice, so what the control is called in the end differs. */
   id: string;
   title: string;
   description?: ReactNode;
@@ -11,11 +12,14 @@ interface SwitchRowProps {
 }
 
 /** A setting that is on or off. */
-export const SwitchRow = ({ id, title, description, isOn, onChange }: SwitchRowProps) => (
-  <SettingsRow
-    title={title}
-    description={description}
-    htmlFor={id}
-    control={<Switch id={id} checked={isOn} onCheckedChange={onChange} />}
-  />
-);
+export function SwitchRow({ id, title, description, isOn, onChange }: SwitchRowProps) {
+  const controlId = `${id}${useId()}`;
+  return (
+    <SettingsRow
+      title={title}
+      description={description}
+      htmlFor={controlId}
+      control={<Switch id={controlId} checked={isOn} onCheckedChange={onChange} />}
+    />
+  );
+}

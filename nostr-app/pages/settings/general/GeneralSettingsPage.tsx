@@ -1,5 +1,5 @@
 import { RotateCcw } from "lucide-react";
-import { type Ref, useId, useState } from "react";
+import { type Ref, useId } from "react";
 import { ExpressionPickerPopover } from "../../../compose/emoji/ExpressionPicker.tsx";
 import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
 import { useUserPreferences } from "../../../providers/contexts/UserPreferencesContext.ts";
@@ -22,6 +22,7 @@ import { SettingsRow } from "../../../ui/settings/SettingsRow.tsx";
 import { LanguageRow } from "../LanguageRow.tsx";
 import { SelectRow } from "../SelectRow.tsx";
 import { SwitchRow } from "../SwitchRow.tsx";
+import { useStored } from "../useStored.ts";
 import { MutedWordsEditor } from "./MutedWordsEditor.tsx";
 import "./GeneralSettingsPage.css";
 
@@ -190,7 +191,7 @@ function ReactionsSection() {
 
 function NotificationsSection() {
   const t = useMessages();
-  const [isSyncDisabled, setIsSyncDisabled] = useState(localStorageService.getDisableNotificationSync);
+  const [isSyncDisabled, lookAgain] = useStored(localStorageService.getDisableNotificationSync);
   return (
     <SettingsSection title={t("Notifications")}>
       <SwitchRow
@@ -200,7 +201,7 @@ function NotificationsSection() {
         isOn={isSyncDisabled}
         onChange={(isDisabled) => {
           localStorageService.setDisableNotificationSync(isDisabled);
-          setIsSyncDisabled(isDisabled);
+          lookAgain();
         }}
       />
     </SettingsSection>

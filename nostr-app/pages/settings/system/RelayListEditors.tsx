@@ -1,10 +1,11 @@
-import { type ReactNode, useEffect, useState } from "react";
+import type { ReactNode } from "react";
 import { Callout } from "../../../accounts/custody/Callout.tsx";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { DEFAULT_RELAY_URLS, DEFAULT_SEARCH_RELAY_URLS } from "../../../services/constants/urls.ts";
 import { localStorageService } from "../../../services/singletons.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
 import { RelayUrlsEditor } from "../relays/RelayUrlsEditor.tsx";
+import { useStored } from "../useStored.ts";
 import "./RelayListEditors.css";
 
 /** Where people are looked up, and where notes go of those who have no relays. */
@@ -47,13 +48,12 @@ interface RelayListEditorProps {
 /** Every change holds at once. */
 function RelayListEditor({ title, description, warning, builtInUrls, read, write }: RelayListEditorProps) {
   const t = useMessages();
-  const [urls, setUrls] = useState(read);
-  // Another tab may have changed the list, and the next change here begins with what is on view.
-  useEffect(() => localStorageService.listenChanges(() => setUrls(read())), [read]);
+  // The next change begins with what is on view.
+  const [urls, lookAgain] = useStored(read);
 
   function handleChange(next: string[]) {
     write(next);
-    setUrls(next);
+    lookAgain();
   }
   return (
     <div className="relay-list-editor">

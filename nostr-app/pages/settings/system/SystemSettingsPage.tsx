@@ -1,4 +1,4 @@
-import { type Ref, useState } from "react";
+import { type Ref, useId, useState } from "react";
 import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
 import { useUserPreferences } from "../../../providers/contexts/UserPreferencesContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
@@ -16,6 +16,7 @@ import { SecondaryPageLayout } from "../../../ui/navigation/SecondaryPageLayout.
 import { SettingsPageContainer, SettingsSection } from "../../../ui/settings/SettingsBlocks.tsx";
 import { SettingsRow } from "../../../ui/settings/SettingsRow.tsx";
 import { SwitchRow } from "../SwitchRow.tsx";
+import { useStored } from "../useStored.ts";
 import { AutoUpdateRow } from "./AutoUpdateRow.tsx";
 import { DefaultRelaysEditor, SearchRelaysEditor } from "./RelayListEditors.tsx";
 
@@ -52,11 +53,11 @@ export function SystemSettingsPage(props: SystemSettingsPageProps) {
 function ConnectionSection() {
   const t = useMessages();
   const { allowInsecureConnection, updateAllowInsecureConnection } = useUserPreferences();
-  const [isOnionFilteredOut, setIsOnionFilteredOut] = useState(localStorageService.getFilterOutOnionRelays);
+  const [isOnionFilteredOut, lookAgain] = useStored(localStorageService.getFilterOutOnionRelays);
 
   function handleOnionFilter(isOn: boolean) {
     localStorageService.setFilterOutOnionRelays(isOn);
-    setIsOnionFilteredOut(isOn);
+    lookAgain();
   }
   return (
     <SettingsSection title={t("Connection")}>
@@ -79,52 +80,54 @@ function ConnectionSection() {
 
 function BlossomCacheSection() {
   const t = useMessages();
-  const [url, setUrl] = useState(localStorageService.getBlossomCacheServerUrl);
-  const [state, setState] = useState<"off" | "probing" | "on">(() =>
-    localStorageService.getBlossomCacheServerEnabled() ? "on" : "off",
-  );
+  const urlId = `blossom-cache-server-url${useId()}`;
+  const switchId = `blossom-cache-server-enabled${useId()}`;
+  const [url, lookAtUrlAgain] = useStored(localStorageService.getBlossomCacheServerUrl);
+  const [isEnabled, lookAgain] = useStored(localStorageService.getBlossomCacheServerEnabled);
+  const [isProbing, setIsProbing] = useState(false);
 
   function turnOff() {
     blossomCacheServerService.disable();
-    setState("off");
+    lookAgain();
   }
   function handleUrl(text: string) {
-    setUrl(text);
     localStorageService.setBlossomCacheServerUrl(text);
+    lookAtUrlAgain();
     // Nobody knows yet whether there is a server at the new address.
-    if (localStorageService.getBlossomCacheServerEnabled()) turnOff();
+    if (isEnabled) turnOff();
   }
   async function handleSwitch(isOn: boolean) {
     if (!isOn) return turnOff();
-    setState("probing");
+    setIsProbing(true);
     const isReachable = await blossomCacheServerService.enable(url);
-    setState(isReachable ? "on" : "off");
+    setIsProbing(false);
+    lookAgain();
     if (!isReachable) toast.error(t("Cannot reach the Blossom cache server"));
   }
   return (
     <SettingsSection title={t("Blossom cache server")} description={t("Blossom cache server description")}>
-      <SettingsRow layout="stacked" title={t("Server URL")} htmlFor="blossom-cache-server-url">
+      <SettingsRow layout="stacked" title={t("Server URL")} htmlFor={urlId}>
         <Input
-          id="blossom-cache-server-url"
+          id={urlId}
           inputMode="url"
           autoCapitalize="none"
           spellCheck={false}
           placeholder={DEFAULT_BLOSSOM_CACHE_SERVER_URL}
           value={url}
           // What is stored is the address that is being tried.
-          readOnly={state === "probing"}
+          readOnly={isProbing}
           onChange={({ target }) => handleUrl(target.value)}
         />
       </SettingsRow>
       <SettingsRow
         title={t("Enable")}
-        htmlFor="blossom-cache-server-enabled"
+        htmlFor={switchId}
         control={
           <Switch
-            id="blossom-cache-server-enabled"
-            checked={state === "on"}
-            disabled={state === "probing"}
-            aria-busy={state === "probing"}
+            id={switchId}
+            checked={isEnabled}
+            disabled={isProbing}
+            aria-busy={isProbing}
             onCheckedChange={handleSwitch}
           />
         }
@@ -135,6 +138,7 @@ function BlossomCacheSection() {
 
 function WebDisplaySection() {
   const t = useMessages();
+  const id = `favicon-url${useId()}`;
   const { faviconUrlTemplate, setFaviconUrlTemplate } = useContentPolicy();
   return (
     <SettingsSection title={t("Web display")}>
@@ -142,10 +146,10 @@ function WebDisplaySection() {
         layout="stacked"
         title={t("Favicon URL")}
         description={t("Template URL used to fetch website favicons")}
-        htmlFor="favicon-url"
+        htmlFor={id}
       >
         <Input
-          id="favicon-url"
+          id={id}
           inputMode="url"
           autoCapitalize="none"
           spellCheck={false}

@@ -1,5 +1,5 @@
 import { Vault, Wallet, Zap } from "lucide-react";
-import { type Ref, useState } from "react";
+import { type Ref, useId, useState } from "react";
 import { useZap } from "../../../providers/contexts/ZapContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
@@ -140,8 +140,6 @@ function ConnectionSection() {
   );
 }
 
-const AMOUNT_ID = "default-zap-amount-input";
-
 /** The whole number at the beginning of a text; none is 0. Undefined when the text has no such number. */
 function readSats(text: string): string | undefined {
   const sats = text === "" ? 0 : Number.parseInt(text, 10);
@@ -150,21 +148,16 @@ function readSats(text: string): string | undefined {
 
 function DefaultZapAmountRow() {
   const t = useMessages();
+  const id = `default-zap-amount-input${useId()}`;
   const { defaultZapSats, updateDefaultSats } = useZap();
   const save = (text: string) => updateDefaultSats(Number(text));
   const field = useFieldSavedOnLeaving(String(defaultZapSats), save, readSats);
   return (
     <SettingsRow
       title={t("Default zap amount")}
-      htmlFor={AMOUNT_ID}
+      htmlFor={id}
       control={
-        <Input
-          id={AMOUNT_ID}
-          className="zap-amount-input"
-          inputMode="numeric"
-          autoComplete="off"
-          {...field}
-        />
+        <Input id={id} className="zap-amount-input" inputMode="numeric" autoComplete="off" {...field} />
       }
     />
   );
