@@ -31,7 +31,7 @@ interface FailedRequest {
 export class RequestTracker {
   readonly statusStore = new StatusStore();
   readonly #failed = new Map<string, FailedRequest>();
-  /** The run of each id that began last. Only this one's end counts: an older one may have asked for something else. */
+  /** The run of each id that began last. Only its failure counts: an older one may have asked for something else. */
   readonly #newestRuns = new Map<string, symbol>();
   #timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -59,7 +59,8 @@ export class RequestTracker {
     try {
       // An effect may call this: what the loader reads is not the effect's business.
       const result = await untrack(load);
-      if (isNewest()) this.statusStore.setError(id, null);
+      // Unless a newer one has ended before.
+      if (this.statusStore.getLoading(id)) this.statusStore.setError(id, null);
       return result;
     } catch (error) {
       if (isNewest()) this.statusStore.setError(id, error);

@@ -78,6 +78,13 @@ describe("feeds", () => {
     await next;
     expect(shown()).toEqual([postUri("a/3")]);
     expect(requests.dataStore.$posts.get(postUri("a/2"))).not.toBeNull();
+
+    // Nor does a page that was left replace what another one shows.
+    const late = requests.loadNextFeedPage(timeline, { reload: true, isWanted: () => false });
+    await settle();
+    answers.release(3, { feed: feedOf("a/4") });
+    await late;
+    expect(shown()).toEqual([postUri("a/3")]);
   });
 
   it("shows a page without the previews of a chat service that never answers", async () => {

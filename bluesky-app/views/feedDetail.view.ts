@@ -13,6 +13,7 @@ import type { ScreenCall } from "../viewContext.ts";
 import { getDidFromParams } from "./shared/addresses.ts";
 import { feedErrorTemplate } from "./shared/feedError.ts";
 import { keepFeeds } from "./shared/keptFeeds.ts";
+import { watchPresence } from "./shared/pagePresence.ts";
 
 const logFailure = (error: unknown) => console.warn("[feed] could not load", error);
 
@@ -42,8 +43,13 @@ export async function feedDetailView({ root, params, context }: ScreenCall): Pro
   const { derived, requests } = dataLayer;
   const { handleOrDid, rkey } = params;
   const feedUri = `at://${await getDidFromParams(params, identityResolver)}/app.bsky.feed.generator/${rkey}`;
+  const presence = watchPresence(root);
+  const isWanted = () => presence.isPresent;
   const loadPage = (options: { reload?: boolean } = {}) =>
-    requests.loadNextFeedPage({ type: "feed", uri: feedUri }, { limit: FEED_PAGE_SIZE + 1, ...options });
+    requests.loadNextFeedPage(
+      { type: "feed", uri: feedUri },
+      { limit: FEED_PAGE_SIZE + 1, isWanted, ...options },
+    );
   const getPermalink = () => {
     const feedGenerator = untrack(() => derived.$feedGenerators.get(feedUri));
     return feedGenerator

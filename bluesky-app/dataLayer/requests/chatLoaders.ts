@@ -36,6 +36,13 @@ export function createChatLoaders(deps: PostLoaderDeps) {
     return dataStore.recentConvoChanges.applyTo(convo.id, convo);
   }
 
+  /** For an answer that can have been given before: what was left here since it was asked for. */
+  function watchLeaving(): (convo: ConvoView) => boolean {
+    const { $convos } = dataStore;
+    const present = new Set([...$convos.keys()].filter((id) => $convos.get(id)));
+    return ({ id }) => present.has(id) && !$convos.get(id);
+  }
+
   async function loadConvos(
     $convoList: DataStore["$convoList"],
     { reload = false, limit = 30 }: PageOptions,
@@ -43,10 +50,9 @@ export function createChatLoaders(deps: PostLoaderDeps) {
   ): Promise<void> {
     const cursor = reload ? "" : readCollectionCursor($convoList);
     const labelers = await requireLabelers();
-    const present = new Set([...dataStore.$convos.keys()].filter((id) => dataStore.$convos.get(id)));
+    const hasLeft = watchLeaving();
     const page = await api.listConvos({ ...filter, limit, cursor, labelers });
-    // The answer can have been given before a conversation was left here.
-    const convos = page.convos.filter(({ id }) => !present.has(id) || dataStore.$convos.get(id));
+    const convos = page.convos.filter((convo) => !hasLeft(convo));
     for (const convo of convos) dataStore.$convos.set(convo.id, bringUpToDate(convo));
     writePageToCollection(
       $convoList,
@@ -67,8 +73,9 @@ export function createChatLoaders(deps: PostLoaderDeps) {
 
   async function loadConvo(convoId: string): Promise<void> {
     const labelers = await requireLabelers();
+    const hasLeft = watchLeaving();
     const { convo } = await api.getConvo(convoId, { labelers });
-    dataStore.setConvo(bringUpToDate(convo));
+    if (!hasLeft(convo)) dataStore.setConvo(bringUpToDate(convo));
   }
 
   async function loadConvoForProfile(did: string): Promise<void> {

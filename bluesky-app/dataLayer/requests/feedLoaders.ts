@@ -10,6 +10,10 @@ export interface PageOptions {
   reload?: boolean;
   limit?: number;
 }
+export interface FeedPageOptions extends PageOptions {
+  /** False once the reader has gone on: another page may show the feed by then, and must not be started again. */
+  isWanted?: () => boolean;
+}
 export interface FeedDescriptor {
   type: string;
   uri: string;
@@ -51,7 +55,7 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
 
   async function loadNextFeedPage(
     descriptor: FeedDescriptor,
-    { reload = false, limit = 31 }: PageOptions = {},
+    { reload = false, limit = 31, isWanted = () => true }: FeedPageOptions = {},
   ): Promise<void> {
     const { uri } = descriptor;
     const labelers = await requireLabelers();
@@ -60,6 +64,7 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
     const posts = getPostsFromFeed(page);
     await _loadPostDependencies(posts);
     dataStore.setPosts(posts);
+    if (reload && !isWanted() && dataStore.$feeds.get(uri)) return;
     // Plugins decide what to hide before anybody sees the page.
     await events.emitAsync("feedLoaded", { feedURI: uri, feed: page, reload });
     writePageToCollection(dataStore.$feeds, "feed", page, {

@@ -58,6 +58,8 @@ export class ListLoader {
   }
   loadFeedPage(options: { reload?: boolean } = {}): Promise<unknown> {
     const feed = { type: "list", uri: this.listUri } as const;
-    return this.#dataLayer.requests.loadNextFeedPage(feed, { limit: FEED_PAGE_SIZE + 1, ...options });
+    const isWanted = () => this.#presence.isPresent;
+    const pageOptions = { limit: FEED_PAGE_SIZE + 1, isWanted, ...options };
+    return this.#dataLayer.requests.loadNextFeedPage(feed, pageOptions);
   }
 }
