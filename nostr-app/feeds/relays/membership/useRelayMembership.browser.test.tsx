@@ -16,7 +16,7 @@ test("while a relay is asked again its last answer holds, so that nothing typed 
   const drawn: (boolean | undefined)[] = [];
   await renderHook(() => drawn.push(useRelayMembership(relayInfo).isMember), { wrapper });
   page.logIn({ pubkey: "a".repeat(64) });
-  await expect.poll(() => drawn.includes(undefined) && drawn.at(-1)).toBe(false);
+  await expect.poll(() => check.mock.calls.length > 0 && drawn.at(-1) === false).toBe(true);
   const count = drawn.length;
 
   check.mockReturnValue(new Promise(() => {}));
