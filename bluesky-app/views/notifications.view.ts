@@ -2,6 +2,7 @@ import { html, render } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import "../components/tab-bar.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
+import { scrollLocks } from "../scrollLocks.ts";
 import { Signal, untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { requestErrorTemplate } from "../templates/loadError.ts";
@@ -77,7 +78,7 @@ export async function notificationsView({ root, layout, context }: ScreenCall): 
   bindPageTitle(root, () => "Notifications");
   pageEffect(root, draw);
   onRecovery(root, dataLayer.requests, "loadNotifications", async () =>
-    notifications.markAsRead({ reload: window.scrollY === 0 }),
+    notifications.markAsRead({ reload: scrollLocks.pageOffset === 0 }),
   );
   bindToPage<Event>(root, layout, "active-nav-click", (event) => {
     event.preventDefault();
