@@ -1,3 +1,4 @@
+import { useAtomValue } from "jotai";
 import { Check, PencilLine, Plus } from "lucide-react";
 import type { NostrEvent } from "nostr-tools/core";
 import { useMemo } from "react";
@@ -5,9 +6,12 @@ import { useEmojiPack } from "../../providers/contexts/EmojiPackContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { emojiCollectionsAtom } from "../../services/emoji/emojiCollectionsAtom.ts";
 import { getReplaceableCoordinateFromEvent } from "../../services/events/coordinates.ts";
 import { getEmojiKey, parseEmojiSet } from "../../services/events/emojis.ts";
+import { compareEvents } from "../../services/events/eventOrder.ts";
 import { toEmojiSetEditor } from "../../services/links.ts";
+import { clientService } from "../../services/singletons.ts";
 import { runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { Image } from "../../ui/images/Image.tsx";
@@ -19,10 +23,18 @@ import "./EmojiPackNote.css";
 /** More than anybody sees at once. */
 const SHOWN_STEP = 200;
 
+/** The set as this page knows it now: its owner may have edited it since the note was loaded. */
+function useNewestSet(event: NostrEvent): NostrEvent {
+  useAtomValue(emojiCollectionsAtom);
+  const known = clientService.getReplaeableEventFromCache(getReplaceableCoordinateFromEvent(event));
+  return known && compareEvents(known, event) > 0 ? known : event;
+}
+
 /** A set of custom emoji, which others can take into their own. */
-export function EmojiPackNote({ event, className }: { event: NostrEvent; className?: string }) {
+export function EmojiPackNote({ event: loaded, className }: { event: NostrEvent; className?: string }) {
   const t = useMessages();
   const { pubkey } = useNostr();
+  const event = useNewestSet(loaded);
   const { title, emojis } = useMemo(() => parseEmojiSet(event), [event]);
   const { visibleItems, restMark } = useStepwiseItems(emojis, SHOWN_STEP);
   return (
