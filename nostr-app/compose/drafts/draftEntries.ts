@@ -8,13 +8,15 @@ export interface DraftEntriesDeps {
   channel: Pick<BroadcastChannel, "postMessage" | "addEventListener">;
   /** Whether this tab is sending the post. */
   isRunning: (id: string) => boolean;
+  /** No other tab works on an entry any more that one of them has changed. */
+  onFree: (id: string) => void;
 }
 
 /** Who works on an entry has its turn until the end. */
 export const getTurnName = (id: string) => `post ${id}`;
 
 /** What is in the queue of posts: the same on the device, in this page and in other tabs. */
-export function createDraftEntries({ database, channel, isRunning }: DraftEntriesDeps) {
+export function createDraftEntries({ database, channel, isRunning, onFree }: DraftEntriesDeps) {
   const entries = new Map<string, PostDraft>();
   /** Those that the device refused to keep. */
   const unstoredIds = new Set<string>();
@@ -69,6 +71,7 @@ export function createDraftEntries({ database, channel, isRunning }: DraftEntrie
     if (looks > 0) awaited.set(id, looks);
     else awaited.delete(id);
     notify();
+    if (looks === 0) onFree(id);
   });
 
   return {

@@ -149,6 +149,18 @@ test("a post that the page's end has interrupted goes on with the next page, onc
   void sending;
 });
 
+test("a post that a closed tab has left goes on in the tab that stays open", async () => {
+  const open = openTab();
+  await open.init();
+  const signedEvent = juno.sign({ kind: 1, content: "Soup at eight", tags: [], created_at: 1_700_000_000 });
+  const { id, pubkey } = createDraft();
+  const times = { createdAt: 0, updatedAt: 0 };
+  await database.putPostDraft({ id, pubkey, ...times, status: "pending", signedEvent, targetRelays: RELAYS });
+  new BroadcastChannel(`posts ${deviceName}`).postMessage(id);
+  await vi.waitFor(async () => expect(await database.getAllPostDrafts()).toEqual([]));
+  expect(publishEvent.mock.calls[0]?.[1]).toEqual(signedEvent);
+});
+
 test.each([
   ["signing", "busy"],
   ["publishing", "taken"],

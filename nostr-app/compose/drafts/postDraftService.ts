@@ -39,7 +39,7 @@ export interface PublishingRun {
   promise: Promise<void>;
 }
 
-export interface PostDraftServiceDeps extends Omit<DraftEntriesDeps, "isRunning"> {
+export interface PostDraftServiceDeps extends Omit<DraftEntriesDeps, "isRunning" | "onFree"> {
   client: Pick<ClientService, "determineTargetRelays" | "publishEvent" | "pubkey">;
   threads: Pick<ThreadService, "addRepliesToThread">;
   device: DeviceStore;
@@ -68,7 +68,14 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
   /** The posts that this page is sending, each with what settles when it is done and never fails. */
   const runs = new Map<string, Promise<void>>();
   const runListeners = new Set<(run: PublishingRun) => void>();
-  const entries = createDraftEntries({ database, channel, isRunning: (id) => runs.has(id) });
+  const entries = createDraftEntries({
+    database,
+    channel,
+    isRunning: (id) => runs.has(id),
+    onFree: takeOver,
+  });
+  /** Each only once: where the device forgets nothing, two tabs would hand a post to each other for ever. */
+  const takenOverIds = new Set<string>();
   /** Kept for the case that the page ends: the user has not asked for these, and doesn't see them before that. */
   const unaskedIds = new Set<string>();
   let loading: Promise<void> | undefined;
@@ -194,6 +201,15 @@ export function createPostDraftService(deps: PostDraftServiceDeps) {
       await settle(known);
     };
     return start(id, publishAgain, options);
+  }
+
+  /** Ends what another tab had begun to send when it was closed. */
+  function takeOver(id: string): void {
+    const entry = entries.get(id);
+    const isLeft = entry?.status === "pending" && entry.pubkey === client.pubkey && !takenOverIds.has(id);
+    if (!isLeft) return;
+    takenOverIds.add(id);
+    void startPublish(id, { isSilent: true });
   }
 
   async function load(): Promise<void> {
