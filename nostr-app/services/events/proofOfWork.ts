@@ -5,6 +5,16 @@ import type { UnsignedEvent } from "nostr-tools/core";
 /** After so many tries the page gets its turn. */
 const TRIES_IN_A_ROW = 1000;
 
+/** Timers of a page in the background run only once a minute at times; messages arrive at once. */
+async function givePageItsTurn(): Promise<void> {
+  const { port1, port2 } = new MessageChannel();
+  await new Promise((resolve) => {
+    port1.onmessage = resolve;
+    port2.postMessage(null);
+  });
+  port1.close();
+}
+
 export function countLeadingZeroBits(bytes: Uint8Array): number {
   const first = bytes.findIndex((byte) => byte !== 0);
   const byte = bytes[first];
@@ -36,6 +46,6 @@ export async function minePow<T extends UnsignedEvent>(
       const hash = sha256(encoder.encode(JSON.stringify([0, pubkey, created_at, kind, tags, content])));
       if (countLeadingZeroBits(hash) >= difficulty) return Object.assign(event, { id: bytesToHex(hash) });
     }
-    await new Promise((resolve) => setTimeout(resolve));
+    await givePageItsTurn();
   }
 }
