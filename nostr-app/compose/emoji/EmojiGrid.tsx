@@ -36,15 +36,22 @@ const STEPS: Record<string, number> = {
 
 const getCells = (grid: Element) => Array.from(grid.querySelectorAll<HTMLElement>(".emoji-cell"));
 
+const getStops = (grid: Element) => grid.querySelectorAll('.emoji-cell[tabindex="0"]');
+
 /** All cells are one stop for the Tab key; arrows lead from cell to cell. */
 function useArrowKeys() {
-  const stop = useRef<HTMLElement>(null);
+  const grid = useRef<HTMLElement>(null);
+  // The cell that was the stop can be gone with what a search had found before.
+  useEffect(() => {
+    if (!grid.current || getStops(grid.current).length > 0) return;
+    getCells(grid.current)[0]?.setAttribute("tabindex", "0");
+  });
   return {
-    onFocus({ target }: FocusEvent<HTMLElement>) {
+    onFocus({ currentTarget, target }: FocusEvent<HTMLElement>) {
       if (!target.classList.contains("emoji-cell")) return;
-      stop.current?.setAttribute("tabindex", "-1");
+      for (const stop of getStops(currentTarget)) stop.setAttribute("tabindex", "-1");
       target.setAttribute("tabindex", "0");
-      stop.current = target;
+      grid.current = currentTarget;
     },
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       const step = STEPS[event.key];
