@@ -7,6 +7,7 @@ export function DraftEditorHost() {
   if (editingDraft?.status !== "draft") return null;
   return (
     <PostEditor
+      key={editingDraft.id}
       open
       initialDraft={editingDraft}
       setOpen={(isOpen) => {

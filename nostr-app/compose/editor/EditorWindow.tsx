@@ -47,7 +47,8 @@ function useLeaveGuard() {
       setNextAction(null);
       run(saved?.id);
     } catch (error) {
-      setNextAction(null);
+      // Leaving without saving stays possible, also where the device keeps nothing more.
+      setNextAction({ run });
       toast.error(getErrorMessages(error).join("\n"));
     }
     setIsSaving(false);

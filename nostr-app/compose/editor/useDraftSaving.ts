@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useLayoutEffect, useMemo, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -63,7 +63,10 @@ export function useDraftSaving(input: PostInput | undefined, initialDraft: Writt
     /** Whether somebody has gone on with the text in another tab: what was written there must stay, too. */
     function isOvertaken(): boolean {
       const stored = postDraftService.get(saving.id);
-      return stored?.status === "draft" && !saving.ownWords.includes(getWords(stored));
+      const { saved, ownWords } = saving;
+      // A device that is full still has the words that it took last.
+      const own = saved ? [getWords(saved), ...ownWords] : ownWords;
+      return stored?.status === "draft" && !own.includes(getWords(stored));
     }
 
     const isDirty = (): boolean => {
@@ -76,7 +79,7 @@ export function useDraftSaving(input: PostInput | undefined, initialDraft: Writt
       Object.assign(saving, { id: randomString(), saved: undefined, unasked: undefined, ownWords: [] });
     }
 
-    /** For the case that the page ends: runs without a wait. */
+    /** For the case that the page or the editor ends: runs without a wait. */
     function keepUnasked(): void {
       const { input: post, ownerPubkey } = getLatest();
       if (!post || !ownerPubkey || saving.isOver || !isDirty()) return;
@@ -146,6 +149,9 @@ export function useDraftSaving(input: PostInput | undefined, initialDraft: Writt
       window.removeEventListener("pagehide", saver.keepUnasked);
     };
   }, [saver]);
+
+  // The editor can make way for another one. Its text is still in the page at this moment.
+  useLayoutEffect(() => saver.keepUnasked, [saver]);
 
   const text = input?.text;
   useEffect(() => {
