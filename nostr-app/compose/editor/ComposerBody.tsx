@@ -88,7 +88,8 @@ export function ComposerBody(props: ComposerBodyProps) {
   const [areOptionsShown, setAreOptionsShown] = useState(false);
   const [postAsAccount, setPostAsAccount] = usePostAsAccount(initialDraft);
   const { uploads, handlers } = usePostUploads();
-  const people = useMentions(text ?? initialDraft?.text ?? defaultContent, parentEvent);
+  const firstText = initialDraft?.text ?? defaultContent;
+  const people = useMentions(text ?? firstText, parentEvent, postAsAccount?.pubkey);
   const textarea = useRef<PostTextareaHandle>(null);
 
   const { protection, ...post } = settings;
@@ -148,7 +149,7 @@ export function ComposerBody(props: ComposerBodyProps) {
         setText={setText}
         initialContent={{
           json: initialDraft?.editorJson,
-          text: initialDraft?.text ?? defaultContent,
+          text: firstText,
           firstWords: props.firstWords,
         }}
         onSubmit={submit}

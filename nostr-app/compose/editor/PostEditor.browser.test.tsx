@@ -1,3 +1,4 @@
+import { noteEncode } from "nostr-tools/nip19";
 import { type ReactNode, useState } from "react";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -9,12 +10,15 @@ import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createPerson } from "../../services/client/testClient.ts";
+import type { WrittenDraft } from "../../services/database/records.ts";
 import type { Account } from "../../services/settings/account.ts";
-import { indexedDbService } from "../../services/singletons.ts";
+import { clientService, emojiService, indexedDbService } from "../../services/singletons.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { modalManager } from "../../ui/overlays/modalManager.ts";
+import { useDraftBox } from "../drafts/DraftBoxContext.ts";
 import { DraftBoxProvider } from "../drafts/DraftBoxProvider.tsx";
+import { DraftEditorHost } from "../drafts/DraftEditorHost.tsx";
 import { postDraftService } from "../drafts/postDraftService.ts";
 import { PostEditor, type PostEditorProps } from "./PostEditor.tsx";
 import "../../ui/tokens.css";
@@ -67,8 +71,41 @@ function Owner(props: Partial<PostEditorProps>) {
         Write
       </button>
       <PostEditor open={isOpen} setOpen={setIsOpen} {...props} />
+      <DraftEditorHost />
     </>
   );
+}
+
+let goOnWith: (draft: WrittenDraft) => void = () => {};
+function DraftBoxKey() {
+  goOnWith = useDraftBox().startEditingDraft;
+  return null;
+}
+
+/** A draft in Juno's box, written on a relay's page. */
+async function storeDraft(text: string): Promise<WrittenDraft> {
+  const draft: WrittenDraft = {
+    id: crypto.randomUUID(),
+    pubkey: juno.pubkey,
+    status: "draft",
+    createdAt: 0,
+    updatedAt: 0,
+    text,
+    mentions: [],
+    isNsfw: false,
+    addClientTag: false,
+    isProtectedEvent: false,
+    isPoll: false,
+    pollCreateData: { isMultipleChoice: false, options: ["", ""], relays: [] },
+    isAnonymous: false,
+    additionalRelayUrls: ["wss://ferry.example/"],
+    postTargetItems: [{ type: "optimalRelays" }, { type: "relay", url: "wss://ferry.example/" }],
+    minPow: 0,
+    imetaTags: {},
+    customEmojis: {},
+  };
+  await postDraftService.saveDraft(draft);
+  return draft;
 }
 
 const getText = () => page.getByRole("textbox", { name: "Write something..." });
@@ -95,7 +132,10 @@ async function drawPage(props: Partial<PostEditorProps> = {}, changes: Partial<N
           <FavoriteRelaysContext value={FAVORITES}>
             <CurrentRelaysProvider>
               <SecondaryPageContext value={PAGES}>
-                <DraftBoxProvider>{children}</DraftBoxProvider>
+                <DraftBoxProvider>
+                  <DraftBoxKey />
+                  {children}
+                </DraftBoxProvider>
               </SecondaryPageContext>
             </CurrentRelaysProvider>
           </FavoriteRelaysContext>
@@ -215,6 +255,73 @@ test("an anonymous answer is signed by nobody known and lies in its writer's box
   });
   expect(request?.pubkey).not.toBe(juno.pubkey);
   expect(JSON.stringify(postDraftService.get(request?.id ?? ""))).not.toContain("nsec");
+});
+
+test("an anonymous answer names its writer like everybody else, and no set of the writer's", async () => {
+  const [teo, kiri] = [createPerson(), createPerson()];
+  const parentStuff = teo.sign({
+    kind: 1,
+    created_at: 1_700_000_000,
+    content: "Who was there?",
+    tags: [kiri, juno].map(({ pubkey }) => ["p", pubkey]),
+  });
+  const wave = { shortcode: "wave", url: "https://vane.example/w.png" };
+  emojiService.registerExternalEmoji({ ...wave, setAddress: `30030:${juno.pubkey}:mine` });
+  await openEditor({ parentStuff });
+  await getText().fill(`Me :${emojiService.getEmojiId(wave)}:`);
+  await page.getByTitle("Post as").click();
+  await page.getByRole("menuitemcheckbox", { name: /Anonymous/ }).click();
+  await press("Reply");
+  await expect.poll(() => send.mock.calls.length).toBe(1);
+  const tags = send.mock.calls[0]?.[0].draftEvent.tags ?? [];
+  expect(tags.filter(([name]) => name === "p")).toEqual([kiri, juno, teo].map(({ pubkey }) => ["p", pubkey]));
+  expect(tags).toContainEqual(["emoji", wave.shortcode, wave.url]);
+});
+
+test("whoever is quoted hears of it, also when their note couldn't be had at first", async () => {
+  const quoted = createPerson().sign({ kind: 1, created_at: 1_700_000_000, content: "Soup", tags: [] });
+  const fetchEvent = vi.spyOn(clientService, "fetchEvent").mockResolvedValue(undefined);
+  onTestFinished(() => fetchEvent.mockRestore());
+  await openEditor();
+  await getText().fill(`nostr:${noteEncode(quoted.id)} `);
+  await expect.poll(() => fetchEvent.mock.calls.length).toBeGreaterThan(0);
+  fetchEvent.mockResolvedValue(quoted);
+  await userEvent.keyboard("Yes");
+  await expect.element(page.getByRole("button", { name: "Mentions (1/1)" })).toBeVisible();
+});
+
+test("where the device keeps nothing more, one can leave a stored draft without saving it", async () => {
+  await drawPage();
+  goOnWith(await storeDraft("Soup at eight"));
+  await expect.element(getText()).toHaveTextContent("Soup at eight");
+  const save = vi.spyOn(postDraftService, "saveDraft").mockRejectedValue(new Error("The device is full"));
+  onTestFinished(() => save.mockRestore());
+  await new Promise((done) => setTimeout(done, 500));
+  await userEvent.keyboard("{Escape}");
+  await press("Discard");
+  await expect.element(getText()).not.toBeInTheDocument();
+  expect(listDrafts()).toEqual(["Soup at eight"]);
+});
+
+test("a draft that is chosen while another one is open takes its place, and no letter is lost", async () => {
+  await drawPage();
+  goOnWith(await storeDraft("Soup"));
+  await expect.element(getText()).toHaveTextContent("Soup");
+  await getText().fill("Soup at eight");
+  goOnWith(await storeDraft("Bread"));
+  await expect.element(getText()).toHaveTextContent("Bread");
+  expect(listDrafts()).toEqual(["Soup at eight", "Bread"]);
+  const [first] = postDraftService.list(juno.pubkey, "draft");
+  expect(first).toMatchObject({ editorJson: { type: "doc" } });
+});
+
+test("a relay that only a draft names can be taken out", async () => {
+  await drawPage();
+  goOnWith(await storeDraft("Soup"));
+  await press("Optimal relays and 1 other relays");
+  await page.getByRole("menuitemcheckbox", { name: /ferry/ }).click();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("button", { name: "Optimal relays", exact: true })).toBeVisible();
 });
 
 test("Back asks before it takes away what was written, and asks again after 'Keep editing'", async () => {

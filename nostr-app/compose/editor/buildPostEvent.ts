@@ -1,6 +1,6 @@
 import { ShortTextNote } from "nostr-tools/kinds";
 import { createCommentDraftEvent } from "../../services/events/commentDraft.ts";
-import type { DraftEvent } from "../../services/events/draftEvent.ts";
+import { type DraftEvent, stabilizeDraftEvent } from "../../services/events/draftEvent.ts";
 import {
   createHighlightDraftEvent,
   createPollDraftEvent,
@@ -21,6 +21,14 @@ export interface PostContent {
   addClientTag: boolean;
   isProtectedEvent: boolean;
   isNsfw: boolean;
+}
+
+/** For a post under another name: the sets from which its emoji come say whose they are. */
+export function leaveOutEmojiSets({ tags, ...draft }: DraftEvent): DraftEvent {
+  return stabilizeDraftEvent({
+    ...draft,
+    tags: tags.map((tag) => (tag[0] === "emoji" ? tag.slice(0, 3) : tag)),
+  });
 }
 
 /** The event that says what somebody has written, not signed yet. */

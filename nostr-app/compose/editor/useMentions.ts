@@ -1,7 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { useEffect, useMemo, useRef, useState } from "react";
 import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
-import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { collectMentions } from "./collectMentions.ts";
 import { fetchQuotedAuthor } from "./fetchQuotedAuthor.ts";
 
@@ -16,9 +15,15 @@ export interface Mentions {
 
 const NOBODY = { text: "", pubkeys: [] as string[] };
 
-/** The people whom a text names, quotes and answers, without those that the user has left out. */
-export function useMentions(text: string, parentEvent: NostrEvent | undefined): Mentions {
-  const { pubkey: ownPubkey } = useNostr();
+/**
+ * The people whom a text names, quotes and answers, without its author and those that the user has left out. Who writes
+ * under another name is named like everybody else: the gap would tell who it was.
+ */
+export function useMentions(
+  text: string,
+  parentEvent: NostrEvent | undefined,
+  author: string | undefined,
+): Mentions {
   const { mutePubkeySet } = useMuteList();
   const [quotedAuthors, setQuotedAuthors] = useState<ReadonlyMap<string, string | null>>(new Map());
   const [removed, setRemoved] = useState<string[]>([]);
@@ -44,8 +49,8 @@ export function useMentions(text: string, parentEvent: NostrEvent | undefined): 
   }, [unknownCodes, text]);
 
   const others = useMemo(
-    () => [...collected.pubkeys, ...collected.relatedPubkeys].filter((pubkey) => pubkey !== ownPubkey),
-    [collected, ownPubkey],
+    () => [...collected.pubkeys, ...collected.relatedPubkeys].filter((pubkey) => pubkey !== author),
+    [collected, author],
   );
   // Who is named anew is notified again.
   const removedNow = removed.filter((pubkey) => others.includes(pubkey));
@@ -53,7 +58,7 @@ export function useMentions(text: string, parentEvent: NostrEvent | undefined): 
 
   return useMemo(() => {
     const { parentEventPubkey } = collected;
-    const parentAuthor = parentEventPubkey === ownPubkey ? undefined : parentEventPubkey;
+    const parentAuthor = parentEventPubkey === author ? undefined : parentEventPubkey;
     const isHeard = (pubkey: string) =>
       !mutePubkeySet.has(pubkey) || (heard.text === text && heard.pubkeys.includes(pubkey));
     const chosen = others.filter((pubkey) => !removed.includes(pubkey) && isHeard(pubkey));
@@ -71,5 +76,5 @@ export function useMentions(text: string, parentEvent: NostrEvent | undefined): 
         setHeard({ text, pubkeys: [...(heard.text === text ? heard.pubkeys : []), pubkey] });
       },
     };
-  }, [collected, others, ownPubkey, mutePubkeySet, removed, heard, text]);
+  }, [collected, others, author, mutePubkeySet, removed, heard, text]);
 }

@@ -6,7 +6,7 @@ import { showFailure } from "../../providers/showFailure.ts";
 import { getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
 import { postDraftService } from "../drafts/postDraftService.ts";
 import { getTargetUrls } from "../options/postTargets.ts";
-import { buildPostEvent } from "./buildPostEvent.ts";
+import { buildPostEvent, leaveOutEmojiSets } from "./buildPostEvent.ts";
 import { canPostWithAccount, resolvePostSigner } from "./postAccounts.ts";
 import { getParent, isComplete, type PostInput } from "./postInput.ts";
 import type { DraftSaving } from "./useDraftSaving.ts";
@@ -68,7 +68,8 @@ export function useSubmit({ input, isUploading, isOpen, saving, close }: SubmitO
     const postSigner = await resolvePostSigner(postAsAccount, getSignerForAccount);
     if (!isWanted()) return false;
     if (!postSigner) throw new Error(t("Failed to get the signer for the selected account"));
-    const draftEvent = await buildPostEvent({ ...post, pubkey: postAsAccount.pubkey });
+    const written = await buildPostEvent({ ...post, pubkey: postAsAccount.pubkey });
+    const draftEvent = postAsAccount.pubkey === ownerPubkey ? written : leaveOutEmojiSets(written);
     if (!isWanted()) return false;
 
     const { signer, skipAuthorRelayLookup } = postSigner;
