@@ -88,8 +88,11 @@ export async function getAccount(central: string, token: GoogleToken): Promise<C
 }
 
 export async function deleteAccount(central: string, token: GoogleToken): Promise<void> {
-  const { isOk } = await apiJson(`${central}/account`, { method: "DELETE", token });
-  if (!isOk) throw new Error("Account deletion failed");
+  const answer = await apiJson(`${central}/account`, { method: "DELETE", token });
+  if (answer.isOk) return;
+  // A lost answer may have been a yes.
+  const account = isUncertain(answer) ? await getAccount(central, token).catch(() => null) : null;
+  if (account !== undefined) throw new Error("Account deletion failed");
 }
 
 /** Has the central server store an account. One that it may have stored without saying so goes again. */

@@ -114,6 +114,61 @@ test("an account that too few operators know is taken back, and the next try mak
   services.custody.deleteAccount(EMAILS.nobody);
 });
 
+test("an account that an interrupted registration has left is made anew, unless another device signs with it", async () => {
+  const token = signInAs(EMAILS.nobody);
+  const secretKey = generateSecretKey();
+  const pubkey = getPublicKey(secretKey);
+  const interrupt = async () => {
+    await control.drop("/po/register");
+    await control.drop("/account", { method: "DELETE" });
+    await expect(register(token, secretKey)).rejects.toThrow("enough operators");
+    await control.clear();
+    expect(services.custody.getAccount(EMAILS.nobody)?.pubkey).toBe(pubkey);
+  };
+  const countShards = () =>
+    operators.filter((operator) => services.custody.getShard(operator, EMAILS.nobody)).length;
+
+  await interrupt();
+  await register(token, secretKey);
+  expect(countShards()).toBe(operators.length);
+  services.custody.deleteAccount(EMAILS.nobody);
+
+  await interrupt();
+  await keyCustodyService.completeBinding(central, token, secretKey, pubkey, { operators, threshold: 3 });
+  expect(countShards()).toBe(operators.length);
+  services.custody.deleteAccount(EMAILS.nobody);
+
+  await interrupt();
+  services.custody.createProfile(EMAILS.nobody, "default");
+  expect((await keyCustodyService.startLogin(central, ignoreProgress)).hasAccount).toBe(true);
+  services.custody.deleteAccount(EMAILS.nobody);
+});
+
+test("a custody that has ended without an answer is over, at the latest at the next try", async () => {
+  const secretKey = generateSecretKey();
+  const disconnect = () => keyCustodyService.disconnectAccount(central, getPublicKey(secretKey));
+  await register(signInAs(EMAILS.nobody), secretKey);
+  await control.loseAnswer("/account", { method: "DELETE" });
+  await disconnect();
+
+  await control.clear();
+  await register(signInAs(EMAILS.nobody), secretKey);
+  const ask = globalThis.fetch;
+  let isOnline = true;
+  vi.stubGlobal("fetch", async (...request: Parameters<typeof fetch>) => {
+    if (!isOnline) throw new TypeError("Failed to fetch");
+    const response = await ask(...request);
+    isOnline = request[1]?.method !== "DELETE";
+    return isOnline ? response : Response.error();
+  });
+  await expect(disconnect()).rejects.toThrow("Account deletion failed");
+  vi.stubGlobal("fetch", ask);
+  signInAs("somebody@mail.example");
+  await expect(disconnect()).rejects.toThrow("different Nostr account");
+  signInAs(EMAILS.nobody);
+  await disconnect();
+});
+
 test.each([500, 429, 0])("with the answer %i nobody is taken for a new user", async (status) => {
   signInAs(EMAILS.ivo);
   if (status) await control.fail("/account", status);

@@ -2,6 +2,7 @@ import { hexToBytes } from "@noble/hashes/utils.js";
 import { nsecEncode } from "nostr-tools/nip19";
 import { finalizeEvent, generateSecretKey, getPublicKey } from "nostr-tools/pure";
 import { getDesktopBridge } from "../desktop/desktopBridge.ts";
+import { createDeviceStore } from "../settings/deviceStore.ts";
 import { readText } from "../util/readText.ts";
 import { Point } from "./curveOrder.ts";
 import {
@@ -54,6 +55,13 @@ export interface CustodyLogin {
   central: string;
 }
 
+/** Central server and public key of a registration that has begun. */
+const REGISTRATION_KEY = "custodyRegistration";
+const device = createDeviceStore();
+
+/** The deletions that this page has asked for, by central server, public key and Google address. */
+const deletions = new Set<string>();
+
 /** The origin of an address; every address that is asked goes through it. */
 const massageURL = normalizeOperatorUrl;
 
@@ -69,6 +77,20 @@ async function authenticateWithGoogle(central: string, purpose: SignInPurpose): 
 
 function signNow(kind: number, tags: string[][], content: string, secretKey: Uint8Array) {
   return finalizeEvent({ kind, tags, content, created_at: Math.floor(Date.now() / 1000) }, secretKey);
+}
+
+/**
+ * The account of a Google sign-in, if it has one. What an interrupted registration has left can never sign: it goes, and
+ * counts as none.
+ */
+async function findAccount(central: string, token: GoogleToken): Promise<CustodyAccount | undefined> {
+  const account = await getAccount(central, token);
+  if (!account || device.read(REGISTRATION_KEY) !== `${central} ${account.pubkey}`) return account;
+  // Another device has logged in with it: the registration was whole, and only its end went unnoticed.
+  const isInUse = (await listProfiles(central, token)).length > 0;
+  if (!isInUse) await deleteAccount(central, token);
+  device.remove(REGISTRATION_KEY);
+  return isInUse ? account : undefined;
 }
 
 /** Splits a key among the operators, so that `threshold` of them can sign together. */
@@ -93,6 +115,7 @@ async function createAccount(central: string, token: GoogleToken, options: Creat
     encodePubShard(shard.pubShard),
   ]);
   const tags = [["threshold", String(threshold)], ...operatorTags];
+  device.write(REGISTRATION_KEY, `${central} ${getPublicKey(secretKey)}`);
   await registerAccount(central, token, session, signNow(KEY_CUSTODY_REGISTRATION_KIND, tags, "", secretKey));
 
   const shardTags = [
@@ -106,8 +129,8 @@ async function createAccount(central: string, token: GoogleToken, options: Creat
     }),
   );
   const acceptedCount = answers.filter(Boolean).length;
-  if (acceptedCount >= threshold) return;
-  // Otherwise the next sign-in would find an account that can never sign.
+  if (acceptedCount >= threshold) return device.remove(REGISTRATION_KEY);
+  // Otherwise other devices would find an account that can never sign.
   await deleteAccount(central, token).catch(() => {});
   throw new Error(
     `Could not register with enough operators (${acceptedCount}/${threshold}). Please try again.`,
@@ -148,7 +171,7 @@ export const keyCustodyService = {
     const central = massageURL(centralUrl);
     const token = await authenticateWithGoogle(central, "login");
     onProgress("checking");
-    return { token, hasAccount: (await getAccount(central, token)) !== undefined };
+    return { token, hasAccount: (await findAccount(central, token)) !== undefined };
   },
 
   /** With options it creates an account first. From "loggingIn" on it is there, whatever else fails. */
@@ -161,6 +184,7 @@ export const keyCustodyService = {
     const central = massageURL(centralUrl);
     if (creation) {
       onProgress("creating");
+      await findAccount(central, token);
       await createAccount(central, token, creation);
       onProgress("loggingIn");
     }
@@ -172,7 +196,7 @@ export const keyCustodyService = {
   ): Promise<{ token: GoogleToken; existing: CustodyAccount | undefined }> {
     const central = massageURL(centralUrl);
     const token = await authenticateWithGoogle(central, "bind");
-    return { token, existing: await getAccount(central, token) };
+    return { token, existing: await findAccount(central, token) };
   },
 
   /** Links a key to the Google account of the sign-in; `rebind` removes the link to another key first. */
@@ -185,7 +209,7 @@ export const keyCustodyService = {
     { rebind = false }: { rebind?: boolean } = {},
   ): Promise<CustodyLogin> {
     const central = massageURL(centralUrl);
-    const existing = await getAccount(central, token);
+    const existing = await findAccount(central, token);
     if (existing?.pubkey !== pubkey) {
       // At another try the former link may be gone already, or this key be linked.
       if (existing && rebind) await deleteAccount(central, token);
@@ -241,7 +265,12 @@ export const keyCustodyService = {
   async disconnectAccount(centralUrl: string, pubkey: string): Promise<void> {
     const central = massageURL(centralUrl);
     const token = await authenticateWithGoogle(central, "disconnect");
-    checkOwner(await getAccount(central, token), pubkey);
+    const account = await getAccount(central, token);
+    const deletion = `${central} ${pubkey} ${token.email}`;
+    // An earlier try has arrived, though nobody could say so.
+    if (!account && deletions.has(deletion)) return;
+    checkOwner(account, pubkey);
+    deletions.add(deletion);
     await deleteAccount(central, token);
   },
 };
