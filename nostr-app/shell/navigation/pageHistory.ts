@@ -47,8 +47,14 @@ export function createPageHistory({
     if (next !== view.get()) view.set(next);
   }
 
+  function guardOverlay(): void {
+    if (modalManager.modals.length > 0) apply(rules.guardOverlay(view.get(), getAddress()));
+  }
+
   function followHistory(event: PopStateEvent): void {
     apply(rules.followHistory(view.get(), { state: event.state, address: getAddress() }, modalManager.pop));
+    // A page that has closed below it may have led to the first entry.
+    guardOverlay();
   }
 
   return {
@@ -64,10 +70,9 @@ export function createPageHistory({
       if (!isStarted) apply(start);
       isStarted = true;
       window.addEventListener("popstate", followHistory);
-      const guardOverlay = () => apply(rules.guardOverlay(view.get(), getAddress()));
       const stopListening = modalManager.listen(guardOverlay);
       // The first drawing may have opened something already.
-      if (modalManager.modals.length > 0) guardOverlay();
+      guardOverlay();
       return () => {
         window.removeEventListener("popstate", followHistory);
         stopListening();

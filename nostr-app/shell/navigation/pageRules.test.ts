@@ -49,6 +49,11 @@ class Tab {
     const event = { state: this.entries[target].state, address: this.address };
     const closeOverlay = () => this.overlayCount > 0 && this.overlayCount-- > 0;
     this.#apply(rules.followHistory(this.view, event, closeOverlay));
+    this.#guardOverlay();
+  }
+
+  #guardOverlay(): void {
+    if (this.overlayCount > 0) this.#apply(rules.guardOverlay(this.view, this.address));
   }
 
   /** All at once, before the client can answer the first. */
@@ -75,7 +80,7 @@ class Tab {
 
   openOverlay(): void {
     this.overlayCount++;
-    this.#apply(rules.guardOverlay(this.view, this.address));
+    this.#guardOverlay();
   }
 
   reload(): void {
@@ -150,6 +155,16 @@ test("Back closes the dialog, then the page; a dialog on the first entry doesn't
   expect([tab.overlayCount, tab.top, tab.hasLeft]).toEqual([0, "/page/a", false]);
 });
 
+test("a page that closes by itself leaves open what lies above it, which Back closes next", () => {
+  const tab = new Tab("/");
+  tab.open("/page/a", "/page/b");
+  tab.openOverlay();
+  tab.closePage();
+  expect([tab.overlayCount, tab.top]).toEqual([1, "/page/a"]);
+  tab.go(-1);
+  expect([tab.overlayCount, tab.top]).toEqual([0, "/page/a"]);
+});
+
 test("a page that went deep is made anew with its place and address, and only the newest are kept", () => {
   const tab = new Tab("/");
   for (let place = 0; place < 7; place++) tab.open(`/page/${place}?q=1`);
@@ -205,11 +220,12 @@ test.each(["/", "/?page=search", "/index.html", "/page/start", "/nowhere"])(
         };
         const names = Object.keys(moves) as (keyof typeof moves)[];
         const name = names[pick(names.length)] ?? "open";
-        // Pages under a dialog can't be pressed.
-        if (tab.overlayCount > 0 && /^(open|closePage|home)/.test(name)) continue;
+        // Pages under a dialog can't be pressed, but may close by themselves.
+        if (tab.overlayCount > 0 && /^(open|home)/.test(name)) continue;
         const before = { overlayCount: tab.overlayCount, top: tab.top, address: tab.address };
         walk.push(name);
         moves[name]();
+        if (name === "closePage") expect(tab.overlayCount, `${seed}: ${walk}`).toBe(before.overlayCount);
         if (name === "back" && before.overlayCount > 0) {
           const { top, address: shown, hasLeft } = tab;
           expect({ top, address: shown, hasLeft }, `${seed}: ${walk}`).toEqual({

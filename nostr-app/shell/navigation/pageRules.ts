@@ -28,6 +28,8 @@ export interface PagesOnView<Page> {
   /** The newest last; only that one shows. */
   stack: readonly StackItem<Page>[];
   entry: EntryState;
+  /** The position that a closing page leads back to, until the browser is there. */
+  closingTo?: number;
 }
 
 export type HistoryCommand =
@@ -124,17 +126,18 @@ export function createPageRules<Page>(createPage: CreatePage<Page>, maxStackSize
       };
     },
 
-    /** Closes as many pages as `count` says, which is negative. */
+    /** Closes as many pages as `count` says, which is negative, and nothing that lies open above them. */
     pop(view: View, count = -1): Step<Page> {
       if (view.stack.length <= -count) return closeAll(view);
-      return { view, commands: [{ type: "go", delta: count }] };
+      const closingTo = view.entry.position + count;
+      return { view: { ...view, closingTo }, commands: [{ type: "go", delta: count }] };
     },
 
     closeAll,
 
     /**
-     * The browser has gone to another entry. When something lay open above the page, only that closes: `closeOverlay`
-     * says so, and the browser is sent back.
+     * The browser has gone to another entry. When the user wants that and something lay open above the page, only that
+     * closes: `closeOverlay` says so, and the browser is sent back.
      */
     followHistory(
       view: View,
@@ -151,7 +154,7 @@ export function createPageRules<Page>(createPage: CreatePage<Page>, maxStackSize
         };
       }
       if (entry.position === view.entry.position) return stay(view);
-      if (closeOverlay()) {
+      if (entry.position !== view.closingTo && closeOverlay()) {
         return { view, commands: [{ type: "go", delta: view.entry.position - entry.position }] };
       }
       const stack = findStack(view.stack, entry);
