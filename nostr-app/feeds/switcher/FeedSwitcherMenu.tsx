@@ -76,7 +76,7 @@ function RelayFeeds({ close }: FeedSwitcherMenuProps) {
   const filledSets = relaySets.filter(({ relayUrls }) => relayUrls.length > 0);
   if (filledSets.length === 0 && favoriteRelays.length === 0) return null;
   const editLink = (
-    <SecondaryPageLink to={toRelaySettings()} className="feed-menu-edit" onClick={close}>
+    <SecondaryPageLink to={toRelaySettings()} className="feed-menu-edit">
       <Pencil aria-hidden />
       {t("edit")}
     </SecondaryPageLink>

@@ -5,6 +5,9 @@ import { render } from "vitest-browser-react";
 import { ScreenSizeContext } from "../../providers/contexts/ScreenSizeContext.ts";
 import { DropdownMenuItem } from "../DropdownMenuItems.tsx";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "../menus/DropdownMenu.tsx";
+import { Popover, PopoverContent } from "../menus/Popover.tsx";
+import { SecondaryPageContext } from "../navigation/SecondaryPageContext.ts";
+import { SecondaryPageLink } from "../navigation/SecondaryPageLink.tsx";
 import { AlertDialog, AlertDialogContent, AlertDialogTitle } from "./AlertDialog.tsx";
 import { Dialog, DialogContent, DialogTitle } from "./Dialog.tsx";
 import { Drawer, DrawerContent } from "./Drawer.tsx";
@@ -46,6 +49,29 @@ test("Back closes what lies on top, one at a time, then leaves the page to itsel
   await expect.element(page.getByRole("dialog", { name: "Dialog" })).toBeVisible();
   await vi.waitFor(() => expect(page.getByRole("dialog", { name: "Panel" }).elements()).toHaveLength(0));
   expect(goBack()).toBe(true);
+  await vi.waitFor(() => expect(page.getByRole("dialog").elements()).toHaveLength(0));
+  expect(goBack()).toBe(false);
+});
+
+test.each([
+  ["dialog", Dialog, DialogContent],
+  ["drawer", Drawer, DrawerContent],
+  ["popover", Popover, PopoverContent],
+] as const)("a link in a %s closes it, so that one sees the page", async (_, Overlay, Content) => {
+  const push = vi.fn();
+  await render(
+    <SecondaryPageContext value={{ push, pop: () => {} }}>
+      <Overlay defaultOpen>
+        <Content>
+          <SecondaryPageLink to="/users/juno">Juno</SecondaryPageLink>
+        </Content>
+      </Overlay>
+    </SecondaryPageContext>,
+  );
+  const link = page.getByRole("link", { name: "Juno" });
+  await expect.element(link).toBeInTheDocument();
+  link.element().dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true }));
+  expect(push).toHaveBeenCalledExactlyOnceWith("/users/juno");
   await vi.waitFor(() => expect(page.getByRole("dialog").elements()).toHaveLength(0));
   expect(goBack()).toBe(false);
 });

@@ -13,7 +13,6 @@ const NAME = "Corvane";
 export function AboutDialog({ children }: { children: ReactNode }) {
   const { isSmallScreen } = useScreenSize();
   const [isOpen, setIsOpen] = useState(false);
-  const content = <AboutContent onLeave={() => setIsOpen(false)} />;
   return isSmallScreen ? (
     <Drawer open={isOpen} onOpenChange={setIsOpen}>
       <DrawerTrigger asChild>{children}</DrawerTrigger>
@@ -21,7 +20,7 @@ export function AboutDialog({ children }: { children: ReactNode }) {
         <div className="about">
           <Logo className="about-logo" />
           <DrawerTitle>{NAME}</DrawerTitle>
-          {content}
+          <AboutContent />
         </div>
       </DrawerContent>
     </Drawer>
@@ -32,18 +31,17 @@ export function AboutDialog({ children }: { children: ReactNode }) {
         <div className="about">
           <Logo className="about-logo" />
           <DialogTitle>{NAME}</DialogTitle>
-          {content}
+          <AboutContent />
         </div>
       </DialogContent>
     </Dialog>
   );
 }
 
-const AboutContent = ({ onLeave }: { onLeave: () => void }) => (
+const AboutContent = () => (
   <>
     <p>A user-friendly Nostr client for exploring relay feeds</p>
-    {/* biome-ignore lint/a11y/noStaticElementInteractions: the link inside opens the author's page, in view only without the dialog */}
-    <p onClickCapture={onLeave}>
+    <p>
       Made by <Username userId={MAKER_AUTHOR_PUBKEY} showAt className="about-link" />
     </p>
     <p>
