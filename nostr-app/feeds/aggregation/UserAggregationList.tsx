@@ -40,6 +40,7 @@ interface UserAggregationListProps {
   showRelayCloseReason?: boolean;
   isPubkeyFeed?: boolean;
   trustScoreThreshold?: number | undefined;
+  onRefresh?: (() => void) | undefined;
 }
 
 /** Who has posted in a feed since yesterday: a row for each person, with those first whom the user has pinned. */
@@ -182,13 +183,14 @@ function useWindow(
   );
   const [isFilling, setIsFilling] = useState(false);
   const { loading, timelineKey, gapCount } = state;
+  const isEmpty = state.events.length === 0;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them may leave something to load
   useEffect(() => {
     if (areAlgoRelays) return;
     const ended = new AbortController();
     void fillWindow(timeline, since, ended.signal, setIsFilling);
     return () => ended.abort();
-  }, [timeline, since, areAlgoRelays, loading, timelineKey, gapCount]);
+  }, [timeline, since, areAlgoRelays, loading, timelineKey, gapCount, isEmpty]);
   return { timeline, state, isLoading: loading || isFilling };
 }
 

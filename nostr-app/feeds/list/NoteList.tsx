@@ -46,6 +46,8 @@ export interface NoteListProps extends NoteFilter {
   /** All authors are known: what the device has of them shows first, and what comes is kept. */
   isPubkeyFeed?: boolean;
   onFilteredCountChange?: ((count: number) => void) | undefined;
+  /** What a refresh does besides loading the list anew. */
+  onRefresh?: (() => void) | undefined;
 }
 
 /** The notes of a feed, newest first. What comes while somebody reads further down waits until it is asked for. */
@@ -95,6 +97,7 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
         showNewNotesDirectly || isTopInView(anchor.current)
           ? arrivals
           : chooseDirectArrivals(arrivals, { events, items, areAlgoRelays }),
+      isReadingBelow: () => !isTopInView(anchor.current),
       showRelayCloseReason,
     },
   );

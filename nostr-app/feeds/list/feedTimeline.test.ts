@@ -49,6 +49,7 @@ function setUp(request: Partial<FeedRequest> = {}, stored: Promise<NostrEvent[]>
     {
       startLogin: () => {},
       chooseDirect: (arrivals) => (reader.isAtTop ? arrivals : []),
+      isReadingBelow: () => !reader.isAtTop,
       onRelayClose: (url) => void reader.toasts.push(url),
     },
   );
@@ -152,6 +153,45 @@ test("after a long absence the older notes go, so that paging fills the gap", as
   pages[1]?.(createNotes(60, 50, 30));
   expect(await page).toBe(true);
   expect(lists().events).toEqual([90, 80, 70, 60, 50, 30]);
+});
+
+test("after the device has slept the older notes go too, but not while somebody reads them", async () => {
+  const { timeline, reader, last, lists } = setUp();
+  timeline.open();
+  await settle();
+  last().onEvents(createNotes(30, 20, 10), true);
+  reader.isAtTop = false;
+  for (const note of createNotes(90, 80, 70)) last().onNew?.(note);
+  last().onGap?.(70);
+  expect(lists()).toEqual({ events: [30, 20, 10], newEvents: [90, 80, 70] });
+  timeline.showNewEvents();
+  expect(lists()).toEqual({ events: [90, 80, 70], newEvents: [] });
+
+  last().onGap?.(80);
+  expect(lists().events).toEqual([90, 80, 70]);
+  reader.isAtTop = true;
+  last().onNew?.(createNote(95));
+  expect(lists().events).toEqual([95, 90, 80]);
+  expect(timeline.get().gapCount).toBe(2);
+});
+
+test("a relay that answers late neither stretches the list beyond what the others told, nor ends it", async () => {
+  const late = "wss://two.example/";
+  const { timeline, pages, last, lists } = setUp({ subRequests: [{ urls: [URL, late], filter: {} }] });
+  timeline.open();
+  await settle();
+  last().onAnswer?.(URL);
+  last().onEvents(createNotes(50, 30), true);
+  const end = timeline.loadMore();
+  pages[0]?.([]);
+  expect(await end).toBe(false);
+
+  for (const note of createNotes(40, 5)) last().onNew?.(note);
+  expect(lists().events).toEqual([50, 40, 30]);
+  expect(timeline.get()).toMatchObject({ reachedEnd: false, gapCount: 1 });
+  await settle(30_000);
+  last().onEvents(createNotes(48, 46, 44), true);
+  expect(lists().events).toEqual([50, 48, 46, 44]);
 });
 
 test("a note from the far future is left out, and one of tomorrow hides nothing that follows", async () => {

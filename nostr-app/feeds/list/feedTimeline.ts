@@ -44,6 +44,8 @@ export interface FeedHandlers {
   startLogin: () => void;
   /** Which arrivals join the list at once; the others wait. */
   chooseDirect: (arrivals: NostrEvent[], events: NostrEvent[]) => NostrEvent[];
+  /** Somebody reads further down, and must not lose the place. */
+  isReadingBelow?: () => boolean;
   onRelayClose?: (url: string, reason: string) => void;
 }
 
@@ -116,7 +118,7 @@ export function createFeedTimeline(
   const toldRelays = new Set<string>();
   /** All relays have answered once, so that what lies before the newest event is there. */
   let isComplete = false;
-  /** Seconds. Between the waiting events from here on and the older list something is missing. */
+  /** Seconds. Something is missing between the events from here on and the older ones. */
   let gapBefore: number | undefined;
 
   const merge = (a: NostrEvent[], b: NostrEvent[]) =>
@@ -144,37 +146,61 @@ export function createFeedTimeline(
     });
   }
 
+  function noteGap(completeFrom: number): void {
+    if (!areAlgoRelays) gapBefore = Math.max(gapBefore ?? completeFrom, completeFrom);
+  }
+
+  /** While new events wait, the reader does it by asking for them. */
+  function closeGap(): void {
+    if (gapBefore === undefined || store.get().newEvents.length > 0 || handlers.isReadingBelow?.()) return;
+    joinNewEvents();
+  }
+
   /** Nothing waits any more: what is older than a gap goes, and comes back page by page. */
   function joinNewEvents(): void {
-    const { events, newEvents, gapCount } = store.get();
+    const { events, newEvents, reachedEnd, gapCount } = store.get();
     const merged = newEvents.length > 0 ? merge(newEvents, events) : events;
-    const since = gapBefore;
-    if (since === undefined) {
-      store.set({ events: merged, newEvents: [] });
-      return;
-    }
+    const completeFrom = gapBefore ?? Number.NEGATIVE_INFINITY;
+    const complete = merged.filter(({ created_at }) => created_at >= completeFrom);
+    const hasMore = complete.length < merged.length || (gapBefore !== undefined && reachedEnd);
     gapBefore = undefined;
     store.set({
-      events: merged.filter(({ created_at }) => created_at >= since),
+      events: complete,
       newEvents: [],
-      reachedEnd: false,
-      gapCount: gapCount + 1,
+      ...(hasMore && { reachedEnd: false, gapCount: gapCount + 1 }),
     });
   }
 
   /**
    * Places what the list lacks, down to where its pages go on: a relay may have been silent until now. What relays order
-   * themselves has no such end, and counts from `mark` on. All of a full answer may be newer than that: then more lies
-   * between.
+   * themselves has no such end, and counts from `mark` on.
    */
-  function takeArrivals(answer: NostrEvent[], mark: number): void {
-    const oldest = store.get().events.at(-1)?.created_at ?? 0;
-    const since = areAlgoRelays && Number.isFinite(mark) ? mark : oldest;
-    if (!areAlgoRelays && answer.length >= limit && answer.every(({ created_at }) => created_at >= mark)) {
-      gapBefore = mark;
+  function placeLacking(answer: NostrEvent[], mark = 0): void {
+    const { events, reachedEnd, gapCount } = store.get();
+    const since = areAlgoRelays ? mark : (events.at(-1)?.created_at ?? 0);
+    const reasonable = answer.filter((event) => !isTooFarAhead(event));
+    const lacking = reasonable.filter(({ created_at }) => created_at >= since);
+    // There are more pages after all.
+    if (reachedEnd && lacking.length < reasonable.length) {
+      store.set({ reachedEnd: false, gapCount: gapCount + 1 });
     }
-    placeArrivals(answer.filter((event) => event.created_at >= since && !isTooFarAhead(event)));
-    if (gapBefore !== undefined && store.get().newEvents.length === 0) joinNewEvents();
+    placeArrivals(lacking);
+    closeGap();
+  }
+
+  /**
+   * Takes the newest events of relays that were not heard since `mark`, or never. When a full answer ends above what the
+   * list has of them, more lies between.
+   */
+  function takeAnswer(answer: NostrEvent[], mark?: number): void {
+    const last = answer.at(-1);
+    if (last && answer.length >= limit) {
+      const { events, newEvents } = store.get();
+      const isReached =
+        mark === undefined ? takeUnknown([last], events, newEvents).length === 0 : last.created_at < mark;
+      if (!isReached) noteGap(last.created_at);
+    }
+    placeLacking(answer, mark);
   }
 
   async function resolveRequest({ urls, filter }: SubRequest): Promise<SubRequest> {
@@ -214,7 +240,7 @@ export function createFeedTimeline(
     };
     function onNew(event: NostrEvent): void {
       if (signal.aborted || isTooFarAhead(event)) return;
-      placeArrivals([event]);
+      placeLacking([event]);
       addRepliesToThread([event]);
     }
 
@@ -233,6 +259,11 @@ export function createFeedTimeline(
         return {
           onNew,
           onAnswer: silence.hear,
+          onGap(completeFrom: number): void {
+            if (signal.aborted) return;
+            noteGap(completeFrom);
+            closeGap();
+          },
           onClose(url: string, reason: string): void {
             if (signal.aborted) return;
             silence.handleClose(url, reason);
@@ -259,7 +290,7 @@ export function createFeedTimeline(
       const reconnect = keepRelaysConnected(signal, async (url) => {
         // Until then the list is replaced as a whole.
         await firstAnswer;
-        const mark = marksAtLoss.get(url) ?? Number.POSITIVE_INFINITY;
+        const mark = marksAtLoss.get(url);
         const onRelayNew = (event: NostrEvent) => {
           // It is really there again, so that its next loss is a new one.
           marksAtLoss.delete(url);
@@ -267,7 +298,7 @@ export function createFeedTimeline(
         };
         const ofRelay = requests.filter(({ urls }) => urls.includes(url));
         const alone = ofRelay.map(({ filter }) => ({ urls: [url], filter }));
-        const relayHandlers = createHandlers([url], (events) => takeArrivals(events, mark));
+        const relayHandlers = createHandlers([url], (events) => takeAnswer(events, mark));
         return client.subscribeTimeline(alone, { ...relayHandlers, onNew: onRelayNew }, options);
       });
       function askAgain(url: string, reason: string): void {
@@ -277,7 +308,7 @@ export function createFeedTimeline(
       const urls = [...new Set(requests.flatMap((request) => request.urls))];
       const firstHandlers = createHandlers(urls, (events) => {
         const reasonable = events.filter((event) => !isTooFarAhead(event));
-        if (mark !== undefined) takeArrivals(events, mark);
+        if (mark !== undefined) takeAnswer(events, mark);
         else if (reasonable.length > 0) store.set({ events: reasonable });
       });
       const { closer, timelineKey } = await client.subscribeTimeline(requests, firstHandlers, options);

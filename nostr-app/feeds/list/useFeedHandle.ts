@@ -1,5 +1,6 @@
 import { type Ref, type RefObject, useEffect, useImperativeHandle, useMemo, useRef, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useLatest } from "../../providers/hooks/useLatest.ts";
 import type { FeedRequest } from "./feedTimeline.ts";
 
 /** What the controls around a feed do with its list. */
@@ -14,6 +15,10 @@ const SCROLL_AFTER_MS = 20;
 const REFRESH_AFTER_MS = 500;
 const PULL_MS = 1000;
 
+interface FeedSource extends Pick<FeedRequest, "subRequests" | "showKinds" | "areAlgoRelays"> {
+  onRefresh?: (() => void) | undefined;
+}
+
 /**
  * `anchor` stands before the list. `feedKey` is another one for another feed, for another account, and after each
  * refresh: what belongs to one of them must not outlive it.
@@ -21,10 +26,11 @@ const PULL_MS = 1000;
 export function useFeedHandle(
   ref: Ref<FeedListHandle> | undefined,
   anchor: RefObject<Element | null>,
-  { subRequests, showKinds, areAlgoRelays }: Pick<FeedRequest, "subRequests" | "showKinds" | "areAlgoRelays">,
+  { subRequests, showKinds, areAlgoRelays, onRefresh }: FeedSource,
 ) {
   const { pubkey } = useNostr();
   const [refreshCount, setRefreshCount] = useState(0);
+  const getOnRefresh = useLatest(onRefresh);
   const timers = useRef(new Set<ReturnType<typeof setTimeout>>());
   useEffect(() => {
     const { current } = timers;
@@ -46,6 +52,7 @@ export function useFeedHandle(
     }
     const reload = () => setRefreshCount((count) => count + 1);
     function refresh() {
+      getOnRefresh()?.();
       scrollToTop();
       later(reload, REFRESH_AFTER_MS);
     }
@@ -54,7 +61,7 @@ export function useFeedHandle(
       await new Promise((resolve) => setTimeout(resolve, PULL_MS));
     }
     return { scrollToTop, refresh, reload, pull };
-  }, [anchor]);
+  }, [anchor, getOnRefresh]);
 
   useImperativeHandle(ref, () => ({ scrollToTop: actions.scrollToTop, refresh: actions.refresh }), [actions]);
   const feedKey = JSON.stringify([subRequests, showKinds, areAlgoRelays, refreshCount, pubkey]);

@@ -15,7 +15,7 @@ const DEPS = {
   untilNamesAsked,
 };
 
-interface FeedOptions extends Pick<FeedHandlers, "chooseDirect"> {
+interface FeedOptions extends Pick<FeedHandlers, "chooseDirect" | "isReadingBelow"> {
   /** Tells the user when a relay refuses to answer. */
   showRelayCloseReason?: boolean | undefined;
 }
@@ -29,6 +29,7 @@ export function useFeedTimeline(request: FeedRequest, options: FeedOptions) {
     createFeedTimeline(DEPS, request, {
       startLogin: () => getHandlers().startLogin(),
       chooseDirect: (...arrivals) => getHandlers().chooseDirect(...arrivals),
+      isReadingBelow: () => getHandlers().isReadingBelow?.() ?? false,
       onRelayClose(url, reason) {
         if (getHandlers().showRelayCloseReason && !isExpectedRelayCloseReason(reason)) {
           toast.error(`${url}: ${reason}`);

@@ -24,18 +24,16 @@ const FEEDS_OF_TRUSTED: readonly string[] = [FeedTrustScoreFilterId.FOLLOWING, F
 interface NormalFeedProps
   extends Pick<
     NoteListProps,
-    "subRequests" | "firstNotes" | "areAlgoRelays" | "showRelayCloseReason" | "isPubkeyFeed"
+    "subRequests" | "firstNotes" | "areAlgoRelays" | "showRelayCloseReason" | "isPubkeyFeed" | "onRefresh"
   > {
   /** The choice of kinds and the trust score are kept under it. */
   feedId: string;
   /** Leaves out the tab that shows people in place of notes. */
   disable24hMode?: boolean;
-  /** What the refresh button does besides loading the list anew. */
-  onRefresh?: () => void;
 }
 
 /** A feed under the user's tabs, with the filters that hold for it. */
-export function NormalFeed({ feedId, disable24hMode = false, onRefresh, ...listProps }: NormalFeedProps) {
+export function NormalFeed({ feedId, disable24hMode = false, ...listProps }: NormalFeedProps) {
   const { getShowKinds } = useKindFilter();
   const { getMinTrustScore } = useUserTrust();
   const { feedTabs } = useUserPreferences();
@@ -49,13 +47,9 @@ export function NormalFeed({ feedId, disable24hMode = false, onRefresh, ...listP
   const hasKindFilter =
     tab !== undefined && !tab.kinds && listProps.subRequests.every(({ filter }) => !filter.kinds);
 
-  function handleRefresh() {
-    onRefresh?.();
-    list.current?.refresh();
-  }
   const options = (
     <>
-      {!isMobileDevice() && <RefreshButton onClick={handleRefresh} />}
+      {!isMobileDevice() && <RefreshButton onClick={() => list.current?.refresh()} />}
       {isTrustFiltered && <TrustScoreFilter filterId={feedId} onOpenChange={setIsTrustOpen} />}
       {hasKindFilter && (
         <KindFilter

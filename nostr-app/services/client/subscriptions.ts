@@ -19,6 +19,8 @@ export interface SubscribeHandlers {
   onanswer?: (url: string) => void;
   /** A lost connection is there again; what came meanwhile is missing. */
   onresume?: () => void;
+  /** A relay has sent only its newest events: from before `completeFrom`, in seconds, some may be missing. */
+  ongap?: (completeFrom: number) => void;
   onclose?: (url: string, reason: string) => void;
   onAllClose?: (reasons: string[]) => void;
   startLogin?: () => void;
@@ -76,7 +78,7 @@ export function createSubscriptions({ pool, announcements, getSigner, trackEvent
     const subscription = subscribeToRelays(pool, [...relayUrls], filters, {
       ...handlers,
       onevent: deliver,
-      receivedEvent: (relay, id) => trackEventSeenOn(id, relay),
+      receivedEvent: (relay, { id }) => trackEventSeenOn(id, relay),
       alreadyHaveEvent: (id) => seenIds.has(id),
       getAuthenticator,
     });

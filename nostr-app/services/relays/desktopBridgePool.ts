@@ -90,7 +90,7 @@ export class DesktopBridgePool implements RelaySource {
     relays.onSubEvent(({ subId, event, relayUrl }) => {
       const handlers = this.#listeners.get(subId);
       if (!handlers) return;
-      handlers.receivedEvent?.(this.getRelay(relayUrl), event.id);
+      handlers.receivedEvent?.(this.getRelay(relayUrl), event);
       if (!handlers.alreadyHaveEvent?.(event.id)) handlers.onevent?.(event);
     });
     relays.onSubEose(({ subId }) => {

@@ -241,7 +241,7 @@ export class RelayConnection implements RelayHandle {
     if (!this.#subscriptions.has(subscription) || subscription.physicalSub) return;
     const { handlers } = subscription;
     const physicalSub = relay.subscribe(subscription.filters, {
-      receivedEvent: (eventId) => handlers.receivedEvent?.(this, eventId),
+      receivedEvent: (event) => handlers.receivedEvent?.(this, event),
       alreadyHaveEvent: handlers.alreadyHaveEvent,
       onevent: handlers.onevent,
       oneose: () => {
@@ -257,6 +257,7 @@ export class RelayConnection implements RelayHandle {
       },
     });
     subscription.physicalSub = physicalSub;
+    subscription.eosed = false;
     if (subscription.wasAttached) handlers.onresume?.();
     subscription.wasAttached = true;
   }

@@ -117,7 +117,7 @@ describe("one relay", () => {
     last().say("EOSE", last().subscriptionIds[0]);
     last().say("EVENT", last().subscriptionIds[0], createNote("late"));
     await settle();
-    expect(calls).toEqual([["eose", true], ["resume"], ["event", "late"]]);
+    expect(calls).toEqual([["eose", true], ["resume"], ["eose", true], ["event", "late"]]);
   });
 
   test("is not dialled for ever when it closes each connection at once", async () => {
@@ -262,6 +262,37 @@ describe("a subscription to many relays", () => {
       ["eose", false],
       ["eose", true],
     ]);
+  });
+
+  test("tells of a gap when a relay that comes back has more new events than it sends", async () => {
+    const { pool, last } = setUp((socket) => socket.open());
+    const ongap = vi.fn();
+    subscribeToRelays(pool, [URL], [{ kinds: [1], limit: 2 }], { ongap });
+    await settle();
+    const send = (...times: number[]) => {
+      for (const time of times) last().say("EVENT", last().subscriptionIds[0], createNote("", time));
+    };
+    async function answer(...times: number[]): Promise<unknown[]> {
+      ongap.mockClear();
+      send(...times);
+      last().say("EOSE", last().subscriptionIds[0]);
+      await settle();
+      return ongap.mock.calls.flat();
+    }
+    async function comeBack(): Promise<void> {
+      await vi.advanceTimersByTimeAsync(15_000);
+      last().drop();
+      await settle();
+    }
+    await answer(20, 10);
+    send(30);
+    await comeBack();
+    expect(await answer(40, 30)).toEqual([]);
+    await comeBack();
+    // This answer breaks off.
+    send(70);
+    await comeBack();
+    expect(await answer(70, 60)).toEqual([60]);
   });
 
   test("waits no longer for a relay that stayed silent before, until it is heard again", async () => {

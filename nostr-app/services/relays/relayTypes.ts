@@ -12,11 +12,14 @@ export interface SubscriptionHandlers {
   /** Only what the relay holds now is wanted, so that it need not keep the subscription after that. */
   isStoredOnly?: boolean | undefined;
   /** Called for every delivery, also of an event that is known already. */
-  receivedEvent?: ((relay: RelayHandle, eventId: string) => void) | undefined;
+  receivedEvent?: ((relay: RelayHandle, event: NostrEvent) => void) | undefined;
   /** Says true of an event that need not be checked and delivered once more. */
   alreadyHaveEvent?: ((eventId: string) => boolean) | undefined;
   onevent?: (event: NostrEvent) => void;
-  /** `isAnswer` is false when the relay itself never said that it has sent all it holds. */
+  /**
+   * `isAnswer` is false when the relay itself never said that it has sent all it holds. Called again after a lost
+   * connection.
+   */
   oneose?: (isAnswer?: boolean) => void;
   /** The connection was lost and is there again; what came meanwhile is missing. */
   onresume?: () => void;

@@ -1,5 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type Filter, matchFilters } from "nostr-tools/filter";
+import { GapWatch } from "./gapWatch.ts";
 import type { Closer, RelayHandle, RelaySource, SubscriptionHandlers } from "./relayTypes.ts";
 import { noteSilence } from "./silence.ts";
 
@@ -20,6 +21,11 @@ export interface RelaysHandlers
   onanswer?: (url: string) => void;
   /** A lost connection is there again; what came meanwhile is missing. */
   onresume?: () => void;
+  /**
+   * A relay has sent as much as it was asked for, and all of it is newer than what it had sent before. Events from before
+   * `completeFrom`, in seconds, may be missing.
+   */
+  ongap?: (completeFrom: number) => void;
   onclose?: (url: string, reason: string) => void;
   onAllClose?: (reasons: string[]) => void;
   /** Logs in at a relay that demands it; none when nobody is logged in. */
@@ -32,6 +38,7 @@ interface RelaySubState {
   isHeard: boolean;
   eosed: boolean;
   closed: boolean;
+  gaps: GapWatch;
   /** The login that this subscription has made. It holds for one connection. */
   hasAuthed?: { relay: RelayHandle; generation: number | undefined };
   eoseTimer?: ReturnType<typeof setTimeout>;
@@ -45,7 +52,7 @@ export function subscribeToRelays(
   handlers: RelaysHandlers,
 ): Closer {
   const states = new Map<string, RelaySubState>(
-    urls.map((url) => [url, { isHeard: false, eosed: false, closed: false }]),
+    urls.map((url) => [url, { isHeard: false, eosed: false, closed: false, gaps: new GapWatch(filters) }]),
   );
   const silent = silentRelays.get(pool) ?? new Set();
   silentRelays.set(pool, silent);
@@ -91,11 +98,13 @@ export function subscribeToRelays(
       if (isClosed) return;
       // Taken in the same step: an idle connection leaves the pool, and nobody looks after it there.
       const relay = pool.getRelay(url);
+      state.gaps.begin();
       const subscription = relay.subscribe(filters, {
         isStoredOnly: handlers.isStoredOnly,
-        receivedEvent: (sender, eventId) => {
+        receivedEvent: (sender, event) => {
           hear(url, state);
-          handlers.receivedEvent?.(sender, eventId);
+          state.gaps.take(event);
+          handlers.receivedEvent?.(sender, event);
         },
         alreadyHaveEvent: handlers.alreadyHaveEvent,
         onevent: (event) => {
@@ -104,10 +113,15 @@ export function subscribeToRelays(
         },
         oneose: (isAnswer = true) => {
           if (isAnswer) hear(url, state);
+          const completeFrom = isAnswer && state.gaps.end();
+          if (completeFrom && !isClosed) handlers.ongap?.(completeFrom);
           if (isAnswer && !state.eosed && !isClosed) handlers.onanswer?.(url);
           markEose(state);
         },
-        onresume: handlers.onresume,
+        onresume: () => {
+          state.gaps.begin();
+          handlers.onresume?.();
+        },
         onclose: (reason) => handleClose(url, state, relay, reason),
       });
       subscriptions.push(subscription);

@@ -18,7 +18,7 @@ import { TrustScoreFilter } from "../../tabs/TrustScoreFilter.tsx";
 import { NotificationRowSkeleton } from "../rows/NotificationRowSkeleton.tsx";
 import { getNotificationType } from "../service/getNotificationType.ts";
 import { notificationTimelineService } from "../service/notificationTimelineService.ts";
-import { useNotificationsLoading } from "../service/useNotificationTimeline.ts";
+import { useHasMoreNotifications, useNotificationsLoading } from "../service/useNotificationTimeline.ts";
 import { CustomizeNotificationTabsDialog } from "../tabs/CustomizeNotificationTabsDialog.tsx";
 import { groupNotificationsByTime } from "./groupNotificationsByTime.ts";
 import { NotificationGroup } from "./NotificationGroup.tsx";
@@ -131,6 +131,7 @@ interface NotificationGroupsProps {
 function NotificationGroups({ items, isWorking }: NotificationGroupsProps) {
   const { getNotificationsSeenAt } = useNotification();
   const isLoading = useNotificationsLoading();
+  const hasMore = useHasMoreNotifications();
   const list = useInfiniteScroll({
     items,
     showCount: NOTIFICATION_PAGE_SIZE,
@@ -142,6 +143,9 @@ function NotificationGroups({ items, isWorking }: NotificationGroupsProps) {
   useEffect(() => {
     if (!isLoading) setHasMore(true);
   }, [isLoading, setHasMore]);
+  useEffect(() => {
+    if (hasMore) setHasMore(true);
+  }, [hasMore, setHasMore]);
   const groups = useMemo(() => groupNotificationsByTime(visibleItems), [visibleItems]);
 
   return (

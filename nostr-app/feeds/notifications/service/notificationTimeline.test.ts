@@ -127,6 +127,20 @@ test("pages join the list in order, each event once", async () => {
   expect(pages).toHaveLength(2);
 });
 
+test("after the device has slept, pages begin where the newest events end", async () => {
+  const { service, pages, last, answer, times } = setUp();
+  void service.start(ANNA);
+  await settle();
+  answer(create(50), create(40));
+  const page = service.loadMore();
+  for (const event of createAll(90, 80)) last().onNew?.(event);
+  last().onGap?.(80);
+  pages[0]?.(createAll(30));
+  expect(await page).toBe(true);
+  expect(times()).toEqual([90, 80]);
+  expect(service.getUntil()).toBe(79);
+});
+
 test("a relay that was silent, and one that was lost, are asked again alone", async () => {
   const { service, asked, last, answer, times } = setUp();
   void service.start(ANNA);

@@ -90,6 +90,13 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
       if (events.length === 0 && wanted.length > 0) setEvents(wanted);
     }
 
+    /** What is older goes, and comes back page by page with what is missing. */
+    function handleGap(completeFrom: number): void {
+      if (signal.aborted || (until !== undefined && until >= completeFrom)) return;
+      until = completeFrom - 1;
+      setEvents(events.filter(({ created_at }) => created_at >= completeFrom));
+    }
+
     function subscribe(urls: string[], handleAnswer: (answer: NostrEvent[], hasAnswer: boolean) => void) {
       const silence = watchSilentRelays(urls, (url, reason) => void askAgain(url, reason));
       return client.subscribeTimeline(
@@ -97,6 +104,7 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
         {
           onNew: handleNew,
           onAnswer: silence.hear,
+          onGap: handleGap,
           onClose: (url, reason) => {
             silence.handleClose(url, reason);
             void askAgain(url, reason);
@@ -128,7 +136,11 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
       const wanted = answer.filter(isWanted);
       if (wanted.length === 0) return;
       onReceived(wanted);
+      const last = wanted.at(-1);
+      const isGapPossible =
+        answer.length >= NOTIFICATION_FETCH_LIMIT && !events.some(({ id }) => id === last?.id);
       setEvents(mergeTwoTimelines(events, wanted));
+      if (last && isGapPossible) handleGap(last.created_at);
     }
 
     const reconnect = keepRelaysConnected(signal, (url) => subscribe([url], handleLateAnswer));
@@ -203,8 +215,11 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
       if (!timelineKey || until === undefined) return false;
       const { signal } = run;
       const pubkey = currentPubkey;
-      const page = await client.loadMoreTimeline(timelineKey, until, limit);
+      const wanted = until;
+      const page = await client.loadMoreTimeline(timelineKey, wanted, limit);
       if (signal.aborted) return false;
+      // The list ends further up since then.
+      if (until !== wanted) return true;
       const oldest = page.at(-1);
       until = oldest && oldest.created_at - 1;
       setEvents(

@@ -27,6 +27,11 @@ export interface TimelineHandlers {
   onNew?: (event: NostrEvent) => void;
   /** A relay has sent all it holds. When the list is complete without it, something of that relay may be missing. */
   onAnswer?: (url: string) => void;
+  /**
+   * A relay that was away, or late, has sent only its newest events: from before `completeFrom`, in seconds, some may be
+   * missing. Pages have them.
+   */
+  onGap?: (completeFrom: number) => void;
   onClose?: (url: string, reason: string) => void;
 }
 
@@ -140,6 +145,14 @@ export function subscribeToRequest(
     handlers.onEvents(rememberEvents(), true);
   }
 
+  function handleGap(completeFrom: number): void {
+    // Until the list is complete its limit takes care of that.
+    if (isClosed || !isDone) return;
+    const entry = store.getEntry(timelineKey);
+    if (entry) entry.refs = entry.refs.filter(([, createdAt]) => createdAt >= completeFrom);
+    handlers.onGap?.(completeFrom);
+  }
+
   async function begin(): Promise<void> {
     if (needSort) known = await recallEvents();
     if (isClosed) return;
@@ -148,6 +161,7 @@ export function subscribeToRequest(
     subscription = subscribe(urls, newest ? { ...filter, since: newest.created_at + 1 } : filter, {
       startLogin,
       onclose: handlers.onClose,
+      ongap: handleGap,
       onanswer: (url) => {
         hasAnswer = true;
         handlers.onAnswer?.(url);

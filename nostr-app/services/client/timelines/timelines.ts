@@ -116,7 +116,7 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
     /** Tells of the list once half of the requests are complete, and again whenever more is there. */
     async subscribeTimeline(
       requests: SubRequest[],
-      { onEvents, onNew, onAnswer, onClose }: TimelineHandlers,
+      { onEvents, onNew, onAnswer, onGap, onClose }: TimelineHandlers,
       options: TimelineOptions = {},
     ): Promise<{ closer: () => void; timelineKey: string }> {
       const timelineKey = generateMultipleTimelinesKey(requests);
@@ -132,6 +132,7 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
           request,
           {
             onAnswer,
+            onGap,
             onClose,
             onEvents: (events, isDone) => {
               lists[index] = events;

@@ -26,7 +26,7 @@ export class BrokenConnectionError extends Error {
 }
 
 export interface SocketSubscriptionHandlers {
-  receivedEvent?: (eventId: string) => void;
+  receivedEvent?: (event: NostrEvent) => void;
   alreadyHaveEvent?: (eventId: string) => boolean;
   onevent?: (event: NostrEvent) => void;
   oneose?: () => void;
@@ -313,14 +313,14 @@ export class RelaySocket {
     };
     if (type === "EVENT" && isEvent(value)) {
       if (alreadyHaveEvent?.(value.id)) {
-        receivedEvent?.(value.id);
+        receivedEvent?.(value);
         return;
       }
       const check = this.#options.checkEvent(value);
       inTurn(async () => {
         const event = await check;
         if (!event || this.#subscriptions.get(id) !== subscription) return;
-        receivedEvent?.(event.id);
+        receivedEvent?.(event);
         onevent?.(event);
       });
     } else if (type === "EOSE") {

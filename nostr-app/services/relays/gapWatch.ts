@@ -1,0 +1,39 @@
+import type { NostrEvent } from "nostr-tools/core";
+import type { Filter } from "nostr-tools/filter";
+
+/**
+ * Watches what one relay sends to one question, over all connections. It sends only as many events as it was asked for,
+ * the newest ones: after an absence those between them and what it had sent before can be missing. Times are in seconds.
+ */
+export class GapWatch {
+  readonly #limit: number | undefined;
+  #newestAt = Number.NEGATIVE_INFINITY;
+  /** Of what came over earlier connections. */
+  #knownUntil = Number.NEGATIVE_INFINITY;
+  #answerTimes: number[] | undefined;
+
+  constructor(filters: Filter[]) {
+    this.#limit = filters.length === 1 ? filters[0]?.limit : undefined;
+  }
+
+  /** The relay is asked, for the first time or over another connection. */
+  begin(): void {
+    // An answer that broke off has only told of its newest events.
+    if (!this.#answerTimes) this.#knownUntil = this.#newestAt;
+    this.#answerTimes = [];
+  }
+
+  take({ created_at }: Pick<NostrEvent, "created_at">): void {
+    this.#answerTimes?.push(created_at);
+    // Any author can date an event ahead; it says nothing about those before it.
+    if (created_at * 1000 <= Date.now()) this.#newestAt = Math.max(this.#newestAt, created_at);
+  }
+
+  /** The relay has sent all that it was asked for. Gives the time before which some may be missing, if there is one. */
+  end(): number | undefined {
+    const times = this.#answerTimes?.sort((a, b) => b - a) ?? [];
+    this.#answerTimes = undefined;
+    const completeFrom = this.#limit && times[this.#limit - 1];
+    return completeFrom && completeFrom > this.#knownUntil ? completeFrom : undefined;
+  }
+}
