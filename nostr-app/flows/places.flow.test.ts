@@ -38,6 +38,8 @@ const places: [path: string, title: string, content: string][] = [
   [`/follow-packs/${urls.events["roof-people"]}`, "Follow Pack", "People who are up there"],
   ["/search?t=hashtag&q=rooflines", "", "A short history of standing on roofs"],
   [`/search?t=profile&q=${edda}`, "", "Puts things back on roofs"],
+  // The feed that has found the notes isn't there any more.
+  [`/user-aggregation/x/${edda}`, "", "Puts things back on roofs"],
   ["/settings", "Settings", "Enjoying Corvane?"],
   ["/settings/relays", "Relay settings", "Pull relay sets"],
   ["/settings/system", "System", "Search relays"],

@@ -1,4 +1,4 @@
-import { type Ref, useCallback, useSyncExternalStore } from "react";
+import { type Ref, useEffect, useState } from "react";
 import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { userAggregationService } from "../../feeds/aggregation/userAggregationService.ts";
 import { NoteRow } from "../../feeds/list/NoteRow.tsx";
@@ -6,6 +6,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { isValidPubkey, userIdToPubkey } from "../../services/events/userIds.ts";
 import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
+import { ProfileView } from "../profile/ProfileView.tsx";
 import "./UserAggregationDetailPage.css";
 
 interface UserAggregationDetailPageProps {
@@ -31,18 +32,27 @@ export function UserAggregationDetailPage({ feedId, npub, ...props }: UserAggreg
   }
   return (
     <SecondaryPageLayout {...props} title={<SimpleUsername userId={pubkey} />} displayScrollToTopButton>
-      {events.map((event) => (
-        <NoteRow key={event.id} event={event} reposters={NOBODY} filterMutedNotes={false} />
-      ))}
-      <p className="aggregation-end">{t("no more notes")}</p>
+      {events.length > 0 ? (
+        <>
+          {events.map((event) => (
+            <NoteRow key={event.id} event={event} reposters={NOBODY} filterMutedNotes={false} />
+          ))}
+          <p className="aggregation-end">{t("no more notes")}</p>
+        </>
+      ) : (
+        // Only the feed knows them, and it may have gone: after a reload, or in another tab.
+        <ProfileView id={pubkey} />
+      )}
     </SecondaryPageLayout>
   );
 }
 
+/** What was found stays when the feed has gone. */
 function useAggregation(feedId: string, pubkey: string) {
-  const listen = useCallback(
-    (listener: () => void) => userAggregationService.subscribeAggregationChange(feedId, pubkey, listener),
-    [feedId, pubkey],
-  );
-  return useSyncExternalStore(listen, () => userAggregationService.getAggregation(feedId, pubkey));
+  const [events, setEvents] = useState(() => userAggregationService.getAggregation(feedId, pubkey));
+  useEffect(() => {
+    const lookAgain = () => setEvents(userAggregationService.getAggregation(feedId, pubkey));
+    return userAggregationService.subscribeAggregationChange(feedId, pubkey, lookAgain);
+  }, [feedId, pubkey]);
+  return events;
 }
