@@ -20,10 +20,10 @@ export function RelaySettingsPage(props: RelaySettingsPageProps) {
   const { hash } = usePageUrl();
   const [tab, setTab] = useState(hash === "#mailbox" ? "mailbox" : "favorite-relays");
   /** What is not saved yet outlives a look at the other tab. */
-  const [isMailboxKept, setIsMailboxKept] = useState(false);
+  const [areBothKept, setAreBothKept] = useState(false);
 
   function handleTab(value: string) {
-    setIsMailboxKept(isMailboxKept || tab === "mailbox");
+    setAreBothKept(true);
     setTab(value);
   }
   return (
@@ -38,10 +38,14 @@ export function RelaySettingsPage(props: RelaySettingsPageProps) {
               <TabsTrigger value="mailbox">{t("Read & Write Relays")}</TabsTrigger>
             </TabsList>
           </div>
-          <TabsContent value="favorite-relays">
+          <TabsContent
+            value="favorite-relays"
+            forceMount={areBothKept || undefined}
+            hidden={tab !== "favorite-relays"}
+          >
             <FavoriteRelaysSettings />
           </TabsContent>
-          <TabsContent value="mailbox" forceMount={isMailboxKept || undefined} hidden={tab !== "mailbox"}>
+          <TabsContent value="mailbox" forceMount={areBothKept || undefined} hidden={tab !== "mailbox"}>
             <MailboxSettings />
           </TabsContent>
         </Tabs>
