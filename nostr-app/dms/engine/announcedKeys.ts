@@ -1,42 +1,42 @@
-import type { NostrEvent } from "nostr-tools/core";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
 import { getUsableEncryptionPubkey } from "../keys/keyEvents.ts";
 import type { UnwrappedGiftWrap } from "../wraps/unwrapGiftWrap.ts";
-import { askAnew } from "./askAnew.ts";
 import type { Engine } from "./engineState.ts";
 import { isFromMe } from "./messageRecords.ts";
 
-/** Relays are asked at most so often for the key of one sender, or a long history would never end. */
-const FORCED_LOOKUP_PAUSE_MS = 600_000;
+/** Relays are asked at most so often about one person, or a long history would never end. */
+const REFRESH_PAUSE_MS = 600_000;
 
 export type AnnouncedKeys = ReturnType<typeof createAnnouncedKeys>;
 
 /** The keys that people have announced for their private messages. */
 export function createAnnouncedKeys({ client }: Pick<Engine, "client">) {
-  const forcedLookups = new BoundedMap<string, { atMs: number; answer: Promise<string | null> }>({
-    maxSize: 1000,
-  });
+  const refreshes = new BoundedMap<string, { atMs: number; end: Promise<unknown> }>({ maxSize: 1000 });
 
-  function fetchAnnouncement(pubkey: string, isForced: boolean): Promise<NostrEvent | null> {
-    if (!isForced) return client.fetchEncryptionKeyAnnouncementEvent(pubkey);
-    return askAnew((isAnew) => client.fetchEncryptionKeyAnnouncementEvent(pubkey, isAnew, isAnew));
+  /**
+   * Asks the relays with which key and on which relays somebody gets messages, unless they were asked lately. Never
+   * fails: when none answers, what is stored still counts.
+   */
+  async function refresh(pubkey: string, isForced = false): Promise<void> {
+    let last = refreshes.get(pubkey);
+    if (isForced || !last || Date.now() - last.atMs >= REFRESH_PAUSE_MS) {
+      const end = Promise.allSettled([
+        client.fetchEncryptionKeyAnnouncementEvent(pubkey, false, true),
+        client.fetchDmRelaysEvent(pubkey, false, true),
+      ]);
+      last = { atMs: Date.now(), end };
+      refreshes.set(pubkey, last);
+    }
+    await last.end;
   }
 
   async function getCanonicalEncryptionPubkey(pubkey: string, isForced = false): Promise<string | null> {
-    return getUsableEncryptionPubkey(await fetchAnnouncement(pubkey, isForced));
-  }
-
-  /** For keys that don't fit: the sender may have a new one since. */
-  function lookUpAgain(pubkey: string): Promise<string | null> {
-    const last = forcedLookups.get(pubkey);
-    if (last && Date.now() - last.atMs < FORCED_LOOKUP_PAUSE_MS) return last.answer;
-    const answer = getCanonicalEncryptionPubkey(pubkey, true).catch(() => null);
-    forcedLookups.set(pubkey, { atMs: Date.now(), answer });
-    return answer;
+    if (isForced) await refresh(pubkey, true);
+    return getUsableEncryptionPubkey(await client.fetchEncryptionKeyAnnouncementEvent(pubkey));
   }
 
   return {
-    fetchAnnouncement,
+    refresh,
     getCanonicalEncryptionPubkey,
 
     /** Whether the message is proven to be from whom it names. Never fails. */
@@ -50,9 +50,12 @@ export function createAnnouncedKeys({ client }: Pick<Engine, "client">) {
       if (isFromMe(senderPubkey, account, ownEncryptionPubkey)) {
         return senderEncryptionPubkey === ownEncryptionPubkey;
       }
-      const announced = await getCanonicalEncryptionPubkey(senderPubkey).catch(() => null);
-      if (announced === senderEncryptionPubkey) return true;
-      return (await lookUpAgain(senderPubkey)) === senderEncryptionPubkey;
+      const isAnnounced = async () =>
+        (await getCanonicalEncryptionPubkey(senderPubkey).catch(() => null)) === senderEncryptionPubkey;
+      if (await isAnnounced()) return true;
+      // The sender may have a new key since.
+      await refresh(senderPubkey);
+      return isAnnounced();
     },
   };
 }

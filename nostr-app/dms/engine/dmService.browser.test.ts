@@ -139,7 +139,28 @@ describe("two devices of one account and a peer", () => {
     expect(await next[0]?.stored({ kinds: [1059] })).toHaveLength(2);
   });
 
-  test("what was written without a network goes out when it is back", async () => {
+  test("messages find their way after the recipient has moved to another relay, in pages that stay open too", async () => {
+    const [home, next] = [getTestRelay("dm-moved-home"), getTestRelay("dm-moved-next")];
+    const ada = await startReadyDevice([home]);
+    const bo = await startReadyDevice([home]);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "one");
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["one"]);
+
+    const createdAt = Math.floor(Date.now() / 1000) + 1;
+    const tags = [["relay", next.url]];
+    await home.publish(bo.person.sign({ kind: 10050, tags, created_at: createdAt }));
+    const getNow = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3_600_000);
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "two");
+    await expect.poll(() => next.stored({ kinds: [1059] })).toHaveLength(2);
+    getNow.mockRestore();
+
+    // What this device has stored names the old relay.
+    const later = await bo.restart();
+    await later.start();
+    await expect.poll(() => later.readTexts(ada)).toEqual(["one", "two"]);
+  });
+
+  test("what was written without a network goes out when it is back, also after a refresh", async () => {
     const relays = [getTestRelay("dm-tunnel")];
     const ada = await startReadyDevice(relays);
     const bo = await startReadyDevice(relays);
@@ -147,6 +168,7 @@ describe("two devices of one account and a peer", () => {
     await relays[0]?.behave({ refusesEvents: "error: no way out" });
     const { id } = await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "nearly there");
     await expect.poll(() => ada.dms.getSendingStatus(id)).toBe("failed");
+    await ada.dms.reinit();
     await relays[0]?.behave({ refusesEvents: null });
     isOnline.mockReturnValue(true);
     window.dispatchEvent(new Event("online"));
@@ -227,6 +249,36 @@ describe("history", () => {
     expect(pages.length).toBeGreaterThan(1);
     const isRecent = (filter: unknown) => /"since"|"limit":0/.test(JSON.stringify(filter));
     expect(pages.filter((page) => !isRecent(page))).toEqual([]);
+  });
+
+  test("comes whole over a line that is too slow for a large page", async () => {
+    const relay = getTestRelay("dm-slow-line");
+    const ada = await startReadyDevice([relay]);
+    const bo = await startReadyDevice([relay]);
+    const texts = Array.from({ length: 60 }, (_, number) => `message ${number}`);
+    await relay.publish(...(await writeWraps(ada, bo, texts, 60)));
+    const device = await startSecondDevice(bo);
+    const { query } = device.client;
+    vi.spyOn(device.client, "query").mockImplementation((urls, filter, handlers) => {
+      const isLarge = !Array.isArray(filter) && (filter.limit ?? 0) > 50;
+      // Its time is over before the relay has sent it all.
+      return isLarge ? query(urls, { ...filter, limit: 20 }) : query(urls, filter, handlers);
+    });
+    await device.start();
+    expect(await device.readTexts(ada, 100)).toHaveLength(60);
+  });
+
+  test("a user who has refused to log in at a relay is left alone for a while", async () => {
+    const [home, locked] = [getTestRelay("dm-login-home"), getTestRelay("dm-login-locked")];
+    const person = createPerson();
+    await publishDmRelays(person, [locked], [home]);
+    const device = await startDmDevice({ person, relays: [locked], defaultRelays: [home] });
+    await device.encryptionKeys.initializeEncryption(person.signer, person.pubkey);
+    await locked.behave({ demandsAuth: true });
+    const { signEvent } = person.signer;
+    signEvent.mockClear().mockRejectedValue(new Error("The user has refused"));
+    await device.start();
+    expect(signEvent).toHaveBeenCalledTimes(1);
   });
 
   test("a relay that had enough of listeners for a while is listened to again", async () => {
@@ -319,6 +371,20 @@ describe("the key", () => {
       "another account",
     );
     expect(await relays[0]?.stored({ kinds: [10044] })).toEqual([]);
+  });
+
+  test("is known to be out of date, though it was changed while no relay could be heard", async () => {
+    const relay = getTestRelay("dm-key-asleep");
+    const { person, dms } = await startReadyDevice([relay]);
+    const changed = vi.fn();
+    dms.onEncryptionKeyChanged(changed);
+    await relay.behave({ refusesConnections: true });
+    await relay.drop();
+    const createdAt = Math.floor(Date.now() / 1000) + 1;
+    const tags = [["n", createPerson().pubkey]];
+    await relay.publish(person.sign({ kind: 10044, tags, created_at: createdAt }));
+    await relay.behave({ refusesConnections: false });
+    await expect.poll(() => changed.mock.calls).toEqual([["needs_sync"]]);
   });
 
   test("is asked for at once, though a relay is silent", async () => {

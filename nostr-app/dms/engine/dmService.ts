@@ -35,6 +35,7 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
     engine,
     saved,
     conversations,
+    refresh: announcedKeys.refresh,
     ...support,
   });
   const {
@@ -47,14 +48,16 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
   const live = createLiveMessages({
     engine,
     historySync: createHistorySync(engine, receiving),
+    refresh: announcedKeys.refresh,
     handleEvent,
+    restart: ({ account, keypair }) => reinitWith(account, keypair),
   });
 
-  async function handleEvent(run: EngineRun, event: NostrEvent, startedAt: number): Promise<void> {
+  async function handleEvent(run: EngineRun, event: NostrEvent): Promise<void> {
     if (event.kind === AdditionalKind.CLIENT_KEY_ANNOUNCEMENT) keyAgreement.handleSyncRequest(run, event);
     else if (event.kind === AdditionalKind.KEY_TRANSFER) keyAgreement.handleTransfer(event);
     else if (event.kind === AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT) {
-      await keyAgreement.handleAnnouncement(run, event, startedAt);
+      await keyAgreement.handleAnnouncement(run, event);
     } else await receiving.receiveGiftWrap(run, event);
   }
 
@@ -100,6 +103,7 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
       account,
       keypair,
       retiredKeypairs,
+      startedAt: Math.floor(Date.now() / 1000),
       signal,
       end: () => abort.abort(),
       isStarted: false,

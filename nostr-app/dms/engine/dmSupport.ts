@@ -3,7 +3,6 @@ import { sortEventsNewestFirst } from "../../services/events/eventOrder.ts";
 import { getTagValues } from "../../services/events/tags.ts";
 import { getEncryptionPubkeyFromEvent } from "../keys/keyEvents.ts";
 import type { AnnouncedKeys } from "./announcedKeys.ts";
-import { askAnew } from "./askAnew.ts";
 import type { Conversations } from "./conversations.ts";
 import type { Engine } from "./engineState.ts";
 import type { Receiving } from "./receiving.ts";
@@ -24,11 +23,6 @@ export function createDmSupport(
   conversations: Conversations,
   { tryUnwrap }: Receiving,
 ) {
-  function fetchDmRelaysEvent(pubkey: string, isForced: boolean) {
-    if (!isForced) return client.fetchDmRelaysEvent(pubkey);
-    return askAnew((isAnew) => client.fetchDmRelaysEvent(pubkey, isAnew, isAnew));
-  }
-
   /** Somebody who announces no key may have written with one lately. Never fails. */
   async function extractEncryptionPubkeyFromRelays(account: string, peer: string): Promise<string | null> {
     try {
@@ -56,9 +50,10 @@ export function createDmSupport(
 
     /** Forced, it asks the relays anew; when none answers, what is stored stands. */
     async checkDmSupport(pubkey: string, isForced = false): Promise<DmSupport> {
+      if (isForced) await keys.refresh(pubkey, true);
       const [relaysEvent, announcement] = await Promise.all([
-        fetchDmRelaysEvent(pubkey, isForced),
-        keys.fetchAnnouncement(pubkey, isForced),
+        client.fetchDmRelaysEvent(pubkey),
+        client.fetchEncryptionKeyAnnouncementEvent(pubkey),
       ]);
       const hasDmRelays = relaysEvent !== null && getTagValues(relaysEvent, "relay").length > 0;
       if (announcement) {
@@ -76,8 +71,8 @@ export function createDmSupport(
       return { hasDmRelays, hasEncryptionKey: learned !== null, encryptionPubkey: learned };
     },
 
-    async getRecipientEncryptionPubkey(peer: string, isForced = false): Promise<string | null> {
-      const announced = await keys.getCanonicalEncryptionPubkey(peer, isForced);
+    async getRecipientEncryptionPubkey(peer: string): Promise<string | null> {
+      const announced = await keys.getCanonicalEncryptionPubkey(peer);
       if (announced || !state.account) return announced;
       return (await conversations.getConversation(state.account, peer))?.encryptionPubkey ?? null;
     },
@@ -85,6 +80,7 @@ export function createDmSupport(
     /** Tells of each key that somebody announces from now on. The caller closes the subscription. */
     async subscribeRecipientEncryptionKey(peer: string, onKey: (encryptionPubkey: string) => void) {
       const filter = { kinds: [AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT], authors: [peer], limit: 0 };
+      await keys.refresh(peer);
       return client.subscribe(await client.fetchDmRelays(peer), filter, {
         onevent: (event) => {
           client

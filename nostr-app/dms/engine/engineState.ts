@@ -21,6 +21,8 @@ export interface EngineRun {
   keypair: EncryptionKeypair;
   /** The newest first. */
   retiredKeypairs: EncryptionKeypair[];
+  /** Seconds. */
+  startedAt: number;
   signal: AbortSignal;
   end: () => void;
   isStarted: boolean;

@@ -7,6 +7,7 @@ import type { Engine, EngineRun } from "./engineState.ts";
 import type { Receiving } from "./receiving.ts";
 
 const PAGE_SIZE = 1000;
+const MIN_PAGE_SIZE = 50;
 
 /** A stretch of time, in seconds; both ends belong to it. */
 interface Stretch {
@@ -21,6 +22,9 @@ export type HistorySync = ReturnType<typeof createHistorySync>;
  * one that was down has its turn later.
  */
 export function createHistorySync({ client, storage, listeners }: Engine, receiving: Receiving) {
+  /** Of relays that a slow line leads to: a whole page must come before the relay counts as silent. */
+  const pageSizes = new Map<string, number>();
+
   /** A key that came meanwhile has the history begin anew: an older run must not write where it stands. */
   function assertCurrent(run: EngineRun): void {
     run.signal.throwIfAborted();
@@ -42,10 +46,11 @@ export function createHistorySync({ client, storage, listeners }: Engine, receiv
     let before = until;
     for (;;) {
       let isAnswer = false;
+      const limit = pageSizes.get(relayUrl) ?? PAGE_SIZE;
       const filter = {
         kinds: [AdditionalKind.GIFT_WRAP],
         "#p": [run.account],
-        limit: PAGE_SIZE,
+        limit,
         ...(since !== undefined && { since }),
         ...(before !== undefined && { until: before }),
       };
@@ -60,7 +65,11 @@ export function createHistorySync({ client, storage, listeners }: Engine, receiv
       const isKnown = page.every(({ id }) => lastPage.has(id));
       if (!isKnown) await processPage(page);
       assertCurrent(run);
-      if (!isAnswer) return false;
+      if (!isAnswer) {
+        if (limit <= MIN_PAGE_SIZE) return false;
+        pageSizes.set(relayUrl, Math.max(MIN_PAGE_SIZE, Math.floor(Math.min(limit, page.length) / 2)));
+        continue;
+      }
       lastPage = new Set(page.map(({ id }) => id));
       before = isKnown ? oldest.created_at - 1 : oldest.created_at;
       onPage(before);

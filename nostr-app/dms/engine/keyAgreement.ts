@@ -102,9 +102,9 @@ export function createKeyAgreement({ engine, reinitWith, resetEncryption }: KeyA
       });
     },
 
-    async handleAnnouncement(run: EngineRun, event: NostrEvent, startedAt: number): Promise<void> {
+    async handleAnnouncement(run: EngineRun, event: NostrEvent): Promise<void> {
       const announcedPubkey = getUsableEncryptionPubkey(event);
-      const isNews = announcedPubkey !== run.keypair.pubkey && event.created_at >= startedAt;
+      const isNews = announcedPubkey !== run.keypair.pubkey && event.created_at >= run.startedAt;
       if (!announcedPubkey || !isNews) return;
       await runInKeyTurn(run.account, async () => {
         if (!run.signal.aborted) await reconcileAndTell(run.account, announcedPubkey);

@@ -2,6 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
+import type { AnnouncedKeys } from "./announcedKeys.ts";
 import type { Engine, EngineRun } from "./engineState.ts";
 import type { HistorySync } from "./historySync.ts";
 
@@ -22,27 +23,38 @@ function wait(milliseconds: number, signal: AbortSignal): Promise<void> {
 export interface LiveMessagesDeps {
   engine: Engine;
   historySync: HistorySync;
-  handleEvent: (run: EngineRun, event: NostrEvent, startedAt: number) => Promise<void>;
+  refresh: AnnouncedKeys["refresh"];
+  handleEvent: (run: EngineRun, event: NostrEvent) => Promise<void>;
+  restart: (run: EngineRun) => Promise<void>;
+}
+
+/** What the subscriptions of one run share. */
+interface Hearing {
+  seen: BoundedMap<string, true>;
+  /** How often in a row the login at a relay has failed. Signers ask their users, who may have refused or be away. */
+  failedLogins: Map<string, number>;
+  requestSync: (relayUrl: string) => void;
 }
 
 export type LiveMessages = ReturnType<typeof createLiveMessages>;
 
 /** Listens on the account's relays, and fetches what came while one of them could not be heard. */
-export function createLiveMessages({ engine, historySync, handleEvent }: LiveMessagesDeps) {
+export function createLiveMessages(deps: LiveMessagesDeps) {
+  const { engine, historySync, refresh, handleEvent, restart } = deps;
   const { client, listeners, retryAfterMs } = engine;
 
   /** One subscription a relay, so that each can be opened anew. Resolves once it listens, or can't. */
-  function listen(run: EngineRun, relayUrl: string, requestSync: () => void, seen: BoundedMap<string, true>) {
-    const { account, signal } = run;
-    const startedAt = Math.floor(Date.now() / 1000);
+  function listen(run: EngineRun, relayUrl: string, hearing: Hearing) {
+    const { account, signal, startedAt } = run;
+    const { seen, failedLogins, requestSync } = hearing;
     const authors = [account];
-    const since = startedAt - REQUEST_AGE;
+    const since = Math.floor(Date.now() / 1000) - REQUEST_AGE;
     return new Promise<void>((resolve) => {
       const subscription = client.subscribe(
         [relayUrl],
         [
           { kinds: [AdditionalKind.GIFT_WRAP], "#p": authors, limit: 0 },
-          { kinds: [AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT], authors, limit: 0 },
+          { kinds: [AdditionalKind.ENCRYPTION_KEY_ANNOUNCEMENT], authors, since: startedAt },
           { kinds: [AdditionalKind.CLIENT_KEY_ANNOUNCEMENT], authors, since, limit: 1 },
           { kinds: [AdditionalKind.KEY_TRANSFER], authors, since, limit: 100 },
         ],
@@ -50,23 +62,28 @@ export function createLiveMessages({ engine, historySync, handleEvent }: LiveMes
           onevent: (event) => {
             if (signal.aborted || seen.has(event.id)) return;
             seen.set(event.id, true);
-            handleEvent(run, event, startedAt).catch((error: unknown) => {
+            handleEvent(run, event).catch((error: unknown) => {
               console.error("[DM] an event could not be handled:", error);
               // The relay still has it.
-              requestSync();
+              requestSync(relayUrl);
             });
           },
+          onanswer: () => failedLogins.delete(relayUrl),
           oneose: () => resolve(),
-          onresume: requestSync,
+          onresume: () => requestSync(relayUrl),
           // Whether the connection is lost, or the relay itself has ended the subscription.
-          onclose: async () => {
+          onclose: async (_, reason) => {
             resolve();
             if (signal.aborted) return;
             subscription.close();
-            await untilOnline(retryAfterMs, signal);
+            if (/^(auth-required|restricted)/.test(reason)) {
+              const failures = failedLogins.get(relayUrl) ?? 0;
+              failedLogins.set(relayUrl, failures + 1);
+              await wait(retryAfterMs * 2 ** failures, signal);
+            } else await untilOnline(retryAfterMs, signal);
             if (signal.aborted) return;
-            await listen(run, relayUrl, requestSync, seen);
-            requestSync();
+            await listen(run, relayUrl, hearing);
+            requestSync(relayUrl);
           },
         },
       );
@@ -89,16 +106,25 @@ export function createLiveMessages({ engine, historySync, handleEvent }: LiveMes
     }
   }
 
+  /** Another device may have chosen other relays for the account. */
+  async function followRelays(run: EngineRun, relayUrls: string[]): Promise<void> {
+    await refresh(run.account, true);
+    const newest = await client.fetchDmRelays(run.account);
+    if (!run.signal.aborted && newest.join() !== relayUrls.join()) await restart(run);
+  }
+
   /** Resolves once every relay listens and has been asked for its history, or could not be. */
   async function start(run: EngineRun): Promise<void> {
     const { signal } = run;
     const processPage = historySync.createPageProcessor(run);
-    const seen = new BoundedMap<string, true>({ maxSize: 5000 });
+    const failedLogins: Hearing["failedLogins"] = new Map();
+    const hearing: Hearing = { seen: new BoundedMap({ maxSize: 5000 }), failedLogins, requestSync };
     const requested = new Set<string>();
     let isSyncing = false;
     let lastSyncAt = Number.NEGATIVE_INFINITY;
 
     async function sync(relayUrl: string): Promise<void> {
+      if (failedLogins.has(relayUrl)) return;
       try {
         if (await historySync.syncRelay(run, relayUrl, processPage)) return;
       } catch (error) {
@@ -127,6 +153,9 @@ export function createLiveMessages({ engine, historySync, handleEvent }: LiveMes
 
     const relayUrls = await client.fetchDmRelays(run.account);
     signal.throwIfAborted();
+    followRelays(run, relayUrls).catch((error: unknown) =>
+      console.error("[DM] the account's relays could not be looked up:", error),
+    );
     if (relayUrls.length === 0) {
       void startLater(run);
       return;
@@ -140,7 +169,7 @@ export function createLiveMessages({ engine, historySync, handleEvent }: LiveMes
     await Promise.all(
       relayUrls.map(async (relayUrl) => {
         // A message that comes between the two would be missed the other way round.
-        await listen(run, relayUrl, () => requestSync(relayUrl), seen);
+        await listen(run, relayUrl, hearing);
         if (!signal.aborted) await sync(relayUrl);
       }),
     );

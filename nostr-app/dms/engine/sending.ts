@@ -9,7 +9,7 @@ import { hasComeOnlineSince, hasJustComeOnline } from "../../services/util/onlin
 import { isTurnTaken, runInTurn } from "../../services/util/runInTurn.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
 import { type GiftWraps, giftWrapService } from "../wraps/giftWrapService.ts";
-import { askAnew } from "./askAnew.ts";
+import type { AnnouncedKeys } from "./announcedKeys.ts";
 import type { Conversations } from "./conversations.ts";
 import type { Engine } from "./engineState.ts";
 import { buildMillisecondTag, createMessageRecord, REACTION_KIND } from "./messageRecords.ts";
@@ -22,6 +22,8 @@ export type ReplyTo = NonNullable<DmMessage["replyTo"]>;
 const SENT_SHOWN_MS = 3000;
 /** A clock that ran this far ahead was wrong; its times are not kept up. */
 const MAX_MS_AHEAD = 60_000;
+/** Who looks for new messages goes back three days, and wraps are dated up to two days before they are made. */
+const WRAPS_LAST_MS = 12 * 3_600_000;
 
 /** One tab at a time sends a message. */
 const getTurnName = (messageId: string) => `message ${messageId}`;
@@ -39,16 +41,17 @@ export interface SendingDeps {
   engine: Engine;
   saved: SavedMessages;
   conversations: Conversations;
-  getRecipientEncryptionPubkey: (peer: string, isForced?: boolean) => Promise<string | null>;
+  refresh: AnnouncedKeys["refresh"];
+  getRecipientEncryptionPubkey: (peer: string) => Promise<string | null>;
 }
 
 /** Messages, files and reactions that the account sends. */
 export function createSending(deps: SendingDeps) {
-  const { engine, saved, conversations, getRecipientEncryptionPubkey } = deps;
+  const { engine, saved, conversations, refresh, getRecipientEncryptionPubkey } = deps;
   const { client, database, listeners, encryptionKeys, state, retryAfterMs } = engine;
   const sendingStatuses = new BoundedMap<string, SendingStatus>({ maxSize: 1000 });
   /** The same wraps go out again after a failure, so that no relay has a message twice. */
-  const pendingPublishData = new BoundedMap<string, GiftWraps>({ maxSize: 100 });
+  const pendingPublishData = new BoundedMap<string, { wraps: GiftWraps; madeAtMs: number }>({ maxSize: 100 });
 
   /** By this page. Another tab can be at a message too. */
   const delivering = new Set<string>();
@@ -71,8 +74,8 @@ export function createSending(deps: SendingDeps) {
     return signer;
   }
 
-  async function getRecipientKey(peer: string, isAgain = false): Promise<string> {
-    const encryptionPubkey = await getRecipientEncryptionPubkey(peer, isAgain);
+  async function getRecipientKey(peer: string): Promise<string> {
+    const encryptionPubkey = await getRecipientEncryptionPubkey(peer);
     if (!encryptionPubkey) throw new Error("Recipient does not have encryption key published");
     return encryptionPubkey;
   }
@@ -87,11 +90,10 @@ export function createSending(deps: SendingDeps) {
     message: DmMessage,
     recipient: string,
     givenSigner: EventSigner | undefined,
-    isAgain: boolean,
   ): Promise<GiftWraps> {
     const keypair = getKeypair(message.senderPubkey);
     const signer = assertSigner(givenSigner);
-    const recipientKey = await getRecipientKey(recipient, isAgain);
+    const recipientKey = await getRecipientKey(recipient);
     return giftWrapService.wrapRumor(
       message.decryptedRumor,
       signer,
@@ -126,14 +128,11 @@ export function createSending(deps: SendingDeps) {
     recipient: string,
     wraps: GiftWraps,
     signer: EventSigner | undefined,
-    { isStrict, isAgain = false }: { isStrict: boolean; isAgain?: boolean },
+    isStrict: boolean,
   ) {
     const [senderRelays, recipientRelays] = await Promise.all([
       client.fetchDmRelays(sender),
-      // The recipient may get messages elsewhere since the last attempt.
-      isAgain
-        ? askAnew((isAnew) => client.fetchDmRelays(recipient, isAnew, isAnew))
-        : client.fetchDmRelays(recipient),
+      client.fetchDmRelays(recipient),
     ]);
     await Promise.all([
       publishGiftWraps(recipientRelays, wraps.recipientGiftWraps, signer, isStrict),
@@ -151,10 +150,13 @@ export function createSending(deps: SendingDeps) {
     try {
       await saved.persistSendState(id, "sending");
       const recipient = getRecipient(message);
-      const wraps =
-        pendingPublishData.get(id) ?? (await buildPublishData(message, recipient, signer, isAgain));
-      pendingPublishData.set(id, wraps);
-      await publishToBoth(senderPubkey, recipient, wraps, signer, { isStrict: true, isAgain });
+      // What is written to a relay or a key that the recipient has left never arrives.
+      await refresh(recipient, isAgain);
+      const pending = pendingPublishData.get(id);
+      const isFresh = pending && Date.now() - pending.madeAtMs < WRAPS_LAST_MS;
+      const wraps = isFresh ? pending.wraps : await buildPublishData(message, recipient, signer);
+      if (!isFresh) pendingPublishData.set(id, { wraps, madeAtMs: Date.now() });
+      await publishToBoth(senderPubkey, recipient, wraps, signer, true);
       pendingPublishData.delete(id);
       await saved.persistSendState(id);
       return true;
@@ -181,12 +183,11 @@ export function createSending(deps: SendingDeps) {
   }
 
   /** Nobody should have to look for what was written in a tunnel. */
-  async function resendWhenOnline(id: string): Promise<void> {
-    const { run } = state;
-    if (!run) return;
-    do await untilOnline(retryAfterMs, run.signal);
-    while (!navigator.onLine && !run.signal.aborted);
-    if (run.signal.aborted || sendingStatuses.get(id) !== "failed") return;
+  async function resendWhenOnline({ id, senderPubkey }: DmMessage): Promise<void> {
+    const isWanted = () => state.account === senderPubkey && sendingStatuses.get(id) === "failed";
+    do await untilOnline(retryAfterMs);
+    while (!navigator.onLine && isWanted());
+    if (!isWanted()) return;
     await resendMessage(id).catch((error: unknown) =>
       console.error("[DM] a message to send could not be read:", error),
     );
@@ -214,7 +215,7 @@ export function createSending(deps: SendingDeps) {
       setStatus(id, isSent ? "sent" : "failed");
       if (isSent) {
         setTimeout(() => sendingStatuses.get(id) === "sent" && setStatus(id, undefined), SENT_SHOWN_MS);
-      } else if (isForAnotherTry(id, startMs, isAgain)) void resendWhenOnline(id);
+      } else if (isForAnotherTry(id, startMs, isAgain)) void resendWhenOnline(message);
     } catch (error) {
       console.error("[DM] a message to send could not be stored or read:", error);
       setStatus(id, "failed");
@@ -332,7 +333,7 @@ export function createSending(deps: SendingDeps) {
       const reaction = createMessageRecord(rumor, sender, recipient, wraps.selfGiftWraps[0]);
       await saved.saveMessage(reaction);
       listeners.tell("newReaction", reaction);
-      await publishToBoth(sender, recipient, wraps, signer, { isStrict: false });
+      await publishToBoth(sender, recipient, wraps, signer, false);
       return reaction;
     },
 
