@@ -1,6 +1,15 @@
 import { useAtomValue } from "jotai";
 import { Minimize2, Pause, Play, X } from "lucide-react";
-import { type ReactNode, Suspense, type SyntheticEvent, useEffect, useRef, useState } from "react";
+import {
+  type ReactNode,
+  type RefObject,
+  Suspense,
+  type SyntheticEvent,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { useImageUrl } from "../../ui/images/useImageUrl.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
@@ -11,6 +20,7 @@ import { notifyMediaInteraction } from "./mediaInteraction.ts";
 import { hasMiniPlayerAtom, mediaManager, reportPlayback } from "./mediaManager.ts";
 import { isMediaPlaying } from "./medium.ts";
 import { useInView } from "./useInView.ts";
+import { type KeptPosition, useKeptPosition } from "./useKeptPosition.ts";
 import "../../ui/controls/Slider.css";
 import "./AudioPlayer.css";
 
@@ -84,39 +94,23 @@ function Audio({
   const box = useRef<HTMLDivElement>(null);
   const audio = useRef<HTMLAudioElement>(null);
   const { url, error, handleError, markSuccess } = useImageUrl(src, pubkey);
-  const [position, setPosition] = useState(startTime);
-  const [duration, setDuration] = useState(0);
-  const [isPlaying, setIsPlaying] = useState(false);
+  const position = useKeptPosition(src, startTime);
+  /** Whether the sound was to be heard when an address failed; undefined before that. */
+  const [wasPlaying, setWasPlaying] = useState<boolean>();
   const hasMiniPlayer = useAtomValue(hasMiniPlayerAtom);
-  const { target, seek } = useSeek((seconds) => {
-    if (audio.current) audio.current.currentTime = seconds;
-    setPosition(seconds);
-  });
-  const shownPosition = target ?? position;
   const isFailed = error || !url;
 
-  useInView(box, (isInView) => {
-    if (!isInView) mediaManager.pause(audio.current);
-  });
+  const handleReport = (isInView: boolean) => !isInView && mediaManager.pause(audio.current);
+  useInView(box, handleReport, isFailed);
 
-  // Starts anew at each address that is tried.
-  useEffect(() => {
-    const element = audio.current;
-    if (!element || !url) return;
-    if (startTime > 0) element.currentTime = startTime;
-    if (autoPlay) void mediaManager.play(element);
-    return () => mediaManager.pause(element);
-  }, [url, startTime, autoPlay]);
-
-  function handlePlayback({ currentTarget }: SyntheticEvent<HTMLAudioElement>) {
-    setIsPlaying(isMediaPlaying(currentTarget));
-    reportPlayback(currentTarget);
+  function handleStart(element: HTMLAudioElement) {
+    if (wasPlaying === undefined && autoPlay) void mediaManager.play(element);
+    // By now something else may play.
+    if (wasPlaying) mediaManager.autoPlay(element, () => false);
   }
-
-  function handleMetadata({ currentTarget }: SyntheticEvent<HTMLAudioElement>) {
-    // Recordings that were never finished, and live ones, have no end.
-    setDuration(Number.isFinite(currentTarget.duration) ? currentTarget.duration : 0);
-    markSuccess();
+  function handleFailure({ paused }: HTMLAudioElement) {
+    setWasPlaying(!paused);
+    void handleError();
   }
 
   const end = isMinimized ? (
@@ -147,44 +141,107 @@ function Audio({
       {isFailed ? (
         <ExternalLink url={src} className="audio-link" />
       ) : (
-        <>
-          {/* biome-ignore lint/a11y/useMediaCaption: strangers' recordings bring none */}
-          <audio
-            ref={audio}
-            src={url}
-            preload="metadata"
-            onTimeUpdate={(event) => setPosition(event.currentTarget.currentTime)}
-            onLoadedMetadata={handleMetadata}
-            onDurationChange={handleMetadata}
-            onPlay={handlePlayback}
-            onPause={handlePlayback}
-            onEnded={handlePlayback}
-            onError={handleError}
-          />
-          <PlayerButton
-            label={isPlaying ? t("Pause") : t("Play")}
-            className="audio-toggle"
-            onPress={() =>
-              isPlaying ? mediaManager.pause(audio.current) : void mediaManager.play(audio.current)
-            }
-          >
-            {isPlaying ? <Pause aria-hidden /> : <Play aria-hidden />}
-          </PlayerButton>
-          <Suspense fallback={<span className="slider" />}>
-            <Slider
-              hideThumb
-              enableHoverAnimation
-              aria-label={t("Position")}
-              value={[shownPosition]}
-              max={duration || UNKNOWN_DURATION}
-              step={1}
-              onValueChange={([seconds = 0]) => seek(seconds)}
-            />
-          </Suspense>
-          <span className="audio-time">{formatDuration(Math.max(0, duration - shownPosition))}</span>
-        </>
+        <Sound
+          key={url}
+          audio={audio}
+          url={url}
+          kept={position}
+          onStart={handleStart}
+          onMetadata={markSuccess}
+          onFailure={handleFailure}
+        />
       )}
       {end}
     </div>
+  );
+}
+
+interface SoundProps {
+  audio: RefObject<HTMLAudioElement | null>;
+  url: string;
+  kept: KeptPosition;
+  onStart: (audio: HTMLAudioElement) => void;
+  onMetadata: () => void;
+  onFailure: (audio: HTMLAudioElement) => void;
+}
+
+/** The sound at one address, and what drives it. */
+function Sound({ audio, url, kept, onStart, onMetadata, onFailure }: SoundProps) {
+  const t = useMessages();
+  const [position, setPosition] = useState(kept.get);
+  const [duration, setDuration] = useState(0);
+  const [isPlaying, setIsPlaying] = useState(false);
+
+  function moveTo(seconds: number) {
+    kept.keep(seconds);
+    setPosition(seconds);
+  }
+  const { target, seek } = useSeek((seconds) => {
+    if (audio.current) audio.current.currentTime = seconds;
+    moveTo(seconds);
+  });
+  const shownPosition = target ?? position;
+
+  const start = useEffectEvent((element: HTMLAudioElement) => {
+    if (kept.get() > 0) element.currentTime = kept.get();
+    onStart(element);
+  });
+  useEffect(() => {
+    const element = audio.current;
+    if (!element) return;
+    start(element);
+    return () => mediaManager.pause(element);
+  }, [audio]);
+
+  function handlePlayback({ currentTarget }: SyntheticEvent<HTMLAudioElement>) {
+    setIsPlaying(isMediaPlaying(currentTarget));
+    reportPlayback(currentTarget);
+  }
+  function handleMetadata({ currentTarget }: SyntheticEvent<HTMLAudioElement>) {
+    // Recordings that were never finished, and live ones, have no end.
+    setDuration(Number.isFinite(currentTarget.duration) ? currentTarget.duration : 0);
+    onMetadata();
+  }
+
+  return (
+    <>
+      {/* biome-ignore lint/a11y/useMediaCaption: strangers' recordings bring none */}
+      <audio
+        ref={audio}
+        src={url}
+        preload="metadata"
+        onTimeUpdate={(event) => moveTo(event.currentTarget.currentTime)}
+        onLoadedMetadata={handleMetadata}
+        onDurationChange={handleMetadata}
+        onPlay={handlePlayback}
+        onPause={handlePlayback}
+        onEnded={(event) => {
+          handlePlayback(event);
+          kept.keep(0);
+        }}
+        onError={(event) => onFailure(event.currentTarget)}
+      />
+      <PlayerButton
+        label={isPlaying ? t("Pause") : t("Play")}
+        className="audio-toggle"
+        onPress={() =>
+          isPlaying ? mediaManager.pause(audio.current) : void mediaManager.play(audio.current)
+        }
+      >
+        {isPlaying ? <Pause aria-hidden /> : <Play aria-hidden />}
+      </PlayerButton>
+      <Suspense fallback={<span className="slider" />}>
+        <Slider
+          hideThumb
+          enableHoverAnimation
+          aria-label={t("Position")}
+          value={[shownPosition]}
+          max={duration || UNKNOWN_DURATION}
+          step={1}
+          onValueChange={([seconds = 0]) => seek(seconds)}
+        />
+      </Suspense>
+      <span className="audio-time">{formatDuration(Math.max(0, duration - shownPosition))}</span>
+    </>
   );
 }

@@ -1,22 +1,24 @@
 import { getDefaultStore } from "jotai";
 import { beforeAll, expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { backgroundAudioPlayingAtom } from "../../providers/contexts/backgroundAudioPlayingAtom.ts";
+import { ListEntry } from "../../ui/lists/ListEntry.tsx";
 import { AudioPlayer } from "./AudioPlayer.tsx";
 import { MediaPlayer } from "./MediaPlayer.tsx";
 import { wrapper } from "./testWrapper.tsx";
 
-/** A second of silence. */
-function createSound(): string {
+/** Silence. */
+function createSound(seconds = 1): string {
   const rate = 8000;
-  const bytes = new DataView(new ArrayBuffer(44 + rate));
+  const size = rate * seconds;
+  const bytes = new DataView(new ArrayBuffer(44 + size));
   const write = (offset: number, text: string) => {
     for (const [index, code] of new TextEncoder().encode(text).entries())
       bytes.setUint8(offset + index, code);
   };
   write(0, "RIFF");
-  bytes.setUint32(4, 36 + rate, true);
+  bytes.setUint32(4, 36 + size, true);
   write(8, "WAVEfmt ");
   bytes.setUint32(16, 16, true);
   bytes.setUint16(20, 1, true);
@@ -26,7 +28,7 @@ function createSound(): string {
   bytes.setUint16(32, 1, true);
   bytes.setUint16(34, 8, true);
   write(36, "data");
-  bytes.setUint32(40, rate, true);
+  bytes.setUint32(40, size, true);
   for (let index = 44; index < bytes.byteLength; index++) bytes.setUint8(index, 128);
   return URL.createObjectURL(new Blob([bytes], { type: "audio/wav" }));
 }
@@ -87,4 +89,39 @@ test("a mini player whose sound is nowhere can still be closed", async () => {
   await expect.element(page.getByRole("link", { name: "song.mp3" })).toBeVisible();
   await page.getByRole("button", { name: "Close" }).click();
   expect(getDefaultStore().get(backgroundAudioPlayingAtom)).toBe(false);
+});
+
+const getAudio = () => document.querySelector("audio");
+const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+
+test("a recording that the network has interrupted goes on where it was, and can be stopped", async () => {
+  await render(<AudioPlayer src={createSound(60)} />, { wrapper });
+  await press("Play");
+  await expect.poll(() => getAudio()?.currentTime).toBeGreaterThan(1);
+  getAudio()?.dispatchEvent(new Event("error"));
+  await expect.poll(getAudio).toBeNull();
+  window.dispatchEvent(new Event("online"));
+  await press("Pause");
+  await expect.element(page.getByRole("button", { name: "Play", exact: true })).toBeVisible();
+  expect(getAudio()?.currentTime).toBeGreaterThan(0.5);
+});
+
+test("a recording that was paused far away in a list is still where it was", async () => {
+  await render(
+    <>
+      <ListEntry>
+        <AudioPlayer src={createSound(60)} />
+      </ListEntry>
+      <div style={{ height: 9000 }} />
+    </>,
+    { wrapper },
+  );
+  await press("Play");
+  await expect.poll(() => getAudio()?.currentTime).toBeGreaterThan(1);
+  // What has the focus is kept.
+  await userEvent.click(document.body);
+  window.scrollTo(0, 8000);
+  await expect.poll(getAudio).toBeNull();
+  window.scrollTo(0, 0);
+  await expect.poll(() => getAudio()?.currentTime).toBeGreaterThan(0.5);
 });

@@ -9,6 +9,7 @@ import { ExternalLink } from "../inline/ExternalLink.tsx";
 import { notifyMediaInteraction } from "./mediaInteraction.ts";
 import { mediaManager, reportPlayback } from "./mediaManager.ts";
 import { useInView } from "./useInView.ts";
+import { type KeptPosition, useKeptPosition } from "./useKeptPosition.ts";
 import "./VideoPlayer.css";
 
 /** Who scrolls past doesn't start every film on the way. */
@@ -30,16 +31,21 @@ export function VideoPlayer(props: VideoPlayerProps) {
 function Video({ src, pubkey, className, dim }: VideoPlayerProps) {
   const { url, error, handleError, markSuccess } = useImageUrl(src, pubkey);
   const [ownSize, setOwnSize] = useState(dim);
+  const position = useKeptPosition(src);
 
-  function handleMetadata({ videoWidth: width, videoHeight: height }: HTMLVideoElement) {
+  function handleMetadata(video: HTMLVideoElement) {
+    const { videoWidth: width, videoHeight: height } = video;
     if (width > 0 && height > 0) setOwnSize({ width, height });
+    if (position.get() > 0) video.currentTime = position.get();
     markSuccess();
   }
 
   if (error || !url) return <ExternalLink url={src} justOpenLink />;
   return (
     <VideoBox
+      key={url}
       url={url}
+      position={position}
       size={ownSize}
       className={className}
       onMetadata={handleMetadata}
@@ -50,13 +56,14 @@ function Video({ src, pubkey, className, dim }: VideoPlayerProps) {
 
 interface VideoBoxProps {
   url: string;
+  position: KeptPosition;
   size: ImetaInfo["dim"];
   className: string | undefined;
   onMetadata: (video: HTMLVideoElement) => void;
   onError: () => void;
 }
 
-function VideoBox({ url, size, className, onMetadata, onError }: VideoBoxProps) {
+function VideoBox({ url, position, size, className, onMetadata, onError }: VideoBoxProps) {
   const box = useRef<HTMLDivElement>(null);
   const video = useRef<HTMLVideoElement>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -107,7 +114,11 @@ function VideoBox({ url, size, className, onMetadata, onError }: VideoBoxProps) 
         onError={onError}
         onPlay={handlePlayback}
         onPause={handlePlayback}
-        onEnded={handlePlayback}
+        onEnded={(event) => {
+          handlePlayback(event);
+          position.keep(0);
+        }}
+        onTimeUpdate={(event) => position.keep(event.currentTarget.currentTime)}
         onVolumeChange={(event) => updateMuteMedia(event.currentTarget.muted)}
         onPointerDown={keepFromCard}
         onTouchStart={keepFromCard}

@@ -1,12 +1,13 @@
 import { Image as ImageIcon, ExternalLink as LinkIcon } from "lucide-react";
 import { Direction } from "radix-ui";
-import { useEffect, useRef, useState } from "react";
+import { useRef } from "react";
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { shortenUrl } from "../../services/util/url.ts";
 import { isInsecureUrl, toHttpUrl } from "../../services/util/urlTests.ts";
 import { Image } from "../../ui/images/Image.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
+import { useIsNear } from "../../ui/lists/useIsNear.ts";
 import { Skeleton } from "../../ui/Skeleton.tsx";
 import { useWebMetadata } from "./useWebMetadata.ts";
 import "./WebPreview.css";
@@ -36,23 +37,9 @@ type PreviewCardProps = Omit<WebPreviewProps, "mustLoad"> & { href: string };
 
 function PreviewCard({ url, href, className, fallbackImage }: PreviewCardProps) {
   const card = useRef<HTMLAnchorElement>(null);
-  const [isNear, setIsNear] = useState(false);
+  const isNear = useIsNear(card);
   const { metadata, isLoading } = useWebMetadata(url, isNear);
   const isPending = !isNear || isLoading;
-
-  useEffect(() => {
-    if (!card.current) return;
-    const observer = new IntersectionObserver(
-      (entries) => {
-        if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
-        setIsNear(true);
-        observer.disconnect();
-      },
-      { rootMargin: "400px 0px" },
-    );
-    observer.observe(card.current);
-    return () => observer.disconnect();
-  }, []);
 
   const host = new URL(href).hostname.replace(/^www\./, "");
   const shownUrl = shortenUrl(url, SHOWN_URL_LENGTH);

@@ -19,7 +19,7 @@ test("a post that X doesn't show can still be opened there", async () => {
     </SecondaryPageContext>,
     { wrapper },
   );
-  expect(document.querySelector("iframe")).not.toBeNull();
+  await vi.waitFor(() => expect(document.querySelector("iframe")).not.toBeNull());
   vi.advanceTimersByTime(20_000);
   vi.useRealTimers();
   await expect.element(page.getByRole("link", { name: url })).toBeVisible();

@@ -6,6 +6,7 @@ import { config } from "../../../services/config.ts";
 import { toExternalContent } from "../../../services/links.ts";
 import { supportsHover } from "../../../services/util/device.ts";
 import { joinClasses } from "../../../ui/joinClasses.ts";
+import { useIsNear } from "../../../ui/lists/useIsNear.ts";
 import { useSecondaryPage } from "../../../ui/navigation/SecondaryPageContext.ts";
 import { Skeleton } from "../../../ui/Skeleton.tsx";
 import { ExternalLink } from "../../inline/ExternalLink.tsx";
@@ -27,6 +28,15 @@ interface XPostProps {
 /** A post of X's, in the frame that X fills. */
 export const XPost = memo(function XPost(props: XPostProps) {
   const { theme } = useTheme();
+  const box = useRef<HTMLDivElement>(null);
+  const isNear = useIsNear(box);
+  if (!isNear) {
+    return (
+      <div ref={box} className={joinClasses("x-post", props.className)} style={{ height: MIN_HEIGHT }}>
+        <Skeleton className="x-post-skeleton" />
+      </div>
+    );
+  }
   const frameTheme = theme === "light" ? "light" : "dark";
   return <PostFrame key={`${props.tweetId} ${frameTheme}`} theme={frameTheme} {...props} />;
 });

@@ -1,11 +1,13 @@
-import { memo, useEffect, useMemo, useRef, useState } from "react";
+import { memo, type Ref, useEffect, useMemo, useRef, useState } from "react";
 import { useUserPreferences } from "../../../providers/contexts/UserPreferencesContext.ts";
 import { useLatest } from "../../../providers/hooks/useLatest.ts";
 import { config } from "../../../services/config.ts";
 import { getDesktopBridge, isDesktopShell } from "../../../services/desktop/desktopBridge.ts";
 import { joinClasses } from "../../../ui/joinClasses.ts";
+import { useIsNear } from "../../../ui/lists/useIsNear.ts";
 import { isMediaPlaying } from "../medium.ts";
 import { useInView } from "../useInView.ts";
+import { type KeptPosition, useKeptPosition } from "../useKeptPosition.ts";
 import { createFramePlayer, type FramePlayer, type PlayerProtocol } from "./framePlayer.ts";
 import { createShimProtocol, createWebProtocol } from "./youtubeProtocols.ts";
 import "./YoutubePlayer.css";
@@ -19,6 +21,9 @@ interface YoutubePlayerProps {
 /** A film of YouTube's, in the frame that this device has for it. */
 export const YoutubePlayer = memo(function YoutubePlayer(props: YoutubePlayerProps) {
   const Player = isDesktopShell() ? YoutubeElectronPlayer : YoutubeWebPlayer;
+  const box = useRef<HTMLDivElement>(null);
+  const isNear = useIsNear(box);
+  if (!isNear) return <PlayerBox ref={box} {...props} />;
   return <Player key={props.videoId} {...props} />;
 });
 
@@ -27,6 +32,7 @@ const createPlayerId = () => `yt-player-${Math.random().toString(36).slice(2, 11
 function YoutubeWebPlayer({ videoId, ...look }: YoutubePlayerProps) {
   const { muteMedia } = useUserPreferences();
   const [protocol] = useState(() => createWebProtocol(createPlayerId()));
+  const position = useKeptPosition(videoId);
   const [query] = useState(
     () =>
       new URLSearchParams({
@@ -34,10 +40,11 @@ function YoutubeWebPlayer({ videoId, ...look }: YoutubePlayerProps) {
         origin: location.origin,
         playsinline: "1",
         mute: muteMedia ? "1" : "0",
+        ...(position.get() > 0 && { start: String(Math.floor(position.get())) }),
       }),
   );
   const src = `${config.youtubeEmbedOrigin}/embed/${encodeURIComponent(videoId)}?${query}`;
-  return <PlayerFrame src={src} protocol={protocol} {...look} />;
+  return <PlayerFrame src={src} protocol={protocol} position={position} {...look} />;
 }
 
 /** Under the desktop shell the page has no origin that YouTube would accept: the shell serves a page that has one. */
@@ -71,22 +78,25 @@ function YoutubeElectronPlayer({ videoId, ...look }: YoutubePlayerProps) {
 
 type BoxLook = Omit<YoutubePlayerProps, "videoId">;
 
-const PlayerBox = ({ isShort, className }: BoxLook) => (
-  <div className={joinClasses("youtube", className)} data-short={isShort || undefined} />
+const PlayerBox = ({ ref, isShort, className }: BoxLook & { ref?: Ref<HTMLDivElement> }) => (
+  <div ref={ref} className={joinClasses("youtube", className)} data-short={isShort || undefined} />
 );
 
 interface PlayerFrameProps extends BoxLook {
   src: string;
   protocol: PlayerProtocol;
+  /** For players that tell it. */
+  position?: KeptPosition;
 }
 
-function PlayerFrame({ src, protocol, isShort, className }: PlayerFrameProps) {
+function PlayerFrame({ src, protocol, position, isShort, className }: PlayerFrameProps) {
   const { muteMedia, updateMuteMedia } = useUserPreferences();
   const box = useRef<HTMLDivElement>(null);
   const frame = useRef<HTMLIFrameElement>(null);
   const player = useRef<FramePlayer>(undefined);
   const [isPlaying, setIsPlaying] = useState(false);
   const getPreferences = useLatest({ muteMedia, updateMuteMedia });
+  const getPosition = useLatest(position);
 
   useEffect(() => {
     if (!frame.current) return;
@@ -96,10 +106,11 @@ function PlayerFrame({ src, protocol, isShort, className }: PlayerFrameProps) {
       isMuteWanted: () => getPreferences().muteMedia,
       onMutedChange: (isMuted) => getPreferences().updateMuteMedia(isMuted),
       onStateChange: (changed) => setIsPlaying(isMediaPlaying(changed)),
+      onTimeChange: (seconds) => getPosition()?.keep(seconds),
     });
     player.current = current;
     return () => current.close();
-  }, [protocol, getPreferences]);
+  }, [protocol, getPreferences, getPosition]);
 
   useEffect(() => player.current?.setMuted(muteMedia), [muteMedia]);
 

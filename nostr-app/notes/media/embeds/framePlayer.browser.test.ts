@@ -12,6 +12,7 @@ function createTestPlayer() {
   const sent = vi.spyOn(target, "postMessage").mockImplementation(() => {});
   const protocol = createWebProtocol("yt-player-1");
   let isMuteWanted = true;
+  const onTimeChange = vi.fn();
   const onMutedChange = vi.fn((isMuted: boolean) => {
     isMuteWanted = isMuted;
   });
@@ -21,12 +22,13 @@ function createTestPlayer() {
     isMuteWanted: () => isMuteWanted,
     onMutedChange,
     onStateChange: () => {},
+    onTimeChange,
   });
   const tell = (message: object, { origin = protocol.origin, source = target as Window | null } = {}) =>
     window.dispatchEvent(new MessageEvent("message", { origin, source, data: JSON.stringify(message) }));
   const listCommands = () =>
     sent.mock.calls.map(([text]) => JSON.parse(String(text))).flatMap(({ func = [] }) => func);
-  return { ...frames, tell, listCommands, onMutedChange };
+  return { ...frames, tell, listCommands, onMutedChange, onTimeChange };
 }
 
 test("a player takes part in who may play, and hears of nobody but its own frame", async () => {
@@ -63,5 +65,16 @@ test("sound switched on in the player is switched on everywhere, and the other w
   expect(listCommands().at(-1)).toBe("mute");
   setMuted(true);
   expect(listCommands().slice(-2)).toEqual(["mute", "mute"]);
+  close();
+});
+
+test("a film goes on where it was left, and begins anew once it has ended", () => {
+  const { tell, onTimeChange, close } = createTestPlayer();
+  const report = (info: object) => tell({ event: "infoDelivery", info });
+  report({ playerState: -1, currentTime: 0 });
+  report({ playerState: 1 });
+  report({ currentTime: 720.5 });
+  report({ playerState: 0, currentTime: 900 });
+  expect(onTimeChange.mock.calls).toEqual([[720.5], [0]]);
   close();
 });

@@ -8,6 +8,8 @@ export interface PlayerReport {
   isReady?: boolean;
   state?: number | undefined;
   isMuted?: boolean | undefined;
+  /** Seconds from the beginning. */
+  time?: number | undefined;
   /** The number of a fault. */
   error?: unknown;
 }
@@ -34,11 +36,13 @@ interface FramePlayerOptions {
   isMuteWanted: () => boolean;
   onMutedChange: (isMuted: boolean) => void;
   onStateChange: (player: EmbeddedPlayer) => void;
+  /** Tells where to go on another time. */
+  onTimeChange: (seconds: number) => void;
 }
 
 /** Drives a player in a frame, and lets it take part in who may play. */
 export function createFramePlayer(options: FramePlayerOptions) {
-  const { frame, protocol, isMuteWanted, onMutedChange, onStateChange } = options;
+  const { frame, protocol, isMuteWanted, onMutedChange, onStateChange, onTimeChange } = options;
   const ends = new AbortController();
   let state: number = YoutubePlayerState.UNSTARTED;
   let isMuted = isMuteWanted();
@@ -71,6 +75,7 @@ export function createFramePlayer(options: FramePlayerOptions) {
       (known) => known === next,
     );
     if (isKnown) reportPlayback(player);
+    if (next === YoutubePlayerState.ENDED) onTimeChange(0);
     onStateChange(player);
   }
 
@@ -87,6 +92,8 @@ export function createFramePlayer(options: FramePlayerOptions) {
     if (!report) return;
     if (report.isReady) handleReady();
     if (report.state !== undefined) changeState(report.state);
+    const isUnderWay = state === YoutubePlayerState.PLAYING || state === YoutubePlayerState.PAUSED;
+    if (report.time !== undefined && isUnderWay) onTimeChange(report.time);
     if (report.isMuted !== undefined && report.isMuted !== isMuted) {
       isMuted = report.isMuted;
       if (isMuted !== isMuteWanted()) onMutedChange(isMuted);

@@ -17,8 +17,12 @@ function readWebReport(event: unknown, info: unknown): PlayerReport | undefined 
   switch (event) {
     case "initialDelivery":
     case "infoDelivery": {
-      const { playerState, muted } = readObject(info) ?? {};
-      return { state: readNumber(playerState), isMuted: readBoolean(muted) };
+      const { playerState, muted, currentTime } = readObject(info) ?? {};
+      return {
+        state: readNumber(playerState),
+        isMuted: readBoolean(muted),
+        time: readNumber(currentTime),
+      };
     }
     case "onReady":
       return { isReady: true };
