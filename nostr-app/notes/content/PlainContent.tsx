@@ -20,7 +20,7 @@ import {
   urlParser,
   websocketUrlParser,
 } from "../tokens/parsers.ts";
-import { sliceNodes } from "../tokens/sliceNodes.ts";
+import { sliceForDrawing } from "../tokens/sliceNodes.ts";
 import { type ContentDetails, ContentSlice } from "./ContentSlice.tsx";
 import { isEmojiOnly } from "./isEmojiOnly.ts";
 import { useShownSlices } from "./useShownSlices.ts";
@@ -45,10 +45,11 @@ function countMedia({ type, data }: ContentNode): number {
 /** Finds what a text holds and what its event says of it. */
 function readText(text: string, event: NostrEvent | undefined) {
   const nodes = parseContent(text, PARSERS);
+  const slices = sliceForDrawing(nodes);
   const imetaInfos = event ? getImetaInfosFromEvent(event) : [];
   const imagePlaces = new Map<ContentNode, number>();
   const imageUrls: string[] = [];
-  for (const node of nodes) {
+  for (const node of slices.flat()) {
     if (node.type !== "images") continue;
     imagePlaces.set(node, imageUrls.length);
     imageUrls.push(...node.data);
@@ -65,7 +66,7 @@ function readText(text: string, event: NostrEvent | undefined) {
   };
   return {
     details,
-    slices: sliceNodes(nodes),
+    slices,
     mediaCount: nodes.reduce((count, node) => count + countMedia(node), 0),
     lastUrl: nodes.findLast(({ type }) => type === "url")?.data,
   };

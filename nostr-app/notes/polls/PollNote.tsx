@@ -9,10 +9,14 @@ import { type PollMetadata, parsePoll } from "../../services/events/polls.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { useEntryState } from "../../ui/lists/useEntryState.ts";
+import { useStepwiseItems } from "../../ui/lists/useStepwiseItems.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import type { PollResults } from "./createPollResultsService.ts";
 import { usePoll } from "./usePoll.ts";
 import "./PollNote.css";
+
+/** More than any honest poll has. */
+const SHOWN_STEP = 50;
 
 interface PollNoteProps {
   event: NostrEvent;
@@ -48,7 +52,9 @@ function Poll({ event, poll, className }: PollNoteProps & { poll: PollMetadata }
     poll,
     box,
   );
+  const { visibleItems, restMark } = useStepwiseItems(poll.options, SHOWN_STEP);
   const tally = showsResults ? results : undefined;
+  const mostVoters = tally ? countMostVoters(tally) : 0;
 
   async function handleVote() {
     if (await vote(chosen)) clear();
@@ -60,18 +66,19 @@ function Poll({ event, poll, className }: PollNoteProps & { poll: PollMetadata }
       {poll.endsAt !== undefined && (
         <p>{isOver ? t("Poll has ended") : t("Poll ends at {{time}}", { time: formatTime(poll.endsAt) })}</p>
       )}
-      {poll.options.map(({ id, label }) => (
+      {visibleItems.map(({ id, label }) => (
         <PollOption
           key={id}
           label={label}
           share={getShare(id, tally)}
-          isLeading={isLeading(id, tally)}
+          isLeading={mostVoters > 0 && tally !== undefined && countVoters(id, tally) === mostVoters}
           isChosen={chosen.includes(id)}
           isOwn={ownVotes.includes(id)}
           disabled={!canVote}
           onClick={() => toggle(id)}
         />
       ))}
+      {restMark}
       <div className="poll-foot">
         <span>{t("{{number}} votes", { number: results?.totalVotes ?? 0 })}</span>
         {isLoading ? (
@@ -105,11 +112,8 @@ function getShare(id: string, tally: PollResults | undefined): number | undefine
   return tally.totalVotes > 0 ? (countVoters(id, tally) / tally.totalVotes) * 100 : 0;
 }
 
-function isLeading(id: string, tally: PollResults | undefined): boolean {
-  if (!tally || tally.totalVotes === 0) return false;
-  const most = Math.max(...Object.values(tally.results).map((voters) => voters.size));
-  return countVoters(id, tally) === most;
-}
+const countMostVoters = ({ results }: PollResults): number =>
+  Object.values(results).reduce((most, { size }) => Math.max(most, size), 0);
 
 interface PollOptionProps {
   label: string;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { sliceNodes } from "./sliceNodes.ts";
+import { sliceForDrawing, sliceNodes } from "./sliceNodes.ts";
 
 test("a long text is parted between words and never within a character", () => {
   const slices = sliceNodes(
@@ -17,4 +17,13 @@ test("a long text is parted between words and never within a character", () => {
     ["😀😀😀😀"],
     ["😀😀"],
   ]);
+});
+
+test("a short text draws no more players and pictures at once than a page can bear", () => {
+  const slices = sliceForDrawing([
+    ...Array.from({ length: 15 }, () => ({ type: "youtube", data: "https://youtu.be/x" }) as const),
+    { type: "images", data: Array.from({ length: 65 }, (_, index) => `https://m.example/${index}.jpg`) },
+  ]);
+  const counts = slices.map((nodes) => nodes.flatMap(({ data }) => data).length);
+  expect(counts).toEqual([10, 5, 30, 30, 5]);
 });

@@ -3,7 +3,18 @@ import type { ContentNode } from "./contentNode.ts";
 /** Characters that one drawing takes on; a text of any length then leaves the page responsive. */
 export const SLICE_LENGTH = 5000;
 
-const getLength = ({ data }: ContentNode) => (typeof data === "string" ? data.length : data.join().length);
+/** So many pictures, or players, are as much as a text of that length. */
+const PICTURES_PER_SLICE = 30;
+const PLAYERS_PER_SLICE = 10;
+
+const getTextLength = ({ data }: ContentNode) =>
+  typeof data === "string" ? data.length : data.join().length;
+
+function getDrawingCost(node: ContentNode): number {
+  if (node.type === "images") return (node.data.length / PICTURES_PER_SLICE) * SLICE_LENGTH;
+  const isPlayer = node.type === "media" || node.type === "youtube" || node.type === "x-post";
+  return isPlayer ? SLICE_LENGTH / PLAYERS_PER_SLICE : getTextLength(node);
+}
 
 /** The last place before `end` where a text can be parted: after white space, else between two characters. */
 function findBreak(text: string, start: number, end: number): number {
@@ -26,8 +37,21 @@ function splitText(node: ContentNode, maxLength: number): ContentNode[] {
   return parts;
 }
 
-/** Groups the pieces of a text so that each group is about as long as one drawing may be. */
-export function sliceNodes(nodes: ContentNode[], maxLength = SLICE_LENGTH): ContentNode[][] {
+function splitPictures(node: ContentNode): ContentNode[] {
+  if (node.type !== "images") return [node];
+  const parts: ContentNode[] = [];
+  for (let start = 0; start < node.data.length; start += PICTURES_PER_SLICE) {
+    parts.push({ type: "images", data: node.data.slice(start, start + PICTURES_PER_SLICE) });
+  }
+  return parts;
+}
+
+/** Groups the pieces of a text so that each group is about as long as `maxLength`. */
+export function sliceNodes(
+  nodes: ContentNode[],
+  maxLength: number,
+  getLength = getTextLength,
+): ContentNode[][] {
   const slices: ContentNode[][] = [];
   let length = maxLength;
   for (const node of nodes.flatMap((whole) => splitText(whole, maxLength))) {
@@ -40,3 +64,7 @@ export function sliceNodes(nodes: ContentNode[], maxLength = SLICE_LENGTH): Cont
   }
   return slices;
 }
+
+/** Groups the pieces of a text so that each group is about as much as one drawing may be, with all that it loads. */
+export const sliceForDrawing = (nodes: ContentNode[]): ContentNode[][] =>
+  sliceNodes(nodes.flatMap(splitPictures), SLICE_LENGTH, getDrawingCost);
