@@ -15,9 +15,14 @@ import { showProgress } from "./showProgress.ts";
 
 const isNote = tagNameEquals("e");
 
-/** A new note takes the place of the oldest one at most: other clients may show more of them. */
+/**
+ * A new note takes the place of the oldest one at most: other clients may show more of them. One that is in the list, but
+ * so far back that it doesn't show, comes to the front.
+ */
 function addNote(tags: string[][], event: NostrEvent): string[][] | undefined {
-  if (tags.some(isListTagOf(event))) return undefined;
+  if (getPinnedEventIds({ tags }).has(event.id)) return undefined;
+  const others = removeNote(tags, event);
+  if (others) return [...others, buildListTag(event)];
   const isFull = tags.filter(isNote).length >= MAX_PINNED_NOTES;
   const oldest = isFull ? tags.findIndex(isNote) : -1;
   return [...tags.filter((_, index) => index !== oldest), buildListTag(event)];
