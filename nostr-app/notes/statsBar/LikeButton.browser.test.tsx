@@ -60,6 +60,15 @@ test("a like shows at once, and goes out although a relay stays silent", async (
   await expect.element(button).toHaveAccessibleName("Like: 1");
 });
 
+test("a double click likes once, however fast the relays are", async () => {
+  const { answer, sending, publish, reaction, button } = await drawButton();
+  answer.resolve({});
+  sending.resolve(reaction);
+  await button.click({ clickCount: 2, delay: 200 });
+  await expect.element(button).toHaveAccessibleName("Like: 1");
+  expect(publish).toHaveBeenCalledOnce();
+});
+
 test("what was liked on another device is not liked a second time", async () => {
   const { answer, publish, reaction, button } = await drawButton();
   await button.click();

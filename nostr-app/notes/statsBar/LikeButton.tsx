@@ -38,7 +38,8 @@ export function LikeButton({ stuff }: { stuff: Stuff }) {
   const like = (emoji: string | EmojiInfo) => react(emoji, { showFor: SPINNER_LIMIT_MS });
   const choose = () => setIsChoosing(true);
   const { handlers } = usePress({
-    onPress: () => (quickReaction ? like(quickReactionEmoji) : choose()),
+    // The keyboard can't hold a button.
+    onPress: ({ isByKeyboard }) => (quickReaction && !isByKeyboard ? like(quickReactionEmoji) : choose()),
     ...(quickReaction && { onHold: choose }),
   });
   function handleChoice(emoji?: string | EmojiInfo) {

@@ -27,8 +27,8 @@ interface Press {
 }
 
 /**
- * Handlers for a button that is pressed or held. Each tap does one thing once; a scroll, a selection of text and a press
- * of another mouse button do nothing.
+ * Handlers for a button that is pressed or held. Each tap does one thing once; a scroll, a selection of text, a press of
+ * another mouse button and the second half of a double click do nothing.
  */
 export function usePress({ onPress, onHold, onHeldRelease, holdDelay = LONG_PRESS_DELAY }: PressOptions) {
   const current = useRef<Press>(undefined);
@@ -85,7 +85,8 @@ export function usePress({ onPress, onHold, onHeldRelease, holdDelay = LONG_PRES
       const isByKeyboard = click.detail === 0;
       const press = current.current;
       current.current = undefined;
-      if (isByKeyboard || press?.phase === "pressed") onPress({ isByKeyboard });
+      const isPress = press?.phase === "pressed" && click.detail === 1;
+      if (isByKeyboard || isPress) onPress({ isByKeyboard });
     },
   };
   return { phase, handlers };
