@@ -71,3 +71,15 @@ test("quick changes all last, also on top of another device's", async () => {
   const expected = [SECOND, THIRD].map(({ url }) => ["relay", url]);
   await expect.poll(() => publish.mock.lastCall?.[0].tags).toEqual(expected);
 });
+
+test("the relay that is left on the page stays, though another device has removed it", async () => {
+  const relay = getTestRelay("dm-relays-last");
+  const person = createPerson();
+  const [first, second] = [FIRST, SECOND].map((one) => ["relay", one?.url ?? ""]) as [string[], string[]];
+  await relay.publish(person.sign({ kind: 10050, tags: [first, second], created_at: 1000 }));
+  const { publish } = await openSetup(relay, person);
+  await expect.poll(() => document.querySelector(".dm-relays-list li")).not.toBeNull();
+  await relay.publish(person.sign({ kind: 10050, tags: [first], created_at: 2000 }));
+  await userEvent.click(document.querySelector(".dm-relays-list li button") ?? document.body);
+  await expect.poll(() => publish.mock.lastCall?.[0].tags).toEqual([second]);
+});

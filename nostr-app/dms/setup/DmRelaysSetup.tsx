@@ -55,15 +55,16 @@ export function DmRelaysSetup({ onComplete }: DmRelaysSetupProps) {
     };
   }, [pubkey]);
 
-  async function saveLive(change: DmRelayChange) {
+  async function saveLive(change: DmRelayChange, shown: string[]) {
     const isStillCurrent = nostr.followAccount();
     savingCount.current += 1;
     try {
-      await changeDmRelays(nostr, change);
+      const published = await changeDmRelays(nostr, change, shown);
       // Who writes to the account looks for its key on the new relays too.
       if (pubkey && signer && isStillCurrent()) {
         await encryptionKeyService.publishEncryptionKeyAnnouncement(signer, pubkey);
       }
+      return isStillCurrent() ? published : undefined;
     } finally {
       savingCount.current -= 1;
       // Listens on the new relays, once for several quick changes.
@@ -87,8 +88,16 @@ export function DmRelaysSetup({ onComplete }: DmRelaysSetupProps) {
     try {
       // With what was only suggested so far, and what an earlier change could not save.
       const unsaved = findDifference({ ...lists, shown });
-      await saveLive({ added: unsaved.added, removed: [...unsaved.removed, ...change.removed] });
-      setLists((current) => current && { ...current, published: shown });
+      const published = await saveLive(
+        { added: unsaved.added, removed: [...unsaved.removed, ...change.removed] },
+        shown,
+      );
+      if (!published) return;
+      // The last of several quick changes brings what other devices have done.
+      const isLast = savingCount.current === 0;
+      setLists(
+        (current) => current && (isLast ? { shown: published, published } : { ...current, published: shown }),
+      );
     } catch (error) {
       console.error("[DM setup] relays could not be saved:", error);
       toast.error(t("Failed to save DM relays"));
@@ -99,7 +108,7 @@ export function DmRelaysSetup({ onComplete }: DmRelaysSetupProps) {
     if (!lists || !onComplete) return;
     setIsSaving(true);
     try {
-      await changeDmRelays(nostr, findDifference(lists));
+      await changeDmRelays(nostr, findDifference(lists), lists.shown);
       toast.success(t("DM relays saved"));
       await onComplete();
     } catch (error) {

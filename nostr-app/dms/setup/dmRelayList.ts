@@ -25,21 +25,28 @@ export interface DmRelayChange {
   removed: string[];
 }
 
-/** Publishes the newest list with these relays more and those less: another device may have changed it too. */
-export function changeDmRelays(
+/**
+ * Publishes the newest list with these relays more and those less: another device may have changed it too. When nothing
+ * would be left of it, nobody could write to the account, and what the user sees counts. Gives the list as it is now.
+ */
+export async function changeDmRelays(
   nostr: Pick<NostrValue, "pubkey" | "publish" | "followAccount">,
   { added, removed }: DmRelayChange,
-): Promise<void> {
-  return changeOwnList(nostr, {
+  shown: string[],
+): Promise<string[]> {
+  let wanted = shown;
+  await changeOwnList(nostr, {
     kind: AdditionalKind.DM_RELAYS,
     change: (tags) => {
       const urls = readUrls({ tags });
       const kept = urls.filter((url) => !removed.includes(url));
-      const wanted = [...new Set([...kept, ...added])];
+      const changed = [...new Set([...kept, ...added])];
+      wanted = changed.length > 0 ? changed : shown;
       const isSame = wanted.length === urls.length && wanted.every((url) => urls.includes(url));
       return isSame ? undefined : createDmRelaysDraftEvent(wanted).tags;
     },
     createDraft: (tags) => ({ ...createDmRelaysDraftEvent([]), tags }),
     update: clientService.updateReplaceableEventCache,
   });
+  return wanted;
 }
