@@ -7,9 +7,11 @@ import { toast } from "../../providers/toast.ts";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createBareProfile } from "../../services/events/profile.ts";
 import { clientService } from "../../services/singletons.ts";
+import { PageActiveContext } from "../../ui/navigation/PageActiveContext.ts";
 import { ADA, BO, createMessage } from "../conversation/testMessages.ts";
 import { dmService } from "../services.ts";
 import { DmComposer } from "./DmComposer.tsx";
+import { saveDraft } from "./editorContent.ts";
 
 const sendMessage = vi.fn<typeof dmService.sendMessage>();
 
@@ -26,24 +28,33 @@ const nothing = () => {};
 
 async function openComposer(pubkey = ADA) {
   const { page, wrapper } = createTestProviders();
-  const screen = await render(
+  const draw = (isActive: boolean) => (
     <ScreenSizeProvider>
       <UserPreferencesProvider>
-        <DmComposer
-          recipientPubkey={BO}
-          replyTo={null}
-          onCancelReply={nothing}
-          onReplyClick={nothing}
-          onSent={nothing}
-        />
+        <PageActiveContext value={isActive}>
+          <DmComposer
+            recipientPubkey={BO}
+            replyTo={null}
+            onCancelReply={nothing}
+            onReplyClick={nothing}
+            onSent={nothing}
+          />
+        </PageActiveContext>
       </UserPreferencesProvider>
-    </ScreenSizeProvider>,
-    { wrapper },
+    </ScreenSizeProvider>
   );
+  const screen = await render(draw(true), { wrapper });
   page.logIn({ pubkey });
   const field = screen.getByRole("textbox");
   await expect.poll(() => field.element()).toBeInstanceOf(HTMLElement);
-  return { ...screen, page, field, getText: () => field.element().textContent?.replaceAll("\u00a0", " ") };
+  const setActive = (isActive: boolean) => screen.rerender(draw(isActive));
+  return {
+    ...screen,
+    page,
+    setActive,
+    field,
+    getText: () => field.element().textContent?.replaceAll("\u00a0", " "),
+  };
 }
 
 /** Two people of one name, and one whose name begins with it. */
@@ -129,4 +140,25 @@ test("text that was not sent waits for its own account", async () => {
   await first.unmount();
   const later = await openComposer();
   await expect.poll(() => later.getText()).toBe("half a tho");
+});
+
+test("what another page of the conversation has sent or changed is no longer the old text in this one", async () => {
+  const { field, getText, setActive } = await openComposer();
+  await field.click();
+  await userEvent.keyboard("hello");
+  await setActive(false);
+  expect(getText()).toBe("hello");
+  saveDraft(ADA, BO, [{ type: "text", text: "hello there" }]);
+  await setActive(true);
+  expect(getText()).toBe("hello there");
+
+  // A device that keeps nothing leaves the text where it is.
+  vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new Error("The disk is full");
+  });
+  await field.click();
+  await userEvent.keyboard("{End}, Bo");
+  await setActive(false);
+  await setActive(true);
+  expect(getText()).toBe("hello there, Bo");
 });

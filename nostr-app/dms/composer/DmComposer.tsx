@@ -23,6 +23,7 @@ import type { GifItem } from "../../services/gifs/klipyService.ts";
 import { emojiService } from "../../services/singletons.ts";
 import { isComposing } from "../../services/util/isComposing.ts";
 import { Button } from "../../ui/controls/Button.tsx";
+import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";
 import type { ReplyTo } from "../engine/sending.ts";
 import { dmService } from "../services.ts";
 import { AttachmentStrip } from "./AttachmentStrip.tsx";
@@ -82,6 +83,9 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
   /** Every custom emoji that was inserted since the last sending, by id. */
   const insertedEmojis = useRef(new Map<string, EmojiInfo>());
   const { attachments, setAttachments, attach, remove } = useAttachments();
+  const isActive = usePageActive();
+  /** Otherwise the text lives in the field alone. */
+  const isKept = useRef(true);
 
   const handleChange = useCallback(() => {
     if (!editor.current) return;
@@ -91,14 +95,18 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
         insertedEmojis.current.set(emojiService.getEmojiId(piece.emoji), piece.emoji);
     }
     setText(getEditorText(pieces));
-    saveDraft(accountPubkey, recipientPubkey, pieces);
+    isKept.current = saveDraft(accountPubkey, recipientPubkey, pieces);
   }, [accountPubkey, recipientPubkey]);
   const suggestions = useSuggestions(editor, handleChange);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another page of the same conversation may have changed it
   useLayoutEffect(() => {
-    editor.current?.replaceChildren(...createNodes(loadDraft(accountPubkey, recipientPubkey)));
+    if (!editor.current || !isKept.current) return;
+    const kept = loadDraft(accountPubkey, recipientPubkey);
+    if (JSON.stringify(kept) === JSON.stringify(readEditor(editor.current))) return;
+    editor.current.replaceChildren(...createNodes(kept));
     handleChange();
-  }, [accountPubkey, recipientPubkey, handleChange]);
+  }, [accountPubkey, recipientPubkey, handleChange, isActive]);
 
   useEffect(() => {
     if (replyTo) editor.current?.focus();

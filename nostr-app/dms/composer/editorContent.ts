@@ -127,12 +127,18 @@ export function loadDraft(accountPubkey: string, peerPubkey: string): EditorPiec
   }
 }
 
-export function saveDraft(accountPubkey: string, peerPubkey: string, pieces: readonly EditorPiece[]): void {
+/** False when the device refuses to keep it. */
+export function saveDraft(
+  accountPubkey: string,
+  peerPubkey: string,
+  pieces: readonly EditorPiece[],
+): boolean {
   const key = getDraftKey(accountPubkey, peerPubkey);
   try {
     if (getEditorText(pieces).trim()) sessionStorage.setItem(key, JSON.stringify(pieces));
     else sessionStorage.removeItem(key);
+    return true;
   } catch {
-    // Without storage the text lives in the field alone.
+    return false;
   }
 }
