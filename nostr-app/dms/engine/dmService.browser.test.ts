@@ -145,6 +145,9 @@ describe("two devices of one account and a peer", () => {
     const bo = await startReadyDevice([home]);
     await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "one");
     await expect.poll(() => bo.readTexts(ada)).toEqual(["one"]);
+    const tablet = await startSecondDevice(bo);
+    await tablet.start();
+    tablet.dms.destroy();
 
     const createdAt = Math.floor(Date.now() / 1000) + 1;
     const tags = [["relay", next.url]];
@@ -152,10 +155,13 @@ describe("two devices of one account and a peer", () => {
     const getNow = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3_600_000);
     await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "two");
     await expect.poll(() => next.stored({ kinds: [1059] })).toHaveLength(2);
+    // As when a computer wakes.
+    await home.drop();
+    await expect.poll(() => bo.readTexts(ada)).toEqual(["one", "two"]);
     getNow.mockRestore();
 
     // What this device has stored names the old relay.
-    const later = await bo.restart();
+    const later = await tablet.restart();
     await later.start();
     await expect.poll(() => later.readTexts(ada)).toEqual(["one", "two"]);
   });

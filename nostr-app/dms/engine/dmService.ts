@@ -44,13 +44,13 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
     receiveMessage: __,
     ...conversationActions
   } = conversations;
-  const keyAgreement = createKeyAgreement({ engine, reinitWith, resetEncryption });
+  const keyAgreement = createKeyAgreement({ engine, restart, resetEncryption });
   const live = createLiveMessages({
     engine,
     historySync: createHistorySync(engine, receiving),
     refresh: announcedKeys.refresh,
     handleEvent,
-    restart: ({ account, keypair }) => reinitWith(account, keypair),
+    restart,
   });
 
   async function handleEvent(run: EngineRun, event: NostrEvent): Promise<void> {
@@ -133,6 +133,12 @@ export function createDmService({ retryAfterMs = RETRY_AFTER_MS, channel, ...dep
   async function reinitWith(account: string, keypair: EncryptionKeypair): Promise<void> {
     resetEncryption();
     await init(account, keypair);
+  }
+
+  function restart(account: string, keypair: EncryptionKeypair): void {
+    reinitWith(account, keypair).catch((error: unknown) =>
+      console.error("Failed to initialize DM service:", error),
+    );
   }
 
   return {

@@ -14,12 +14,12 @@ const MAX_REQUESTS = 100;
 
 export interface KeyAgreementDeps {
   engine: Engine;
-  reinitWith: (account: string, keypair: EncryptionKeypair) => Promise<void>;
+  restart: (account: string, keypair: EncryptionKeypair) => void;
   resetEncryption: () => void;
 }
 
 /** Keeps this device's key the one that the account has announced, and hears when other devices ask for it. */
-export function createKeyAgreement({ engine, reinitWith, resetEncryption }: KeyAgreementDeps) {
+export function createKeyAgreement({ engine, restart, resetEncryption }: KeyAgreementDeps) {
   const { storage, listeners, encryptionKeys, state } = engine;
   const syncRequestsByClientPubkey = new BoundedMap<string, NostrEvent>({ maxSize: MAX_REQUESTS });
   const respondedSyncRequestClientPubkeys = new BoundedMap<string, true>({ maxSize: MAX_REQUESTS });
@@ -32,12 +32,6 @@ export function createKeyAgreement({ engine, reinitWith, resetEncryption }: KeyA
   function offer(request: NostrEvent): void {
     offeredSyncRequest = request;
     listeners.tell("syncRequest", request);
-  }
-
-  function restart(account: string, keypair: EncryptionKeypair): void {
-    reinitWith(account, keypair).catch((error: unknown) =>
-      console.error("Failed to initialize DM service:", error),
-    );
   }
 
   /** Takes what this device has when the announced key is among it. Otherwise its key opens only what is old. */

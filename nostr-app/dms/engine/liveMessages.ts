@@ -1,4 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
+import type { EncryptionKeypair } from "../../providers/contexts/NostrContext.ts";
 import { AdditionalKind } from "../../services/constants/kinds.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
@@ -25,7 +26,7 @@ export interface LiveMessagesDeps {
   historySync: HistorySync;
   refresh: AnnouncedKeys["refresh"];
   handleEvent: (run: EngineRun, event: NostrEvent) => Promise<void>;
-  restart: (run: EngineRun) => Promise<void>;
+  restart: (account: string, keypair: EncryptionKeypair) => void;
 }
 
 /** What the subscriptions of one run share. */
@@ -107,10 +108,11 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
   }
 
   /** Another device may have chosen other relays for the account. */
-  async function followRelays(run: EngineRun, relayUrls: string[]): Promise<void> {
-    await refresh(run.account, true);
-    const newest = await client.fetchDmRelays(run.account);
-    if (!run.signal.aborted && newest.join() !== relayUrls.join()) await restart(run);
+  async function followRelays(run: EngineRun, relayUrls: string[], isForced = false): Promise<void> {
+    const { account, keypair, signal } = run;
+    await refresh(account, isForced);
+    const newest = await client.fetchDmRelays(account).catch(() => relayUrls);
+    if (!signal.aborted && newest.join() !== relayUrls.join()) restart(account, keypair);
   }
 
   /** Resolves once every relay listens and has been asked for its history, or could not be. */
@@ -142,20 +144,19 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
       while (requested.size > 0 && !signal.aborted) {
         await wait(lastSyncAt + retryAfterMs - performance.now(), signal);
         if (signal.aborted) return;
-        const relayUrls = [...requested];
+        const urls = [...requested];
         requested.clear();
         lastSyncAt = performance.now();
-        await Promise.all(relayUrls.map(sync));
+        await Promise.all(urls.map(sync));
         if (!signal.aborted) listeners.tell("dataChanged");
+        void followRelays(run, relayUrls);
       }
       isSyncing = false;
     }
 
     const relayUrls = await client.fetchDmRelays(run.account);
     signal.throwIfAborted();
-    followRelays(run, relayUrls).catch((error: unknown) =>
-      console.error("[DM] the account's relays could not be looked up:", error),
-    );
+    void followRelays(run, relayUrls, true);
     if (relayUrls.length === 0) {
       void startLater(run);
       return;
