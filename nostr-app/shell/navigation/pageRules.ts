@@ -29,7 +29,7 @@ export interface PagesOnView<Page> {
   stack: readonly StackItem<Page>[];
   entry: EntryState;
   /** The position that a closing page leads back to, until the browser is there. */
-  closingTo?: number;
+  closingTo?: number | undefined;
 }
 
 export type HistoryCommand =
@@ -158,12 +158,12 @@ export function createPageRules<Page>(createPage: CreatePage<Page>, maxStackSize
         return { view, commands: [{ type: "go", delta: view.entry.position - entry.position }] };
       }
       const stack = findStack(view.stack, entry);
-      const next: View = { stack, entry };
+      const next: View = { stack, entry, closingTo: undefined };
       if (stack.length > 0 || entry.index < 0) return stay(next);
       // A page that this version of the client no longer has.
       const empty = { ...entry, ...HOME };
       return {
-        view: { stack, entry: empty },
+        view: { ...next, entry: empty },
         commands: [{ type: "replace", state: empty, url: HOME_ADDRESS }],
       };
     },
