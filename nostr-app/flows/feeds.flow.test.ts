@@ -49,9 +49,18 @@ test("new notes join at the top, and wait while somebody reads further down", as
   await relay.publish(createNote("At the top", NOW - 9));
   await getCard("At the top").waitFor();
 
+  // What belongs to a note stays open, however many come.
+  await getCard("At the top").getByRole("button", { name: "Options" }).click();
+  await relay.publish(createNote("Meanwhile", NOW - 8));
+  const waiting = page.locator("button", { hasText: "Show 1 new note" });
+  await waiting.waitFor();
+  await page.keyboard.press("Escape");
+  await waiting.click();
+  await getCard("Meanwhile").waitFor();
+
   for (let step = 0; step < 5; step++) await scrollBy(page, 700);
   const place = await findPlace(page);
-  await relay.publish(createNote("One more", NOW - 8), createNote("And another", NOW - 7));
+  await relay.publish(createNote("One more", NOW - 7), createNote("And another", NOW - 6));
   const button = page.getByRole("button", { name: "Show 2 new notes" });
   await button.waitFor();
   expect(await findPlace(page)).toEqual(place);

@@ -9,6 +9,7 @@ import { Button } from "../../ui/controls/Button.tsx";
 import { LoadingBar } from "../../ui/LoadingBar.tsx";
 import { PullToRefresh } from "../../ui/lists/PullToRefresh.tsx";
 import { useInfiniteScroll } from "../../ui/lists/useInfiniteScroll.ts";
+import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { chooseDirectArrivals } from "./chooseDirectArrivals.ts";
 import { NewNotesButton } from "./NewNotesButton.tsx";
 import { NoteRow } from "./NoteRow.tsx";
@@ -182,7 +183,9 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
 /** Title bar and tabs stand above it then, and nothing of the list. */
 const MIN_TOP_PX = 50;
 
+/** Whoever has opened something over the list comes back to it as it was: it may belong to a row. */
 function isTopInView(anchor: Element | null): boolean {
+  if (modalManager.modals.length > 0) return false;
   return !anchor || anchor.getBoundingClientRect().top >= MIN_TOP_PX;
 }
 
