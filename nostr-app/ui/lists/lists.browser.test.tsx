@@ -2,6 +2,7 @@ import { useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { HoverCard } from "../menus/HoverCard.tsx";
 import { ListEntry } from "./ListEntry.tsx";
 import { useEntryState } from "./useEntryState.ts";
 import { useInfiniteScroll } from "./useInfiniteScroll.ts";
@@ -157,4 +158,24 @@ test("an entry far away keeps its height and what was opened, and one in use kee
   expect(document.documentElement.scrollHeight).toBe(height);
   window.scrollTo(0, 0);
   await expect.element(page.getByText("first open")).toBeVisible();
+});
+
+test("the card on a name in an entry stands beside the name, and is seen whole", async () => {
+  await render(
+    <>
+      <div style={{ height: 200 }} />
+      <ListEntry>
+        <HoverCard trigger={<button type="button">Juno</button>}>Rings the bells</HoverCard>
+      </ListEntry>
+    </>,
+  );
+  const name = page.getByRole("button").element();
+  await vi.waitFor(() => expect(name.closest("[data-measured]")).not.toBeNull());
+  await userEvent.hover(name);
+  const card = page.getByText("Rings the bells");
+  await expect.element(card).toBeVisible();
+  const findDistance = () => card.element().getBoundingClientRect().top - name.getBoundingClientRect().bottom;
+  await expect.poll(findDistance).toBeLessThan(20);
+  const { left, bottom } = card.element().getBoundingClientRect();
+  expect(card.element().contains(document.elementFromPoint(left + 5, bottom - 5))).toBe(true);
 });

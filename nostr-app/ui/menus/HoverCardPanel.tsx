@@ -46,13 +46,16 @@ export function HoverCardPanel({
       <Kit.Trigger asChild>
         <TriggerStandIn element={element} kit={kit} />
       </Kit.Trigger>
-      <Kit.Content
-        className={joinClasses("panel hover-card-panel", className)}
-        align={align}
-        sideOffset={sideOffset}
-        collisionPadding={10}
-        {...props}
-      />
+      {/* An entry of a long list would cut it off. */}
+      <Kit.Portal>
+        <Kit.Content
+          className={joinClasses("panel hover-card-panel", className)}
+          align={align}
+          sideOffset={sideOffset}
+          collisionPadding={10}
+          {...props}
+        />
+      </Kit.Portal>
     </Kit.Root>
   );
 }
