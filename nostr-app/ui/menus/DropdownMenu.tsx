@@ -48,7 +48,9 @@ export function DropdownMenuTrigger({ asChild = false, onClick, ...props }: Trig
   }
   function handleClick(event: MouseEvent<HTMLButtonElement>) {
     onClick?.(event);
-    if (isByMouse.current) return;
+    // Screen readers and voices press without a pointer.
+    const isBare = event.detail === 0 && !isOpen;
+    if (isByMouse.current && !isBare) return;
     // The click of a mouse ends on the menu's layer. Neither may press what lies around the button.
     event.stopPropagation();
     changeOpen(!isOpen);

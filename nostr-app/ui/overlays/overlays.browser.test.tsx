@@ -285,6 +285,15 @@ test("a finger that scrolls from a menu's button opens nothing, a tap does", asy
   expect(onCardClick).not.toHaveBeenCalled();
 });
 
+test("a press without a pointer, as screen readers send it, opens a menu", async () => {
+  await render(<Menu onCardClick={() => {}} />);
+  page
+    .getByRole("button")
+    .element()
+    .dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  await expect.element(page.getByRole("menu")).toBeVisible();
+});
+
 test("with a menu open the page stays in place, the menu's own list scrolls, and Back closes it", async () => {
   const { unmount } = await render(<Menu onCardClick={() => {}} itemCount={80} />);
   await userEvent.click(page.getByRole("button"));
@@ -339,7 +348,15 @@ test("the page stays in its place behind a dialog when the window keeps its scro
     vi.restoreAllMocks();
     documentElement.style.overflowY = "";
   });
-  await render(<Screen />);
+  await render(
+    <>
+      <header style={{ position: "sticky", top: 0 }}>Home</header>
+      <div style={{ height: 3000 }} />
+      <Screen />
+    </>,
+  );
   await expect.poll(() => body.hasAttribute("data-scroll-locked")).toBe(true);
   expect(getComputedStyle(body).marginRight).toBe("0px");
+  window.scrollTo(0, 1000);
+  expect(page.getByText("Home").element().getBoundingClientRect().top).toBe(0);
 });
