@@ -3,6 +3,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import {
   AlertDialog,
+  AlertDialogCancel,
   AlertDialogContent,
   AlertDialogDescription,
   AlertDialogFooter,
@@ -33,11 +34,6 @@ export function SaveDraftPrompt(props: SaveDraftPromptProps) {
       {t("Save")}
     </Button>
   );
-  const keepEditing = (
-    <Button variant="outline" disabled={isSaving} onClick={onKeepEditing}>
-      {t("Keep editing")}
-    </Button>
-  );
   const discard = (
     <Button variant="destructive" disabled={isSaving} onClick={onDiscard}>
       {t("Discard")}
@@ -45,11 +41,14 @@ export function SaveDraftPrompt(props: SaveDraftPromptProps) {
   );
   return isSmallScreen ? (
     <Drawer open={open} onOpenChange={handleOpenChange}>
-      <DrawerContent title={title} className="save-draft-drawer">
+      {/* It takes the focus from the text, or the on-screen keyboard would stay in front of it. */}
+      <DrawerContent title={title} className="save-draft-drawer" onOpenAutoFocus={() => {}}>
         <DrawerTitle>{title}</DrawerTitle>
         <DrawerDescription>{text}</DrawerDescription>
         {save}
-        {keepEditing}
+        <Button variant="outline" disabled={isSaving} onClick={onKeepEditing}>
+          {t("Keep editing")}
+        </Button>
         {discard}
       </DrawerContent>
     </Drawer>
@@ -61,7 +60,7 @@ export function SaveDraftPrompt(props: SaveDraftPromptProps) {
           <AlertDialogDescription>{text}</AlertDialogDescription>
         </AlertDialogHeader>
         <AlertDialogFooter>
-          {keepEditing}
+          <AlertDialogCancel disabled={isSaving}>{t("Keep editing")}</AlertDialogCancel>
           {discard}
           {save}
         </AlertDialogFooter>

@@ -10,6 +10,7 @@ import { toGroupChat } from "../../services/links.ts";
 import { clientService } from "../../services/singletons.ts";
 import { copyText } from "../../services/util/copyText.ts";
 import { Button } from "../../ui/controls/Button.tsx";
+import { keepFocusUnlessByKey } from "../../ui/navigation/pageFocus.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
 import { Drawer, DrawerContent } from "../../ui/overlays/Drawer.tsx";
 import { getOutsideClients, readAddressCode } from "./outsideClients.ts";
@@ -47,7 +48,7 @@ export function ClientSelect({ event, originalNoteId, ...props }: ClientSelectPr
         </Drawer>
       ) : (
         <Dialog open={isOpen} onOpenChange={setIsOpen}>
-          <DialogContent onOpenAutoFocus={(opening) => opening.preventDefault()}>
+          <DialogContent onOpenAutoFocus={keepFocusUnlessByKey}>
             <DialogTitle>{title}</DialogTitle>
             {panel}
           </DialogContent>

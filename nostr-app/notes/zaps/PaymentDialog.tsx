@@ -3,6 +3,7 @@ import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
 import { Username } from "../../accounts/people/Username.tsx";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { isRepeatedPress } from "../../ui/controls/repeatedPress.ts";
+import { keepFocusUnlessByKey } from "../../ui/navigation/pageFocus.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../ui/overlays/Dialog.tsx";
 import { Drawer, DrawerContent, DrawerTitle } from "../../ui/overlays/Drawer.tsx";
 import "./ZapDialog.css";
@@ -42,7 +43,7 @@ export function PaymentDialog({ open, setOpen, title, pubkey, children }: Paymen
     </Drawer>
   ) : (
     <Dialog open={open} onOpenChange={setOpen}>
-      <DialogContent onOpenAutoFocus={(event) => event.preventDefault()} onClickCapture={dropRepeatedClick}>
+      <DialogContent onOpenAutoFocus={keepFocusUnlessByKey} onClickCapture={dropRepeatedClick}>
         <DialogTitle>{heading}</DialogTitle>
         {children}
       </DialogContent>

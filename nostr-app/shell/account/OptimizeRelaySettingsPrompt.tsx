@@ -9,6 +9,7 @@ import { Button } from "../../ui/controls/Button.tsx";
 import { useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import {
   AlertDialog,
+  AlertDialogCancel,
   AlertDialogContent,
   AlertDialogDescription,
   AlertDialogFooter,
@@ -59,11 +60,6 @@ export function OptimizeRelaySettingsPrompt() {
     "Your current relay configuration may not be optimal. This could make it difficult for others to find your posts and may result in incomplete notifications.",
   );
   const optimize = <Button onClick={handleOptimize}>{t("Optimize Now")}</Button>;
-  const later = (
-    <Button variant="outline" onClick={close}>
-      {t("Maybe Later")}
-    </Button>
-  );
   const never = (
     <Button variant="link" className="relay-prompt-never" onClick={handleNeverAgain}>
       {t("Don't remind me again")}
@@ -79,7 +75,9 @@ export function OptimizeRelaySettingsPrompt() {
             <DrawerDescription>{description}</DrawerDescription>
           </OverlayHeader>
           {optimize}
-          {later}
+          <Button variant="outline" onClick={close}>
+            {t("Maybe Later")}
+          </Button>
           {never}
         </div>
       </DrawerContent>
@@ -93,7 +91,7 @@ export function OptimizeRelaySettingsPrompt() {
         </AlertDialogHeader>
         <AlertDialogFooter>
           {never}
-          {later}
+          <AlertDialogCancel>{t("Maybe Later")}</AlertDialogCancel>
           {optimize}
         </AlertDialogFooter>
       </AlertDialogContent>
