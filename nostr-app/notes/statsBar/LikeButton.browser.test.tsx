@@ -1,6 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { afterEach, expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
@@ -67,6 +67,14 @@ test("a double click likes once, however fast the relays are", async () => {
   await button.click({ clickCount: 2, delay: 200 });
   await expect.element(button).toHaveAccessibleName("Like: 1");
   expect(publish).toHaveBeenCalledOnce();
+});
+
+test("with quick reactions the keyboard, which can't hold a button, leads to the choice", async () => {
+  const { publish } = await drawButton();
+  await userEvent.tab();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("button", { name: "🫂" })).toBeVisible();
+  expect(publish).not.toHaveBeenCalled();
 });
 
 test("what was liked on another device is not liked a second time", async () => {
