@@ -1,4 +1,5 @@
 import { BoundedMap } from "../../services/util/boundedMap.ts";
+import { hasComeOnlineSince } from "../../services/util/online.ts";
 import { getUsableEncryptionPubkey } from "../keys/keyEvents.ts";
 import type { UnwrappedGiftWrap } from "../wraps/unwrapGiftWrap.ts";
 import type { Engine } from "./engineState.ts";
@@ -7,11 +8,23 @@ import { isFromMe } from "./messageRecords.ts";
 /** Relays are asked at most so often about one person, or a long history would never end. */
 const REFRESH_PAUSE_MS = 600_000;
 
+interface Refresh {
+  /** By the clock, which goes on while the device sleeps. */
+  atMs: number;
+  /** By `performance.now()`. */
+  startMs: number;
+  end: Promise<unknown>;
+}
+
+/** One without a network has found nothing out. */
+const isOver = ({ atMs, startMs }: Refresh): boolean =>
+  Date.now() - atMs >= REFRESH_PAUSE_MS || hasComeOnlineSince(startMs);
+
 export type AnnouncedKeys = ReturnType<typeof createAnnouncedKeys>;
 
 /** The keys that people have announced for their private messages. */
 export function createAnnouncedKeys({ client }: Pick<Engine, "client">) {
-  const refreshes = new BoundedMap<string, { atMs: number; end: Promise<unknown> }>({ maxSize: 1000 });
+  const refreshes = new BoundedMap<string, Refresh>({ maxSize: 1000 });
 
   /**
    * Asks the relays with which key and on which relays somebody gets messages, unless they were asked lately. Never
@@ -19,12 +32,12 @@ export function createAnnouncedKeys({ client }: Pick<Engine, "client">) {
    */
   async function refresh(pubkey: string, isForced = false): Promise<void> {
     let last = refreshes.get(pubkey);
-    if (isForced || !last || Date.now() - last.atMs >= REFRESH_PAUSE_MS) {
+    if (isForced || !last || isOver(last)) {
       const end = Promise.allSettled([
         client.fetchEncryptionKeyAnnouncementEvent(pubkey, false, true),
         client.fetchDmRelaysEvent(pubkey, false, true),
       ]);
-      last = { atMs: Date.now(), end };
+      last = { atMs: Date.now(), startMs: performance.now(), end };
       refreshes.set(pubkey, last);
     }
     await last.end;
