@@ -1,6 +1,7 @@
 import type { ComponentProps, KeyboardEvent, MouseEvent } from "react";
 import { isClickOnInteractiveElement } from "../../services/util/viewport.ts";
 import { isRepeatedPress } from "../../ui/controls/repeatedPress.ts";
+import { leaveOverlay } from "../../ui/overlays/modalManager.ts";
 import { beganOnMedia } from "../media/mediaInteraction.ts";
 
 interface ClickableCardProps extends Omit<ComponentProps<"div">, "onClick"> {
@@ -15,8 +16,13 @@ function hasSelectionInside(card: Element): boolean {
   return selection !== null && !selection.isCollapsed && selection.containsNode(card, true);
 }
 
-/** A box that opens something, except for presses on what stands inside it. */
+/** A box that opens a page, except for presses on what stands inside it. */
 export function ClickableCard({ onClick, getAddress, ...props }: ClickableCardProps) {
+  function open(event: MouseEvent | KeyboardEvent) {
+    leaveOverlay(event.currentTarget);
+    onClick(event);
+  }
+
   /** The browser reports the middle button, and others, apart. */
   function handleClick(event: MouseEvent<HTMLDivElement>) {
     const isForOtherTab = event.button === 1 || event.ctrlKey || event.metaKey;
@@ -25,11 +31,11 @@ export function ClickableCard({ onClick, getAddress, ...props }: ClickableCardPr
     if (isRepeatedPress() || isClickOnInteractiveElement(event)) return;
     if (beganOnMedia() || hasSelectionInside(event.currentTarget)) return;
     if (isForOtherTab && getAddress) window.open(getAddress(), "_blank", "noopener");
-    else onClick(event);
+    else open(event);
   }
 
   function handleKeyDown(event: KeyboardEvent<HTMLDivElement>) {
-    if (event.key === "Enter" && event.target === event.currentTarget) onClick(event);
+    if (event.key === "Enter" && event.target === event.currentTarget) open(event);
   }
 
   return (

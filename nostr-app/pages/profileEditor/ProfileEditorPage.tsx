@@ -80,7 +80,9 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
     }
     // What was typed meanwhile is still to be saved, and who has gone elsewhere stays there.
     const current = getCurrent();
-    if (current.edits === edits && current.isOnTop && form.current) pop();
+    if (current.edits !== edits) return;
+    if (current.isOnTop && form.current) pop();
+    else setEdits({});
   }
   const bind = (field: keyof ProfileFields) => ({
     name: field,

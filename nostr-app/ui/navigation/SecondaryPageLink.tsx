@@ -1,5 +1,5 @@
 import type { ComponentProps, MouseEvent } from "react";
-import { modalManager } from "../overlays/modalManager.ts";
+import { leaveOverlay } from "../overlays/modalManager.ts";
 import { useSecondaryPage } from "./SecondaryPageContext.ts";
 
 interface SecondaryPageLinkProps extends Omit<ComponentProps<"a">, "href"> {
@@ -10,7 +10,7 @@ interface SecondaryPageLinkProps extends Omit<ComponentProps<"a">, "href"> {
 const isForBrowser = (event: MouseEvent) =>
   event.button !== 0 || event.metaKey || event.ctrlKey || event.shiftKey || event.altKey;
 
-/** A link within the client. The dialog, drawer or popover that it stands in makes way for the page. */
+/** A link within the client. */
 export function SecondaryPageLink({ to, onClick, ...props }: SecondaryPageLinkProps) {
   const { push } = useSecondaryPage();
 
@@ -18,7 +18,7 @@ export function SecondaryPageLink({ to, onClick, ...props }: SecondaryPageLinkPr
     onClick?.(event);
     if (isForBrowser(event)) return;
     event.preventDefault();
-    if (event.currentTarget.closest('[role="dialog"]')) modalManager.pop();
+    leaveOverlay(event.currentTarget);
     push(to);
   }
 

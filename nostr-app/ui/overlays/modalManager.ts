@@ -50,3 +50,8 @@ function createModalManager() {
  * the page manager asks here before it navigates.
  */
 export const modalManager = createModalManager();
+
+/** For a press that opens a page: the dialog, drawer or popover around it would cover that page. */
+export function leaveOverlay(pressed: Element): void {
+  if (pressed.closest('[role="dialog"]')) modalManager.pop();
+}
