@@ -4,7 +4,7 @@ import { SettingsRow } from "../../ui/settings/SettingsRow.tsx";
 import "./SelectRow.css";
 
 interface SelectRowProps<Value extends string> {
-  /** The page may lie open twice, so what the control is called in the end differs. */
+  /** How the control's id begins: the page may lie open twice. */
   id: string;
   title: string;
   /** A value that is none of the options shows as none. */

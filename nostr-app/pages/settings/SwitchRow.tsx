@@ -3,7 +3,7 @@ import { Switch } from "../../ui/controls/Switch.tsx";
 import { SettingsRow } from "../../ui/settings/SettingsRow.tsx";
 
 interface SwitchRowProps {
-  /** The page may lie open twice, so what the control is called in the end differs. */
+  /** How the control's id begins: the page may lie open twice. */
   id: string;
   title: string;
   description?: ReactNode;
