@@ -8,7 +8,7 @@ import type { Translation } from "./translation.ts";
 /** Longer texts don't fit into an address. */
 const MAX_GET_LENGTH = 2000;
 const RETRIES = 3;
-const ATTEMPT_TIMEOUT_MS = 30_000;
+export const ATTEMPT_TIMEOUT_MS = 30_000;
 export const TRANSLATION_EXPIRY_MS = 3_600_000;
 
 export function listParlonHosts(): string[] {

@@ -1,10 +1,13 @@
+import { wait } from "../../util/wait.ts";
 import { browserTranslate, hasBrowserTranslator } from "./browserTranslate.ts";
-import { parlonTranslate } from "./parlonTranslate.ts";
+import { ATTEMPT_TIMEOUT_MS, parlonTranslate } from "./parlonTranslate.ts";
 import type { Translate, Translation } from "./translation.ts";
 import { takeTurns } from "./translationQueue.ts";
 
 async function translateOnDevice(text: string, source: string, target: string): Promise<Translation> {
-  const result = await browserTranslate(text, source, target);
+  // The browser may have to download the language first, and all others wait for their turn.
+  const end = wait(ATTEMPT_TIMEOUT_MS).then(() => ({ error: new Error("No translation in time") }));
+  const result = await Promise.race([browserTranslate(text, source, target), end]);
   if ("error" in result) throw result.error;
   return result;
 }

@@ -65,6 +65,19 @@ describe("the translation proxies", () => {
   });
 });
 
+it("translates elsewhere when the browser's own translator doesn't get its language", async () => {
+  vi.stubGlobal("window", {
+    LanguageDetector: { availability: async () => "unavailable" },
+    Translator: { availability: async () => "downloadable", create: () => new Promise(() => {}) },
+  });
+  vi.stubGlobal("fetch", async () => Response.json({ translated_text: "Hallo" }));
+  await loadParlon();
+  const { translateNow } = await import("./translate.ts");
+  const answer = translateNow("Hello", "en", "de");
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await answer).toMatchObject({ content: "Hallo", provider: "parlon" });
+});
+
 describe("the queue", () => {
   const load = async () => {
     const { takeTurns } = await import("./translationQueue.ts");

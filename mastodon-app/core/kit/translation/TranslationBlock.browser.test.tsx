@@ -19,7 +19,7 @@ afterEach(clearPage);
 
 it("translates on a press, from another language when asked, and says when it fails", async () => {
   const translate = vi.fn(async (_text: string, source: string) => {
-    if (source === "nl") throw new Error("Gone");
+    if (source === "nl" && translate.mock.calls.length === 2) throw new Error("Gone");
     return answer(`Rain (${source})`);
   });
   vi.spyOn(console, "error").mockImplementation(() => {});
@@ -29,8 +29,8 @@ it("translates on a press, from another language when asked, and says when it fa
   await expect.element(page.getByText("Translate", { exact: true })).toBeVisible();
   await userEvent.selectOptions(page.getByRole("combobox"), "nl");
   await expect.element(page.getByText("Failed to translate")).toBeVisible();
-  await userEvent.selectOptions(page.getByRole("combobox"), "da");
-  await expect.element(page.getByText("Rain (da)")).toBeVisible();
+  await userEvent.click(page.getByText("Translate", { exact: true }));
+  await expect.element(page.getByText("Rain (nl)")).toBeVisible();
   draw(<TranslationBlock text="Schnee" sourceLanguage="de" onTranslate={translate} />);
   expect(document.body.textContent).not.toContain("Rain");
 });

@@ -157,7 +157,7 @@ function FullTranslation(props: TranslationState & KnownProps) {
   function handlePress() {
     // After a failure the same button tries again.
     setIsOpen(!isOpen || status === "error");
-    if (!isLoading && !content) translate();
+    if (!isLoading && (!content || status === "error")) translate();
   }
 
   return (
