@@ -16,14 +16,15 @@ function findColumn(columns: Element): Element | undefined {
 }
 
 function findReadPlace(): Element | null | undefined {
-  const columns = document.getElementById("columns");
-  if (columns) return findColumn(columns);
   const sheet = findOpenSheet();
   // Somebody may be typing in it already.
   if (sheet?.contains(document.activeElement)) return null;
   if (sheet) return sheet.querySelector('[tabindex="-1"]') ?? sheet;
   if (document.querySelector(".deck-backdrop")) return null;
+  // Pages lie over the desk of columns, and stand behind it in the document.
   const page = [...document.querySelectorAll<HTMLElement>(".deck-container")].at(-1);
+  const columns = page?.closest("#columns");
+  if (columns) return findColumn(columns);
   return page?.tabIndex === -1 ? page : null;
 }
 
