@@ -1,6 +1,5 @@
 import { useAutoAnimate } from "@formkit/auto-animate/preact";
 import { useState } from "preact/hooks";
-import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
@@ -15,8 +14,14 @@ import {
 
 const NOTICE_DELAY_MS = 1000;
 
+interface RecentSearchesListProps {
+  /** The server that they search again */
+  instance: string;
+  onItemClick?: (event: MouseEvent) => void;
+}
+
 /** What the user has searched for before. */
-export function RecentSearchesList({ onItemClick }: { onItemClick?: (event: MouseEvent) => void }) {
+export function RecentSearchesList({ instance, onItemClick }: RecentSearchesListProps) {
   const [list] = useAutoAnimate<HTMLUListElement>();
   const [, redraw] = useState(0);
   const history = getSearchHistory();
@@ -39,7 +44,7 @@ export function RecentSearchesList({ onItemClick }: { onItemClick?: (event: Mous
       </header>
       <ul ref={list}>
         {history.map(({ query, queryType, timestamp }) => {
-          const { label, to, icon } = getSearchSuggestion(query, queryType, clientApi().instance);
+          const { label, to, icon } = getSearchSuggestion(query, queryType, instance);
           return (
             <li key={`${query} ${queryType} ${timestamp}`}>
               <Link

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { stubServer } from "../../core/api/testServer.ts";
 import { clearPage, draw } from "../../core/kit/testPage.tsx";
 import { createStatus } from "../../core/state/testStatuses.ts";
@@ -35,4 +36,24 @@ it("one malformed result costs nobody the others", async () => {
   await expect.poll(() => document.body.textContent).toContain("Gulls");
   expect(document.querySelector(".found-accounts")?.textContent).toContain("@ann");
   expect(document.querySelector(".hashtag-list")?.textContent).toContain("tide");
+});
+
+it("Escape closes the suggestions and leaves the results; a search stays on the server that is searched", async () => {
+  stubServer(() => ({ accounts: [ann], hashtags: [], statuses: [] }));
+  location.hash = "#/b.example/search?q=tide";
+  draw(<SearchScreen />);
+  const field = page.getByRole("searchbox");
+  await field.click();
+  const popover = page.getByText("Posts with tide");
+  await expect.element(popover).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(popover).not.toBeVisible();
+  await expect.element(field).toHaveValue("tide");
+  expect(location.hash).toBe("#/b.example/search?q=tide");
+  await field.fill("Https://b.example/@ann ");
+  await userEvent.keyboard("{Escape}{Enter}");
+  await expect.poll(() => location.hash).toBe("#/b.example/search?q=https%3A%2F%2Fb.example%2F%40ann");
+  await field.fill("gulls");
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => location.hash).toBe("#/b.example/search?q=gulls");
 });

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { isTyping } from "../../core/kit/isTyping.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { useParams, useSearchParams } from "../../core/kit/links/router.tsx";
@@ -123,9 +124,11 @@ function Search({ query, type, instance, isColumn }: SearchProps) {
       onScroll={({ currentTarget }) => {
         scrollTop.current = currentTarget.scrollTop;
       }}
-      onKeyDown={({ key, metaKey, ctrlKey, altKey, shiftKey, target }) => {
-        const isTyping = target instanceof Element && target.closest("input, textarea, select");
-        if (isTyping || metaKey || ctrlKey || altKey || shiftKey) return;
+      onKeyDown={(event) => {
+        const { key, metaKey, ctrlKey, altKey, shiftKey } = event;
+        // The browser would empty the field, and the results would go with its text.
+        if (isTyping(event) && key === "Escape") event.preventDefault();
+        if (isTyping(event) || metaKey || ctrlKey || altKey || shiftKey) return;
         if (key === "j") move(1);
         else if (key === "k") move(-1);
       }}
@@ -174,7 +177,7 @@ function Search({ query, type, instance, isColumn }: SearchProps) {
         ) : (
           <>
             <p class="ui-state">{t("Enter your search term or paste a URL above to get started.")}</p>
-            <RecentSearchesList />
+            <RecentSearchesList instance={instance} />
           </>
         )}
       </div>

@@ -1,5 +1,6 @@
 import { act } from "preact/test-utils";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { clearPage, draw, find } from "../../kit/testPage.tsx";
 import { states } from "../../state/states.ts";
 import { createAccount } from "../../storage/testStorage.ts";
@@ -57,4 +58,13 @@ it("takes a text along, gives the keyboard back with Escape, and goes with the p
     location.hash = "#/b";
   });
   await expect.poll(isOpen).toBe(false);
+});
+
+it("follows a suggestion however long the press takes", async () => {
+  location.hash = "#/";
+  draw(<SearchCommand onClose={onClose} />);
+  await press(SLASH);
+  await page.getByRole("searchbox").fill("gulls");
+  await userEvent.click(page.getByText("Posts with gulls"), { delay: 300 });
+  await expect.poll(() => location.hash).toBe("#/search?q=gulls&type=statuses");
 });

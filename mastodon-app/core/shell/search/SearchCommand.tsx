@@ -76,7 +76,7 @@ export function SearchCommand({ onClose = () => {} }: { onClose?: () => void }) 
       onKeyDown={handleEscape}
     >
       {isOpen && <CloseRequests onRequest={close} />}
-      <SearchForm ref={form} hidden={!isOpen} onSubmit={close} />
+      <SearchForm ref={form} onSubmit={close} />
     </div>
   );
 }

@@ -1,17 +1,15 @@
 import { forwardRef } from "preact/compat";
-import { useEffect, useImperativeHandle, useRef, useState } from "preact/hooks";
+import { useImperativeHandle, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../api/clients.ts";
 import { t } from "../../i18n/t.ts";
 import { Icon } from "../../kit/icons/Icon.tsx";
 import { Link } from "../../kit/links/Link.tsx";
 import { navigate, useLocation, useSearchParams } from "../../kit/links/router.tsx";
-import { addToSearchHistory, getSearchHistory } from "../../state/searchHistory.ts";
-import { getSearchSuggestion, type ListedSuggestion, listSuggestions } from "./suggestions.tsx";
+import { addToSearchHistory, getSearchHistory, type SearchEntry } from "../../state/searchHistory.ts";
+import { getSearchSuggestion, type ListedSuggestion, listSuggestions, readQuery } from "./suggestions.tsx";
 import "./SearchForm.css";
 
 const RECENT_COUNT = 5;
-/** A press on an item takes the focus from the field before it counts as a click. */
-const CLOSE_DELAY_MS = 100;
 
 export interface SearchFormHandle {
   setValue(text: string): void;
@@ -22,30 +20,28 @@ export interface SearchFormHandle {
 }
 
 export interface SearchFormProps {
-  /** Whether the place that it stands in is hidden */
-  hidden?: boolean;
   /** A search begins, or a suggestion is followed. */
   onSubmit?: () => void;
 }
 
-const isSearchPage = (path: string) => /^\/([^/]+\/)?search$/.test(path);
+const SEARCH_PAGE = /^(?:\/([^/]+))?\/search$/;
 
 /** The search field, with what was searched before and what the typed text can mean. */
-export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ hidden, onSubmit }, ref) => {
-  const { instance } = clientApi();
-  const [params, setParams] = useSearchParams();
+export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSubmit }, ref) => {
+  const [params] = useSearchParams();
   const { pathname } = useLocation();
-  const isOnSearchPage = isSearchPage(pathname);
-  const type = isOnSearchPage ? params.get("type") : null;
-  const [text, setText] = useState(isOnSearchPage ? (params.get("q") ?? "") : "");
+  const searchPage = SEARCH_PAGE.exec(pathname);
+  const searchPath = searchPage ? pathname : "/search";
+  const { instance } = clientApi({ instance: searchPage?.[1] });
+  const type = searchPage && params.get("type");
+  const [text, setText] = useState((searchPage && params.get("q")) ?? "");
   const [isOpen, setOpen] = useState(false);
   const [marked, setMarked] = useState(0);
-  const [recent, setRecent] = useState(() => getSearchHistory(RECENT_COUNT));
+  const [recent, setRecent] = useState<SearchEntry[]>([]);
   const field = useRef<HTMLInputElement>(null);
   const form = useRef<HTMLFormElement>(null);
   const list = useRef<HTMLDivElement>(null);
 
-  useEffect(() => setRecent(getSearchHistory(RECENT_COUNT)), [hidden]);
   useImperativeHandle(ref, () => ({
     setValue: setText,
     focus: () => field.current?.focus(),
@@ -66,10 +62,9 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ hidde
 
   function handleSubmit(event: Event) {
     event.preventDefault();
-    const query = text.trim();
+    const query = readQuery(text);
     const wanted = new URLSearchParams({ ...(query && { q: query }), ...(query && type && { type }) });
-    if (isOnSearchPage) setParams(wanted);
-    else navigate(query ? `/search?${wanted}` : "/search");
+    navigate(query ? `${searchPath}?${wanted}` : searchPath);
     addToSearchHistory(query, type);
     setOpen(false);
     onSubmit?.();
@@ -83,7 +78,7 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ hidde
 
   /** The field's own control has emptied it. */
   function handleSearch({ currentTarget }: { currentTarget: HTMLInputElement }) {
-    if (!currentTarget.value && isOnSearchPage) setParams({});
+    if (!currentTarget.value && searchPage) navigate(searchPath);
   }
 
   function follow({ entry, queryType }: ListedSuggestion) {
@@ -92,11 +87,21 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ hidde
     onSubmit?.();
   }
 
+  function handleEscape({ key, isComposing }: KeyboardEvent) {
+    if (key !== "Escape" || isComposing) return;
+    // It may lie on an item.
+    field.current?.focus();
+    setOpen(false);
+  }
+
+  function handleFocusOut({ relatedTarget }: FocusEvent) {
+    setMarked(-1);
+    if (!(relatedTarget instanceof Node && form.current?.contains(relatedTarget))) setOpen(false);
+  }
+
   function handleKeyDown(event: KeyboardEvent) {
-    if (event.isComposing) return;
-    const { key } = event;
-    if (key === "Escape") setOpen(false);
-    if (!isOpen || items.length === 0) return;
+    const { key, isComposing } = event;
+    if (isComposing || !isOpen || items.length === 0) return;
     if (key === "ArrowDown" || key === "Down") {
       event.preventDefault();
       setMarked(Math.min(marked + 1, items.length - 1));
@@ -110,7 +115,14 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ hidde
   }
 
   return (
-    <form ref={form} class="search-popover-container" onSubmit={handleSubmit}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: hears what its field and its links let through
+    <form
+      ref={form}
+      class="search-popover-container"
+      onSubmit={handleSubmit}
+      onKeyDown={handleEscape}
+      onFocusOut={handleFocusOut}
+    >
       <input
         ref={field}
         name="q"
@@ -127,16 +139,19 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ hidde
         onInput={handleInput}
         onSearch={handleSearch}
         onFocus={() => {
+          setRecent(getSearchHistory(RECENT_COUNT));
           setOpen(true);
           setMarked(0);
         }}
-        onBlur={() => {
-          setTimeout(() => setOpen(false), CLOSE_DELAY_MS);
-          setMarked(-1);
-        }}
         onKeyDown={handleKeyDown}
       />
-      <div ref={list} class="search-popover" hidden={!isOpen || items.length === 0}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a press on an item leaves the focus in the field */}
+      <div
+        ref={list}
+        class="search-popover"
+        hidden={!isOpen || items.length === 0}
+        onMouseDown={(event) => event.preventDefault()}
+      >
         {isRecent && (
           <p class="search-popover-header">
             <Icon icon="history" /> {t("Recent searches")}
@@ -154,7 +169,7 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ hidde
           </Link>
         ))}
         {isRecent && (
-          <Link to="/search" class="search-popover-more" onClick={onSubmit}>
+          <Link to={searchPath} class="search-popover-more" onClick={onSubmit}>
             <Icon icon="more2" class="more-insignificant" />
             <span>{t("See all")}</span>
           </Link>

@@ -1,4 +1,5 @@
 import type { ComponentChildren } from "preact";
+import { clientApi } from "../../api/clients.ts";
 import { RichText } from "../../i18n/RichText.tsx";
 import { t } from "../../i18n/t.ts";
 import type { SearchEntry } from "../../state/searchHistory.ts";
@@ -22,12 +23,18 @@ const HASHTAG = /^([#＃]?)(.*)$/s;
 /** Only what would lead elsewhere is written otherwise; letters of all scripts stay readable. */
 const encodeTag = (tag: string) => tag.replace(/[%/?#]/g, encodeURIComponent);
 
+/** The typed text as it is searched for: phones add blanks at its end, and capitals at its start. */
+export const readQuery = (typed: string) =>
+  typed.trim().replace(/^https?:/i, (scheme) => scheme.toLowerCase());
+
+/** @param instance the server that is searched */
 export function getSearchSuggestion(
   query: string,
   queryType: string | null | undefined,
   instance: string,
 ): SearchSuggestion {
-  const to = `/search?q=${encodeURIComponent(query)}`;
+  const server = instance === clientApi().instance ? "" : `/${instance}`;
+  const to = `${server}/search?q=${encodeURIComponent(query)}`;
   if (queryType === "statuses") {
     const label = (
       <RichText text="Posts with <0>{query}</0>" values={{ query }} components={[<q key="0" />]} />
@@ -72,7 +79,7 @@ export function listSuggestions(
   instance: string,
   recent: readonly SearchEntry[],
 ): ListedSuggestion[] {
-  const query = typed.trim().replace(/^https?:/i, (scheme) => scheme.toLowerCase());
+  const query = readQuery(typed);
   if (!query) return [];
   const isAddress = /^https?:\/\//.test(query);
   const hasSpace = /\s/.test(query);
