@@ -1,7 +1,9 @@
 import "../../../styles/base.css";
+import { act } from "preact/test-utils";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 
+import { useLocationChange } from "../links/useLocationChange.ts";
 import { clearPage, draw, find } from "../testPage.tsx";
 import { ModalSheet } from "./ModalSheet.tsx";
 import { isSheetOpen } from "./sheetStack.ts";
@@ -136,6 +138,34 @@ describe("what closes a sheet", () => {
     await userEvent.keyboard("{Escape}");
     expect(close).toHaveBeenCalledOnce();
   });
+});
+
+it("a sheet that goes with its page stays while something is typed in a sheet over it", async () => {
+  location.hash = "#/a";
+  const close = vi.fn();
+  function Person({ isNoteOpen }: { isNoteOpen: boolean }) {
+    useLocationChange(close);
+    return <ModalSheet>{isNoteOpen && <Box id="note" />}</ModalSheet>;
+  }
+  for (const isNoteOpen of [false, true]) {
+    draw(
+      <ModalSheet>
+        <Person isNoteOpen={isNoteOpen} />
+      </ModalSheet>,
+    );
+  }
+  const field = find("#note input");
+  await userEvent.fill(field, "half a sentence");
+  const go = (hash: string) =>
+    act(async () => {
+      location.hash = hash;
+      await new Promise((resolve) => addEventListener("hashchange", resolve, { once: true }));
+    });
+  await go("#/b");
+  expect(close).not.toHaveBeenCalled();
+  await userEvent.clear(field);
+  await go("#/c");
+  expect(close).toHaveBeenCalledOnce();
 });
 
 describe("a sheet that asks before it closes", () => {

@@ -1,12 +1,12 @@
 import type { ComponentChildren } from "preact";
 import { createPortal } from "preact/compat";
-import { useEffect, useErrorBoundary, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { useContext, useEffect, useErrorBoundary, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { avoidKeyboard } from "./avoidKeyboard.ts";
 import { FailedSheet } from "./FailedSheet.tsx";
 import { holdInert } from "./holdInert.ts";
 import { holdThemeColor } from "./holdThemeColor.ts";
 import { coverLowerSheets } from "./sheetStack.ts";
-import { TypedText } from "./typedText.ts";
+import { TypedText, TypedTextContext } from "./typedText.ts";
 import { RestingContext, useCloseRequests } from "./useCloseWatcher.ts";
 import "./ModalSheet.css";
 
@@ -69,7 +69,8 @@ function OpenSheet({
   minimized = false,
 }: ModalSheetProps) {
   const ref = useRef<HTMLDivElement>(null);
-  const [typedText] = useState(() => new TypedText());
+  const outerText = useContext(TypedTextContext);
+  const [typedText] = useState(() => new TypedText(outerText));
   const pressedOn = useRef<EventTarget | null>(null);
   const isEscapePressed = useRef(false);
   // Read before anything in the sheet can take it.
@@ -152,7 +153,9 @@ function OpenSheet({
     >
       <div class="modal-sheet-content">
         <RestingContext.Provider value={minimized}>
-          <GuardedContent onClose={onClose && (() => onClose())}>{children}</GuardedContent>
+          <TypedTextContext.Provider value={typedText}>
+            <GuardedContent onClose={onClose && (() => onClose())}>{children}</GuardedContent>
+          </TypedTextContext.Provider>
         </RestingContext.Provider>
       </div>
     </div>
