@@ -1,7 +1,8 @@
 import type { ComponentType } from "preact";
-import { useEffect, useState } from "preact/hooks";
+import { useEffect, useErrorBoundary, useState } from "preact/hooks";
 import { t } from "../i18n/t.ts";
 import { Loader } from "../kit/Loader.tsx";
+import { FailedSheet } from "../kit/sheets/FailedSheet.tsx";
 import { Sheet } from "../kit/sheets/Sheet.tsx";
 import { useCloseWatcher } from "../kit/sheets/useCloseWatcher.ts";
 import type { ComposeProps } from "../start/sheets.ts";
@@ -63,6 +64,8 @@ function ComingComposer({ onClose }: { onClose: () => void }) {
 
 export function LazyCompose(props: ComposeProps) {
   const [isReady, setReady] = useState(Boolean(loaded));
+  // Nothing else would close its sheet.
+  const [error, retry] = useErrorBoundary((thrown) => console.error("[composer]", thrown));
 
   useEffect(() => {
     if (isReady) return;
@@ -80,6 +83,7 @@ export function LazyCompose(props: ComposeProps) {
     };
   }, []);
 
+  if (error) return <FailedSheet onRetry={retry} onClose={() => props.onClose()} />;
   const Loaded = loaded;
   return Loaded ? <Loaded {...props} /> : <ComingComposer onClose={() => props.onClose()} />;
 }

@@ -151,6 +151,7 @@ export function Modals() {
       : { account: showAccount || "" };
   const altRequest = typeof showMediaAlt === "object" ? showMediaAlt : { alt: showMediaAlt || "" };
 
+  // A person leads to a list of people, and that to the next person: each request is a sheet of its own, on top.
   return (
     <>
       {isLoggedIn && shown.showCompose && <Composer key={getComposerKey(states)} page={page} />}
@@ -165,7 +166,7 @@ export function Modals() {
         </OpenSheet>
       )}
       {shown.showAccount && AccountSheet && (
-        <OpenSheet flag="showAccount">
+        <OpenSheet key={showAccount} flag="showAccount">
           <AccountSheet {...accountRequest} onClose={closeThis("showAccount")} />
         </OpenSheet>
       )}
@@ -199,7 +200,7 @@ export function Modals() {
         </OpenSheet>
       )}
       {shown.showGenericAccounts && showGenericAccounts && GenericAccountsSheet && (
-        <OpenSheet flag="showGenericAccounts">
+        <OpenSheet key={showGenericAccounts} flag="showGenericAccounts">
           <GenericAccountsSheet
             instance={showGenericAccounts.instance}
             excludeRelationshipAttrs={showGenericAccounts.excludeRelationshipAttrs}

@@ -17,10 +17,16 @@ import { showCompose } from "./openComposer.ts";
 import { SearchForm } from "./search/SearchForm.tsx";
 import { Shortcuts } from "./shortcuts/Shortcuts.tsx";
 
-provideComposer(async () => () => <textarea aria-label="Text" />);
+let isComposerBroken = false;
+provideComposer(async () => () => {
+  if (isComposerBroken) throw new Error("a browser without graphemes");
+  return <textarea aria-label="Text" />;
+});
 let closeReport = () => {};
 provideSheets({
   MediaModal: () => <p id="picture">A picture</p>,
+  AccountSheet: ({ account }) => <p class="sheet" id={String(account)} />,
+  GenericAccountsSheet: () => <p class="sheet" id="people" />,
   ReportModal({ onClose }) {
     closeReport = onClose;
     return <p>A report</p>;
@@ -65,6 +71,11 @@ describe("sheets", () => {
     const listSheets = () => [...document.querySelectorAll("#modal-container .sheet")].map(({ id }) => id);
     // Their code comes first.
     await expect.poll(listSheets).toEqual(["shortcuts-settings-container", "accounts-container"]);
+    hideAllModals();
+    await change({ showAccount: "ann" });
+    await change({ showGenericAccounts: { heading: "Followers" } });
+    await change({ showAccount: "ben" });
+    expect(listSheets()).toEqual(["people", "ben"]);
   });
 
   it("go with their page when they only show something, and stay when something can be typed", async () => {
@@ -100,6 +111,15 @@ it("a minimised post lets the keys work, is never replaced, and comes back with 
   await userEvent.keyboard("c");
   await expect.poll(() => states.composerState.minimized).toBe(false);
   await expect.element(page.getByLabelText("Text")).toHaveValue("half a thought");
+});
+
+it("a composer that can't be drawn can be closed", async () => {
+  vi.spyOn(console, "error").mockReturnValue(undefined);
+  isComposerBroken = true;
+  await userEvent.keyboard("c");
+  await page.getByRole("button", { name: "Close" }).click();
+  isComposerBroken = false;
+  expect(states.showCompose).toBe(false);
 });
 
 describe("shortcuts", () => {
