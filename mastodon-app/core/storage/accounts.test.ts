@@ -83,6 +83,15 @@ it("goes on as the same account when another tab removes it, without its token",
   expect(getCurrentAccount()?.accessToken).toBe("new");
 });
 
+it("keeps nothing under the name of somebody who has logged out before the page was opened", async () => {
+  const { saveAccount, store } = await openTab();
+  localStorage.setItem("searchHistory", '{"1@a.example":["theirs"]}');
+  await saveAccount(createAccount("1", "a.example", { accessToken: undefined }));
+  expect(store.account.get("searchHistory")).toBeNull();
+  store.account.set("searchHistory", ["a visitor's"]);
+  expect(localStorage.getItem("searchHistory")).toBe('{"1@a.example":["theirs"]}');
+});
+
 it("falls back to the first account when a new tab has none, and notes its use at most every five minutes", async () => {
   const { getAccount, getAccounts, getCurrentAccount, saveAccount } = await openTab();
   await saveAccount(createAccount("1", "a.example"));

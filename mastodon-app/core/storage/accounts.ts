@@ -111,10 +111,13 @@ export function getCurrentAccountID(): string | null {
   return pageAccount?.info.id ?? readCurrentName().id;
 }
 
-/** Names what is kept for the current account: "id@server". Throws when there is none. */
+/**
+ * Names what is kept for the current account: "id@server". Throws when there is none: who has logged out leaves nothing to the
+ * next visitor.
+ */
 export function getCurrentAccountKey(): string {
   const account = pageAccount ?? getCurrentAccount();
-  if (!account) throw new Error("No account");
+  if (!account || (!pageAccount && !account.accessToken)) throw new Error("No account");
   return `${account.info.id}@${account.instanceURL}`;
 }
 
