@@ -110,6 +110,23 @@ it("asks for a login only when the server confirms that it refuses the token", a
   expect(requests).toEqual([]);
 });
 
+it("reads another server as a visitor when the login there has ended", async () => {
+  storeAccounts(createAccount("1", "a.example"), createAccount("2", "b.example"));
+  const requests = stubServer(({ token }) =>
+    token === "token-2-b.example"
+      ? Response.json({ error: "The access token was revoked" }, { status: 401 })
+      : [],
+  );
+  const { clientApi } = await openPage();
+  const target = { instance: "b.example" };
+  expect(clientApi(target).authenticated).toBe(true);
+  expect(await clientApi(target).masto.v1.trends.statuses.list()).toEqual([]);
+  expect(clientApi(target).authenticated).toBe(false);
+  requests.length = 0;
+  await clientApi().masto.v1.timelines.home.list();
+  expect(requests.map(({ token }) => token)).toEqual(["token-1-a.example"]);
+});
+
 it("keeps the new account's preferences, however late its credentials are confirmed", async () => {
   storeAccounts(createAccount("1", "a.example"));
   let confirm = (_: object) => {};

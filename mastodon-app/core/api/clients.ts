@@ -11,7 +11,7 @@ import {
 } from "../storage/accounts.ts";
 import { attempt } from "../util/attempt.ts";
 import { serverURL } from "../util/serverURL.ts";
-import { confirmRefusal, getPageToken } from "./pageLogin.ts";
+import { confirmRefusal, getPageToken, isRefused } from "./pageLogin.ts";
 import { createRestClient } from "./restClient.ts";
 import type { Streaming } from "./streaming.ts";
 
@@ -32,9 +32,7 @@ export class ApiClient {
     this.accessToken = accessToken;
     this.masto = createRestClient(serverURL(instance), {
       getToken: this.#getToken,
-      onRefused: async (token) => {
-        if (this === currentClient) await confirmRefusal(token, instance);
-      },
+      onRefused: (token) => confirmRefusal(token, instance),
     });
   }
 
@@ -68,7 +66,11 @@ export class ApiClient {
     if (callback) attempt(() => callback(stream.client));
   }
 
-  readonly #getToken = () => (this === currentClient ? getPageToken() : this.accessToken);
+  /** Another account whose login has ended costs nobody what visitors can read. */
+  readonly #getToken = () => {
+    if (this === currentClient) return getPageToken();
+    return isRefused(this.accessToken) ? undefined : this.accessToken;
+  };
 }
 
 declare global {
@@ -148,7 +150,9 @@ function chooseClient({ accessToken, accountID, account, ...target }: ApiTarget)
   }
   if (current && (!instance || instance === current.instance)) return current;
   if (!instance) return getClient(getCurrentAccount()?.instanceURL ?? settings.MIRELO_VISITOR_INSTANCE);
-  const known = getAccounts().find((one) => one.instanceURL === instance && one.accessToken);
+  const known = getAccounts().find(
+    (one) => one.instanceURL === instance && one.accessToken && !isRefused(one.accessToken),
+  );
   return getClient(instance, known?.accessToken);
 }
 

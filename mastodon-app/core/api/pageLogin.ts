@@ -11,6 +11,8 @@ export class LoginRequiredError extends Error {
 
 /** Tokens that their server no longer accepts. */
 const refusedTokens = new Set<string>();
+export const isRefused = (token: string | undefined) => token !== undefined && refusedTokens.has(token);
+
 const checks = new Map<string, Promise<void>>();
 const listeners = new Set<(isRequired: boolean) => void>();
 /** Undefined until the page has spoken for an account. */
@@ -22,7 +24,7 @@ let isRequired: boolean | undefined;
  */
 export function getPageToken(): string {
   const token = getCurrentAccount()?.accessToken;
-  const isLost = !token || refusedTokens.has(token);
+  const isLost = !token || isRefused(token);
   if (isLost !== (isRequired ?? false)) for (const listener of listeners) listener(isLost);
   isRequired = isLost;
   if (isLost) throw new LoginRequiredError("Login required.");
@@ -55,6 +57,5 @@ async function checkToken(token: string, instance: string): Promise<void> {
   } catch (error) {
     if (!(error instanceof MastoHttpError && error.statusCode === 401)) return;
     refusedTokens.add(token);
-    getPageToken();
   }
 }

@@ -16,7 +16,7 @@ export const UPLOAD_TIMEOUT_MS = 600_000;
 export interface RestAccess {
   /** Gives the token to send with a request, if any; throws when there is no right to speak any more. */
   getToken(): string | undefined;
-  /** Called when the server refuses a token, before the caller learns of it. */
+  /** Called when the server refuses a token; `getToken` then gives it no more if it is worth nothing. */
   onRefused?(token: string): Promise<void>;
 }
 
@@ -87,7 +87,11 @@ export class RestHttp extends BaseHttp {
       return { headers: response.headers, data };
     }
     if (response.status === 429) noteRateLimit(new URL(this.#url).host, response.headers);
-    if (response.status === 401 && token) await this.#access.onRefused?.(token);
+    if (response.status === 401 && token) {
+      await this.#access.onRefused?.(token);
+      const isLost = this.#access.getToken() !== token;
+      if (isLost && params.method === "GET") return this.request(params);
+    }
     throw createError(response, text);
   }
 
