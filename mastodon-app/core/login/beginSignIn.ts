@@ -49,7 +49,8 @@ async function register(domain: string) {
 /** Prepares a sign-in and gives the address of the server's page where the user allows this client. */
 export async function beginSignIn(server: string): Promise<string> {
   const domain = await findDelegate(server.toLowerCase());
-  store.local.set("instanceURL", domain);
+  // The tab's own copy is safe from sign-ins in other tabs.
+  for (const storage of [store.local, store.session]) storage.set("instanceURL", domain);
   deleteVerifier();
   const application = findApplication(domain) ?? (await register(domain));
   const request = {

@@ -15,7 +15,8 @@ import { settle } from "./settle.ts";
 
 /** Makes an account of the code with which a server has sent the browser back. */
 export async function completeSignIn(code: string): Promise<Session> {
-  const instanceURL = store.local.get("instanceURL")?.toLowerCase() ?? "";
+  const server = store.session.get("instanceURL") ?? store.local.get("instanceURL");
+  const instanceURL = server?.toLowerCase() ?? "";
   const application = getCredentialApplication(instanceURL);
   if (!application) throw new Error(`No application is registered on ${instanceURL}`);
   const { client_id, client_secret, vapid_key } = application;
