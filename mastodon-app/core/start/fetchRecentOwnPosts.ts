@@ -1,4 +1,6 @@
 import type { mastodon } from "masto";
+import { subscribeKey } from "valtio/utils";
+import { states } from "../state/states.ts";
 import { memoizeAsync } from "../util/memoize.ts";
 
 /** The newest posts of an account, without replies and boosts. */
@@ -11,3 +13,6 @@ export const fetchRecentOwnPosts = memoizeAsync(
   },
   { expires: 60_000 },
 );
+
+// A post was sent, here or from a window of its own.
+subscribeKey(states, "reloadStatusPage", () => fetchRecentOwnPosts.cache.clear());
