@@ -56,6 +56,18 @@ test("after a lost answer nothing is added or removed twice, and what was correc
   ]);
 });
 
+test("a keyword that was removed by mistake and typed again stays", () => {
+  const goal = { id: "7", keyword: "goal", wholeWord: true };
+  const seen = filter({ keywords: [goal] });
+  const input = {
+    ...INPUT,
+    rows: [{ ...goal, id: undefined, key: "new" }],
+    removedIds: ["7"],
+    present: seen,
+  };
+  expect(createFilterRequest(input, seen, NOW).keywordsAttributes).toEqual([goal]);
+});
+
 test("what was changed elsewhere meanwhile stays, also a keyword that was removed there", () => {
   const goal = { id: "7", keyword: "goal", wholeWord: true };
   const seen = filter({ title: "Sport", context: ["home"], filterAction: "warn", keywords: [goal] });

@@ -50,10 +50,11 @@ export function createFilterRequest(input: FilterInput, filter: Filter | undefin
       const id = known && isThere(known) ? known : added.find((one) => one.keyword === keyword)?.id;
       return { ...(id && { id }), keyword, wholeWord };
     });
-  const left = added.filter(
-    ({ id, keyword }) => tried.includes(keyword) && !kept.some((one) => one.id === id),
+  const left = added.filter(({ keyword }) => tried.includes(keyword)).map(({ id }) => id);
+  const removed = [...new Set([...removedIds.filter(isThere), ...left])].filter(
+    // A keyword that was removed and typed again stays.
+    (id) => !kept.some((one) => one.id === id),
   );
-  const removed = [...removedIds.filter(isThere), ...left.map(({ id }) => id)];
   const { title, context, filterAction } = input;
   const wanted = { title, context, filterAction };
   return {
