@@ -5,15 +5,17 @@ export class LatestRun {
 
   /**
    * Resolves to `undefined` when a newer run has begun meanwhile or the owner has closed, also when `work` failed.
+   * `work` can ask whether it is still the newest before it goes on.
    */
-  async run<T>(work: () => Promise<T>): Promise<T | undefined> {
+  async run<T>(work: (isNewest: () => boolean) => Promise<T>): Promise<T | undefined> {
     if (this.#isClosed) return undefined;
     const mine = ++this.#current;
+    const isNewest = () => mine === this.#current;
     try {
-      const result = await work();
-      return mine === this.#current ? result : undefined;
+      const result = await work(isNewest);
+      return isNewest() ? result : undefined;
     } catch (error) {
-      if (mine === this.#current) throw error;
+      if (isNewest()) throw error;
       return undefined;
     }
   }

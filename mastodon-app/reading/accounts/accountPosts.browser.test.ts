@@ -51,6 +51,14 @@ it("a month that fits a page shows its posts and then ends; a failed page is ask
   expect(requests.filter(({ url }) => url.pathname.endsWith("/search"))).toHaveLength(3);
 });
 
+it("a month that is loaded twice at the same time goes on behind its first page", async () => {
+  const fetchItems = create({ month: "2024-02" });
+  found = posts(21);
+  await Promise.all([fetchItems(true), fetchItems(true)]);
+  await fetchItems(false);
+  expect(requests.at(-1)?.url.searchParams.get("offset")).toBe("20");
+});
+
 it.each([
   [2, ["post-0", "post-1"]],
   [3, [["post-0", "post-1", "post-2"]]],

@@ -45,24 +45,22 @@ export function createAccountPosts({ id, instance, filters, isColumn }: AccountP
       tagged: tagged || undefined,
     });
   let pages = open();
-  let offset = 0;
-  let hasEnded = false;
+  /** Each load from the top counts for itself: one that is overtaken moves nothing on in the next. */
+  let place = { offset: 0, hasEnded: false };
 
   const keep = (post: StoredStatus) => saveStatus(post, instance, { sync: true });
 
   async function fetchMonth(isFirst: boolean): Promise<FetchedPage<StoredStatus>> {
-    if (isFirst) {
-      offset = 0;
-      hasEnded = false;
-    }
-    if (hasEnded) return { done: true };
+    if (isFirst) place = { offset: 0, hasEnded: false };
+    const mine = place;
+    const { offset } = mine;
+    if (mine.hasEnded) return { done: true };
     const account = await fetchAccount(id, instance);
     const q = `from:${getHandle(account, instance)} after:${bounds?.after} before:${bounds?.before}`;
     // One more than is shown tells whether others follow.
     const { statuses } = await masto.v2.search.list({ q, type: "statuses", limit: PAGE_SIZE + 1, offset });
     const value = statuses.slice(0, PAGE_SIZE);
-    offset += PAGE_SIZE;
-    hasEnded = statuses.length <= PAGE_SIZE;
+    Object.assign(mine, { offset: offset + PAGE_SIZE, hasEnded: statuses.length <= PAGE_SIZE });
     for (const post of value) keep(post);
     return value.length > 0 ? { value } : { done: true };
   }

@@ -18,12 +18,14 @@ test("an overtaken load changes nothing, and a failed one is repeated as it was"
   const fetchItems = vi.fn(async (_isFirst: boolean) => ({
     value: await new Promise<number[]>((resolve) => answers.push(resolve)),
   }));
-  const list = new PagedList({ fetchItems });
+  const list = new PagedList({ fetchItems, arrange: isShown });
   const loads = [list.load(true), list.load(true)];
   answers[1]?.([2]);
-  answers[0]?.([1]);
+  // Nothing of it is shown, and the page behind it is the newer load's.
+  answers[0]?.([-1]);
   await Promise.all(loads);
   expect(list.state.entries).toEqual([2]);
+  expect(fetchItems).toHaveBeenCalledTimes(2);
 
   fetchItems.mockRejectedValueOnce(new Error("offline"));
   await list.load(true);

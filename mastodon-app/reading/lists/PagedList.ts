@@ -52,7 +52,7 @@ export class PagedList<Entry> {
     this.isReload = isFirst;
     this.#set({ phase: "loading" });
     try {
-      const page = await this.#runs.run(() => this.#fetchShown(isFirst));
+      const page = await this.#runs.run((isNewest) => this.#fetchShown(isFirst, isNewest));
       if (!page) return false;
       const entries = isFirst ? page.entries : [...this.state.entries, ...page.entries];
       this.#set({ phase: "default", entries, hasMore: page.hasMore });
@@ -81,8 +81,12 @@ export class PagedList<Entry> {
   }
 
   /** Filters can leave nothing of a page; the list goes on behind it. */
-  async #fetchShown(isFirst: boolean): Promise<{ entries: readonly Entry[]; hasMore: boolean }> {
-    for (let pages = 0; pages < MAX_EMPTY_PAGES; pages++) {
+  async #fetchShown(
+    isFirst: boolean,
+    isNewest: () => boolean,
+  ): Promise<{ entries: readonly Entry[]; hasMore: boolean }> {
+    // The next page belongs to the load that has overtaken this one.
+    for (let pages = 0; pages < MAX_EMPTY_PAGES && isNewest(); pages++) {
       const page = await this.source.fetchItems(isFirst && pages === 0);
       if (page?.done) break;
       if (!Array.isArray(page?.value)) throw new TypeError("The page holds no list");

@@ -44,3 +44,9 @@ it("finds each mention of those whom one follows once, whatever stands between, 
   expect(await read(false)).toEqual(["7"]);
   expect(await fetchItems(false)).toEqual({ done: true });
 });
+
+it("two loads from the top at the same time each bring the newest mentions", async () => {
+  const { fetchItems } = createMentionsSource(false, false, {});
+  const loads = await Promise.all([fetchItems(true), fetchItems(true)]);
+  expect(loads.map(({ value }) => value?.map(({ id }) => id))).toEqual([["9"], ["9"]]);
+});

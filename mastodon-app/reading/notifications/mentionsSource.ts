@@ -77,36 +77,39 @@ async function keepFollowed(posts: StoredStatus[], known: KnownRelationships): P
   return others.filter(({ account }) => known[account.id]?.following);
 }
 
+/** What belongs to one load from the top: a load that is overtaken takes nothing from the next. */
+interface MentionRun {
+  pages: ReturnType<MentionList["open"]>;
+  /** A post that mentions and quotes brings two notifications. */
+  shown: Set<string>;
+  /** The posts of the next page, until it is known whose the user follows */
+  arrived?: StoredStatus[];
+}
+
 /** The posts that mention the user, or the newest of each private conversation. */
 export function createMentionsSource(isPrivate: boolean, onlyFollowings: boolean, known: KnownRelationships) {
   const list = isPrivate ? listConversations() : listMentions();
   const { instance } = clientApi();
-  let pages = list.open();
+  const start = (): MentionRun => ({ pages: list.open(), shown: new Set() });
+  let newest = start();
   let newestID: string | undefined;
-  /** A post that mentions and quotes brings two notifications. */
-  let shown = new Set<string>();
-  /** The posts of the next page, until it is known whose the user follows */
-  let arrived: StoredStatus[] | undefined;
 
   async function fetchItems(isFirst: boolean): Promise<FetchedPage<StoredStatus>> {
-    if (isFirst) {
-      pages = list.open();
-      shown = new Set();
-      arrived = undefined;
-    }
+    if (isFirst) newest = start();
+    const run = newest;
     for (let count = 0; count < MAX_PAGES; count++) {
-      if (!arrived) {
-        const { value } = await pages.next();
+      if (!run.arrived) {
+        const { value } = await run.pages.next();
         if (!value) return { done: true };
-        if (isFirst && count === 0) newestID = value.newestID;
-        arrived = value.posts.flatMap((post) => {
-          if (!post || shown.has(post.id)) return [];
-          shown.add(post.id);
+        if (isFirst && count === 0 && run === newest) newestID = value.newestID;
+        run.arrived = value.posts.flatMap((post) => {
+          if (!post || run.shown.has(post.id)) return [];
+          run.shown.add(post.id);
           return [post];
         });
       }
-      const posts = onlyFollowings ? await keepFollowed(arrived, known) : arrived;
-      arrived = undefined;
+      const posts = onlyFollowings ? await keepFollowed(run.arrived, known) : run.arrived;
+      run.arrived = undefined;
       for (const post of posts) saveStatus(post, instance, { sync: true });
       if (posts.length > 0) return { value: posts };
     }

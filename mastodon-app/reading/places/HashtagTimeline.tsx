@@ -33,19 +33,19 @@ function createTagSource(
   /** Fails where the address names no hashtag. */
   const list = async (params: mastodon.rest.v1.ListTimelineParams) =>
     masto.v1.timelines.tag.$select(tag).list({ ...wanted, ...params });
-  let maxId: string | undefined;
+  /** Each load from the top has a place of its own: one that is overtaken moves nothing on in the next. */
+  let place: { maxId?: string } = {};
   let newestID: string | undefined;
   return {
     async fetchItems(isFirst: boolean) {
+      if (isFirst) place = {};
+      const mine = place;
       const access = await fetchTimelinesAccess({ feed: "hashtagFeeds", feedType: "local", instance });
       onAccess(access);
       if (isBarred(access, authenticated)) return { done: true, value: [] };
-      const value: readonly StoredStatus[] = await list({
-        limit: PAGE_SIZE,
-        maxId: isFirst ? undefined : maxId,
-      });
+      const value: readonly StoredStatus[] = await list({ limit: PAGE_SIZE, maxId: mine.maxId });
       if (isFirst) newestID = value[0]?.id;
-      maxId = value.at(-1)?.id ?? maxId;
+      mine.maxId = value.at(-1)?.id ?? mine.maxId;
       for (const post of value)
         saveStatus(post, instance, { sync: true, skipThreading: onlyMedia || isPixelfed() });
       return { value };
