@@ -23,9 +23,8 @@ export function useAllDescendantThreads(stuffKey: string): ThreadMap {
 /** The keys between a root and an event, the one nearest the root first. */
 export function useAncestorChain(eventKey?: string, rootStuffKey?: string): readonly string[] {
   const listen = useCallback(
-    (listener: () => void) =>
-      rootStuffKey ? threadService.listenAllDescendantThreads(rootStuffKey, listener) : () => {},
-    [rootStuffKey],
+    (listener: () => void) => threadService.listenAncestorChain(eventKey ?? "", listener),
+    [eventKey],
   );
   return useSyncExternalStore(listen, () => threadService.getAncestorChain(eventKey, rootStuffKey));
 }

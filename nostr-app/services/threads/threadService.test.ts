@@ -103,6 +103,17 @@ test("replies stand under what they answer, and those who watch hear of it", asy
   expect([watchRoot, watchAll].map((watch) => watch.mock.calls.length)).toEqual([3, 2]);
 });
 
+test("who watches what stands above a reply hears of each note that comes in between", () => {
+  const { addRepliesToThread, listenAncestorChain } = setUp();
+  const first = reply(root);
+  const nested = reply(first);
+  const deep = reply(nested);
+  const watch = vi.fn();
+  listenAncestorChain(deep.id, watch);
+  for (const event of [deep, nested, reply(root), first]) addRepliesToThread([event]);
+  expect(watch).toHaveBeenCalledTimes(3);
+});
+
 test("two screens share one thread, which closes a while after the last has left", async () => {
   const { subscribe, unsubscribe, timelines, last } = setUp();
   const first = reply(root);
@@ -128,13 +139,18 @@ test("two screens share one thread, which closes a while after the last has left
   expect(last().isClosed).toBe(true);
 });
 
-test("a relay that was away for a while is listened to again", async () => {
+test.each([
+  ["was away for a while", "relay connection unavailable after 3 attempts: refused"],
+  ["is late", undefined],
+])("a relay that %s is listened to again", async (_case, reason) => {
   const { subscribe, unsubscribe, timelines, last, getThread } = setUp();
   const opening = subscribe(root);
   await settle();
-  last().handlers.onEvents([], true);
+  const { onEvents, onAnswer, onClose } = last().handlers;
+  for (const url of ["wss://default/", "wss://seen/"]) onAnswer?.(url);
+  onEvents([], true);
   await opening;
-  last().handlers.onClose?.("wss://alice/", "relay connection unavailable after 3 attempts: refused");
+  if (reason) onClose?.("wss://alice/", reason);
   await vi.advanceTimersByTimeAsync(30_000);
   expect(last().requests).toMatchObject([{ urls: ["wss://alice/"] }]);
   const missed = reply(root);
@@ -159,6 +175,21 @@ test("older replies are loaded until the note itself was written, and a lost net
   );
   await expect(loadMore(root)).rejects.toThrow("No relay answered");
   expect([await loadMore(root), await loadMore(root), await loadMore(root)]).toEqual([true, false, false]);
+});
+
+test("a thread opened from an answer has all kinds of replies, and goes on for others once that one's are there", async () => {
+  const { subscribe, loadMore, hasMore, pages, last } = setUp();
+  const answer = reply(root, { created_at: 400 });
+  const opening = subscribe(answer);
+  await settle();
+  expect(last().requests.map(({ filter }) => filter.kinds)).toEqual([[1], [1111, 1244]]);
+  last().handlers.onEvents([reply(root, { created_at: 500 })], true);
+  await opening;
+  await subscribe(root);
+  pages.push([reply(root, { created_at: 300 })], [reply(root, { created_at: 200 })], []);
+  expect([await loadMore(answer), await loadMore(root), await loadMore(root)]).toEqual([false, true, false]);
+  last().handlers.onGap?.(450);
+  expect([await hasMore(answer), await hasMore(root)]).toEqual([true, true]);
 });
 
 test("a comment on a web page belongs to its address", async () => {

@@ -3,13 +3,12 @@ import type { Filter } from "nostr-tools/filter";
 import { ShortTextNote } from "nostr-tools/kinds";
 import type { ClientService } from "../client/clientService.ts";
 import { READING_TIME_LIMIT_MS } from "../client/lookups/bigRelayEvents.ts";
-import type { TimelineHandlers } from "../client/timelines/timelineRequest.ts";
 import { AdditionalKind } from "../constants/kinds.ts";
 import type { IndexedDbService } from "../database/indexedDbService.ts";
 import { getEventKey, isReplaceableKind } from "../events/coordinates.ts";
 import { getParentTag, isReplyNoteEvent } from "../events/references.ts";
 import { isProtectedEvent } from "../events/tags.ts";
-import { keepRelaysConnected } from "../relays/keepRelaysConnected.ts";
+import { keepRelaysConnected, watchSilentRelays } from "../relays/keepRelaysConnected.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../relays/relayUrls.ts";
 import { resolveStuff, type Stuff } from "./stuff.ts";
 import { createThreadRoots, type RootInfo, type ThreadRootDeps } from "./threadRoots.ts";
@@ -19,6 +18,7 @@ const MAX_RELAYS = 5;
 const DEFAULT_LIMIT = 100;
 /** Who comes back within this time finds the thread still open. */
 const CLOSE_DELAY_MS = 2000;
+const NOTHING_OLDER = Number.NEGATIVE_INFINITY;
 const COMMENT_KINDS = [AdditionalKind.COMMENT, AdditionalKind.VOICE_COMMENT];
 
 interface OpenThread {
@@ -26,8 +26,8 @@ interface OpenThread {
   promise: Promise<{ closer: () => void; timelineKey: string }>;
   /** Screens that show it. */
   count: number;
-  /** Seconds; the next older page starts below. None when there is nothing older. */
-  until: number | undefined;
+  /** Seconds; the next older page starts below, for all screens. */
+  until: number;
 }
 
 export interface ThreadServiceDeps extends ThreadRootDeps {
@@ -58,8 +58,15 @@ function createFilters({ type, id }: RootInfo, event: NostrEvent | undefined): F
     ];
   }
   const notes = { "#e": [id], kinds: [ShortTextNote] };
-  // Notes are answered by notes.
-  return event?.kind === ShortTextNote ? [notes] : [notes, { "#E": [id], kinds: COMMENT_KINDS }];
+  // Notes are answered by notes. A note itself can answer anything.
+  const isNote = event?.id === id && event.kind === ShortTextNote;
+  return isNote ? [notes] : [notes, { "#E": [id], kinds: COMMENT_KINDS }];
+}
+
+/** Seconds. Nobody answers what isn't written yet. */
+function getFirstReplyTime(stuff: Stuff): number {
+  const { event } = resolveStuff(stuff);
+  return event && !isReplaceableKind(event.kind) ? event.created_at : 0;
 }
 
 /** The replies of every thread that somebody looks at: loaded once, live, and shared by all screens. */
@@ -112,25 +119,19 @@ export function createThreadService(deps: ThreadServiceDeps) {
   }
 
   async function showStored(root: RootInfo, filters: Filter[]): Promise<void> {
-    const knownIds = tree.getDescendantReplyIds(root.id);
-    if (knownIds.length > 0) {
-      const records = await database.getEventsByIds(knownIds);
-      for (const { event, relays } of records) client.trackEventExternalSeenOn(event.id, relays);
-      addRepliesToThread(
-        records.map(({ event }) => event),
-        false,
-      );
-      return;
-    }
-    const lists = await Promise.all(filters.map(client.getEventsFromIndexed));
-    addRepliesToThread(lists.flat(), false);
+    const [records, ...lists] = await Promise.all([
+      database.getEventsByIds(tree.getDescendantReplyIds(root.id)),
+      ...filters.map(client.getEventsFromIndexed),
+    ]);
+    for (const { event, relays } of records) client.trackEventExternalSeenOn(event.id, relays);
+    addRepliesToThread([...records.map(({ event }) => event), ...lists.flat()], false);
   }
 
   async function openThread(
     root: RootInfo,
     event: NostrEvent | undefined,
     limit: number,
-    setUntil: (until: number) => void,
+    raiseUntil: (until: number) => void,
   ): Promise<{ closer: () => void; timelineKey: string }> {
     const filters = createFilters(root, event);
     const [urls] = await Promise.all([listRelays(root, event), showStored(root, filters)]);
@@ -139,24 +140,42 @@ export function createThreadService(deps: ThreadServiceDeps) {
       markComplete = resolve;
     });
     const left = new AbortController();
-    const listen = (relayUrls: string[], onEvents: TimelineHandlers["onEvents"]) =>
-      client.subscribeTimeline(
+    const listen = (relayUrls: string[], onDone: (events: NostrEvent[]) => void) => {
+      const silence = watchSilentRelays(relayUrls, askAgain);
+      return client.subscribeTimeline(
         filters.map((filter) => ({ urls: relayUrls, filter: { ...filter, limit } })),
-        { onEvents, onNew: (reply) => addRepliesToThread([reply], false), onClose },
+        {
+          onEvents(events, isDone) {
+            addRepliesToThread(events, false);
+            if (!isDone) return;
+            onDone(events);
+            silence.end();
+          },
+          onNew: (reply) => addRepliesToThread([reply], false),
+          onAnswer: silence.hear,
+          onGap: (completeFrom) => raiseUntil(completeFrom - 1),
+          onClose(url, reason) {
+            silence.handleClose(url, reason);
+            askAgain(url, reason);
+          },
+        },
         { needSaveToDb: true },
       );
+    };
     const reconnect = keepRelaysConnected(left.signal, (url) =>
-      listen([url], (events) => addRepliesToThread(events, false)),
+      listen([url], (events) => {
+        const oldest = events.at(-1);
+        // It may have more than it was asked for.
+        if (oldest && events.length >= limit) raiseUntil(oldest.created_at - 1);
+      }),
     );
-    function onClose(url: string, reason: string): void {
+    function askAgain(url: string, reason: string): void {
       reconnect(url, reason).catch((error: unknown) => console.warn("[thread] relay stays away:", error));
     }
 
-    const { closer, timelineKey } = await listen(urls, (events, isDone) => {
-      addRepliesToThread(events, false);
-      if (!isDone) return;
+    const { closer, timelineKey } = await listen(urls, (events) => {
       const oldest = events.at(-1);
-      if (oldest) setUntil(oldest.created_at - 1);
+      raiseUntil(oldest ? oldest.created_at - 1 : Math.floor(Date.now() / 1000));
       markComplete();
     });
     await complete;
@@ -191,9 +210,9 @@ export function createThreadService(deps: ThreadServiceDeps) {
       }
       const thread: OpenThread = {
         count: 1,
-        until: Math.floor(Date.now() / 1000),
+        until: NOTHING_OLDER,
         promise: openThread(root, resolveStuff(stuff).event, limit, (until) => {
-          thread.until = until;
+          thread.until = Math.max(thread.until, until);
         }),
       };
       subscriptions.set(root.id, thread);
@@ -219,22 +238,24 @@ export function createThreadService(deps: ThreadServiceDeps) {
       await forgetGuess(stuff);
     },
 
+    /** Whether there may be older replies than those that were loaded. */
+    async hasMore(stuff: Stuff): Promise<boolean> {
+      const open = await findOpenThread(stuff);
+      return open !== undefined && open.until >= getFirstReplyTime(stuff);
+    },
+
     /** Loads older replies. Says whether there may be more; fails when no relay could be asked. */
     async loadMore(stuff: Stuff, limit = DEFAULT_LIMIT): Promise<boolean> {
       const open = await findOpenThread(stuff);
       if (!open) return false;
       const { timelineKey } = await open.promise;
-      if (open.until === undefined) return false;
+      const firstReplyTime = getFirstReplyTime(stuff);
+      if (open.until < firstReplyTime) return false;
       const events = await client.loadMoreTimeline(timelineKey, open.until, limit);
       addRepliesToThread(events);
       const oldest = events.at(-1);
-      const { event } = resolveStuff(stuff);
-      const until = oldest && oldest.created_at - 1;
-      // Nobody answers what isn't written yet.
-      const isTooOld =
-        until !== undefined && event && !isReplaceableKind(event.kind) && until < event.created_at;
-      open.until = isTooOld ? undefined : until;
-      return open.until !== undefined;
+      open.until = oldest ? oldest.created_at - 1 : NOTHING_OLDER;
+      return open.until >= firstReplyTime;
     },
   };
 }

@@ -35,6 +35,7 @@ export function createThreadTree() {
   const ancestorChainCache = new Map<string, readonly string[]>();
   const threadListeners = createListeners();
   const allDescendantThreadsListeners = createListeners();
+  const ancestorChainListeners = createListeners();
 
   /** The key's ancestors, the nearest first, until `end` or the last one known. */
   function* climb(key: string, end?: string): Generator<string> {
@@ -58,6 +59,8 @@ export function createThreadTree() {
     }
     return threads.size > 0 ? threads : NO_THREADS;
   }
+
+  const listDescendants = (key: string) => new Set([...readAllDescendantThreads(key).values()].flat());
 
   return {
     isFiled: (key: string): boolean => parentKeyMap.has(key),
@@ -83,6 +86,7 @@ export function createThreadTree() {
       if (replies.length > 0) ancestorChainCache.clear();
       threadListeners.notify(touched);
       allDescendantThreadsListeners.notify(changed);
+      for (const [key] of replies) ancestorChainListeners.notify([key, ...listDescendants(key)]);
     },
 
     getThread: (key: string): readonly string[] => threadMap.get(key) ?? NO_KEYS,
@@ -107,11 +111,10 @@ export function createThreadTree() {
     },
 
     /** All that stands below the key. */
-    getDescendantReplyIds(key: string): string[] {
-      return [...new Set([...readAllDescendantThreads(key).values()].flat())];
-    },
+    getDescendantReplyIds: (key: string): string[] => [...listDescendants(key)],
 
     listenThread: threadListeners.listen,
     listenAllDescendantThreads: allDescendantThreadsListeners.listen,
+    listenAncestorChain: ancestorChainListeners.listen,
   };
 }
