@@ -33,7 +33,10 @@ provideScreens({
   Home,
   Following,
   Following2: lazyScreen(async () => (await import("./reading/timeline/Following2.tsx")).Following2),
-  HttpRoute: lazyScreen(async () => (await import("./reading/thread/HttpRoute.tsx")).HttpRoute),
+  HttpRoute: lazyPage(
+    msg("Resolving…"),
+    async () => (await import("./reading/thread/HttpRoute.tsx")).HttpRoute,
+  ),
   Bookmarks: lazyPage(
     msg("Bookmarks"),
     async () => (await import("./reading/places/SavedPosts.tsx")).Bookmarks,

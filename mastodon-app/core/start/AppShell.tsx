@@ -60,14 +60,15 @@ export function AppShell() {
     if (state === "default") void greetWorker();
   }, [state]);
 
-  const HttpRoute = getScreen("HttpRoute");
-  if (PASTED_ADDRESS.test(pathname)) return HttpRoute ? <HttpRoute /> : null;
   if (state === "loading") return <Loader id="loader-root" aria-label={t("Loading…")} />;
 
+  const isPasted = PASTED_ADDRESS.test(pathname);
+  const HttpRoute = getScreen("HttpRoute");
   return (
     <LoggedInProvider value={isLoggedIn}>
       <PrimaryRoutes />
-      {(hasPosts || pathname !== "/") && (
+      {isPasted && HttpRoute && <HttpRoute />}
+      {!isPasted && (hasPosts || pathname !== "/") && (
         <>
           <SecondaryRoutes location={pageLocation} />
           <PostRoute />

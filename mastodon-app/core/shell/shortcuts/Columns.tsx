@@ -1,3 +1,4 @@
+import type { ComponentChildren } from "preact";
 import { memo } from "preact/compat";
 import { useErrorBoundary, useRef } from "preact/hooks";
 import { useSnapshot } from "valtio";
@@ -24,8 +25,8 @@ const Column = memo(
 
 const isHeader = (target: Element) => target.closest(".deck-head") && !target.closest("a, button");
 
-/** Every shortcut that is a list of posts, side by side. */
-export function Columns() {
+/** Every shortcut that is a list of posts, side by side. The children take the desk's place where there is none. */
+export function Columns({ children }: { children?: ComponentChildren }) {
   useTitle(t("Home"), "/");
   const { shortcuts } = useSnapshot(states);
   const columns = listColumns(shortcuts);
@@ -66,6 +67,7 @@ export function Columns() {
     states.showShortcutsSettings = true;
   }
 
+  if (columns.length === 0) return <>{children}</>;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the menu lies in the navigation too
     <div id="columns" ref={ref} onFocusCapture={handleFocus} onContextMenu={handleContextMenu}>

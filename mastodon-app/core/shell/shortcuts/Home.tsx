@@ -34,10 +34,9 @@ export const Home = memo(function Home() {
   useEffect(() => {
     if (isDesk) noteFirstPosts();
   }, [isDesk]);
-  if (isDesk) return <Columns />;
   const Following = (settings.paginatedTimeline && getScreen("Following2")) || getScreen("Following");
   const NotificationsButton = getScreen("NotificationsButton");
-  return Following ? (
+  const timeline = Following && (
     <Following
       title={t("Home")}
       path="/"
@@ -45,5 +44,6 @@ export const Home = memo(function Home() {
       headerStart={false}
       headerEnd={NotificationsButton && <NotificationsButton />}
     />
-  ) : null;
+  );
+  return isDesk ? <Columns>{timeline}</Columns> : <>{timeline}</>;
 });
