@@ -7,7 +7,12 @@ import type { ComposeProps } from "../core/start/sheets.ts";
 import { loadAccountSettings } from "../core/state/settings.ts";
 import type { ComposeRequest } from "../core/state/sheetRequests.ts";
 import { getUnsentDraftKeys } from "../core/state/unsentDrafts.ts";
-import { getCurrentAccount, keepPageAccount } from "../core/storage/accounts.ts";
+import {
+  getCurrentAccount,
+  getCurrentAccountKey,
+  keepPageAccount,
+  setCurrentAccountID,
+} from "../core/storage/accounts.ts";
 import { db } from "../core/storage/databases.ts";
 import { store } from "../core/storage/store.ts";
 import { attempt } from "../core/util/attempt.ts";
@@ -17,6 +22,16 @@ import { getDraftKey, WINDOW_DRAFT } from "./drafts/DraftKeeper.ts";
 import { findOpener } from "./drafts/handOver.ts";
 import { isDraftRecord, reopenDraft } from "./drafts/reopenDraft.ts";
 import "./ComposeWindowApp.css";
+
+/** Speaks for the account of the page that opened this window. False when that has no login any more. */
+function takeAccount(): boolean {
+  const { __ACCOUNT__: wanted } = globalThis;
+  const [id, instance] = wanted?.split("@") ?? [];
+  if (id && instance) setCurrentAccountID(id, instance);
+  if (!getCurrentAccount()?.accessToken) return false;
+  keepPageAccount();
+  return !wanted || getCurrentAccountKey() === wanted;
+}
 
 /** What to compose: what the opener has handed over, or the draft that this window held before it was loaded again. */
 async function findRequest(): Promise<ComposeRequest> {
@@ -49,8 +64,7 @@ export function ComposeWindowApp() {
 
   useEffect(() => {
     async function start() {
-      if (!getCurrentAccount()?.accessToken) return setState({ name: "signed-out" });
-      keepPageAccount();
+      if (!takeAccount()) return setState({ name: "signed-out" });
       nameAccount();
       loadAccountSettings();
       const request = await findRequest().catch(() => ({}));

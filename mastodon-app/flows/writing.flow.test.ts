@@ -164,6 +164,13 @@ test("a text moves into a window of its own, stays there through a reload, and c
   await page.getByRole("button", { name: "Add poll" }).click();
   await page.getByPlaceholder("Choice 1").fill("Yes");
   await page.getByRole("button", { name: "Schedule post" }).click();
+  // A change to another account that was called off.
+  await page.evaluate(() => {
+    const [own] = JSON.parse(localStorage.accounts);
+    const other = { ...own, info: { ...own.info, id: "other" } };
+    localStorage.accounts = JSON.stringify([own, other]);
+    sessionStorage.currentAccount = "other";
+  });
   const popup = await popOut(page);
   await waitForEnd(page);
   expect(await getField(popup).inputValue()).toContain(mark);

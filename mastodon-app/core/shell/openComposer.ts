@@ -54,6 +54,8 @@ export function openComposeWindow(request: ComposeRequest): Window | undefined {
     alert(t("Looks like your browser is blocking popups."));
     return undefined;
   }
+  // The tab may have been given another account since this page was loaded.
+  opened.__ACCOUNT__ = globalThis.__ACCOUNT__;
   handOver(request, opened);
   return opened;
 }
