@@ -1,4 +1,3 @@
-import { useEffect } from "preact/hooks";
 import { t } from "../../core/i18n/t.ts";
 import { useEditHistory } from "../../core/kit/editHistory.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -14,22 +13,7 @@ export function EditHistoryControls() {
     exitEditHistory,
   } = useEditHistory();
   const count = editHistoryRef?.current?.length ?? 0;
-  const isShown = Boolean(editHistoryMode) && count > 0;
-
-  useEffect(() => {
-    if (!isShown) return;
-    function handle(event: KeyboardEvent) {
-      if (event.key !== "Escape" || event.defaultPrevented) return;
-      exitEditHistory?.();
-      event.preventDefault();
-      event.stopPropagation();
-    }
-    // Before the page: the first Escape leaves the history, the next one the post.
-    document.addEventListener("keydown", handle, true);
-    return () => document.removeEventListener("keydown", handle, true);
-  }, [isShown, exitEditHistory]);
-
-  if (!isShown) return null;
+  if (!editHistoryMode || count === 0) return null;
   return (
     <section class="edit-history-controls" aria-label={t("Edit History Snapshots")}>
       <h2>

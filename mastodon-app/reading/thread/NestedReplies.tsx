@@ -8,7 +8,7 @@ import { Avatar } from "../../core/kit/people/Avatar.tsx";
 import { StatusView, type StatusViewProps } from "../post/StatusView.tsx";
 import { statusRoute } from "../post/statusRoute.ts";
 import { countComments, type NestedReply } from "./buildThread.ts";
-import { clearThreadPageCache, threadMemory } from "./threadMemory.ts";
+import { clearThreadPageCache, forgetTarget, threadMemory } from "./threadMemory.ts";
 
 const MAX_OPEN_WEIGHT = 5;
 const LIGHT = 2;
@@ -38,6 +38,8 @@ export function NestedReplies(props: NestedRepliesProps) {
   const weight = replies.reduce((sum, reply) => sum + reply.weight, accWeight);
   const isPlain =
     openAll || weight <= MAX_OPEN_WEIGHT || (!hasParentThread && total === 1 && (first?.weight ?? 0) < LIGHT);
+  // What is read stays open when more is said in it.
+  if (isPlain && !threadMemory.openBlocks.has(firstID)) threadMemory.openBlocks.set(firstID, true);
   const [isOpen, setIsOpen] = useState(threadMemory.openBlocks.get(firstID) ?? false);
 
   const list = (!lazyRenderReplies || isPlain || isOpen) && (
@@ -54,6 +56,7 @@ export function NestedReplies(props: NestedRepliesProps) {
               enableTranslate
               showActionsBar
               onMediaClick={props.onMediaClick}
+              onStatusLinkClick={forgetTarget}
             />
             {!reply.replies?.length && reply.repliesCount > 0 && (
               <Link

@@ -141,6 +141,10 @@ it("a like given since the thread was loaded survives a look at the post's old v
   await expect.poll(getText).toContain("Words of 11");
   expect(getText()).toContain("On 2026-01-01");
   expect(getStatus("11", OWN)?.favourited).toBe(true);
+  // Escape closes what is on top: the menu, then the history, and the post last.
+  await act(async () => find(".thread-head > :last-child button").click());
+  await press("Escape", find("[role=menuitem]"));
+  expect(document.querySelector(".edit-history-controls")).not.toBeNull();
   await press("Escape");
   expect(document.querySelector(".edit-history-controls")).toBeNull();
   expect(document.querySelector(".status-deck")).not.toBeNull();
@@ -198,6 +202,46 @@ it.each([
   await open(`/s/1?media=${media}`);
   await expect.poll(getText).toContain("Words of 1");
   await expect.poll(() => document.querySelector("output")?.textContent).toBe(shown);
+});
+
+/** A picture that loads */
+const SEEN = "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=";
+
+it("a picture that was pressed twice beside its thread closes at once", async () => {
+  provideSheets({
+    MediaModal: ({ onClose }) => <button type="button" class="shut" onClick={() => onClose()} />,
+  });
+  answers = { 1: post("1", { media_attachments: [{ ...picture("p"), url: SEEN }] }), "1/context": {} };
+  await open("/s/1");
+  await expect.poll(() => document.querySelector("a.media")).not.toBeNull();
+  for (let presses = 0; presses < 2; presses++) {
+    await act(async () => find("a.media").click());
+    await expect.poll(() => document.querySelector(".shut")).not.toBeNull();
+  }
+  await act(async () => find(".shut").click());
+  await expect.poll(() => location.hash).toBe("#/s/1");
+});
+
+it("replies that stand open stay open when another one makes them many", async () => {
+  const long = { content: `<p>${"word ".repeat(80)}</p>` };
+  const below = Array.from({ length: 9 }, (_, index) =>
+    reply(`2${index}`, "11", { ...long, in_reply_to_account_id: "c" }),
+  );
+  answers = {
+    1: post("1"),
+    "1/context": { ancestors: [], descendants: [reply("11", "1"), ...below.slice(1)] },
+  };
+  await open("/s/1");
+  await expect.poll(() => document.querySelector("div.replies")).not.toBeNull();
+  answers["1/context"] = {
+    ancestors: [],
+    descendants: [reply("11", "1"), ...below.slice(1), reply("30", "11", { in_reply_to_account_id: "c" })],
+  };
+  await act(async () => {
+    states.reloadStatusPage++;
+  });
+  await expect.poll(getText).toContain("Words of 30");
+  expect(find<HTMLDetailsElement>("details.replies").open).toBe(true);
 });
 
 it("a reload asks the server that the thread came from, not what was kept of its answer", async () => {

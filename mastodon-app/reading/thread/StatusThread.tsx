@@ -69,7 +69,8 @@ function useMediaOpener(): NonNullable<StatusViewProps["onMediaClick"]> {
     const next = new URLSearchParams(newest.current.search);
     next.set("media", String(index + 1));
     next.set("mediaStatusID", post.id);
-    newest.current.setSearch(next);
+    // Beside a picture the next one takes its place: one step back closes them all.
+    newest.current.setSearch(next, { replace: newest.current.search.has("media") });
   }, []);
 }
 
@@ -85,14 +86,18 @@ export function StatusThread({ id, instance: given, closeLink, isMediaOpen }: St
   const openMedia = useMediaOpener();
   const hero = useEntry(states.statuses, statusKey(id, instance));
   const { phase, error, thread, isOld, reload } = useThread(id, api);
-  const { editHistoryMode, editHistoryRef, editedAtIndex = 0 } = useEditHistory();
+  const { editHistoryMode, editHistoryRef, editedAtIndex = 0, exitEditHistory } = useEditHistory();
   const { entries, ownCount, descendantsCount } = thread;
   const isLoading = phase === "loading";
   const isKnown = Boolean(hero);
   const viewedID = isMediaOpen && search.get("mediaStatusID");
   useTitle(describePost(hero), "/:instance?/s/:id");
   useThreadScroll(deck, id, entries, isKnown);
-  useThreadKeys(deck, { isMediaOpen, close: () => navigate(closeLink) });
+  useThreadKeys(deck, {
+    isMediaOpen,
+    close: () => navigate(closeLink),
+    exitHistory: editHistoryMode ? exitEditHistory : undefined,
+  });
 
   useEffect(
     () => () => {

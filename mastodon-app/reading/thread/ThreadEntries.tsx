@@ -4,19 +4,16 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { shortenNumber } from "../../core/kit/numbers.ts";
 import { Avatar } from "../../core/kit/people/Avatar.tsx";
-import type { StoredStatus } from "../../core/state/states.ts";
 import { StatusView, type StatusViewProps } from "../post/StatusView.tsx";
 import { statusRoute } from "../post/statusRoute.ts";
 import type { BuiltThread, ThreadEntry } from "./buildThread.ts";
 import { NestedReplies } from "./NestedReplies.tsx";
-import { clearThreadPageCache } from "./threadMemory.ts";
+import { clearThreadPageCache, forgetTarget } from "./threadMemory.ts";
 
 const STEP = 40;
 const OPEN_ALL_BELOW = 10;
 const MAX_AVATARS = 5;
 const MONTH_MS = 30 * 86_400_000;
-
-const forgetTarget = (_event: MouseEvent, post: StoredStatus) => clearThreadPageCache(post.id);
 
 /** Whole months of thirty days from one post to the next, when there are any */
 function getGapMonths(before: ThreadEntry | undefined, entry: ThreadEntry): number {

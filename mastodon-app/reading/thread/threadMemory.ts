@@ -4,7 +4,7 @@ import type { BuiltThread } from "./buildThread.ts";
 export const threadMemory = {
   entries: new Map<string, BuiltThread>(),
   scrollPositions: new Map<string, number>(),
-  /** By the first reply of a block, whether the user left it open */
+  /** By the first reply of a block, whether it was left open */
   openBlocks: new Map<string, boolean>(),
 };
 
@@ -13,6 +13,9 @@ export function clearThreadPageCache(id: string): void {
   threadMemory.entries.delete(id);
   threadMemory.scrollPositions.delete(id);
 }
+
+/** For the links in a post's own menu */
+export const forgetTarget = (_event: MouseEvent, { id }: { id: string }): void => clearThreadPageCache(id);
 
 /** Nobody comes back to these threads once their page has closed. */
 export function clearThreadMemory(): void {

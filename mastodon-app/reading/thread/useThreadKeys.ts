@@ -7,6 +7,8 @@ const POSTS = ".status-link, .status-focus";
 interface ThreadKeys {
   isMediaOpen: boolean;
   close: () => void;
+  /** While old versions of the post are shown */
+  exitHistory: (() => void) | undefined;
 }
 
 const getFocusedPost = () => document.activeElement?.closest<HTMLElement>(POSTS);
@@ -18,7 +20,10 @@ const findReplies = (post: HTMLElement | null | undefined) => {
 };
 
 /** Walks through a thread by j and k; x opens the replies to a post, o its pictures, Escape leads back. */
-export function useThreadKeys(deck: RefObject<HTMLElement>, { isMediaOpen, close }: ThreadKeys): void {
+export function useThreadKeys(
+  deck: RefObject<HTMLElement>,
+  { isMediaOpen, close, exitHistory }: ThreadKeys,
+): void {
   function step(direction: 1 | -1) {
     if (!deck.current) return;
     const posts = [...deck.current.querySelectorAll<HTMLElement>(POSTS)];
@@ -29,7 +34,7 @@ export function useThreadKeys(deck: RefObject<HTMLElement>, { isMediaOpen, close
   useKeys(
     {
       Escape: (event) => {
-        if (!event.defaultPrevented && !isMediaOpen) close();
+        if (!event.defaultPrevented && !isMediaOpen) (exitHistory ?? close)();
       },
       Backspace: close,
       j: () => step(1),
