@@ -2,7 +2,6 @@ import { AccountSwitcherService } from "./accountSwitcherService.ts";
 import { Api, askUntilAnswered } from "./api.ts";
 import { getAppViewConfig, handleAppViewResetQueryParam } from "./appViewConfig.ts";
 import { IdentityResolver } from "./atproto.ts";
-import { isPageHeld } from "./auth/leavePage.ts";
 import { type Auth, type AuthSession, createAuth } from "./auth.ts";
 import { NOTIFICATIONS_PAGE_SIZE } from "./config.ts";
 import { Constellation } from "./constellation.ts";
@@ -32,6 +31,7 @@ import {
   addFromModule,
   hapticsImpactLight,
   isNative,
+  isPageHeld,
   loadedLater,
   loadModule,
   loadOrTell,

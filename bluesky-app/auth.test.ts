@@ -143,6 +143,7 @@ test.each([
   ["/login?returnTo=%2F%2Fevil.example", [account("did:1")], "/"],
   ["/login?returnTo=%2F%09%2Fevil.example", [account("did:1")], "/"],
   ["/login?addAccount=1", [account("did:1")], null],
+  ["/login?error_message=No&returnTo=%2Fsettings", [account("did:1")], null],
   ["/login", [], null],
 ])("%s with %j goes on to %s", async (path, accounts, target) => {
   stubPage(`https://app.example.com${path}`);

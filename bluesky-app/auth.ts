@@ -1,13 +1,13 @@
 import type { IdentityResolver } from "./atproto.ts";
 import { BasicAuthProvider } from "./auth/basicAuthProvider.ts";
-import { isPageHeld, redirectTo, reloadPage } from "./auth/leavePage.ts";
+import { redirectTo, reloadPage } from "./auth/leavePage.ts";
 import { OAuthProvider } from "./auth/oauthProvider.ts";
 import type { AccountEntry, AuthProvider, AuthSession, LoginArgs } from "./auth/provider.ts";
 import { getMissingScopes, isScopeGranted } from "./auth/scopes.ts";
 import { HOST_APP_HOST_NAME } from "./config.ts";
 import { readEnv } from "./env.ts";
 import { linkToLogin, validateReturnToParam } from "./navigation.ts";
-import { isNative, withTimeout } from "./utils.ts";
+import { isNative, isPageHeld, withTimeout } from "./utils.ts";
 
 export { BasicAuthProvider } from "./auth/basicAuthProvider.ts";
 export { BasicAuthSession } from "./auth/basicAuthSession.ts";
@@ -123,10 +123,10 @@ export class Auth {
     return (await this.getSession()) ?? redirectTo(linkToLogin());
   }
 
-  /** For screens that only signed-out users need, unless they are adding an account. */
+  /** For screens that only signed-out users need, unless they are adding an account or have just failed to. */
   async requireNoAuth(): Promise<null> {
     const query = new URLSearchParams(window.location.search);
-    if (query.get("addAccount") === "1") return null;
+    if (query.get("addAccount") === "1" || query.has("error_message")) return null;
     if (!(await this.getSession())) return null;
     return redirectTo(validateReturnToParam(query.get("returnTo")) ?? "/");
   }

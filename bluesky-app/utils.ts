@@ -15,6 +15,7 @@ export * from "./utils/loadedLater.ts";
 export * from "./utils/loadModule.ts";
 export * from "./utils/loadOnce.ts";
 export * from "./utils/longPress.ts";
+export * from "./utils/pageHold.ts";
 export * from "./utils/pinScrollPosition.ts";
 export * from "./utils/poller.ts";
 export * from "./utils/rates.ts";

@@ -1,5 +1,5 @@
 import { RefreshTokenError } from "../auth/errors.ts";
-import { isPageHeld, redirectTo } from "../auth/leavePage.ts";
+import { redirectTo } from "../auth/leavePage.ts";
 import {
   BSKY_APPVIEW_SERVICE_DID,
   BSKY_CHAT_SERVICE_DID,
@@ -8,7 +8,7 @@ import {
 } from "../config.ts";
 import { linkToLogin } from "../navigation.ts";
 import { TokenRefreshError } from "../oauth.ts";
-import { buildQueryString, withTimeout } from "../utils.ts";
+import { buildQueryString, isPageHeld, withTimeout } from "../utils.ts";
 import { ApiError, markUnanswered, SignedOutError } from "./failures.ts";
 import { formatLabelers } from "./labelersHeader.ts";
 import { dropMalformedItems } from "./wellFormed.ts";

@@ -4,11 +4,6 @@ export function leaveTo(url: string): Promise<never> {
   return new Promise(() => {});
 }
 
-/** Whether the browser would ask before leaving, as over a post that is being written. */
-export function isPageHeld(): boolean {
-  return !window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
-}
-
 /** For a page that has nothing (more) to show: "Back" leads to the one before it, not here again. */
 export function redirectTo(url: string): Promise<never> {
   window.location.replace(url);

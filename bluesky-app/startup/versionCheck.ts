@@ -1,5 +1,5 @@
 import { readEnv } from "../env.ts";
-import { setClockBy } from "../utils.ts";
+import { isPageHeld, setClockBy } from "../utils.ts";
 
 const LAST_RELOAD_KEY = "version-check-last-reload";
 const RELOAD_GUARD_MS = 60_000;
@@ -22,7 +22,7 @@ const TEXT_FIELDS =
 
 /** Whether a reload now could lose what somebody is writing. */
 function isPageInUse(): boolean {
-  if (document.querySelector("dialog[open]")) return true;
+  if (isPageHeld() || document.querySelector("dialog[open]")) return true;
   const fields = document.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(TEXT_FIELDS);
   const isWritten = [...fields].some(
     (field) => field.value.trim() !== "" && (field instanceof HTMLTextAreaElement || field.checkVisibility()),

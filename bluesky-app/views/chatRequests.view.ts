@@ -21,6 +21,7 @@ import {
   convoSkeletonsTemplate,
   convoSummaryTemplate,
 } from "./chat/convoRow.ts";
+import { unsentTexts } from "./chatDetail/state.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
 
 const SKELETON_COUNT = 3;
@@ -94,8 +95,10 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
     const isAccepted = await answer(convo, accept, "Failed to accept chat request");
     if (isAccepted && presence.isPresent) void router.go(linkToConvo(convo.id));
   }
-  const handleReject = (convo: ConvoView) =>
-    answer(convo, () => mutations.rejectConvo(convo), "Failed to reject chat request");
+  async function handleReject(convo: ConvoView): Promise<void> {
+    const reject = () => mutations.rejectConvo(convo);
+    if (await answer(convo, reject, "Failed to reject chat request")) unsentTexts.delete(convo.id);
+  }
 
   function bodyTemplate(): unknown {
     const failure = requestErrorTemplate(

@@ -5,6 +5,7 @@ import type { Router } from "../../router.ts";
 import type { Signal } from "../../signals.ts";
 import { showToast } from "../../toasts.ts";
 import type { ConvoView } from "../../wire.ts";
+import { unsentTexts } from "../chatDetail/state.ts";
 import type { PagePresence } from "../shared/pagePresence.ts";
 
 /** How a screen speaks of the conversation that it shows. */
@@ -69,6 +70,7 @@ export function createConvoActions({ mutations, router, presence, $isMuteSaving,
       onConfirm: () => leave(convo),
     });
     if (!hasLeft) return;
+    unsentTexts.delete(convo.id);
     if (presence.isPresent) void router.go("/messages");
     showToast(texts.left);
   }

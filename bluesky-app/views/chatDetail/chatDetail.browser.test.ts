@@ -9,6 +9,7 @@ import { page, userEvent } from "vitest/browser";
 import { HeldAnswers } from "../../dataLayer/requests/fixture.ts";
 import { scrollLocks } from "../../scrollLocks.ts";
 import { frames } from "../../templates/testKit.ts";
+import { isPageHeld } from "../../utils.ts";
 import type { ChatMessage, ReactionView } from "../../wire.ts";
 import {
   ana,
@@ -49,7 +50,7 @@ const field = () => page.getByRole("textbox");
 const logEntry = (type: string, message: object) => ({
   $type: `chat.bsky.convo.defs#${type}`,
   convoId: "c",
-  rev: "",
+  rev: "1",
   message,
 });
 
@@ -141,6 +142,8 @@ test("older messages load again after the list was begun anew", async () => {
   await vi.waitFor(() => expect(texts()).toHaveLength(20));
   await scrollToTop();
   await vi.waitFor(() => expect(texts()).toHaveLength(40));
+  // More has come meanwhile than a page holds.
+  getMessages.mockImplementation(servePages(4));
   await showAgain();
   await vi.waitFor(() => expect(texts()).toHaveLength(20));
   await scrollToTop();
@@ -253,6 +256,25 @@ test("a message is sent once, and an answer chosen meanwhile stays", async () =>
   expect(sendMessage.mock.lastCall?.[1]).toMatchObject({ replyTo: { messageId: "m3" } });
 });
 
+test("whoever writes elsewhere when a message has been sent keeps the focus, and gets it back otherwise", async () => {
+  const sent = new HeldAnswers<ChatMessage>();
+  await open({ sendMessage: sent.ask });
+  await vi.waitFor(() => expect(texts()).toHaveLength(3));
+  const search = document.createElement("input");
+  document.body.append(search);
+  for (const [position, isElsewhere] of [true, false].entries()) {
+    await userEvent.click(field().first());
+    await userEvent.keyboard("Hello{Enter}");
+    await vi.waitFor(() => expect(sent.count).toBe(position + 1));
+    if (isElsewhere) search.focus();
+    sent.release(position, makeMessage(4 + position));
+    await vi.waitFor(() => expect(texts()).toHaveLength(4 + position));
+    await frames(3);
+    expect(document.activeElement === search).toBe(isElsewhere);
+  }
+  expect(document.activeElement?.closest("chat-input")).not.toBeNull();
+});
+
 test("an answered request is no request any more", async () => {
   const getConvo = vi.fn(async () => ({ convo: makeConvo() }));
   getConvo.mockResolvedValueOnce({ convo: makeConvo({ status: "request" }) });
@@ -304,12 +326,13 @@ test("a group that is locked meanwhile takes no more messages", async () => {
   expect(document.querySelector(".staged-reply")).toBeNull();
 });
 
-test("what was typed is there again when the conversation is opened anew", async () => {
+test("what was typed holds the tab, and is there again when the conversation is opened anew", async () => {
   const { leave, root } = await open({});
   await userEvent.click(field());
   await userEvent.keyboard("Half a thought");
   leave();
   root.remove();
+  expect(isPageHeld()).toBe(true);
   await open({});
   await expect.element(field()).toHaveTextContent("Half a thought");
 });

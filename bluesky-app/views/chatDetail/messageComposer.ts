@@ -149,8 +149,15 @@ export class MessageComposer {
       showToast(getSendFailureText(error), { style: "error" });
     } finally {
       $isSendingMessage.set(false);
-      void raf().then(() => this.focusChatInput());
+      void raf().then(() => this.#takeFocusBack());
     }
+  }
+
+  /** The field could not hold the focus while it was disabled. Whoever writes beside the conversation by now keeps it. */
+  #takeFocusBack(): void {
+    const { activeElement } = document;
+    const isElsewhere = activeElement !== document.body && !this.#options.root.contains(activeElement);
+    if (!isElsewhere) this.focusChatInput();
   }
 
   /** False when there was nothing to send. */

@@ -13,6 +13,10 @@ export interface StagedRecordEmbed {
 
 /** What stands in the message fields, by conversation: a page that was left long ago is drawn anew. */
 export const unsentTexts = new Map<string, string>();
+// They go with the tab, also when their conversation's page has gone before.
+window.addEventListener("beforeunload", (event) => {
+  if ([...unsentTexts.values()].some((text) => text.trim() !== "")) event.preventDefault();
+});
 
 export class ChatDetailState extends ReactiveStore {
   /** Older messages load only after the list has stood at its end. */
