@@ -139,6 +139,7 @@ describe("conversations", () => {
     expect(await operations.acceptConvo(request)).toMatchObject({ status: "accepted", unreadCount: 5 });
     expect(dataStore.$convoList.get()?.convos.map(({ id }) => id)).toEqual(["c", "other"]);
     expect(derived.$convoRequestList.get()).toEqual([]);
+    expect(dataStore.recentConvoChanges.applyTo("c", request).status).toBe("accepted");
   });
 
   it("are gone from every list once refused", async () => {

@@ -126,8 +126,9 @@ export function createChatMutations(deps: MutationDeps) {
 
     async acceptConvo(convo: ConvoView): Promise<ConvoView> {
       await api.acceptConvo(convo.id);
-      const latest = untrack(() => $convos.get(convo.id)) ?? convo;
-      const accepted: ConvoView = { ...latest, status: "accepted" };
+      const accept: ConvoChange = (view) => ({ ...view, status: "accepted" });
+      dataStore.recentConvoChanges.add(convo.id, accept);
+      const accepted = accept(untrack(() => $convos.get(convo.id)) ?? convo);
       dataStore.setConvo(accepted);
       return accepted;
     },

@@ -17,7 +17,12 @@ function message(id: number, members: object = {}): ChatMessage {
   } as ChatMessage;
 }
 function entry(type: string, content: ChatMessage, convoId = CONVO): ChatLogEntry {
-  return { $type: `chat.bsky.convo.defs#${type}`, convoId, rev: "", message: content } as ChatLogEntry;
+  return {
+    $type: `chat.bsky.convo.defs#${type}`,
+    convoId,
+    rev: content.id,
+    message: content,
+  } as ChatLogEntry;
 }
 function group(id = CONVO): ConvoView {
   return {
@@ -49,7 +54,7 @@ afterEach(() => {
 });
 
 describe("the messages of a conversation", () => {
-  it("keeps what arrived while a reload was on its way", async () => {
+  it("keeps what arrived while a reload was on its way, and the older messages that somebody may be reading", async () => {
     const pages = new HeldAnswers<object>();
     const { requests, ids } = setUp({
       getMessages: pages.ask,
@@ -65,9 +70,10 @@ describe("the messages of a conversation", () => {
     const reload = requests.loadConvoMessages(CONVO, { reload: true });
     await settle();
     expect(await requests.pollConvoMessages(CONVO)).toBe("log");
-    pages.release(1, { messages: [message(4), message(3)], cursor: "older" });
+    pages.release(1, { messages: [message(4), message(3)], cursor: "3" });
     await reload;
-    expect(ids()).toEqual([5, 4, 3]);
+    expect(ids()).toEqual([5, 4, 3, 2, 1]);
+    expect(requests.dataStore.$convoMessages.get(CONVO)?.cursor).toBe("older");
   });
 
   it("knows what the log has said while a page was on its way, the first one too", async () => {
@@ -112,9 +118,9 @@ describe("the messages of a conversation", () => {
     await older;
     pages.release(1, { messages: [message(7), message(5), message(4)], cursor: "4" });
     await reload;
-    expect(ids()).toEqual([7, 5, 4]);
+    expect(ids()).toEqual([7, 5, 4, 3]);
     await requests.pollConvoMessages(CONVO);
-    expect(ids()).toEqual([7, 6, 5, 4]);
+    expect(ids()).toEqual([7, 6, 5, 4, 3]);
   });
 
   it("applies the log once, and leaves out what belongs further down than the list reaches", async () => {
@@ -177,6 +183,19 @@ describe("the messages of a conversation", () => {
     });
     expect(requests.dataStore.$profiles.has("did:plc:member")).toBe(true);
   });
+
+  it("doesn't count somebody again who joined before the group was loaded", async () => {
+    const { requests, ids } = setUp({
+      getConvo: async () => ({ convo: { ...group(), rev: "2" } }),
+      getMessages: async () => ({ messages: [message(1)] }),
+      getChatLogs: async () => ({ logs: [entry("logMemberJoin", message(2))], cursor: "" }),
+    });
+    await requests.loadConvoMessages(CONVO);
+    await requests.loadConvo(CONVO);
+    await requests.pollConvoMessages(CONVO);
+    expect(ids()).toEqual([2, 1]);
+    expect(requests.dataStore.$convos.get(CONVO)).toMatchObject({ kind: { memberCount: 3 } });
+  });
 });
 
 it("lists a conversation once when a later page brings it again", async () => {
@@ -194,16 +213,17 @@ it("lists a conversation once when a later page brings it again", async () => {
   expect(requests.dataStore.$convoList.get()?.convos.map(({ id }) => id)).toEqual(["new", "1", "2"]);
 });
 
-it("leaves out what was left while the list was on its way, and only that", async () => {
+it("leaves out what was left or accepted while the list of requests was on its way, and only that", async () => {
   const lists = new HeldAnswers<object>();
   const { requests } = setUp({ listConvos: lists.ask });
-  const { $convos, $convoRequestList } = requests.dataStore;
+  const { $convos, $convoRequestList, recentConvoChanges } = requests.dataStore;
   for (const id of ["left", "kept"]) $convos.set(id, group(id));
   $convos.set("asked again", null);
   const listing = requests.loadConvoRequestList();
   await vi.waitFor(() => expect(lists.count).toBe(1));
   $convos.set("left", null);
-  lists.release(0, { convos: ["left", "kept", "asked again"].map((id) => group(id)) });
+  recentConvoChanges.add("accepted", (convo) => ({ ...convo, status: "accepted" }));
+  lists.release(0, { convos: ["left", "accepted", "kept", "asked again"].map((id) => group(id)) });
   await listing;
   expect($convoRequestList.get()?.convos.map(({ id }) => id)).toEqual(["kept", "asked again"]);
 });

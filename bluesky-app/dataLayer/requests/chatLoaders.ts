@@ -31,7 +31,7 @@ export function createChatLoaders(deps: PostLoaderDeps) {
   const { api, dataStore, requireLabelers, _loadJoinLinkPreviews } = deps;
   const comingPages = new Set<ComingPage>();
 
-  /** An answer can have been given before something was sent, came or was muted here. */
+  /** An answer can have been given before something was sent, came, was muted or accepted here. */
   function bringUpToDate(convo: ConvoView): ConvoView {
     return dataStore.recentConvoChanges.applyTo(convo.id, convo);
   }
@@ -52,12 +52,13 @@ export function createChatLoaders(deps: PostLoaderDeps) {
     const labelers = await requireLabelers();
     const hasLeft = watchLeaving();
     const page = await api.listConvos({ ...filter, limit, cursor, labelers });
-    const convos = page.convos.filter((convo) => !hasLeft(convo));
-    for (const convo of convos) dataStore.$convos.set(convo.id, bringUpToDate(convo));
+    const present = page.convos.filter((convo) => !hasLeft(convo)).map(bringUpToDate);
+    for (const convo of present) dataStore.$convos.set(convo.id, convo);
+    const isListed = ({ status }: ConvoView) => filter.status !== "request" || status !== "accepted";
     writePageToCollection(
       $convoList,
       "convos",
-      { ...page, convos },
+      { ...page, convos: present.filter(isListed) },
       // A conversation that was opened meanwhile already stands at the top.
       { requestCursor: cursor, overwrite: reload, dedupeBy: "id" },
     );
@@ -119,18 +120,24 @@ export function createChatLoaders(deps: PostLoaderDeps) {
     if (page.relatedProfiles) dataStore.setProfiles(page.relatedProfiles);
     await _loadJoinLinkPreviews(getJoinLinkCodesFromMessages(page.messages));
     for (const message of page.messages) dataStore.$messages.set(message.id, message);
-    let { messages } = page;
+    let { messages, cursor: nextCursor } = page;
     if (!cursor) {
       // The first page replaces the list; what was sent while it was on its way stays in front.
       const known = new Set([...listedBefore, ...messages.map(({ id }) => id)]);
       const newestMs = Date.parse(messages[0]?.sentAt ?? "1970");
       const isNew = ({ id, sentAt }: ChatMessage) => !known.has(id) && Date.parse(sentAt) >= newestMs;
-      messages = [...(readCollection($convoMessages, convoId)?.messages.filter(isNew) ?? []), ...messages];
+      const listed = readCollection($convoMessages, convoId) ?? { messages: [], cursor: null };
+      // Somebody may be reading further up: what is older stays where the page reaches down to it.
+      const oldestId = messages.at(-1)?.id;
+      const joint = listed.messages.findIndex(({ id }) => id === oldestId);
+      const older = joint === -1 ? [] : listed.messages.slice(joint + 1);
+      if (older.length > 0) nextCursor = listed.cursor ?? undefined;
+      messages = [...listed.messages.filter(isNew), ...messages, ...older];
     }
     writePageToCollection(
       $convoMessages,
       "messages",
-      { messages, cursor: page.cursor },
+      { messages, cursor: nextCursor },
       { key: convoId, requestCursor: cursor, overwrite: reload, dedupeBy: "id" },
     );
   }
@@ -175,7 +182,8 @@ export function createChatLoaders(deps: PostLoaderDeps) {
       return false;
     const convo = $convos.get(convoId);
     if (convo) {
-      const isGroupEvent = isSystemMessageEntry(entry) && isGroupConvo(convo);
+      // The conversation may have been loaded since.
+      const isGroupEvent = isSystemMessageEntry(entry) && isGroupConvo(convo) && entry.rev > convo.rev;
       const latest = isGroupEvent ? updateGroupConvoForSystemMessage(convo, entry) : convo;
       // The list of conversations can be shown again without being loaded.
       const update: ConvoChange = (view) => withLastMessage(view, message);
