@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { isUnanswered } from "../api.ts";
+import { isUnanswered, SignedOutError } from "../api.ts";
 import type { RequestTracker } from "../dataLayer/requestTracker.ts";
 
 export interface LoadErrorOptions {
@@ -12,8 +12,9 @@ export interface LoadErrorOptions {
   isRetrying?: boolean;
 }
 
-/** Null when it was not the network that failed. */
+/** Null when the server itself has refused. */
 export function describeOutage(error: unknown): string | null {
+  if (error instanceof SignedOutError) return error.message;
   if (!isUnanswered(error)) return null;
   return navigator.onLine
     ? "The server can't be reached right now."

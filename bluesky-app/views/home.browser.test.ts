@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
+import { SignedOutError } from "../api.ts";
 import { createRefusal, makePost } from "../dataLayer/requests/fixture.ts";
 import { frames, makeAccount, makeDataLayer } from "../templates/testKit.ts";
 import type { FeedGeneratorView, PreferenceRecord } from "../wire.ts";
@@ -81,6 +82,15 @@ it("offers a look at the maker of a feed that fails", async () => {
     },
   });
   await vi.waitFor(() => expect(screen?.root.querySelector("main a")?.textContent).toBe("View profile"));
+});
+
+it("says that one has been signed out, and blames nobody for it", async () => {
+  const getFollowingFeed = async () => {
+    throw new SignedOutError();
+  };
+  screen = await openScreen(homeView, { api: { getFollowingFeed } });
+  await vi.waitFor(() => expect(screen?.root.textContent).toContain("You have been signed out."));
+  expect(screen.root.textContent).not.toContain("feed owner");
 });
 
 it("draws the posts that fill the window first, and asks for no further page before all stand there", async () => {

@@ -117,7 +117,8 @@ test("the last other account goes, though the push service does not answer", asy
   expect(switchAccount).not.toHaveBeenCalled();
 });
 
-test("signing out turns push off first, and happens even when that fails", async () => {
+test("signing out warns of what is unsent, turns push off first, and happens even when that fails", async () => {
+  window.addEventListener("beforeunload", (event) => event.preventDefault(), { once: true });
   const disable = vi.fn().mockRejectedValue(new Error("offline"));
   const { logout } = await openSettings([], {
     supportsMultipleAccounts: () => false,
@@ -129,6 +130,7 @@ test("signing out turns push off first, and happens even when that fails", async
   expect(button("Add another account").query()).toBeNull();
   await expect.element(page.getByText("built on Tavrel v1.2.3 (0123abcd)")).toBeVisible();
   await userEvent.click(button("Sign out"));
+  await expect.element(page.getByText("What you have written and not sent yet will be lost.")).toBeVisible();
   await userEvent.click(page.getByRole("dialog").getByRole("button", { name: "Sign out" }));
   await vi.waitFor(() => expect(reloadPage).toHaveBeenCalled());
   expect(disable.mock.invocationCallOrder[0]).toBeLessThan(logout.mock.invocationCallOrder[0] ?? 0);

@@ -16,6 +16,7 @@ import {
   notificationsIconTemplate,
   restrictedIconTemplate,
 } from "../../templates/icons.ts";
+import { isPageHeld } from "../../utils.ts";
 import type { ScreenCall } from "../../viewContext.ts";
 import { AccountBlock } from "./accountBlock.ts";
 
@@ -58,7 +59,10 @@ export async function settingsView({ root, layout, context }: ScreenCall): Promi
   const accounts = new AccountBlock(context, did);
 
   async function signOut(): Promise<void> {
-    const isSure = await confirmModal("Are you sure you want to sign out?", {
+    const question = isPageHeld()
+      ? "What you have written and not sent yet will be lost."
+      : "Are you sure you want to sign out?";
+    const isSure = await confirmModal(question, {
       title: "Sign out?",
       confirmButtonText: "Sign out",
       confirmButtonStyle: "danger",

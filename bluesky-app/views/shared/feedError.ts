@@ -1,8 +1,7 @@
 import { html, nothing } from "lit-html";
-import { isUnanswered } from "../../api.ts";
 import type { Requests } from "../../dataLayer/requests.ts";
 import { linkToProfile } from "../../navigation.ts";
-import { requestErrorTemplate } from "../../templates/loadError.ts";
+import { describeOutage, requestErrorTemplate } from "../../templates/loadError.ts";
 
 /** For posts that come from a feed of somebody's making; `creator` is whom to tell. Null when nothing has failed. */
 export function feedErrorTemplate(
@@ -11,7 +10,7 @@ export function feedErrorTemplate(
   creator: { did: string; handle: string } | null | undefined,
 ): unknown {
   const requestId = `loadNextFeedPage-${feedUri}`;
-  if (isUnanswered(requests.statusStore.$statuses.get(requestId).error)) {
+  if (describeOutage(requests.statusStore.$statuses.get(requestId).error)) {
     // The feed's owner was never asked.
     return requestErrorTemplate(requests, requestId, "The posts could not be loaded.");
   }
