@@ -1,5 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { type Ref, type RefObject, useCallback, useEffect, useRef, useState } from "react";
+import { type Ref, type RefObject, useCallback, useEffect, useRef } from "react";
 import { NoteCardSkeleton } from "../../notes/cards/NoteCardSkeleton.tsx";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
@@ -9,7 +9,7 @@ import { Button } from "../../ui/controls/Button.tsx";
 import { LoadingBar } from "../../ui/LoadingBar.tsx";
 import { PullToRefresh } from "../../ui/lists/PullToRefresh.tsx";
 import { useInfiniteScroll } from "../../ui/lists/useInfiniteScroll.ts";
-import { modalManager } from "../../ui/overlays/modalManager.ts";
+import { isTopInView, useKeepShown } from "../../ui/lists/useKeepShown.ts";
 import { chooseDirectArrivals } from "./chooseDirectArrivals.ts";
 import { NewNotesButton } from "./NewNotesButton.tsx";
 import { NoteRow } from "./NoteRow.tsx";
@@ -31,6 +31,7 @@ const STORED_NOTES = { limit: NOTE_LIST_LIMIT };
 const NO_ITEMS: NoteListItem[] = [];
 const NO_EVENTS: NostrEvent[] = [];
 const getItemEvent = ({ event }: NoteListItem) => event;
+const getItemKey = ({ key }: NoteListItem) => key;
 
 export interface NoteListProps extends NoteFilter {
   ref?: Ref<FeedListHandle> | undefined;
@@ -127,7 +128,7 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
     initialLoading: loading || filtering,
     onLoadMore: timeline.loadMore,
   });
-  useKeepShown(anchor, items, list);
+  useKeepShown(anchor, items, list, getItemKey);
   const { setHasMore } = list;
   useEffect(() => {
     if (gapCount > 0) setHasMore(true);
@@ -146,7 +147,7 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
     <>
       {loading && list.shouldShowLoadingIndicator && <LoadingBar className="feed-bar" />}
       {pinnedEventIds.map((id) => (
-        <PinnedNoteRow key={id} eventId={id} />
+        <PinnedNoteRow key={id} eventId={id} filterMutedNotes={filterMutedNotes} />
       ))}
       {list.visibleItems.map(({ key, event, reposters }) => (
         <NoteRow key={key} event={event} reposters={reposters} filterMutedNotes={filterMutedNotes} />
@@ -178,28 +179,4 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
       <NewNotesButton newEvents={newItems} onClick={handleShowNew} />
     </>
   );
-}
-
-/** Title bar and tabs stand above it then, and nothing of the list. */
-const MIN_TOP_PX = 50;
-
-/** Whoever has opened something over the list comes back to it as it was: it may belong to a row. */
-function isTopInView(anchor: Element | null): boolean {
-  if (modalManager.modals.length > 0) return false;
-  return !anchor || anchor.getBoundingClientRect().top >= MIN_TOP_PX;
-}
-
-/** For a reader further down the last note on the screen stays when others join above it. */
-function useKeepShown(
-  anchor: RefObject<Element | null>,
-  items: NoteListItem[],
-  list: Pick<ReturnType<typeof useInfiniteScroll<NoteListItem>>, "visibleItems" | "setShowCount">,
-) {
-  const lastKey = list.visibleItems.at(-1)?.key;
-  const [shown, setShown] = useState({ items, lastKey });
-  if (shown.items === items && shown.lastKey === lastKey) return;
-  const place = shown.items === items ? -1 : items.findIndex(({ key }) => key === shown.lastKey);
-  const isKept = place >= list.visibleItems.length && !isTopInView(anchor.current);
-  if (isKept) list.setShowCount((count) => Math.max(count, place + 1));
-  setShown({ items, lastKey: isKept ? shown.lastKey : lastKey });
 }

@@ -6,11 +6,12 @@ interface PinnedNoteRowProps {
   /** An id or a code. */
   eventId: string;
   className?: string;
+  filterMutedNotes?: boolean;
 }
 
 /** A note that stands above a list, whatever its date. */
-export function PinnedNoteRow({ eventId, className }: PinnedNoteRowProps) {
+export function PinnedNoteRow({ eventId, ...props }: PinnedNoteRowProps) {
   const { event, isFetching } = useFetchEvent(eventId);
-  if (event) return <FilteredNoteCard event={event} className={className} pinned />;
+  if (event) return <FilteredNoteCard {...props} event={event} pinned />;
   return isFetching ? <NoteCardSkeleton /> : null;
 }

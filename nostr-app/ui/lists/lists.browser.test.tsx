@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useMemo, useRef, useState } from "react";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -6,6 +6,7 @@ import { HoverCard } from "../menus/HoverCard.tsx";
 import { ListEntry } from "./ListEntry.tsx";
 import { useEntryState } from "./useEntryState.ts";
 import { useInfiniteScroll } from "./useInfiniteScroll.ts";
+import { useKeepShown } from "./useKeepShown.ts";
 
 interface FeedProps {
   /** One answer a load; the last one again and again. */
@@ -94,15 +95,13 @@ test("what still loads for the feed before neither blocks nor ends the next one"
 
 function GrowingFeed() {
   const [first, setFirst] = useState(0);
-  const items = Array.from({ length: 100 - first }, (_, index) => first + index);
+  const items = useMemo(() => Array.from({ length: 100 - first }, (_, index) => first + index), [first]);
   const list = useInfiniteScroll({ items, onLoadMore: async () => false });
-  function handleClick() {
-    setFirst(first - 5);
-    list.setShowCount((count) => count + 5);
-  }
+  const top = useRef<HTMLElement>(null);
+  useKeepShown(top, items, list, String);
   return (
-    <main>
-      <button type="button" onClick={handleClick}>
+    <main ref={top}>
+      <button type="button" onClick={() => setFirst(first - 5)}>
         Five above
       </button>
       {list.visibleItems.map((item) => (

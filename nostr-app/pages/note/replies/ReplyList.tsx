@@ -1,4 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
+import { useEffect, useEffectEvent, useRef } from "react";
 import { AvatarSkeleton } from "../../../accounts/people/AvatarSkeleton.tsx";
 import { useStuff } from "../../../notes/stats/useStuffStats.ts";
 import { useContentPolicy } from "../../../providers/contexts/ContentPolicyContext.ts";
@@ -11,6 +12,7 @@ import { Button } from "../../../ui/controls/Button.tsx";
 import { LoadingBar } from "../../../ui/LoadingBar.tsx";
 import { ListEntry } from "../../../ui/lists/ListEntry.tsx";
 import { useInfiniteScroll } from "../../../ui/lists/useInfiniteScroll.ts";
+import { useKeepShown } from "../../../ui/lists/useKeepShown.ts";
 import { Skeleton } from "../../../ui/Skeleton.tsx";
 import { REPLY_FETCH_LIMIT, useThreadSubscription } from "../useThreadSubscription.ts";
 import { SubReplies } from "./SubReplies.tsx";
@@ -40,10 +42,20 @@ export function ReplyList({ stuff, opPubkey }: ReplyListProps) {
     initialLoading: isStarting || state === "error",
     onLoadMore: () => threadService.loadMore(stuff, REPLY_FETCH_LIMIT),
   });
+  const section = useRef<HTMLElement>(null);
+  useKeepShown(section, replies, list, getEventKey);
+  const lookForMore = useEffectEvent(async () => {
+    if (!list.hasMore && (await threadService.hasMore(stuff))) list.setHasMore(true);
+  });
+  useEffect(() => {
+    // A relay that was away, or late, sends only the newest.
+    if (replies.length > 0) void lookForMore();
+  }, [replies]);
   const hasFailed = state === "error" || list.failed;
 
   return (
     <section
+      ref={section}
       className="reply-list"
       aria-label={t("Replies")}
       data-plain={!autoLoadProfilePicture || undefined}
