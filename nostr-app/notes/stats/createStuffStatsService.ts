@@ -133,6 +133,8 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
         const events = await client.fetchEvents(urls, newFilters, { onevent: receive, onanswer });
         return hasAnswer ? events : undefined;
       });
+      // Also when it has brought nothing: now that is known.
+      notify(stuffKey);
       return records.get(stuffKey) ?? {};
     },
 

@@ -5,6 +5,7 @@ import { Username } from "../../../accounts/people/Username.tsx";
 import { ClickableCard } from "../../../notes/inline/ClickableCard.tsx";
 import { Timestamp } from "../../../notes/inline/Timestamp.tsx";
 import { Nip05 } from "../../../notes/people/Nip05.tsx";
+import type { StuffStats } from "../../../notes/stats/stuffStats.ts";
 import { useScreenSize } from "../../../providers/contexts/ScreenSizeContext.ts";
 import { StepwiseList } from "../../../ui/lists/StepwiseList.tsx";
 import { useSecondaryPage } from "../../../ui/navigation/SecondaryPageContext.ts";
@@ -13,6 +14,8 @@ import "./InteractionList.css";
 const PAGE_SIZE = 20;
 
 interface InteractionListProps<T> {
+  /** Where the items come from. */
+  stats: StuffStats | undefined;
   /** None until they are known. */
   items: T[] | undefined;
   getKey: (item: T) => string;
@@ -24,10 +27,12 @@ interface InteractionListProps<T> {
 }
 
 /** What people have done with something, one kind of it. */
-export function InteractionList<T>({ items, endText, emptyText, ...props }: InteractionListProps<T>) {
+export function InteractionList<T>({ stats, items, endText, emptyText, ...props }: InteractionListProps<T>) {
+  // Before a relay has answered nobody knows that there are none.
+  const isKnown = stats?.updatedAt !== undefined || items?.length;
   return (
     <div className="interaction-list">
-      {items ? (
+      {items && isKnown ? (
         <StepwiseList
           items={items}
           step={PAGE_SIZE}

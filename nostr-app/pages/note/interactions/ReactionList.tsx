@@ -16,6 +16,7 @@ export function ReactionList({ stuffKey }: { stuffKey: string }) {
   const likes = useTrustedRecords(useCallback(() => stats?.likes ?? NO_LIKES, [stats]));
   return (
     <InteractionList
+      stats={stats}
       items={likes}
       getKey={({ id }) => id}
       endText={t("No more reactions")}

@@ -16,6 +16,7 @@ export function RepostList({ stuffKey }: { stuffKey: string }) {
   const reposts = useTrustedRecords(useCallback(() => stats?.reposts ?? NO_REPOSTS, [stats]));
   return (
     <InteractionList
+      stats={stats}
       items={reposts}
       getKey={({ id }) => id}
       endText={t("No more reposts")}

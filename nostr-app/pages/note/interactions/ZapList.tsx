@@ -14,6 +14,7 @@ export function ZapList({ stuffKey }: { stuffKey: string }) {
   const zaps = useMemo(() => stats?.zaps?.toSorted((a, b) => b.amount - a.amount) ?? [], [stats]);
   return (
     <InteractionList
+      stats={stats}
       items={zaps}
       getKey={({ pr }) => pr}
       endText={t("No more zaps")}
