@@ -8,28 +8,32 @@ import { clientService } from "../../services/singletons.ts";
 
 const MAX_ON_SMALL_SCREEN = 3;
 const MAX_ON_LARGE_SCREEN = 5;
+/** Each list can be a question to relays that nobody else needs. The next page asks them, too. */
+const MAX_QUESTIONS = 20;
 
 interface Question {
   pubkey: string;
   ownPubkey: string;
 }
 
-/** All are asked at once, and only as many waited for as it takes to find enough. */
-async function findFollowers({ pubkey, ownPubkey }: Question, limit: number): Promise<string[]> {
+/** Looks at some lists at a time, until enough are found. */
+async function findFollowers(
+  { pubkey, ownPubkey }: Question,
+  limit: number,
+  signal: AbortSignal,
+): Promise<string[]> {
   const followings = await clientService.fetchFollowings(ownPubkey);
-  const answers = followings
-    .filter((following) => following !== pubkey)
-    .map(async (following) => {
-      const others = await clientService.fetchFollowings(following, false).catch((): string[] => []);
-      return others.includes(pubkey) ? following : undefined;
-    });
+  const waiting = followings.filter((following) => following !== pubkey);
+  const isFollower = async (following: string) =>
+    (await clientService.fetchFollowings(following, false).catch((): string[] => [])).includes(pubkey);
+
   const followers: string[] = [];
-  for (const answer of answers) {
-    const follower = await answer;
-    if (follower) followers.push(follower);
-    if (followers.length === limit) break;
+  while (waiting.length > 0 && followers.length < limit && !signal.aborted) {
+    const asked = waiting.splice(0, MAX_QUESTIONS);
+    const answers = await Promise.all(asked.map(isFollower));
+    followers.push(...asked.filter((_, index) => answers[index]));
   }
-  return followers;
+  return followers.slice(0, limit);
 }
 
 /** Those among the people whom the reader follows who follow this one. */
@@ -38,8 +42,8 @@ export function FollowedBy({ pubkey }: { pubkey: string }) {
   const { pubkey: ownPubkey } = useNostr();
   const { isSmallScreen } = useScreenSize();
   const question = useMemo(() => (ownPubkey ? { pubkey, ownPubkey } : undefined), [pubkey, ownPubkey]);
-  const { value: followers = [] } = useLookup(question, (asked) =>
-    findFollowers(asked, isSmallScreen ? MAX_ON_SMALL_SCREEN : MAX_ON_LARGE_SCREEN),
+  const { value: followers = [] } = useLookup(question, (asked, signal) =>
+    findFollowers(asked, isSmallScreen ? MAX_ON_SMALL_SCREEN : MAX_ON_LARGE_SCREEN, signal),
   );
   if (followers.length === 0) return null;
   return (

@@ -19,7 +19,7 @@ export function ProfileCounts({ pubkey }: { pubkey: string }) {
   return (
     <div className="profile-counts">
       {isOwn ? <OwnFollowingCount pubkey={pubkey} /> : <FollowingCount pubkey={pubkey} />}
-      <RelayCount pubkey={pubkey} isOwn={isOwn} />
+      {isOwn ? <OwnRelayCount /> : <RelayCount pubkey={pubkey} />}
       {isOwn ? (
         <Count to={toMuteList()} count={mutePubkeySet.size} label={t("Muted")} />
       ) : (
@@ -42,16 +42,18 @@ function FollowingCount({ pubkey }: { pubkey: string }) {
   return <Count to={toFollowingList(pubkey)} count={count} label={t("Following")} />;
 }
 
-function RelayCount({ pubkey, isOwn }: { pubkey: string; isOwn: boolean }) {
+function OwnRelayCount() {
+  const t = useMessages();
+  const { relayList } = useNostr();
+  const count = relayList ? relayList.originalRelays.length : <Spinner />;
+  return <Count to={toRelaySettings("mailbox")} count={count} label={t("Relays")} />;
+}
+
+function RelayCount({ pubkey }: { pubkey: string }) {
   const t = useMessages();
   const { relayList, isFetching } = useFetchRelayList(pubkey);
-  return (
-    <Count
-      to={isOwn ? toRelaySettings("mailbox") : toOthersRelaySettings(pubkey)}
-      count={isFetching ? <Spinner /> : relayList.originalRelays.length}
-      label={t("Relays")}
-    />
-  );
+  const count = isFetching ? <Spinner /> : relayList.originalRelays.length;
+  return <Count to={toOthersRelaySettings(pubkey)} count={count} label={t("Relays")} />;
 }
 
 interface CountProps {

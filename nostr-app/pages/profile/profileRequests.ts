@@ -1,3 +1,4 @@
+import { READING_TIME_LIMIT_MS } from "../../services/client/lookups/bigRelayEvents.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls, getSearchRelayUrls } from "../../services/relays/relayUrls.ts";
 import { clientService, relayInfoService } from "../../services/singletons.ts";
@@ -23,7 +24,8 @@ async function findSearchRelays(writeUrls: string[]): Promise<string[]> {
 /** Where somebody's notes are, and how to ask for them. */
 export async function createProfileRequests(question: ProfileQuestion): Promise<SubRequest[]> {
   const { pubkey, partnerPubkey, search } = question;
-  const findWriteRelays = async (author: string) => (await clientService.fetchRelayList(author)).write;
+  const findWriteRelays = async (author: string) =>
+    (await clientService.fetchRelayList(author, READING_TIME_LIMIT_MS)).write;
 
   if (partnerPubkey) {
     const createRequest = async (author: string, other: string): Promise<SubRequest> => ({

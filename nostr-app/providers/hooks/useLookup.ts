@@ -22,11 +22,12 @@ export interface Lookup<K, T> {
 
 /**
  * Looks something up whenever the key changes, compared by identity; without a key nothing. When nothing was found, it
- * is looked up again once the network is back, and after a while when the relays were silent.
+ * is looked up again once the network is back, and after a while when the relays were silent. The signal says that
+ * nobody waits any longer.
  */
 export function useLookup<K, T>(
   key: K | undefined,
-  lookUp: (key: K) => Promise<T>,
+  lookUp: (key: K, signal: AbortSignal) => Promise<T>,
   isFound: (value: T) => boolean = (value) => value !== undefined && value !== null,
 ): Lookup<K, T> {
   const [outcome, setOutcome] = useState<Outcome<K, T>>();
@@ -35,16 +36,17 @@ export function useLookup<K, T>(
 
   useEffect(() => {
     if (key === undefined) return;
-    let isWanted = true;
+    const ended = new AbortController();
+    const { signal } = ended;
     let stopWaiting = () => {};
 
     async function look(wantedKey: K): Promise<void> {
       const startMs = performance.now();
-      const result = await run(wantedKey).then(
+      const result = await run(wantedKey, signal).then(
         (value) => ({ value, error: null }),
         (error: unknown) => ({ value: undefined, error }),
       );
-      if (!isWanted) return;
+      if (signal.aborted) return;
       // A whole list of rows can get its answers at once. A press in between doesn't wait for their drawing.
       startTransition(() => setOutcome({ key: wantedKey, isFetching: false, ...result }));
       if (result.value !== undefined && isEnough(result.value)) return;
@@ -67,7 +69,7 @@ export function useLookup<K, T>(
 
     look(key);
     return () => {
-      isWanted = false;
+      ended.abort();
       stopWaiting();
     };
   }, [key]);

@@ -2,6 +2,7 @@ import { Highlights, LongFormArticle, ShortTextNote } from "nostr-tools/kinds";
 import { NoteList } from "../../../feeds/list/NoteList.tsx";
 import { useUserTrust } from "../../../providers/contexts/UserTrustContext.ts";
 import { useLookup } from "../../../providers/hooks/useLookup.ts";
+import { READING_TIME_LIMIT_MS } from "../../../services/client/lookups/bigRelayEvents.ts";
 import type { SubRequest } from "../../../services/client/relayChoice.ts";
 import { AdditionalKind } from "../../../services/constants/kinds.ts";
 import { TrustScoreFilterId } from "../../../services/constants/policies.ts";
@@ -23,7 +24,7 @@ async function createQuoteRequests(stuff: Stuff): Promise<SubRequest[]> {
     const urls = dedupeRelayUrls(MAX_RELAYS, getDefaultRelayUrls());
     return [{ urls, filter: { "#r": [stuffKey], kinds: HIGHLIGHT_KINDS } }];
   }
-  const { read } = await clientService.fetchRelayList(getEventAuthor(event));
+  const { read } = await clientService.fetchRelayList(getEventAuthor(event), READING_TIME_LIMIT_MS);
   const known = dedupeRelayUrls(MAX_RELAYS, read, getDefaultRelayUrls());
   const seen = clientService.getSeenEventRelayUrls(event.id);
   // Nothing about a protected event may be elsewhere.
