@@ -97,6 +97,16 @@ it("listens to the stream, and asks once that has ended", async () => {
   expect(states.notificationsShowNew).toBe(true);
   expect(states.statuses["a.example/20"]?.content).toBe("Hi");
 
+  // A list that was asked for before it came lacks it; one that lacks it long after shows that it was taken back.
+  for (const [askedAtMs, isNew] of [
+    [Date.now() - 100, true],
+    [Date.now() + 20_000, false],
+  ] as const) {
+    states.notificationsLast = { id: "6", askedAtMs };
+    await passTime(10);
+    expect(states.notificationsShowNew).toBe(isNew);
+  }
+
   requests.length = 0;
   socket?.close();
   await passTime(45_000);

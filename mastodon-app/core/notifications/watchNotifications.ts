@@ -7,6 +7,8 @@ import { wait } from "../util/wait.ts";
 
 const STREAM_DELAY_MS = 3000;
 const POLL_INTERVAL_MS = 20_000;
+/** So long a server's list may lack what its stream has told. */
+const LAG_MS = 5000;
 
 /**
  * The newest follow request that has been noticed. It isn't on the notifications page, so it stays newer than all
@@ -14,15 +16,21 @@ const POLL_INTERVAL_MS = 20_000;
  */
 let noticedRequest: string | undefined;
 /** The newest notification of any other kind that this page has heard of */
-let newestHeard: string | undefined;
+let newestHeard: { id: string; atMs: number } | undefined;
 
 /** Ids count up; some servers write them with letters, all of one length. */
 const isNewer = (id: string, other: string) =>
   (id.length - other.length || (id > other ? 1 : -1)) > 0 && id !== other;
 
-/** Whoever shows notifications, this page or another tab, has shown them up to the newest of its list. */
+/**
+ * Whoever shows notifications, this page or another tab, has shown them up to the newest of its list. What was heard of
+ * before that was asked for and isn't in it has been taken back.
+ */
 function noteShown(last: States["notificationsLast"]): void {
-  if (last) states.notificationsShowNew = newestHeard !== undefined && isNewer(newestHeard, last.id);
+  if (!last) return;
+  const { id, askedAtMs = 0 } = last;
+  states.notificationsShowNew =
+    newestHeard !== undefined && isNewer(newestHeard.id, id) && newestHeard.atMs > askedAtMs - LAG_MS;
 }
 
 /**
@@ -85,7 +93,7 @@ export function watchNotifications(): () => void {
 
 function noteNotification({ id, type, status }: mastodon.v1.Notification, instance: string): void {
   if (type === "follow_request") noticedRequest = id;
-  else newestHeard = id;
+  else newestHeard = { id, atMs: Date.now() };
   if (status) saveStatus(status, instance, { skipThreading: true });
 }
 
@@ -95,7 +103,7 @@ async function checkNotifications(api: Api, isPoll: boolean): Promise<void> {
   const newest = last ? await fetchNewest(api, last.id).catch(() => undefined) : undefined;
   if (!newest || newest.id === noticedRequest) return;
   if (newest.type === "follow_request") noticedRequest = newest.id;
-  else newestHeard = newest.id;
+  else newestHeard = { id: newest.id, atMs: Date.now() };
   if (isPoll) {
     states.notificationsShowNew = true;
     return;

@@ -80,8 +80,8 @@ export interface States {
   readonly accounts: Entries<Readonly<mastodon.v1.Account>>;
 
   notifications: object[];
-  /** The newest notification that was shown, in whichever tab, and when. Without an id there was none yet. */
-  notificationsLast: { id: string; shownAtMs?: number } | null;
+  /** The newest notification that was shown, in whichever tab, and when it was asked for. Without an id there was none yet. */
+  notificationsLast: { id: string; askedAtMs?: number } | null;
   notificationsShowNew: boolean;
   notificationsLastFetchTime: number | null;
   routeNotification: { id: string; accessToken?: string } | null;

@@ -51,10 +51,10 @@ const getID = (item: Item | undefined) =>
 export const getNotifications = () => states.notifications as readonly DisplayGroup[];
 
 /** Whoever has seen the newest notification has seen all. The server tells the user's other devices. */
-function markSeen(newest: Item | undefined): void {
+function markSeen(newest: Item | undefined, askedAtMs: number): void {
   const id = getID(newest) ?? states.notificationsLast?.id ?? "";
   states.notificationsShowNew = false;
-  states.notificationsLast = { id, shownAtMs: Date.now() };
+  states.notificationsLast = { id, askedAtMs };
   if (!newest) return;
   clientApi()
     .masto.v1.markers.create({ notifications: { lastReadId: id } })
@@ -70,6 +70,7 @@ export async function loadNotifications(isFirst: boolean, params?: NotificationP
   const isNew = isFirst || !pages;
   const from = isNew || !pages ? notificationsIterator(params) : pages;
   notificationsFeed.phase = "loading";
+  const askedAtMs = Date.now();
   try {
     const page = await runs.run(() => takePage(from));
     if (!page) return false;
@@ -86,7 +87,7 @@ export async function loadNotifications(isFirst: boolean, params?: NotificationP
     if (items.length > 0) {
       states.notifications = isNew ? groups : deepFreeze([...getNotifications(), ...groups]);
     }
-    if (isNew) markSeen(items[0]);
+    if (isNew) markSeen(items[0], askedAtMs);
     states.notificationsLastFetchTime = Date.now();
     Object.assign(notificationsFeed, { phase: "default", hasMore: from.hasMore && items.length > 0 });
     return true;
