@@ -13,6 +13,7 @@ import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
 import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { ViewportMenu } from "../../core/kit/menus/ViewportMenu.tsx";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
+import { useOpened } from "../../core/kit/sheets/useOpened.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
 import { getList, getLists } from "../../core/state/lists.ts";
@@ -91,13 +92,12 @@ interface ListMenuProps {
 }
 
 function ListMenu({ id, list, onChange }: ListMenuProps) {
-  const [sheet, setSheet] = useState<"list" | "members">();
-  const close = () => setSheet(undefined);
+  const { opened: sheet, open: setSheet, close } = useOpened<"list" | "members">();
 
   function handleEdited(result?: ListResult) {
-    close();
+    const isOpen = close();
     if (result?.state === "success") onChange(result.list);
-    if (result?.state === "deleted") navigate("/l");
+    if (result?.state === "deleted" && isOpen) navigate("/l");
   }
 
   return (
