@@ -115,7 +115,6 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSub
   }
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: hears what its field and its links let through
     <form
       ref={form}
       class="search-popover-container"
