@@ -11,7 +11,8 @@ import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider
 import type { OwnEventChange } from "../../services/client/ownEventChanges.ts";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { parseProfile } from "../../services/events/profile.ts";
-import { clientService } from "../../services/singletons.ts";
+import type { MediaUploadResult } from "../../services/media/mediaUploadService.ts";
+import { clientService, mediaUploadService } from "../../services/singletons.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { ProfileEditorPage } from "./ProfileEditorPage.tsx";
 
@@ -97,6 +98,24 @@ test("a failure leaves all that was typed, to be saved again; what is typed mean
   await expect.element(save).toBeEnabled();
   expect(pop).not.toHaveBeenCalled();
   await expect.element(bio).toHaveValue("one and two");
+});
+
+test("a picture on its way keeps the page when the rest is saved, and is saved next", async () => {
+  const { promise: uploaded, resolve: endUpload } = Promise.withResolvers<MediaUploadResult>();
+  vi.spyOn(mediaUploadService, "upload").mockReturnValue(uploaded);
+  const { published, pop, release } = await draw(createProfile({}));
+  const [, avatar] = document.querySelectorAll("input[type=file]");
+  await userEvent.upload(avatar ?? expect.fail(), new File(["dots"], "me.png", { type: "image/png" }));
+  await userEvent.fill(bio, "new");
+  await userEvent.click(save);
+  await vi.waitFor(() => expect(published).toHaveLength(1));
+  release();
+  await expect.element(save).toHaveAttribute("aria-busy", "false");
+  endUpload({ url: "https://media.example/me.png", tags: [] });
+  await userEvent.click(save);
+  await vi.waitFor(() => expect(published).toHaveLength(2));
+  expect(published[1]).toMatchObject({ picture: "https://media.example/me.png" });
+  expect(pop).not.toHaveBeenCalled();
 });
 
 test("another account begins with its own profile; a profile that can't be read is not overwritten", async () => {

@@ -15,7 +15,7 @@ import { useIsOnTop, useSecondaryPage } from "../../ui/navigation/SecondaryPageC
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { useEditorOwner } from "../emoji/useEditorOwner.ts";
-import { ProfilePictures } from "./ProfilePictures.tsx";
+import { type PictureField, ProfilePictures } from "./ProfilePictures.tsx";
 import { applyProfileEdits, findFault, getProfileFields, type ProfileFields } from "./profileFields.ts";
 import "./ProfileEditorPage.css";
 
@@ -53,7 +53,8 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
   const [edits, setEdits] = useState<Partial<ProfileFields>>({});
   const [faults, setFaults] = useState<Partial<ProfileFields>>({});
   const form = useRef<HTMLDivElement>(null);
-  const getCurrent = useLatest({ edits, isOnTop });
+  const [uploadingFields, setUploadingFields] = useState<PictureField[]>([]);
+  const getCurrent = useLatest({ edits, isOnTop, isUploading: uploadingFields.length > 0 });
   const runName = `save profile ${profile.pubkey}`;
   const isSaving = useIsRunning(runName);
   const fields = { ...getProfileFields(profile), ...edits };
@@ -78,10 +79,10 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
     } catch (error) {
       return showFailure(t("Failed to save profile"), error);
     }
-    // What was typed meanwhile is still to be saved, and who has gone elsewhere stays there.
+    // What was typed meanwhile is still to be saved, as a picture on its way will be. Who has gone elsewhere stays there.
     const current = getCurrent();
     if (current.edits !== edits) return;
-    if (current.isOnTop && form.current) pop();
+    if (current.isOnTop && form.current && !current.isUploading) pop();
     else setEdits({});
   }
   const bind = (field: keyof ProfileFields) => ({
@@ -112,6 +113,8 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
           pubkey={profile.pubkey}
           banner={fields.banner.trim()}
           picture={fields.picture.trim()}
+          uploadingFields={uploadingFields}
+          onUploadingChange={setUploadingFields}
           onUploaded={edit}
         />
         <div className="profile-editor-fields">

@@ -1,5 +1,5 @@
 import { Upload } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { Uploader } from "../../compose/uploads/Uploader.tsx";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import {
@@ -12,15 +12,21 @@ import { Image } from "../../ui/images/Image.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import "./ProfilePictures.css";
 
+export type PictureField = "banner" | "picture";
+
 interface ProfilePicturesProps {
   pubkey: string;
   banner: string;
   picture: string;
-  onUploaded: (field: "banner" | "picture", url: string) => void;
+  /** Those whose pictures are on their way to a media server. */
+  uploadingFields: PictureField[];
+  onUploadingChange: (change: (fields: PictureField[]) => PictureField[]) => void;
+  onUploaded: (field: PictureField, url: string) => void;
 }
 
 /** The two pictures of a profile. A press on one uploads another in its place. */
-export function ProfilePictures({ pubkey, banner, picture, onUploaded }: ProfilePicturesProps) {
+export function ProfilePictures({ pubkey, banner, picture, ...props }: ProfilePicturesProps) {
+  const { uploadingFields, onUploadingChange, onUploaded } = props;
   const t = useMessages();
   const placeholder = generateAvatarPlaceholder(pubkey);
   const draw = (url: string) => (
@@ -35,12 +41,18 @@ export function ProfilePictures({ pubkey, banner, picture, onUploaded }: Profile
     size > MAX_PROFILE_IMAGE_BYTES
       ? t("Avatar image must be {{size}} MB or smaller", { size: MAX_PROFILE_IMAGE_MB })
       : undefined;
+  const bind = (field: PictureField) => ({
+    isUploading: uploadingFields.includes(field),
+    onUploadStart: () => onUploadingChange((fields) => [...fields, field]),
+    onUploadEnd: () => onUploadingChange((fields) => fields.filter((other) => other !== field)),
+    onUploaded: (url: string) => onUploaded(field, url),
+  });
   return (
     <div className="profile-pictures">
       <PictureUploader
         className="profile-editor-banner"
         label={`${t("Upload")}: ${t("Banner URL")}`}
-        onUploaded={(url) => onUploaded("banner", url)}
+        {...bind("banner")}
       >
         {draw(banner)}
       </PictureUploader>
@@ -48,7 +60,7 @@ export function ProfilePictures({ pubkey, banner, picture, onUploaded }: Profile
         className="profile-editor-avatar"
         label={`${t("Upload")}: ${t("Avatar URL")}`}
         validateFile={checkPicture}
-        onUploaded={(url) => onUploaded("picture", url)}
+        {...bind("picture")}
       >
         {draw(picture)}
       </PictureUploader>
@@ -60,20 +72,19 @@ interface PictureUploaderProps {
   className: string;
   label: string;
   validateFile?: (file: File) => string | undefined;
+  isUploading: boolean;
+  onUploadStart: () => void;
+  onUploadEnd: () => void;
   onUploaded: (url: string) => void;
   children: ReactNode;
 }
 
-function PictureUploader({ className, label, onUploaded, children, ...props }: PictureUploaderProps) {
-  const [isUploading, setIsUploading] = useState(false);
+function PictureUploader({ label, isUploading, onUploaded, children, ...props }: PictureUploaderProps) {
   return (
     <Uploader
       {...props}
-      className={className}
       accept={ACCEPTED_IMAGE_TYPES}
       multiple={false}
-      onUploadStart={() => setIsUploading(true)}
-      onUploadEnd={() => setIsUploading(false)}
       onUploadSuccess={({ url }) => onUploaded(url)}
     >
       <button type="button" aria-label={label} aria-busy={isUploading} disabled={isUploading}>
