@@ -33,6 +33,8 @@ export function addCatalogue(language: string, catalogue: MessageCatalogue): voi
   catalogues.set(language, catalogue);
 }
 
+export const hasCatalogue = (language: string): boolean => catalogues.has(language);
+
 export function addFormatter(name: string, formatter: MessageFormatter): void {
   formatters.set(name, formatter);
 }

@@ -1,4 +1,11 @@
-import { addCatalogue, addFormatter, getLanguage, listenLanguage, setLanguage } from "./catalogues.ts";
+import {
+  addCatalogue,
+  addFormatter,
+  getLanguage,
+  hasCatalogue,
+  listenLanguage,
+  setLanguage,
+} from "./catalogues.ts";
 import { formatDate } from "./dateFormats.ts";
 import { isRtlLanguage } from "./isRtlLanguage.ts";
 import { catalogueLoaders, convertDetectedLanguage, isUiLanguage, type UiLanguage } from "./uiLanguages.ts";
@@ -36,6 +43,9 @@ function detectLanguage(): UiLanguage {
 /** Gaps in one kind of Chinese are filled from the other. */
 const listNeeded = (language: UiLanguage): UiLanguage[] =>
   language === "zh-TW" ? ["zh-TW", "zh"] : [language];
+
+/** Its texts are here, whatever becomes of the network. */
+export const canShowAtOnce = (language: UiLanguage): boolean => listNeeded(language).every(hasCatalogue);
 
 /** Of two languages chosen one after the other the second one shows, whichever comes first. */
 let wantedLanguage: UiLanguage | undefined;

@@ -16,7 +16,8 @@ interface QrCodeProps {
 }
 
 /** Draws the codes. */
-const loadKit = () => fetchCode(() => import("qr-code-styling"));
+const importKit = () => import("qr-code-styling");
+const loadKit = () => fetchCode(importKit);
 
 /** Fails for a text that is too long for a code. */
 function createCode(kit: Awaited<ReturnType<typeof loadKit>>, value: string, size: number) {

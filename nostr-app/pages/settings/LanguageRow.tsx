@@ -1,6 +1,6 @@
 import { useState, useSyncExternalStore } from "react";
 import { getLanguage, listenLanguage } from "../../i18n/catalogues.ts";
-import { changeLanguage } from "../../i18n/interfaceLanguage.ts";
+import { canShowAtOnce, changeLanguage } from "../../i18n/interfaceLanguage.ts";
 import {
   isUiLanguage,
   LANGUAGE_NAMES,
@@ -25,8 +25,7 @@ export function LanguageRow() {
     setWanted(code);
     try {
       const change = () => changeLanguage(code);
-      // English is always there.
-      await (code === "en" ? change() : fetchCode(change));
+      await (canShowAtOnce(code) ? change() : fetchCode(change));
     } catch (error) {
       showFailure(LANGUAGE_NAMES[code], error);
     }
