@@ -5,7 +5,7 @@ import { ExpirationPlugin, type ExpirationPluginOptions } from "workbox-expirati
 import { pageCache } from "workbox-recipes";
 import { registerRoute } from "workbox-routing";
 import { CacheFirst, NetworkFirst, StaleWhileRevalidate } from "workbox-strategies";
-import { AssetHashPlugin } from "./worker/AssetHashPlugin.ts";
+import { AssetHashPlugin, getBaseName } from "./worker/AssetHashPlugin.ts";
 import { handleNotificationClick, handlePush } from "./worker/notifications.ts";
 import { handleMessage, receiveShare } from "./worker/shareTarget.ts";
 
@@ -33,7 +33,7 @@ registerRoute(
 
 registerRoute(
   ({ sameOrigin, request, url }) =>
-    sameOrigin && ["style", "script"].includes(request.destination) && /-[a-z0-9-]{4,}\./i.test(url.href),
+    sameOrigin && ["style", "script"].includes(request.destination) && Boolean(getBaseName(url.href)),
   new StaleWhileRevalidate({
     cacheName: "assets",
     plugins: [...keep({ maxEntries: 40 }), new AssetHashPlugin()],
