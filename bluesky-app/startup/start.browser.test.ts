@@ -47,9 +47,11 @@ test.for([
   ["Error in main function:", async () => ({ main: () => Promise.reject(failure) })],
 ] as const)("%s", async ([message, loadApp]) => {
   // Or the page of this test would be loaded anew.
-  vi.spyOn(window, "fetch").mockRejectedValue(failure);
+  const ask = vi.spyOn(window, "fetch").mockRejectedValue(failure);
   await startApp(loadApp);
   expect([hasLoaded, hasErrored]).toEqual([false, true]);
   expect(showErrorState).toHaveBeenCalledOnce();
   expect(console.error).toHaveBeenCalledWith(message, failure);
+  // It can be one of the client's scripts that got lost, which only a new page asks for again.
+  expect(ask).toHaveBeenCalledWith("/version.json", expect.anything());
 });

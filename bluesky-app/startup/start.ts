@@ -15,6 +15,7 @@ let announceAllModules = (): void => {};
 function fail(): void {
   globalThis.hasErrored = true;
   globalThis.showErrorState();
+  recoverStart();
 }
 
 /** A link whose file can't be fetched would bar the module from the page until its next reload. */
@@ -64,7 +65,6 @@ export async function startApp(loadApp: () => Promise<AppModule> = () => import(
   } catch (error) {
     console.error("Error loading app module:", error);
     fail();
-    recoverStart();
     return;
   }
   try {
