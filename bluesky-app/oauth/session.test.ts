@@ -67,7 +67,7 @@ async function waitForFailure(request: Promise<unknown>): Promise<Error> {
     failure = error;
   });
   return vi.waitFor(async () => {
-    await vi.advanceTimersByTimeAsync(1000);
+    await vi.advanceTimersByTimeAsync(10_000);
     if (!failure) throw new Error("The request has not failed");
     return failure;
   });
@@ -210,10 +210,17 @@ test("with the device's clock a day off, proofs carry the server's time", async 
   expect(sent).toHaveLength(count + 1);
 });
 
-test("a lost connection is a plain error as well", async () => {
-  stubNetwork(() => undefined);
+test.each([
+  ["a lost connection", () => undefined, "Failed to fetch"],
+  [
+    "a refusal whose body never ends",
+    () => new Response(new ReadableStream(), { status: 502 }),
+    "Request timed out",
+  ],
+])("%s is a plain error as well", async (_what, answer, reason) => {
+  stubNetwork(answer);
   const failure = await waitForFailure(openTab().fetch(POSTS));
-  expect(failure.message).toBe("Token refresh failed (network): Failed to fetch");
+  expect(failure.message).toBe(`Token refresh failed (network): ${reason}`);
 });
 
 test("a refresh token that another tab has just used is no loss", async () => {

@@ -143,25 +143,24 @@ export class Session {
     };
 
     let response: SessionResponse;
-    const abort = new AbortController();
-    const timer = setTimeout(() => abort.abort(), Session.refreshTimeoutMs);
+    let body: unknown;
     try {
-      response = await authServer.refresh(
-        { grant_type: "refresh_token", refresh_token: usedRefreshToken, client_id: this.#record.clientId },
-        { signal: abort.signal },
-      );
+      [response, body] = await withTimeout(async (signal) => {
+        const answer = await authServer.refresh(
+          { grant_type: "refresh_token", refresh_token: usedRefreshToken, client_id: this.#record.clientId },
+          { signal },
+        );
+        return [answer, answer.ok ? null : await readErrorBody(answer)];
+      }, Session.refreshTimeoutMs);
     } catch (error) {
       if (retryCount < MAX_REFRESH_RETRIES) return retry();
       throw new Error(`Token refresh failed (network): ${error instanceof Error ? error.message : error}`);
-    } finally {
-      clearTimeout(timer);
     }
 
     if (response.ok) {
       this.#takeOver(await withTimeout(() => response.json(), Session.refreshTimeoutMs));
       return;
     }
-    const body = await readErrorBody(response);
     if (!refusesTokens(response, body)) {
       if (retryCount < MAX_REFRESH_RETRIES) return retry();
       throw new Error(`Token refresh failed (server): ${formatErrorBody(body)}`);
