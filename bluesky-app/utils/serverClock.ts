@@ -3,9 +3,11 @@ const TOLERANCE_MS = 2000;
 
 let offsetMs = 0;
 
+export const toServerTime = (deviceMs: number): number => deviceMs + offsetMs;
+
 /** The time by the server's clock, for what servers compare with theirs: that of a device can be days off. */
 export function now(): number {
-  return Date.now() + offsetMs;
+  return toServerTime(Date.now());
 }
 
 /** Takes the time from an answer of the client's own host, the only one whose `Date` a page may read. */

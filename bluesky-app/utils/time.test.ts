@@ -4,9 +4,9 @@ const NOW = Date.UTC(2024, 2, 5, 12);
 const [MINUTE, HOUR, DAY] = [60, 3600, 86_400];
 
 vi.useFakeTimers({ now: NOW });
-const { differenceInDays, differenceInHours, differenceInMinutes, displayRelativeTime, getCurrentTimestamp } =
-  await import("./time.ts");
-const { setClockBy } = await import("./serverClock.ts");
+const { differenceInDays, differenceInHours, differenceInMinutes, displayRelativeTime } = await import(
+  "./time.ts"
+);
 const ago = (seconds: number) => new Date(NOW - seconds * 1000).toISOString();
 
 test.each([
@@ -37,8 +37,12 @@ test("differences", () => {
   expect(differenceInDays(ago(0), ago(DAY))).toBe(1);
 });
 
-test("what is written on a device whose clock is a day slow bears the right time", () => {
+test("on a device whose clock is a day slow, what is written bears the right time, and ages fit", async () => {
   vi.setSystemTime(NOW - DAY * 1000);
+  vi.resetModules();
+  const time = await import("./time.ts");
+  const { setClockBy } = await import("./serverClock.ts");
   setClockBy(new Response(null, { headers: { Date: new Date(NOW).toUTCString() } }));
-  expect(getCurrentTimestamp()).toBe(ago(0));
+  expect(time.getCurrentTimestamp()).toBe(ago(0));
+  expect([ago(5), ago(7 * HOUR)].map(time.displayRelativeTime)).toEqual(["5s", "7h"]);
 });

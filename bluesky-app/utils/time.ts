@@ -1,4 +1,4 @@
-import { now } from "./serverClock.ts";
+import { now, toServerTime } from "./serverClock.ts";
 
 type DateInput = Date | string | number;
 
@@ -17,12 +17,12 @@ const UNITS: readonly (readonly [ms: number, suffix: string])[] = [
 
 /**
  * Ages are measured from the moment at which the page was entered or came back to the front, so that all
- * times on a page agree and stand still while it is read.
+ * times on a page agree and stand still while it is read. By the device's clock.
  */
-let relativeTimeBase = Date.now();
+let enteredAtMs = Date.now();
 if (typeof window !== "undefined") {
   const reset = () => {
-    relativeTimeBase = Date.now();
+    enteredAtMs = Date.now();
   };
   window.addEventListener("page-transition", reset);
   document.addEventListener("visibilitychange", () => {
@@ -31,10 +31,10 @@ if (typeof window !== "undefined") {
 }
 
 /** Changes when the ages on the page may read differently. */
-export const getRelativeTimeBase = (): number => relativeTimeBase;
+export const getRelativeTimeBase = (): number => toServerTime(enteredAtMs);
 
 export function displayRelativeTime(timestamp: DateInput): string {
-  const ageMs = relativeTimeBase - new Date(timestamp).getTime();
+  const ageMs = getRelativeTimeBase() - new Date(timestamp).getTime();
   const unit = UNITS.find(([ms]) => ageMs >= ms);
   return unit ? `${Math.floor(ageMs / unit[0])}${unit[1]}` : "1m";
 }
