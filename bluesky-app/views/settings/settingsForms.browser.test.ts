@@ -66,6 +66,27 @@ test("a word is muted as the form says, which keeps its choices until the word i
   await expect.element(button("Add")).toBeDisabled();
 });
 
+test("a word whose answer got lost is added once, and stays when another one follows", async () => {
+  const { readWords, updatePreferences } = await openMutedWords([]);
+  const store = updatePreferences.getMockImplementation();
+  const loseAnswer = async (records: PreferenceRecord[]) => {
+    await store?.(records);
+    throw new Error("offline");
+  };
+  updatePreferences.mockImplementationOnce(loseAnswer).mockImplementationOnce(loseAnswer);
+  const word = page.getByPlaceholder("Enter a word or tag");
+  await userEvent.type(word, "spoilers");
+  for (const calls of [1, 2]) {
+    await userEvent.click(button("Add"));
+    await expect.element(page.getByRole("alert")).toHaveTextContent("offline");
+    expect(updatePreferences).toHaveBeenCalledTimes(calls);
+  }
+  await userEvent.fill(word, "finale");
+  await userEvent.click(button("Add"));
+  await expect.element(word).toHaveValue("");
+  expect(readWords().map(({ value }) => value)).toEqual(["spoilers", "finale"]);
+});
+
 test("of two old words without an id only the chosen one goes", async () => {
   const old = (value: string): MutedWord => ({ value, targets: ["content"], actorTarget: "all" });
   const { readWords } = await openMutedWords([old("cats"), old("dogs")]);

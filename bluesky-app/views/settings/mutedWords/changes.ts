@@ -31,8 +31,8 @@ export class MutedWordChanges extends ReactiveStore {
   readonly $isSaving = new Signal.State(false);
   readonly $removingWordId = new Signal.State<string | null>(null);
   readonly $renewingWordId = new Signal.State<string | null>(null);
-  /** Kept while it isn't known whether the word was added. */
-  #newWordId = generateTid();
+  /** The word that was to be added last, under the same id for as long as it isn't known whether it was. */
+  #newWord = { value: "", id: "" };
 
   constructor({ mutations }: DataLayer) {
     super("settingsMutedWordsView");
@@ -49,18 +49,18 @@ export class MutedWordChanges extends ReactiveStore {
       this.$error.set("Please enter a valid word, tag, or phrase to mute");
       return;
     }
+    if (value !== this.#newWord.value) this.#newWord = { value, id: generateTid() };
     const duration = DURATIONS.find((choice) => choice.value === fields.get("duration")) ?? FOREVER;
     this.$isSaving.set(true);
     this.$error.set("");
     try {
       await this.#mutations.addMutedWord({
-        id: this.#newWordId,
-        value,
+        ...this.#newWord,
         targets: fields.get("target") === "tag" ? ["tag"] : ["content", "tag"],
         actorTarget: fields.has("excludeFollowing") ? "exclude-following" : "all",
         expiresAt: getExpiry(duration.ms),
       });
-      this.#newWordId = generateTid();
+      this.#newWord = { value: "", id: "" };
       form.reset();
       this.$hasValue.set(false);
     } catch (error) {
