@@ -20,3 +20,17 @@ it("finds words in all that belongs to a post, those in its text first, and boos
   expect(find("lighth")).toEqual(["text", "boost", "picture"]);
   expect(find("house")).toEqual([]);
 });
+
+it.each([
+  ["昨日は東京へ行った", "東京"],
+  ["ガラスの街", "街"],
+  ["今天我们去北京大学", "北京"],
+  ["See example.com for Müller's 12345 cafés", "com muller cafe 12345"],
+])("finds in “%s” the words “%s”", async (content, query) => {
+  const posts = [
+    createPost("1", { content: `<p>${content}</p>` }),
+    createPost("2", { content: "<p>他の話</p>" }),
+  ];
+  const index = await YearIndex.create(posts, new AbortController().signal);
+  expect(index?.search(query).map(({ id }) => id)).toEqual(["1"]);
+});

@@ -12,6 +12,15 @@ type Entry = { id: number } & Record<(typeof FIELDS)[number], string>;
 /** The page draws between two slices. */
 const SLICE_MS = 12;
 
+const segmenter = "Segmenter" in Intl ? new Intl.Segmenter(undefined, { granularity: "word" }) : undefined;
+
+/** Japanese, Chinese and Thai are written without spaces. */
+function separateWords(text: string): string {
+  if (!segmenter) return text;
+  // Composed: the index takes a mark that stands by itself for the end of a word.
+  return Array.from(segmenter.segment(text.normalize()), ({ segment }) => segment).join(" ");
+}
+
 function createEntry(entry: YearPost, id: number): Entry {
   const { content, spoilerText, poll, mediaAttachments, card } = entry.reblog ?? entry;
   const join = (texts: readonly (string | null | undefined)[] = []) => texts.filter(Boolean).join(" ");
@@ -28,7 +37,11 @@ function createEntry(entry: YearPost, id: number): Entry {
 /** Finds the posts of a year by the beginnings of their words. */
 export class YearIndex {
   readonly #posts: readonly YearPost[];
-  readonly #index = new Document({ document: { id: "id", index: [...FIELDS] }, tokenize: "forward" });
+  readonly #index = new Document({
+    document: { id: "id", index: [...FIELDS] },
+    tokenize: "forward",
+    encoder: { prepare: separateWords },
+  });
 
   private constructor(posts: readonly YearPost[]) {
     this.#posts = posts;
