@@ -26,14 +26,15 @@ const isAccess = (value: unknown): value is TimelineAccess =>
 
 const isInstance = (value: unknown): value is StoredInstance => isRecord(value);
 
-/** What is stored of a server, asked for anew while it lacks the access to its timelines. */
+/** What is stored of a server, asked for anew while it lacks the access to its timelines, or when that isn't believed. */
 export async function getInstanceWithTimelinesAccess(
   { masto }: Pick<ApiClient, "masto">,
   instance: string,
+  isDoubted = false,
 ): Promise<StoredInstance | undefined> {
   const domain = instance.toLowerCase();
   const stored = store.local.getJSON("instances", isRecord)?.[domain];
-  if (isInstance(stored) && stored.configuration?.timelinesAccess) return stored;
+  if (!isDoubted && isInstance(stored) && stored.configuration?.timelinesAccess) return stored;
   const fetched: mastodon.v2.Instance | undefined = await masto.v2.instance.fetch().catch(() => undefined);
   if (!isInstance(fetched)) return isInstance(stored) ? stored : undefined;
   store.local.setJSON("instances", { ...store.local.getJSON("instances", isRecord), [domain]: fetched });
@@ -46,13 +47,18 @@ export async function fetchTimelinesAccess(request: {
   feedType: FeedType;
   instance?: string;
 }): Promise<TimelineAccess> {
-  const { client, instance } = clientApi({ instance: request.instance });
+  const { client, instance, authenticated } = clientApi({ instance: request.instance });
   const trial = TRIAL_SERVERS.get(instance);
   if (trial) return trial;
-  const info = await getInstanceWithTimelinesAccess(client, instance).catch(() => undefined);
-  const feeds = info?.configuration?.timelinesAccess?.[request.feed];
-  const access = isRecord(feeds) ? feeds[request.feedType] : undefined;
-  return isAccess(access) ? access : "public";
+  const read = async (isDoubted: boolean): Promise<TimelineAccess> => {
+    const info = await getInstanceWithTimelinesAccess(client, instance, isDoubted).catch(() => undefined);
+    const feeds = info?.configuration?.timelinesAccess?.[request.feed];
+    const access = isRecord(feeds) ? feeds[request.feedType] : undefined;
+    return isAccess(access) ? access : "public";
+  };
+  const access = await read(false);
+  // What was closed may be open by now.
+  return isBarred(access, authenticated) ? read(true) : access;
 }
 
 /** Whether a page can't read a timeline, given the access and whether it is signed in there. */
