@@ -30,7 +30,7 @@ export abstract class Disclosure extends Component {
     if (event.key !== "Enter" && event.key !== " ") return;
     event.preventDefault();
     event.stopPropagation();
-    this.toggle();
+    if (event.currentTarget instanceof HTMLElement) event.currentTarget.click();
   }
 
   protected readAttributes(): void {}

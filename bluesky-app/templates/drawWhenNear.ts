@@ -2,7 +2,7 @@ import { nothing } from "lit-html";
 import { AsyncDirective } from "lit-html/async-directive.js";
 import { type ChildPart, directive } from "lit-html/directive.js";
 
-/** So many rows stand together: one that changes moves only those, and far groups are passed over whole. */
+/** About so many rows stand together: one that changes moves only those, and far groups are passed over whole. */
 export const GROUP_SIZE = 20;
 /** Rows go out of the page this far above and below the window, and are back before they can be seen. */
 const NEARNESS_PX = 3000;
@@ -12,6 +12,8 @@ const moving = new Set<ListWindow>();
 function updateAll(): void {
   for (const list of moving) if (!list.update()) moving.delete(list);
 }
+/** A list that is shown again, or that more has come to, need not be scrolled for its rows to be missing. */
+const sizes = new ResizeObserver(updateAll);
 /** One listener for the whole client. */
 function follow(list: ListWindow): void {
   if (moving.has(list)) return;
@@ -35,10 +37,13 @@ class ListWindow {
 
   constructor(list: Element) {
     this.#list = list;
-    list.addEventListener("click", ({ target }) => {
-      for (const row of this.#drawn)
-        if (target instanceof Node && row.contains(target)) this.#pressed.add(row);
-    });
+    sizes.observe(list);
+    // Warnings and players keep their clicks to themselves.
+    list.addEventListener("click", ({ target }) => this.#notePress(target), { capture: true });
+  }
+
+  #notePress(target: EventTarget | null): void {
+    for (const row of this.#drawn) if (target instanceof Node && row.contains(target)) this.#pressed.add(row);
   }
 
   get isInPage(): boolean {

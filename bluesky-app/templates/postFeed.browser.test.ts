@@ -69,11 +69,16 @@ it("loads the pictures of the first five posts at once, and tells where the feed
 });
 
 it("keeps far posts as bare heights, so that nothing moves, and has them back in time", async () => {
-  const feed = Array.from({ length: 200 }, (_, number) => ({ post: makePost(`a/${number}`) }));
-  const rows = [...draw(feed).querySelectorAll<HTMLElement>(".feed-item")];
-  const { scrollHeight } = document.documentElement;
+  const hidden = { viewer: { isHidden: true } };
+  const feed = Array.from({ length: 200 }, (_, number) => ({
+    post: makePost(`a/${number}`, number === 1 ? hidden : {}),
+  }));
+  const root = draw(feed);
+  const rows = [...root.querySelectorAll<HTMLElement>(".feed-item")];
   const isFilled = (index: number) => (rows[index]?.childElementCount ?? 0) > 0;
-  rows[1]?.click();
+  await frames();
+  rows[1]?.querySelector<HTMLElement>("moderation-warning .top-bar")?.click();
+  const { scrollHeight } = document.documentElement;
   window.scrollTo({ top: scrollHeight, behavior: "instant" });
   await vi.waitFor(() => expect([0, 1, 199].map(isFilled)).toEqual([false, true, true]));
   expect(document.documentElement.scrollHeight).toBe(scrollHeight);
@@ -83,6 +88,20 @@ it("keeps far posts as bare heights, so that nothing moves, and has them back in
   await vi.waitFor(() => expect(isFilled(0)).toBe(true));
   expect(rows[0]?.querySelector(".like-button")?.textContent?.trim()).toBe("7");
   expect(document.documentElement.scrollHeight).toBe(scrollHeight);
+  // Shown again, a list may stand elsewhere without being scrolled.
+  window.scrollTo({ top: scrollHeight, behavior: "instant" });
+  await vi.waitFor(() => expect(isFilled(0)).toBe(false));
+  root.hidden = true;
+  await frames(2);
+  root.hidden = false;
+  await vi.waitFor(() => expect([window.scrollY, isFilled(0)]).toEqual([0, true]));
+});
+
+it("leaves all others their elements when a post goes", () => {
+  const feed = Array.from({ length: 200 }, (_, number) => ({ post: makePost(`a/${number}`) }));
+  const rows = [...draw(feed).querySelectorAll(".feed-item")];
+  draw(feed.filter((_, index) => index !== 3));
+  expect(rows.filter((row) => !row.isConnected)).toEqual([rows[3]]);
 });
 
 describe("a reply in a feed", () => {

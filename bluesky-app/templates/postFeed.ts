@@ -3,7 +3,7 @@ import { repeat } from "lit-html/directives/repeat.js";
 import "../components/infinite-scroll-container.ts";
 import { isBlockedPost, isEmptyPost, isPostView } from "../dataHelpers.ts";
 import { linkToPost } from "../navigation.ts";
-import { batch, classnames } from "../utils.ts";
+import { classnames } from "../utils.ts";
 import type { FeedGeneratorView, FeedViewPost, Post, PostView } from "../wire.ts";
 import { drawEach } from "./drawEach.ts";
 import { drawWhenChanged } from "./drawWhenChanged.ts";
@@ -197,11 +197,11 @@ export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
       @load-more=${loadMoreHandler(feed.cursor, onLoadMore)}
     >
       ${repeat(
-        batch(items, GROUP_SIZE),
-        ([first]) => first?.key,
-        (group) => html`<div>
+        groupRows(items),
+        ({ key }) => key,
+        ({ rows }) => html`<div>
           ${repeat(
-            group,
+            rows,
             ({ key }) => key,
             ({ uri, content }) => html`<div
               class="feed-item"
@@ -218,6 +218,26 @@ export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
       </div>
     </infinite-scroll-container>
   </div>`;
+}
+
+/** True of one row in so many, and always of the same ones. */
+const endsGroup = (key: string) =>
+  [...key.slice(-8)].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % GROUP_SIZE === 0;
+
+/**
+ * Groups end where a post says so, not by count: one that comes or goes then changes its own group alone. All others
+ * keep their elements, with what plays or stands open in them, and the reader keeps the place.
+ */
+function groupRows<Row extends { key: string }>(rows: readonly Row[]): { key: string; rows: Row[] }[] {
+  let group: { key: string; rows: Row[] } = { key: "", rows: [] };
+  const groups = [group];
+  for (const row of rows) {
+    group.rows.push(row);
+    if (!endsGroup(row.key)) continue;
+    group = { key: row.key, rows: [] };
+    groups.push(group);
+  }
+  return groups;
 }
 
 /** The post's address; a post that stands in the feed more than once also needs the number of its appearance. */
