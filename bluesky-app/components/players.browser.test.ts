@@ -157,6 +157,17 @@ describe("a film", () => {
     expect(play.mock.contexts[1]).toBe(gif.querySelector("video"));
   });
 
+  test("falls silent when its tab is left or a warning closes over it, also far from the window", async () => {
+    const { parentElement } = addVideo("/a.mp4", "controls");
+    await observed();
+    place.style.paddingTop = "2000px";
+    await observed();
+    expect(pause).not.toHaveBeenCalled();
+    if (parentElement) parentElement.hidden = true;
+    await vi.waitFor(() => expect(pause).toHaveBeenCalledOnce());
+    place.hidden = false;
+  });
+
   test("does not begin in a page that was left while its player came", async () => {
     const video = new StreamingVideo();
     video.setAttribute("autoplay", "");

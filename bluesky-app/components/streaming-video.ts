@@ -4,6 +4,7 @@ import { loadNeededModule, waitToAskAgain } from "../api.ts";
 import { loadOnce } from "../utils.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
+import { stopWhenLeft } from "./stopWhenLeft.ts";
 
 /** The kit is large, and films that come as one file do without it. */
 const loadPlayer = loadOnce(async () => {
@@ -42,7 +43,7 @@ export class StreamingVideo extends Component {
       this.#draw();
     }
     streamingVideoObserver.observe(this);
-    this.#connection.listen(window, "page-transition", () => this.#pause());
+    if (this.#video) stopWhenLeft(this.#video, this.#connection, () => this.#pause());
   }
 
   disconnectedCallback(): void {

@@ -3,6 +3,7 @@ import { YOUTUBE_EMBED_BASE_URL } from "../config.ts";
 import { externalLinkTemplate } from "../templates/externalLink.ts";
 import { Component } from "./component.ts";
 import { Connection } from "./connection.ts";
+import { stopWhenLeft } from "./stopWhenLeft.ts";
 
 const DEFAULT_ASPECT_RATIO = String(16 / 9);
 
@@ -18,7 +19,7 @@ export class YoutubeEmbed extends Component {
       this.#isBuilt = true;
       this.#drawPreview();
     }
-    this.#connection.listen(window, "page-transition", () => this.#pause());
+    stopWhenLeft(this, this.#connection, () => this.#pause());
   }
 
   disconnectedCallback(): void {
