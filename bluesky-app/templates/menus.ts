@@ -74,15 +74,16 @@ export function openContextMenu(
   return menu;
 }
 
-/** Opens a menu that plugins add to, unless the reader has left the page while they were asked. */
+/** Opens a menu that plugins add to, unless the reader has gone on to something else while they were asked. */
 export async function openMenuWithPlugins(
   { position, button }: PressedButton,
   loadItems: () => Promise<PluginMenuItem[]> | undefined,
   draw: (items: PluginMenuItem[]) => unknown,
   options: { className?: string },
 ): Promise<void> {
+  const { activeElement } = document;
   const items = await waitForPluginItems(loadItems);
-  if (button?.getClientRects().length === 0) return;
+  if (button?.getClientRects().length === 0 || document.activeElement !== activeElement) return;
   openContextMenu(position, draw(items), options);
 }
 

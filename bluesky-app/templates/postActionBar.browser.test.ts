@@ -137,6 +137,10 @@ test("asks visitors to sign in, and still lets them share and read the menu", as
   expect(getLabels()).toEqual([expect.stringMatching(/^Open in /), "Copy link to post"]);
   await openMenu("more");
   expect(getLabels()).toEqual(["Translate", "Copy post text"]);
+  const labels = [{ src: "did:plc:a", uri: "did:plc:a", val: "!no-unauthenticated", cts: "" }];
+  draw({ author: makeAccount("a", { labels }) }, { isAuthenticated: false, currentUser: null });
+  await openMenu("more");
+  expect(getLabels()).toEqual([]);
 });
 
 test("a post that may not be quoted or answered says so and takes no click", async () => {
@@ -200,7 +204,7 @@ test("plugins add a group each", async () => {
   expect(invoke).toHaveBeenCalledOnce();
 });
 
-test("a plugin that never answers takes nothing away, and no menu opens over another page", async () => {
+test("a plugin that never answers takes nothing away, and no menu opens over what the reader does by then", async () => {
   vi.useFakeTimers();
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const getPostContextMenuItems = vi.fn(() => new Promise<never>(() => {}));
@@ -211,9 +215,17 @@ test("a plugin that never answers takes nothing away, and no menu opens over ano
   expect(getLabels()).toContain("Report post");
   document.querySelector("context-menu")?.remove();
   find(".more-button")?.click();
+  await vi.waitFor(() => expect(getPostContextMenuItems).toHaveBeenCalledTimes(2));
   place.hidden = true;
   await vi.advanceTimersByTimeAsync(3000);
   place.hidden = false;
+  expect(document.querySelector("context-menu")).toBeNull();
+  find(".more-button")?.focus();
+  find(".more-button")?.click();
+  await vi.waitFor(() => expect(getPostContextMenuItems).toHaveBeenCalledTimes(3));
+  document.body.append(document.createElement("textarea"));
+  document.querySelector("textarea")?.focus();
+  await vi.advanceTimersByTimeAsync(3000);
   expect(document.querySelector("context-menu")).toBeNull();
 });
 

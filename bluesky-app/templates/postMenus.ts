@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from "lit-html";
-import { getFeedGeneratorProxyUrl } from "../dataHelpers.ts";
+import { doHideAuthorOnUnauthenticated, getFeedGeneratorProxyUrl } from "../dataHelpers.ts";
 import { richTextToString } from "../facetHelpers.ts";
 import { SignInModal } from "../modals/signInModal.ts";
 import { getPermalinkForPost, getPermalinkOrigin } from "../navigation.ts";
@@ -81,6 +81,7 @@ function postContextMenuTemplate(
   const isMuted = Boolean(author.viewer?.muted);
   const isBlocking = Boolean(author.viewer?.blocking);
   const isOthersPost = isAuthenticated && !isUserPost;
+  const isForMembers = !isAuthenticated && doHideAuthorOnUnauthenticated(author);
   const groups = [
     isAuthenticated &&
       isUserPost &&
@@ -91,6 +92,7 @@ function postContextMenuTemplate(
         onClick: () => on.onClickPin?.(post, !isPinned),
       }),
     record.text &&
+      !isForMembers &&
       menuGroupTemplate(
         {
           icon: "globe-earth-line",
