@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { createOutage } from "../dataLayer/requests/fixture.ts";
 import { displayPreferences } from "../displayPreferences.ts";
+import { interceptLinks } from "../linkInterception.ts";
 import type { Router } from "../router.ts";
 import { frames, makeAccount, makeDataLayer } from "../templates/testKit.ts";
 import type { PinnedItem, Profile, TrendView } from "../wire.ts";
@@ -11,6 +12,7 @@ import { SidebarSearch } from "./sidebar-search.ts";
 import { TrendingPane, toRows } from "./trending-pane.ts";
 
 const go = vi.fn(async (_path: string) => {});
+interceptLinks({ go, hasRoute: () => true } as unknown as Router);
 const startAddress = window.location.href;
 
 beforeEach(() => {
@@ -153,7 +155,7 @@ describe("search", () => {
 
   test("a person is chosen by mouse or keyboard before the results go", async () => {
     const { search, field } = await setUp();
-    const rows = () => [...search.querySelectorAll<HTMLElement>("container-link")];
+    const rows = () => [...search.querySelectorAll<HTMLElement>(".sidebar-search-row[href]")];
     await userEvent.type(field, "fog");
     await vi.waitFor(() => expect(rows()).toHaveLength(2));
     await userEvent.click(page.getByText("@foghorn.example"));
@@ -167,6 +169,8 @@ describe("search", () => {
     await frames();
     await userEvent.keyboard("{Enter}");
     expect(go).toHaveBeenLastCalledWith("/profile/fog.example");
+    await frames();
+    expect([search.querySelector("input")?.value, rows().length]).toEqual(["", 0]);
   });
 
   test("Escape empties the field and stays in it, but belongs to an input method first", async () => {

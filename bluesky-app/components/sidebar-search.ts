@@ -3,7 +3,6 @@ import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { linkToProfile } from "../navigation.ts";
 import { Signal } from "../signals.ts";
 import { searchFieldTemplate, typeaheadTemplate } from "../templates/searchField.ts";
-import "./container-link.ts";
 import { SidePane } from "./side-pane.ts";
 
 const TYPEAHEAD_LIMIT = 8;
@@ -108,11 +107,11 @@ export class SidebarSearch extends SidePane {
         query: this.#query,
         profiles: dataLayer.derived.$sidebarSearchTypeaheadResults.get(),
         onCommit: () => this.commitSearch(),
-        linkTemplate: (profile, content) => html`<container-link
+        linkTemplate: (profile, content) => html`<a
           class="sidebar-search-row"
           href=${linkToProfile(profile)}
           @click=${() => this.handleSelectProfile(profile.did)}
-          >${content}</container-link
+          >${content}</a
         >`,
       })}
     </div>`;
