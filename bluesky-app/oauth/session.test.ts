@@ -212,11 +212,7 @@ test("with the device's clock a day off, proofs carry the server's time", async 
 
 test.each([
   ["a lost connection", () => undefined, "Failed to fetch"],
-  [
-    "a refusal whose body never ends",
-    () => new Response(new ReadableStream(), { status: 502 }),
-    "Request timed out",
-  ],
+  ["a refusal whose body never ends", () => new Response(new ReadableStream(), { status: 502 }), "Timed out"],
 ])("%s is a plain error as well", async (_what, answer, reason) => {
   stubNetwork(answer);
   const failure = await waitForFailure(openTab().fetch(POSTS));
