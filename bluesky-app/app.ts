@@ -279,7 +279,7 @@ export async function main(): Promise<void> {
   ignoreStrayClicks();
   // A page that fails says so itself, within the client's frame, and comes by itself later.
   await router
-    .load(window.location.pathname)
+    .load(window.location.pathname + window.location.search)
     .catch((error: unknown) => console.error("Error loading the first page:", error));
 
   // On some mobile engines taps are swallowed after a back swipe while nobody listens for touches.

@@ -255,6 +255,20 @@ describe("a screen that fails", () => {
     }
   });
 
+  test("that fails again tells nothing twice, and leaves the reader at its button", async () => {
+    await startAt("/page/a11");
+    for (const attempt of [1, 2]) {
+      const gate = close(getterGates, "broken11");
+      const broken = attempt === 1 ? router.go("/page/broken11") : router.redraw();
+      gate.fail(new Error("offline"));
+      await broken.catch(() => {});
+      const button = root.querySelector<HTMLElement>("main main button");
+      if (attempt === 1) button?.focus();
+      expect(button).not.toBeNull();
+      expect(document.activeElement).toBe(button);
+    }
+  });
+
   test("stops what already ran on it, and leaves a newer page alone", async () => {
     await startAt("/page/a6");
     const gate = close(renderGates, "broken6");

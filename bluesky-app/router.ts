@@ -62,6 +62,13 @@ const reportFailedLoad = (error: unknown) => console.error("[router] could not s
 
 const getPathname = (path: string) => path.split(/[?#]/, 1)[0] ?? "";
 
+/** What stands in place of a page that could not be loaded. */
+interface Failure {
+  path: string;
+  page: HTMLElement;
+  text: HTMLElement;
+}
+
 /** Maps addresses to screens, keeps the last pages alive and brings the reader back to where they were. */
 export class Router extends EventEmitter<{ navigate: undefined }> {
   readonly routes = new Map<string, { viewGetter: ViewGetter; options: RouteOptions }>();
@@ -87,6 +94,7 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
   #visiblePath: string | null = null;
   /** Where somebody who reads by keyboard left each page; the way back leads there. */
   readonly #leftFocus = new WeakMap<HTMLElement, HTMLElement>();
+  #newestFailure: Failure | null = null;
   #newestLoad = 0;
 
   constructor() {
@@ -245,7 +253,9 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
     const page = this.currentPage;
     if (!page) return;
     const focused = document.activeElement;
-    if (focused instanceof HTMLElement && page.contains(focused)) {
+    // A page that is loaded anew keeps the focus for as long as it stands.
+    const isLeft = page.dataset.pageFailed === undefined;
+    if (isLeft && focused instanceof HTMLElement && page.contains(focused)) {
       // A text field would open the keyboard of a phone.
       if (focused.matches(":focus-visible:not(input, textarea, [contenteditable])"))
         this.#leftFocus.set(page, focused);
@@ -352,30 +362,43 @@ export class Router extends EventEmitter<{ navigate: undefined }> {
   }
 
   #showFailure(path: string, options: RouteOptions): void {
+    const known = this.#newestFailure;
+    // One that fails again says only what is new, and leaves the reader where they are.
+    const isAgain = known?.path === path && known.page.isConnected;
+    const { page, text } = isAgain ? known : this.#createFailure(options);
+    const failure = { path, page, text };
+    this.#newestFailure = failure;
+    const reason = navigator.onLine
+      ? "This page could not be loaded."
+      : "You're offline. This page comes once you're back online.";
+    if (text.textContent !== reason) text.textContent = reason;
+    this.currentPage = page;
+    this.#makeVisible(path, page);
+    if (!isAgain) this.#scrollTo(0);
+    void this.#redrawLater(failure);
+  }
+
+  #createFailure(options: RouteOptions): Omit<Failure, "path"> {
     const page = this.#createPage(options);
     page.dataset.pageFailed = "";
+    const main = document.createElement("main");
     const block = document.createElement("div");
     block.className = "empty-state page-error";
     block.setAttribute("role", "alert");
     const text = document.createElement("p");
-    text.textContent = navigator.onLine
-      ? "This page could not be loaded."
-      : "You're offline. This page comes once you're back online.";
     const button = document.createElement("button");
     button.type = "button";
     button.className = "rounded-button";
     button.textContent = "Try again";
     button.addEventListener("click", () => void this.redraw());
     block.append(text, button);
-    page.append(block);
-    this.currentPage = page;
-    this.#makeVisible(path, page);
-    this.#scrollTo(0);
-    void this.#redrawLater(page);
+    main.append(block);
+    page.append(main);
+    return { page, text };
   }
 
-  async #redrawLater(failedPage: HTMLElement): Promise<void> {
+  async #redrawLater(failure: Failure): Promise<void> {
     await waitForNetwork();
-    if (this.currentPage === failedPage) await this.redraw();
+    if (this.currentPage === failure.page && this.#newestFailure === failure) await this.redraw();
   }
 }

@@ -125,6 +125,8 @@ test("an address asks for a new post, and leaving asks before the text is lost",
   const field = page.locator("post-composer [contenteditable]").first();
   await field.fill("a lighthouse that holds grudges");
   expect(new URL(page.url()).pathname).toBe("/");
+  // Back asks for the page under this name.
+  expect(await page.evaluate(() => window.router.currentPath)).toBe("/");
   await page.evaluate(() => window.router.go("/feeds"));
   await page
     .getByText(/discard|save/i)
@@ -136,7 +138,7 @@ test("an address asks for a new post, and leaving asks before the text is lost",
 
 test("leaving from a menu or the drawer keeps the reader's place", async () => {
   const viewport = { width: 390, height: 844 };
-  const page = await openClient({ account: "hana", viewport });
+  const page = await openClient({ account: "hana", viewport, path: "/?from=elsewhere" });
   await posts(page).nth(8).waitFor({ state: "attached" });
   await scrollTo(page, 1000);
   await page.evaluate(() => {

@@ -22,7 +22,7 @@ import { type PagePresence, watchPresence } from "./shared/pagePresence.ts";
 const WELCOME_SEEN_KEY = "welcome-modal-seen";
 
 /** The start page: one feed at a time, the pinned others a tab away. */
-export async function homeView({ root, layout, context }: ScreenCall): Promise<void> {
+export async function homeView({ root, layout, router, context }: ScreenCall): Promise<void> {
   const { dataLayer, api, isAuthenticated } = context;
   const { mutations } = dataLayer;
   selectFirstFeed(context);
@@ -67,7 +67,7 @@ export async function homeView({ root, layout, context }: ScreenCall): Promise<v
     seenPosts?.disconnect();
     drawnFeeds.cancel();
   });
-  composeOnArrival(context, presence).catch((error: unknown) =>
+  composeOnArrival(context, router, presence).catch((error: unknown) =>
     console.error("Could not open the composer", error),
   );
 }
@@ -104,12 +104,14 @@ async function loadPageData({ dataLayer, isAuthenticated }: ViewContext): Promis
 /** Some addresses ask for a new post; whoever has gone on meanwhile no longer wants it here. */
 async function composeOnArrival(
   { dataLayer, isAuthenticated, postComposerService }: ViewContext,
+  router: ScreenCall["router"],
   presence: PagePresence,
 ): Promise<void> {
   if (window.location.pathname !== "/intent/compose" || !isAuthenticated) return;
   const currentUser = await dataLayer.declarative.ensureCurrentUser();
   if (!presence.isPresent) return;
-  window.history.replaceState(null, "", "/");
+  await router.go("/", { replace: true });
+  if (router.currentPath !== "/") return;
   // The composer itself tells of a post that could not be sent.
   void postComposerService?.composePost({ currentUser });
 }
