@@ -13,11 +13,14 @@ import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
 import { useLatestRun } from "../../core/kit/useLatestRun.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { NavMenu } from "../../core/shell/navigation/NavMenu.tsx";
+import { HistoryMemory } from "../lists/HistoryMemory.ts";
+import { useHistoryKey } from "../lists/useHistoryKey.ts";
+import { noteRows, type SeenRows } from "../timeline/TimelineRow.tsx";
 import { formatMonth } from "./formatMonth.ts";
 import { YearResults, type YearSorting } from "./YearResults.tsx";
 import { YearSearchField, type YearSearchFieldHandle } from "./YearSearchField.tsx";
 import { YearStart } from "./YearStart.tsx";
-import { generateYearPosts, readYear, type YearPost } from "./yearArchive.ts";
+import { generateYearPosts, getGeneratingYear, readYear, type YearPost } from "./yearArchive.ts";
 import { YearIndex } from "./yearIndex.ts";
 import { type PostType, parseMonth, parseYear, type SortKey } from "./yearPosts.ts";
 import "../timeline/Timeline.css";
@@ -31,6 +34,21 @@ const NO_POSTS: readonly YearPost[] = [];
 const BY_DATE: YearSorting = { key: "createdAt", order: "asc" };
 const BY_RELEVANCE: YearSorting = { key: "relevance", order: "asc" };
 const SEARCH_SORTS: readonly SortKey[] = ["relevance", "createdAt"];
+
+/** A year as somebody has left it */
+interface Kept {
+  query: string;
+  postType: PostType;
+  sorting: YearSorting;
+  scrollTop: number;
+  /** How many posts were listed */
+  count: number;
+  seen: SeenRows;
+}
+const memory = new HistoryMemory<Kept>();
+
+/** A post that lies over this page has the address and the keys. */
+const isOnTop = () => location.hash.includes("/yip");
 
 /** The archive of a year, once it has been read from this device */
 function useYear(year: number | undefined) {
@@ -76,10 +94,13 @@ export function YearInPosts() {
   const root = useRef<HTMLDivElement>(null);
   const field = useRef<YearSearchFieldHandle>(null);
   const { uiState, setUiState, posts, open, runs } = useYear(year);
-  const [query, setQuery] = useState("");
-  const [isSearching, setSearching] = useState(false);
-  const [postType, setPostType] = useState<PostType>("all");
-  const [sorting, setSorting] = useState(BY_DATE);
+  const getPlace = useHistoryKey();
+  const [kept] = useState(() => memory.get(getPlace()));
+  const [seen] = useState<SeenRows>(() => kept?.seen ?? new Map());
+  const [query, setQuery] = useState(kept?.query ?? "");
+  const [isSearching, setSearching] = useState(Boolean(query));
+  const [postType, setPostType] = useState<PostType>(kept?.postType ?? "all");
+  const [sorting, setSorting] = useState(kept?.sorting ?? BY_DATE);
   const [isSlow, setSlow] = useState(false);
   const found = useSearch(posts, query);
   const { instance } = clientApi();
@@ -94,11 +115,38 @@ export function YearInPosts() {
       () => {},
     );
   }, []);
-  // Each year has a search of its own.
-  useEffect(() => closeSearch(), [year]);
+  const returning = useRef(kept);
+  const openedYear = useRef(year);
+  useEffect(() => {
+    if (openedYear.current === year) return;
+    // Each year has a search and a place of its own.
+    closeSearch();
+    returning.current = undefined;
+    openedYear.current = year;
+  }, [year]);
   useEffect(() => {
     if (!query && !field.current?.isFocused()) setSearching(false);
   }, [query, month, postType, sorting]);
+
+  const newest = useRef({ query, postType, sorting });
+  newest.current = { query, postType, sorting };
+  useEffect(
+    () => () => {
+      const page = root.current;
+      if (!page) return;
+      noteRows(page, seen);
+      const count = page.querySelectorAll("[data-row]").length;
+      memory.set(getPlace(), { ...newest.current, scrollTop: page.scrollTop, count, seen });
+    },
+    [],
+  );
+  // The posts come from this device, those of a search once the index is ready.
+  const isListed = uiState === "results" && (!query || found.length > 0);
+  useEffect(() => {
+    if (!isListed || !returning.current) return;
+    root.current?.scrollTo({ top: returning.current.scrollTop, behavior: "instant" });
+    returning.current = undefined;
+  }, [isListed]);
 
   function changeQuery(next: string) {
     setQuery(next);
@@ -124,29 +172,33 @@ export function YearInPosts() {
     const { key, code, metaKey, ctrlKey, altKey, shiftKey } = event;
     const isFree = !metaKey && !ctrlKey && !altKey && !shiftKey && !isSheetOpen();
     if (key !== "/" && !(code === "Slash" && isFree)) return;
-    // A post lies over this page, and the key belongs to that.
-    if (!location.hash.includes("/yip")) return;
+    if (!isOnTop()) return;
     event.preventDefault();
     openSearch();
   });
 
-  async function generate(wanted: number, failed: string) {
+  /** Begins a year, or without `failed` follows one that is on its way: whoever began that hears of its failure. */
+  async function generate(wanted: number, failed?: string) {
     setUiState("generating");
-    const { hash } = location;
     const isMade = await runs.run(() =>
       generateYearPosts(wanted).then(
         () => true,
         () => {
-          alert(failed);
+          if (failed) alert(failed);
           return false;
         },
       ),
     );
     if (isMade === undefined) return;
-    // Whoever has gone on, or has opened a post over this page, finds it in the list of years.
-    if (isMade && location.hash === hash) setSearch({ year: String(wanted) });
+    // Whoever has opened a post over this page finds it in the list of years.
+    if (isMade && isOnTop()) setSearch({ year: String(wanted) });
     else setUiState(isMade ? "default" : "error");
   }
+
+  useEffect(() => {
+    const running = getGeneratingYear();
+    if (year === undefined && running) void generate(running);
+  }, [year]);
 
   async function start(text: string) {
     const wanted = parseYear(text);
@@ -154,9 +206,10 @@ export function YearInPosts() {
       alert("Invalid year.");
       return;
     }
-    const known = await readYear(wanted).catch(() => undefined);
-    if (known) setSearch({ year: text });
-    else await generate(wanted, "Unable to generate year posts. Please try again.");
+    const read = await runs.run(async () => ({ known: await readYear(wanted).catch(() => undefined) }));
+    if (!read) return;
+    if (!read.known) await generate(wanted, "Unable to generate year posts. Please try again.");
+    else if (isOnTop()) setSearch({ year: text });
   }
 
   const inMonth = useMemo(
@@ -279,6 +332,8 @@ export function YearInPosts() {
             onSortingChange={setSorting}
             instance={instance}
             root={root.current}
+            seen={seen}
+            keptCount={returning.current?.count}
           />
         )}
       </div>

@@ -6,7 +6,7 @@ import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { useDrawnCount } from "../../core/kit/view/useDrawnCount.ts";
-import { RowsContext, type RowsValue, TimelineRow } from "../timeline/TimelineRow.tsx";
+import { RowsContext, type RowsValue, type SeenRows, TimelineRow } from "../timeline/TimelineRow.tsx";
 import { CalendarBar, CalendarLegend } from "./CalendarBar.tsx";
 import { formatMonth } from "./formatMonth.ts";
 import { YearPostItem } from "./YearPostItem.tsx";
@@ -67,6 +67,10 @@ interface YearResultsProps {
   onSortingChange: (sorting: YearSorting) => void;
   instance: string;
   root: HTMLElement | null;
+  /** The heights of posts that were drawn before */
+  seen: SeenRows;
+  /** How many posts were listed when the reader left; they are there at once. */
+  keptCount?: number;
 }
 
 /** A year's calendar, and the posts of a month or a search in it */
@@ -168,8 +172,9 @@ function Sorting({ query, sorting, onSortingChange }: YearResultsProps) {
 
 type PostListProps = YearResultsProps & { shown: readonly YearPost[] };
 
-function PostList({ posts, shown, query, month, postType, sorting, instance, root }: PostListProps) {
-  const [limit, setLimit] = useState(SHOWN_FIRST);
+function PostList(props: PostListProps) {
+  const { posts, shown, query, month, postType, sorting, instance, root, seen, keptCount } = props;
+  const [limit, setLimit] = useState(keptCount || SHOWN_FIRST);
   const sorted = useMemo(() => sortPosts(shown, sorting.key, sorting.order), [shown, sorting]);
   if (sorted.length === 0) return <p class="ui-state">…</p>;
   return (
@@ -181,8 +186,7 @@ function PostList({ posts, shown, query, month, postType, sorting, instance, roo
         count={query ? Math.min(limit, sorted.length) : sorted.length}
         isLazy={posts.length >= LAZY_FROM}
         hasDays={sorting.key === "createdAt"}
-        instance={instance}
-        root={root}
+        {...{ instance, root, seen, keptCount }}
       />
       {query && limit < sorted.length && (
         <button type="button" class="btn plain block" onClick={() => setLimit(limit + SHOWN_FIRST)}>
@@ -193,24 +197,22 @@ function PostList({ posts, shown, query, month, postType, sorting, instance, roo
   );
 }
 
-interface PostRowsProps {
+interface PostRowsProps extends Pick<YearResultsProps, "instance" | "root" | "seen" | "keptCount"> {
   sorted: readonly YearPost[];
   /** How many of them are listed */
   count: number;
   /** Whether posts are drawn only near the view; a month can have thousands. */
   isLazy: boolean;
   hasDays: boolean;
-  instance: string;
-  root: HTMLElement | null;
 }
 
-function PostRows({ sorted, count, isLazy, hasDays, instance, root }: PostRowsProps) {
+function PostRows({ sorted, count, isLazy, hasDays, instance, root, seen, keptCount }: PostRowsProps) {
   const [rows] = useState<RowsValue>(() => ({
     root: { current: root },
-    seen: new Map(),
+    seen,
     opening: isLazy ? new Set(sorted.slice(0, DRAWN_AT_ONCE).map(({ id }) => id)) : undefined,
   }));
-  const drawnCount = useDrawnCount(count, STEP, SHOWN_FIRST);
+  const drawnCount = useDrawnCount(count, STEP, keptCount || SHOWN_FIRST);
   let lastDay = "";
   return (
     <RowsContext.Provider value={rows}>
@@ -220,7 +222,7 @@ function PostRows({ sorted, count, isLazy, hasDays, instance, root }: PostRowsPr
           const day = date.toDateString();
           const isNewDay = hasDays && day !== lastDay;
           lastDay = day;
-          if (!rows.seen.has(post.id)) rows.seen.set(post.id, { height: ROW_PX });
+          if (!seen.has(post.id)) seen.set(post.id, { height: ROW_PX });
           return (
             <TimelineRow key={post.id} rowKey={post.id}>
               {isNewDay && <DayHeading date={date} />}

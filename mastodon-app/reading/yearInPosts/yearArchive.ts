@@ -158,8 +158,7 @@ export interface GeneratedYear {
   gapsFilled: boolean;
 }
 
-/** Fetches what the user has posted in a year, and keeps it on this device. */
-export async function generateYearPosts(year: number): Promise<GeneratedYear> {
+async function gatherYear(year: number): Promise<GeneratedYear> {
   const account = getCurrentAccount();
   if (!account) throw new Error("No current account");
   const { instance } = clientApi();
@@ -195,6 +194,18 @@ export async function generateYearPosts(year: number): Promise<GeneratedYear> {
   store.account.set(LIST_KEY, { ...readList(), [year]: facts });
   return { posts, searchEnabled, gapsFilled };
 }
+
+/** Years that are on their way */
+const generations = new Map<number, Promise<GeneratedYear>>();
+
+/** Fetches what the user has posted in a year, and keeps it on this device. A year that is on its way is not begun again. */
+export function generateYearPosts(year: number): Promise<GeneratedYear> {
+  const running = generations.get(year) ?? gatherYear(year).finally(() => generations.delete(year));
+  generations.set(year, running);
+  return running;
+}
+
+export const getGeneratingYear = (): number | undefined => [...generations.keys()][0];
 
 const readList = (): Record<string, unknown> => store.account.get(LIST_KEY, isRecord) ?? {};
 
