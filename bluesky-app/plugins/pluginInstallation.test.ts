@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createOutage } from "../dataLayer/requests/fixture.ts";
 import type { InstalledPlugin } from "../wire.ts";
 import { type InstallationServices, PluginInstallation } from "./pluginInstallation.ts";
 
@@ -56,8 +57,7 @@ function setUp(manifests: Manifest[], plugins: InstalledPlugin[] = []) {
       },
       updateInstalledPlugin: update,
       setPluginEnabled: (id: string) => update(id, (plugin) => ({ ...plugin, enabled: true })),
-      setPluginDisabled: (id: string) => update(id, (plugin) => ({ ...plugin, enabled: false })),
-      clearSettingsForPlugin: vi.fn(async () => {}),
+      setPluginDisabled: vi.fn((id: string) => update(id, (plugin) => ({ ...plugin, enabled: false }))),
     },
     permissionsManager: {
       getManifestPermissions: ({ permissions }: Manifest) => grant(permissions),
@@ -71,6 +71,9 @@ function setUp(manifests: Manifest[], plugins: InstalledPlugin[] = []) {
       getLiveManifest: vi.fn(getManifest),
       getLiveManifestFromRepo: (repo: string) => getManifest(repo.split("/")[1] ?? ""),
       getCacheUrls: async (id: string) => [`file:${id}`],
+      getManifest,
+      getSource: vi.fn(async (_id: string) => ""),
+      getStyles: async () => null,
     },
     listings: {
       load: async () => {},
@@ -209,16 +212,47 @@ test("an update of all says which were declined and which failed, and changes ne
   ]);
 });
 
+test("a plugin goes on when its new version can't be had, and starts at the next press when it didn't", async () => {
+  const { installation, services, getList } = setUp([{ id: "p", name: "P", version: "2.0.0" }], [entry("p")]);
+  services.sourceProvider.getSource.mockRejectedValueOnce(new Error("HTTP 404"));
+  await expect(installation.updatePlugin("p")).rejects.toThrow("HTTP 404");
+  expect(getList()).toEqual([entry("p")]);
+  expect(services.bridge.reloadPlugin).not.toHaveBeenCalled();
+
+  services.bridge.reloadPlugin.mockRejectedValueOnce(new Error("no"));
+  await expect(installation.updatePlugin("p")).rejects.toThrow("no");
+  expect(await installation.updatePlugin("p")).toEqual({ updated: false });
+  expect(services.bridge.loadPlugin).toHaveBeenCalledWith("p", "2.0.0", "ann/p");
+});
+
+test("a plugin is off when its switch is, whatever starts or fails meanwhile", async () => {
+  const { installation, services } = setUp([], [entry("p")]);
+  let isRunning = true;
+  services.bridge.loadPlugin.mockImplementation(async () => {
+    isRunning = true;
+  });
+  services.bridge.unloadPlugin.mockImplementation(async () => {
+    isRunning = false;
+  });
+  services.prefManager.setPluginDisabled.mockRejectedValueOnce(new Error("No connection"));
+  await expect(installation.disablePlugin("p")).rejects.toThrow("No connection");
+  expect(isRunning).toBe(true);
+  services.prefManager.setPluginDisabled.mockImplementationOnce(() => services.bridge.loadPlugin());
+  await installation.disablePlugin("p");
+  expect(isRunning).toBe(false);
+});
+
 test("an uninstallation clears everything that it can, then says what failed", async () => {
   const { installation, services, getList } = setUp(
     [{ id: "p", name: "P", version: "2.0.0" }],
     [entry("p"), entry("q")],
   );
   expect((await installation.checkForUpdates()).size).toBe(1);
-  services.prefManager.clearSettingsForPlugin.mockRejectedValue(new Error("No connection"));
-  await expect(installation.uninstallPlugin("p")).rejects.toThrow("No connection");
+  services.localDataStore.clear.mockImplementation(() => {
+    throw new Error("Storage is refused");
+  });
+  await expect(installation.uninstallPlugin("p")).rejects.toThrow("Storage is refused");
   expect(getList().map(({ id }) => id)).toEqual(["q"]);
-  expect(services.localDataStore.clear).toHaveBeenCalledWith("p");
   expect(services.binaryCache.clear).toHaveBeenCalledWith("p");
   expect(services.pluginCache.reconcile).toHaveBeenCalledWith(["file:q"]);
   expect(installation.$availableUpdates.get()?.size).toBe(0);
@@ -238,6 +272,10 @@ test("plugins that can't be started again end switched off", async () => {
   services.bridge.loadPlugin.mockRejectedValueOnce(new Error("no"));
   await expect(installation.enablePlugin("b")).rejects.toThrow("no");
   expect(getList().map(({ enabled }) => enabled)).toEqual([true, false, false]);
+
+  services.bridge.reloadPlugin.mockRejectedValueOnce(new Error("no", { cause: createOutage() }));
+  await expect(installation.reloadPlugins()).rejects.toThrow("no");
+  expect(getList()[0]?.enabled).toBe(true);
 });
 
 test("an author's own plugins stay as they are on other machines", async () => {

@@ -13,6 +13,7 @@ import type { PluginPermissionsManager } from "./pluginPermissionsManager.ts";
 import type { PluginPreferencesManager } from "./pluginPreferencesManager.ts";
 import { parseRepoUrl } from "./repoUrls.ts";
 import type { PluginManifest, SourceProvider } from "./sourceProvider.ts";
+import { findPassingFailure, startWhenAnswered } from "./startWhenAnswered.ts";
 
 export interface UpdateSummary {
   updated: string[];
@@ -120,18 +121,28 @@ export class PluginInstallation {
     return this.#services.bridge.loadPlugin(id, version, repo);
   }
 
+  /** Ends the plugin with a change to the list. It goes on when that fails, and also one started meanwhile ends. */
+  async #endWith(pluginId: string, change: () => Promise<void>): Promise<void> {
+    const { bridge, prefManager } = this.#services;
+    await bridge.unloadPlugin(pluginId);
+    try {
+      await change();
+    } catch (error) {
+      const entry = await prefManager.getInstalledPlugin(pluginId);
+      if (entry?.enabled)
+        void this.#load(entry).catch((failure) => startWhenAnswered(this.#services, pluginId, failure));
+      throw error;
+    }
+    await bridge.unloadPlugin(pluginId);
+  }
+
   /** Once the plugin has gone from the list nobody can ask again, so every other step is tried. */
   async uninstallPlugin(pluginId: string): Promise<void> {
-    const { bridge, prefManager, localDataStore, binaryCache } = this.#services;
-    await bridge.unloadPlugin(pluginId);
-    await prefManager.removeInstalledPlugin(pluginId);
+    const { prefManager, localDataStore, binaryCache } = this.#services;
+    await this.#endWith(pluginId, () => prefManager.removeInstalledPlugin(pluginId));
     this.#forgetUpdate(pluginId);
     const failures: unknown[] = [];
-    for (const clear of [
-      () => prefManager.clearSettingsForPlugin(pluginId),
-      () => localDataStore.clear(pluginId),
-      () => binaryCache.clear(pluginId),
-    ]) {
+    for (const clear of [() => localDataStore.clear(pluginId), () => binaryCache.clear(pluginId)]) {
       try {
         await clear();
       } catch (error) {
@@ -169,9 +180,8 @@ export class PluginInstallation {
     }
   }
 
-  async disablePlugin(pluginId: string): Promise<void> {
-    await this.#services.bridge.unloadPlugin(pluginId);
-    await this.#services.prefManager.setPluginDisabled(pluginId);
+  disablePlugin(pluginId: string): Promise<void> {
+    return this.#endWith(pluginId, () => this.#services.prefManager.setPluginDisabled(pluginId));
   }
 
   async checkForUpdates(): Promise<ReadonlyMap<string, string>> {
@@ -215,6 +225,8 @@ export class PluginInstallation {
     const manifest = await sourceProvider.getLiveManifest(pluginId, entry.repo);
     const { name, version } = manifest;
     if (!isNewer(version, entry.version)) {
+      // An earlier update may have come no further than the list.
+      if (entry.enabled) await this.#load(entry);
       this.#forgetUpdate(pluginId);
       return { updated: false };
     }
@@ -224,6 +236,12 @@ export class PluginInstallation {
       !(await this.#services.askToUpdate({ pluginName: name, pluginVersion: version, permissionsDiff }))
     )
       throw new PermissionsDeclinedError();
+    // Authors name a version before they release it; what works must not end for files that can't be had.
+    await Promise.all([
+      sourceProvider.getManifest(pluginId, version, entry.repo),
+      sourceProvider.getSource(pluginId, version, entry.repo),
+      sourceProvider.getStyles(pluginId, version, entry.repo),
+    ]);
     await prefManager.updateInstalledPlugin(pluginId, (current) => {
       const { author, description, userGrantedFetchOrigins, ...kept } = current;
       const updated = { ...kept, ...describePlugin(manifest, permissions) };
@@ -257,7 +275,7 @@ export class PluginInstallation {
     return summary;
   }
 
-  /** A plugin that can't be started again is switched off. */
+  /** A plugin that can't be started again is switched off, unless its files are only out of reach. */
   async reloadPlugins(): Promise<void> {
     const { bridge, prefManager } = this.#services;
     const plugins = (await prefManager.getInstalledPlugins()).filter(
@@ -268,7 +286,8 @@ export class PluginInstallation {
         try {
           await bridge.reloadPlugin(id, version, repo);
         } catch (error) {
-          await prefManager.setPluginDisabled(id);
+          if (findPassingFailure(error)) void startWhenAnswered(this.#services, id, error);
+          else await prefManager.setPluginDisabled(id);
           throw error;
         }
       }),

@@ -1,3 +1,4 @@
+import { markUnanswered } from "../api.ts";
 import { noop, SimpleUUID, WindowedCounter, withTimeout } from "../utils.ts";
 import type { RunningPlugin } from "./pluginHandler.ts";
 import { hidePluginModals } from "./pluginModals.ts";
@@ -30,6 +31,16 @@ export interface PluginWorker extends EventTarget {
   readonly whenLoaded?: Promise<unknown>;
   postMessage(payload: MessageToWorker): void;
   terminate(): void;
+}
+
+/** A page that doesn't come is no fault of the plugin; another try may get it. */
+async function waitForSandbox({ whenLoaded }: PluginWorker): Promise<void> {
+  try {
+    await withTimeout(async () => whenLoaded, LOADED_TIMEOUT_MS);
+  } catch (error) {
+    markUnanswered(error);
+    throw error;
+  }
 }
 
 interface WaitingCall {
@@ -86,7 +97,7 @@ export class PluginInstance implements RunningPlugin {
     const worker = createWorker(await wrapWorkerSource(source));
     const plugin = new PluginInstance(pluginId, manifest, worker, handlers);
     try {
-      await withTimeout(async () => worker.whenLoaded, LOADED_TIMEOUT_MS);
+      await waitForSandbox(worker);
       return await plugin.waitForReady(READY_TIMEOUT_MS);
     } catch (error) {
       plugin.unload();

@@ -51,11 +51,9 @@ test("changes at one time all count", async () => {
   ]);
   expect(getIds()).toEqual(["b", "c"]);
   expect(manager.$enabledPlugins.get().map(({ id }) => id)).toEqual(["c"]);
-  expect(await manager.readSettingsForPlugin("a")).toEqual({ words: 1 });
-  await manager.clearSettingsForPlugin("a");
   expect(await manager.readSettingsForPlugin("a")).toBeNull();
   expect(await manager.readSettingsForPlugin("b")).toEqual([2]);
-  expect(api.updatePreferences).toHaveBeenCalledTimes(6);
+  expect(api.updatePreferences).toHaveBeenCalledTimes(5);
 });
 
 test("a plugin that saves without end keeps nobody from switching it off", async () => {

@@ -71,8 +71,13 @@ export class PluginPreferencesManager extends ReactiveStore {
     });
     return isNew;
   }
+  /** With what it has stored: nobody could ask for that any more. */
   removeInstalledPlugin(pluginId: string): Promise<void> {
-    return this.#change((plugins) => plugins.filter(({ id }) => id !== pluginId));
+    return this.#preferencesProvider.changePreferences((preferences) =>
+      preferences
+        .setInstalledPlugins(preferences.getInstalledPlugins().filter(({ id }) => id !== pluginId))
+        .clearPluginSettings(pluginId),
+    );
   }
   updateInstalledPlugin(pluginId: string, change: ChangeEntry): Promise<void> {
     return this.#updateEntries(new Set([pluginId]), change);
@@ -140,11 +145,6 @@ export class PluginPreferencesManager extends ReactiveStore {
       })
       .finally(stopWaiting);
     return save.end;
-  }
-  clearSettingsForPlugin(pluginId: string): Promise<void> {
-    return this.#preferencesProvider.changePreferences((preferences) =>
-      preferences.clearPluginSettings(pluginId),
-    );
   }
 }
 

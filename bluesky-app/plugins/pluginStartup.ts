@@ -1,9 +1,9 @@
-import { isPassing, waitToAskAgain } from "../api.ts";
 import { showToast } from "../toasts.ts";
 import { groupBy } from "../utils.ts";
 import type { PluginHost } from "./pluginHost.ts";
 import { createPluginEntry } from "./pluginInstallation.ts";
 import { isWithinReach } from "./pluginNames.ts";
+import { startWhenAnswered } from "./startWhenAnswered.ts";
 
 const showError = (message: string) => showToast(message, { style: "error", timeout: 5000 });
 
@@ -35,43 +35,17 @@ export async function installPreviews(host: PluginHost, pluginIds: readonly stri
   for (const pluginId of pluginIds) await installPreview(host, pluginId);
 }
 
-/** What kept the plugin from starting, when that passes by itself: its files or the SDK could not be had. */
-function findPassingFailure(error: unknown): unknown {
-  let failure = error;
-  while (failure instanceof Error && !isPassing(failure)) failure = failure.cause;
-  return failure instanceof Error ? failure : null;
-}
-
-/** Until the plugin runs, or the user has switched it off or started it in another way. */
-async function startWhenAnswered(
-  { pluginBridge, prefManager }: PluginHost,
-  pluginId: string,
-  firstError: unknown,
-): Promise<void> {
-  let failure = findPassingFailure(firstError);
-  while (failure) {
-    await waitToAskAgain(failure);
-    const entry = await prefManager.getInstalledPlugin(pluginId);
-    if (!entry?.enabled) return;
-    try {
-      await pluginBridge.loadPlugin(pluginId, entry.version, entry.repo);
-      return;
-    } catch (error) {
-      failure = findPassingFailure(error);
-    }
-  }
-}
-
 /**
  * Starts the plugins that are switched on, all at once. What can't be started is told in one toast a reason, and tried
  * again where a server was out of reach.
  */
-export async function startEnabledPlugins(host: PluginHost): Promise<void> {
-  const plugins = (await host.prefManager.getEnabledPlugins()).filter(isWithinReach);
-  const { erroredPlugins } = await host.pluginBridge.loadPlugins(
+export async function startEnabledPlugins({ pluginBridge: bridge, prefManager }: PluginHost): Promise<void> {
+  const plugins = (await prefManager.getEnabledPlugins()).filter(isWithinReach);
+  const { erroredPlugins } = await bridge.loadPlugins(
     plugins.map(({ id, version, repo }) => ({ id, version, repo })),
   );
-  for (const { pluginId, error } of erroredPlugins) void startWhenAnswered(host, pluginId, error);
+  for (const { pluginId, error } of erroredPlugins)
+    void startWhenAnswered({ bridge, prefManager }, pluginId, error);
   const byMessage = groupBy(erroredPlugins, ({ error }) =>
     error instanceof Error && error.message ? error.message : "Unknown error",
   );

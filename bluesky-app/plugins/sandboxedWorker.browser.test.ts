@@ -108,6 +108,17 @@ test("the sandbox page starts nothing in a frame that has an origin", async () =
   expect(answers).toEqual([]);
 });
 
+test("another page in the frame, such as a gateway's, doesn't count as the sandbox", async () => {
+  const lost = new SandboxedWorker("", { sandboxUrl: "/bluesky-app/package.json" });
+  workers.push(lost);
+  const isLoaded = vi.fn();
+  void lost.whenLoaded.then(isLoaded);
+  await new Promise((resolve) => lost.frame.addEventListener("load", resolve));
+  // One that works has answered by then.
+  await start("").worker.whenLoaded;
+  expect(isLoaded).not.toHaveBeenCalled();
+});
+
 test("a plugin that sends without end is noticed, and the page goes on drawing meanwhile", async () => {
   const { worker } = start(`for (;;) postMessage({ type: "hostCall", method: "x", args: [] });`);
   let frameCount = 0;

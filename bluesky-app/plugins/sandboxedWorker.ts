@@ -1,3 +1,4 @@
+import { noop } from "../utils.ts";
 import type { MessageToFrame, MessageToWorker } from "./protocol.ts";
 import { isRecord, readText } from "./readers.ts";
 
@@ -9,11 +10,16 @@ export const SANDBOX_URL = "/plugin-sandbox.html";
  */
 export class SandboxedWorker extends EventTarget {
   readonly frame: HTMLIFrameElement;
-  /** The frame's page has come; from then on the plugin has to answer for itself. */
-  readonly whenLoaded: Promise<unknown>;
+  #setLoaded: () => void = noop;
+  /** The frame's page has come and answers; from then on the plugin has to answer for itself. */
+  readonly whenLoaded = new Promise<void>((resolve) => {
+    this.#setLoaded = resolve;
+  });
   readonly #onWindowMessage = ({ source, data }: MessageEvent<unknown>) => {
     if (source === null || source !== this.frame.contentWindow || !isRecord(data)) return;
-    if (data.type === "fromWorker") {
+    if (data.type === "sandbox-ready") {
+      this.#setLoaded();
+    } else if (data.type === "fromWorker") {
       this.dispatchEvent(new MessageEvent("message", { data: data.payload }));
     } else if (data.type === "workerError") {
       this.dispatchEvent(new ErrorEvent("error", { message: readText(data.error) }));
@@ -31,7 +37,6 @@ export class SandboxedWorker extends EventTarget {
     frame.src = sandboxUrl;
     window.addEventListener("message", this.#onWindowMessage);
     frame.addEventListener("load", () => this.#send({ type: "init", workerSource }), { once: true });
-    this.whenLoaded = new Promise((resolve) => frame.addEventListener("load", resolve, { once: true }));
     document.body.append(frame);
   }
 
