@@ -1,3 +1,4 @@
+import { SignedOutError } from "../api.ts";
 import { showToast, type ToastOptions } from "../toasts.ts";
 
 interface WriteTexts {
@@ -13,7 +14,7 @@ export async function runWrite(write: () => Promise<unknown>, texts: WriteTexts)
     await write();
   } catch (error) {
     console.error(texts.failure, error);
-    showToast(texts.failure, { style: "error" });
+    showToast(error instanceof SignedOutError ? error.message : texts.failure, { style: "error" });
     return false;
   }
   if (texts.success) showToast(texts.success, texts.successOptions);
