@@ -69,9 +69,16 @@ function createModalMethods(services: HostServices): HostMethods {
   };
 }
 
-function createDataMethods({ prefManager, localDataStore, binaryCache }: HostServices): HostMethods {
+function createDataMethods(
+  { prefManager, localDataStore, binaryCache }: HostServices,
+  bridge: PluginBridge,
+): HostMethods {
   return {
-    loadData: ({ pluginId }) => prefManager.readSettingsForPlugin(pluginId),
+    loadData: (plugin) => {
+      // A start has no time to ask the server.
+      const isStarting = bridge.getInstance(plugin.pluginId) !== plugin;
+      return prefManager.readSettingsForPlugin(plugin.pluginId, { fresh: !isStarting });
+    },
     saveData: ({ pluginId }, { data }) => prefManager.writeSettingsForPlugin(pluginId, data),
     loadLocalData: ({ pluginId }) => localDataStore.get(pluginId),
     saveLocalData: ({ pluginId }, { data }) => localDataStore.set(pluginId, data),
@@ -193,7 +200,7 @@ const CALLED_WITHOUT_FIELDS = new Set([
 export function installHostMethods(bridge: PluginBridge, services: HostServices): void {
   const methods = {
     ...createModalMethods(services),
-    ...createDataMethods(services),
+    ...createDataMethods(services, bridge),
     ...createViewMethods(services),
     ...createNetworkMethods(services),
     ...createAccountMethods(services),

@@ -65,6 +65,13 @@ test("a plugin that saves without end keeps nobody from switching it off", async
   expect(await manager.readSettingsForPlugin("a")).toBe(99);
 });
 
+test("a plugin reads what another device has stored meanwhile", async () => {
+  const { api, manager } = await setUp(plugin("a"));
+  const other = new PluginPreferencesManager(new PreferencesProvider(api as unknown as Api));
+  await other.writeSettingsForPlugin("a", { words: 1 });
+  expect(await manager.readSettingsForPlugin("a", { fresh: true })).toEqual({ words: 1 });
+});
+
 test("a plugin that another device has installed meanwhile isn't added a second time", async () => {
   const { api, manager } = await setUp();
   const plugins = [plugin("a")];

@@ -115,9 +115,9 @@ export class PluginPreferencesManager extends ReactiveStore {
 
   // What plugins store
 
-  /** Null when the plugin has stored nothing. */
-  async readSettingsForPlugin(pluginId: string): Promise<unknown> {
-    return (await this.#preferencesProvider.requirePreferences()).getPluginSettings(pluginId);
+  /** Null when the plugin has stored nothing. `fresh` sees what other tabs and devices have stored meanwhile. */
+  async readSettingsForPlugin(pluginId: string, options: { fresh?: boolean } = {}): Promise<unknown> {
+    return (await this.#preferencesProvider.requirePreferences(options)).getPluginSettings(pluginId);
   }
   /**
    * What is saved while an earlier save still waits takes its place. A plugin that saves without end would otherwise

@@ -1,4 +1,4 @@
-const { Modal, Plugin, PluginSettingTab, Setting, VirtualEl } = require("@tavrel/tavrel-plugin");
+const { Modal, Notice, Plugin, PluginSettingTab, Setting, VirtualEl } = require("@tavrel/tavrel-plugin");
 
 class NoteModal extends Modal {
   constructor(plugin, profile) {
@@ -24,11 +24,13 @@ class NotebookTab extends PluginSettingTab {
   }
 }
 
+const readData = (stored) => ({ notes: {}, showsBadges: true, ...stored });
+
 module.exports.default = class Notebook extends Plugin {
+  lastChange = Promise.resolve();
+
   async onload() {
-    const { notes = {}, showsBadges = true } = (await this.loadData()) ?? {};
-    this.notes = notes;
-    this.showsBadges = showsBadges;
+    Object.assign(this, readData(await this.loadData()));
     this.addSidebarItem("edit-pen-2-line", "Notebook", () => this.openPage("notes"));
     this.addSettingTab(new NotebookTab(this));
     this.registerPage({ id: "notes", title: "Notebook", display: () => this.drawPage() });
@@ -65,19 +67,36 @@ module.exports.default = class Notebook extends Plugin {
   }
 
   async setNote({ did, handle }, text) {
-    if (text) this.notes[did] = { handle, text };
-    else delete this.notes[did];
-    await this.save();
+    await this.change(({ notes }) => {
+      if (text) notes[did] = { handle, text };
+      else delete notes[did];
+    });
     await Promise.all([this.refreshPage("notes"), this.refreshSlot("author-badges", { keys: [{ did }] })]);
   }
 
   async setShowsBadges(showsBadges) {
-    this.showsBadges = showsBadges;
-    await this.save();
+    await this.change((data) => {
+      data.showsBadges = showsBadges;
+    });
     await this.refreshSlot("author-badges");
   }
 
-  save() {
-    return this.saveData({ notes: this.notes, showsBadges: this.showsBadges });
+  /** Other tabs and devices write here too, so one change after another is made to what is stored by then. */
+  change(makeChange) {
+    makeChange(this);
+    this.lastChange = this.lastChange.then(async () => {
+      try {
+        const data = readData(await this.loadData());
+        makeChange(data);
+        await this.saveData(data);
+        Object.assign(this, data);
+      } catch {
+        new Notice(
+          "Your notebook could not be saved. What you changed is gone when you leave this page.",
+          8000,
+        );
+      }
+    });
+    return this.lastChange;
   }
 };
