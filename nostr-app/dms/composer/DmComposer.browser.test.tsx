@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
@@ -22,7 +22,10 @@ beforeEach(() => {
   vi.spyOn(toast, "error").mockReturnValue(0);
   vi.spyOn(console, "error").mockImplementation(() => {});
 });
-afterEach(() => void vi.restoreAllMocks());
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await page.viewport(1280, 800);
+});
 
 const nothing = () => {};
 
@@ -80,6 +83,35 @@ test("exactly the people who were chosen are named, also with the same name", as
   const [one, other, third] = people.map(({ npub }) => `nostr:${npub}`);
   await expect.poll(() => sendMessage).toHaveBeenCalledTimes(1);
   expect(sendMessage.mock.calls[0]?.slice(0, 3)).toEqual([ADA, BO, `${one} ${other} ${third} and Ann`]);
+});
+
+/** A finger that comes down there, and goes so far to the left. */
+async function touch(x: number, y: number, distance: number) {
+  const devTools = cdp() as { send(method: string, parameters: object): Promise<unknown> };
+  const frame = window.frameElement?.getBoundingClientRect();
+  const [left = 0, top = 0] = [frame?.left, frame?.top];
+  const dispatch = (type: string, ...points: number[]) =>
+    devTools.send("Input.dispatchTouchEvent", {
+      type,
+      touchPoints: points.map((at) => ({ x: left + at, y: top + y })),
+    });
+  await dispatch("touchStart", x);
+  if (distance) await dispatch("touchMove", x - distance);
+  await dispatch("touchEnd");
+}
+
+test("a tap beside the send button sends, a swipe that begins there doesn't", async () => {
+  // So small that it is shown in its own size.
+  await page.viewport(390, 600);
+  const { field, getByRole, getText } = await openComposer();
+  await field.click();
+  await userEvent.keyboard("half a tho");
+  const { left, top, height } = getByRole("button", { name: "Send" }).element().getBoundingClientRect();
+  const place = [left - 12, top + height / 2] as const;
+  await touch(...place, 80);
+  expect(getText()).toBe("half a tho");
+  await touch(...place, 0);
+  await expect.poll(() => sendMessage).toHaveBeenCalledTimes(1);
 });
 
 test("what could not be stored comes back, before what was typed since", async () => {

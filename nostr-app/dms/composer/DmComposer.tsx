@@ -2,7 +2,7 @@ import { Paperclip, SendHorizontal, Smile, X } from "lucide-react";
 import {
   type ClipboardEvent,
   type KeyboardEvent,
-  type PointerEvent,
+  type MouseEvent,
   useCallback,
   useEffect,
   useLayoutEffect,
@@ -43,7 +43,7 @@ import { type DmAttachment, useAttachments } from "./useAttachments.ts";
 import { useSuggestions } from "./useSuggestions.ts";
 import "./DmComposer.css";
 
-/** Beside the send button a finger still means it. */
+/** A tap beside the send button still means it. */
 const SEND_REACH_PX = 16;
 
 interface DmComposerProps {
@@ -245,15 +245,13 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
     }
   }
 
-  function handleTouchNearSend(event: PointerEvent) {
+  function handleClickNearSend({ nativeEvent, target, currentTarget, clientX }: MouseEvent) {
     const button = sendButton.current?.getBoundingClientRect();
-    if (event.pointerType === "mouse" || !canSend || !button) return;
-    const isNear =
-      event.clientX >= button.left - SEND_REACH_PX && event.clientX <= button.right + SEND_REACH_PX;
-    if (!isNear) return;
-    event.preventDefault();
-    event.stopPropagation();
-    void send();
+    const isTap = nativeEvent instanceof PointerEvent && /touch|pen/.test(nativeEvent.pointerType);
+    if (!isTap || !button || !(target instanceof Element)) return;
+    // Buttons answer for themselves, and the picker lies elsewhere on the page.
+    if (target.closest("button") || !currentTarget.contains(target)) return;
+    if (clientX >= button.left - SEND_REACH_PX && clientX <= button.right + SEND_REACH_PX) void send();
   }
 
   const keepFocus = (event: { preventDefault: () => void }) => event.preventDefault();
@@ -282,8 +280,8 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
       {attachments.length > 0 && (
         <AttachmentStrip attachments={attachments} onReorder={setAttachments} onRemove={remove} />
       )}
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: makes the button easier to hit */}
-      <div className="dm-composer-row" onPointerDownCapture={handleTouchNearSend}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: makes the button easier to hit */}
+      <div className="dm-composer-row" onClick={handleClickNearSend}>
         <Button
           variant="ghost"
           size="titlebar-icon"
