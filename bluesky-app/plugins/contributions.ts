@@ -1,5 +1,6 @@
 import { SignalMap, SignalSet, untrack } from "../signals.ts";
 import type { PluginMenuItem, SlotRenderRoot } from "../templates/collaborators.ts";
+import { noop } from "../utils.ts";
 import { CustomContent } from "./customContent.ts";
 import { PluginHandler, type RunningPlugin } from "./pluginHandler.ts";
 import type { PluginRichTextDispatcher } from "./pluginRichTextDispatcher.ts";
@@ -65,7 +66,7 @@ export class PluginContributions {
   readonly sidebarItems = new SignalSet<PluginMenuItem>();
   /** By event, then by plugin. */
   readonly eventListeners = new Map<string, Map<string, PluginHandler>>();
-  readonly feedFilters = new Set<PluginHandler>();
+  readonly feedFilters = new SignalSet<PluginHandler>();
   readonly $settingTabs = new SignalMap<string, SettingTab>();
   readonly $pages = new SignalMap<string, PluginPage>();
   readonly #getRenderer: GetRenderer;
@@ -142,7 +143,8 @@ export class PluginContributions {
 
   #addFeedFilter(plugin: RunningPlugin, { handlerId }: Message): Undo {
     const filter = new PluginHandler(plugin, readHandlerId(handlerId));
-    this.feedFilters.add(filter);
+    // One that is still starting may not know yet what to hide.
+    plugin.whenReady.then(() => this.feedFilters.add(filter), noop);
     return () => this.feedFilters.delete(filter);
   }
 

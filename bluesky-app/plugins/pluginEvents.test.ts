@@ -9,7 +9,8 @@ type Answer = (...args: unknown[]) => unknown;
 function setUp(answers: Record<string, Answer>) {
   const running = new Set<RunningPlugin>();
   const handlers = Object.entries(answers).map(([pluginId, answer]) => {
-    const plugin = { pluginId, call: vi.fn(async (_id: number, ...args: unknown[]) => answer(...args)) };
+    const call = vi.fn(async (_id: number, ...args: unknown[]) => answer(...args));
+    const plugin = { pluginId, whenReady: Promise.resolve(), call };
     running.add(plugin);
     return [pluginId, new PluginHandler(plugin, 1)] as const;
   });

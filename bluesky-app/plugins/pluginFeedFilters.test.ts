@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import { HiddenFeedItemsStore } from "../dataLayer/hiddenFeedItemsStore.ts";
 import { SignalMap } from "../signals.ts";
+import { wait } from "../utils.ts";
 import type { FeedViewPost } from "../wire.ts";
 import { PluginFeedFilters } from "./pluginFeedFilters.ts";
 import { PluginHandler } from "./pluginHandler.ts";
@@ -18,7 +19,7 @@ function setUp(...filters: ((feedUri: string, feed: FeedViewPost[]) => unknown)[
   const handlers = filters.map((filter, index) => {
     const call = async (_id: number, ...args: unknown[]) =>
       filter(args[0] as string, args[1] as FeedViewPost[]);
-    return new PluginHandler({ pluginId: `p${index}`, call }, 0);
+    return new PluginHandler({ pluginId: `p${index}`, whenReady: Promise.resolve(), call }, 0);
   });
   const dataLayer = { dataStore: { $feeds } } as unknown as DataLayer;
   return { hiddenItems, $feeds, filters: new PluginFeedFilters(new Set(handlers), dataLayer, hiddenItems) };
@@ -57,6 +58,22 @@ test("a filter that never answers holds a page back for its limit, and the next 
   expect(await filters.judgePage(FEED, page("1"))).toEqual({ 1: false });
   await filters.refreshFeedFilters();
   expect(hiddenItems.get(FEED)).toEqual({ 1: false });
+});
+
+test("a filter that is slower than the limit judges the page all the same, and the next one", async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const { filters, hiddenItems, $feeds } = setUp(async (_feedUri, feed) => {
+    await wait(4000);
+    return Object.fromEntries(feed.map(({ post }) => [post.uri, false]));
+  });
+  const first = filters.judgePage(FEED, page("1", "2"));
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(await first).toEqual({});
+  expect(await filters.judgePage(FEED, page("3"))).toEqual({});
+  $feeds.set(FEED, page("1", "2", "3"));
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(hiddenItems.get(FEED)).toEqual({ 1: false, 2: false, 3: false });
 });
 
 test("verdicts of a page that loads during a refresh are kept, and an overtaken refresh writes nothing", async () => {

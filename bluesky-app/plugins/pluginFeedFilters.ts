@@ -1,6 +1,7 @@
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { HiddenFeedItems, HiddenFeedItemsStore } from "../dataLayer/hiddenFeedItemsStore.ts";
 import { untrack } from "../signals.ts";
+import { wait } from "../utils.ts";
 import type { FeedViewPost } from "../wire.ts";
 import type { PluginHandler } from "./pluginHandler.ts";
 import { isRecord } from "./readers.ts";
@@ -14,16 +15,21 @@ const REFRESH_LIMIT_MS = 10_000;
 interface FeedPage {
   feed: readonly FeedViewPost[];
 }
+interface Verdicts {
+  hidden: HiddenFeedItems;
+  /** Those of filters that have let the limit pass. */
+  overdue: Promise<unknown>[];
+}
 
 /** Hides from feeds what plugins want hidden. */
 export class PluginFeedFilters {
-  readonly #filters: ReadonlySet<PluginHandler>;
+  readonly #filters: Iterable<PluginHandler>;
   readonly #dataLayer: DataLayer;
   readonly #hiddenItems: HiddenFeedItemsStore;
   /** The newest refresh of each feed; an older one that ends later writes nothing. */
   readonly #refreshes = new Map<string, symbol>();
 
-  constructor(filters: ReadonlySet<PluginHandler>, dataLayer: DataLayer, hiddenItems: HiddenFeedItemsStore) {
+  constructor(filters: Iterable<PluginHandler>, dataLayer: DataLayer, hiddenItems: HiddenFeedItemsStore) {
     this.#filters = filters;
     this.#dataLayer = dataLayer;
     this.#hiddenItems = hiddenItems;
@@ -33,12 +39,13 @@ export class PluginFeedFilters {
    * The posts that any filter wants hidden; no filter can show what another one hid. All are asked at once, so that
    * a slow one doesn't hold back the others' verdicts.
    */
-  async getFilteredFeedItems(
-    feedUri: string,
-    { feed }: FeedPage,
-    limitMs = REFRESH_LIMIT_MS,
-  ): Promise<HiddenFeedItems> {
+  async getFilteredFeedItems(feedUri: string, page: FeedPage): Promise<HiddenFeedItems> {
+    return (await this.#judge(feedUri, page, REFRESH_LIMIT_MS)).hidden;
+  }
+
+  async #judge(feedUri: string, { feed }: FeedPage, limitMs: number): Promise<Verdicts> {
     const hidden: Record<string, boolean> = {};
+    const overdue: Promise<unknown>[] = [];
     const ask = async (filter: PluginHandler) => {
       try {
         const answer = await filter.callWithin(limitMs, feedUri, feed);
@@ -46,15 +53,21 @@ export class PluginFeedFilters {
         for (const [uri, isShown] of Object.entries(answer)) if (isShown === false) hidden[uri] = false;
       } catch (error) {
         console.error(`Plugin ${filter.pluginId} feed filter raised an exception`, error);
+        if (filter.overdueAnswer) overdue.push(filter.overdueAnswer);
       }
     };
     await Promise.all([...this.#filters].map(ask));
-    return hidden;
+    return { hidden, overdue };
   }
 
-  /** For a page that waits to be shown. */
-  judgePage(feedUri: string, page: FeedPage): Promise<HiddenFeedItems> {
-    return this.getFilteredFeedItems(feedUri, page, PAGE_LIMIT_MS);
+  /** For a page that waits to be shown. Filters that need longer judge it once they are free again. */
+  async judgePage(feedUri: string, page: FeedPage): Promise<HiddenFeedItems> {
+    const { hidden, overdue } = await this.#judge(feedUri, page, PAGE_LIMIT_MS);
+    for (const answer of overdue) {
+      // By then the page is part of its feed.
+      void answer.then(() => wait(0)).then(() => this.refreshFeedFilters(feedUri));
+    }
+    return hidden;
   }
 
   /** Judges what is loaded again: one feed, or all of them. */

@@ -3,6 +3,8 @@ import { noop, TimeoutError, withTimeout } from "../utils.ts";
 /** One start of a plugin, as far as its contributions need it. */
 export interface RunningPlugin {
   readonly pluginId: string;
+  /** Fails when it never gets that far. */
+  readonly whenReady: Promise<void>;
   call(handlerId: number, ...args: unknown[]): Promise<unknown>;
 }
 
@@ -10,7 +12,8 @@ export interface RunningPlugin {
 export class PluginHandler {
   readonly plugin: RunningPlugin;
   readonly #handlerId: number;
-  #isOverdue = false;
+  /** Settles with the answer that was waited for in vain; null when there is none. */
+  overdueAnswer: Promise<unknown> | null = null;
 
   constructor(plugin: RunningPlugin, handlerId: number) {
     this.plugin = plugin;
@@ -30,15 +33,14 @@ export class PluginHandler {
    * answered, so that one that hangs costs the user no more than one wait.
    */
   async callWithin(limitMs: number, ...args: unknown[]): Promise<unknown> {
-    if (this.#isOverdue) throw new TimeoutError("Has not answered an earlier call yet");
+    if (this.overdueAnswer) throw new TimeoutError("Has not answered an earlier call yet");
     const answer = this.call(...args);
     try {
       return await withTimeout(() => answer, limitMs);
     } catch (error) {
       if (error instanceof TimeoutError) {
-        this.#isOverdue = true;
-        answer.catch(noop).finally(() => {
-          this.#isOverdue = false;
+        this.overdueAnswer = answer.catch(noop).finally(() => {
+          this.overdueAnswer = null;
         });
       }
       throw error;

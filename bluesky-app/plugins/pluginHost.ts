@@ -6,6 +6,7 @@ import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { HiddenFeedItemsStore } from "../dataLayer/hiddenFeedItemsStore.ts";
 import type { PreferencesProvider } from "../dataLayer/preferencesProvider.ts";
 import type { Router } from "../router.ts";
+import { effect } from "../signals.ts";
 import { Slingshot } from "../slingshot.ts";
 import { isDev } from "../utils.ts";
 import type { PluginRenderContext } from "../viewContext.ts";
@@ -85,6 +86,14 @@ export class PluginHost {
       contributions.feedFilters,
       dataLayer,
       options.hiddenFeedItemsStore,
+    );
+    effect(
+      () => {
+        // Whenever one comes or goes, what is loaded has to be judged again.
+        contributions.feedFilters.values();
+        void this.feedFilters.refreshFeedFilters();
+      },
+      { runWhenHidden: true },
     );
     this.events = new PluginEvents({
       listeners: contributions.eventListeners,

@@ -61,7 +61,7 @@ export class PluginInstance implements RunningPlugin {
   #isUnloaded = false;
   #setReady: () => void = noop;
   #setFailed: (reason: Error) => void = noop;
-  readonly #readiness = new Promise<void>((resolve, reject) => {
+  readonly whenReady = new Promise<void>((resolve, reject) => {
     this.#setReady = resolve;
     this.#setFailed = reject;
   });
@@ -76,7 +76,7 @@ export class PluginInstance implements RunningPlugin {
     this.manifest = manifest;
     this.worker = worker;
     this.#handlers = handlers;
-    this.#readiness.catch(noop);
+    this.whenReady.catch(noop);
     worker.addEventListener("message", (event) => {
       if (event instanceof MessageEvent) this.#receive(event.data);
     });
@@ -106,7 +106,7 @@ export class PluginInstance implements RunningPlugin {
   }
 
   async waitForReady(limitMs: number): Promise<this> {
-    await withTimeout(() => this.#readiness, limitMs);
+    await withTimeout(() => this.whenReady, limitMs);
     return this;
   }
 

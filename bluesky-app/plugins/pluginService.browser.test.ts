@@ -5,6 +5,7 @@ import type { Constellation } from "../constellation.ts";
 import type { Router } from "../router.ts";
 import { makeDataLayer } from "../templates/testKit.ts";
 import type { FeedViewPost, InstalledPlugin } from "../wire.ts";
+import { PluginHandler } from "./pluginHandler.ts";
 import type { PluginHost } from "./pluginHost.ts";
 import { PluginService } from "./pluginService.ts";
 
@@ -93,14 +94,17 @@ test("the first page of a feed shows without waiting for a slow filter, whose ve
   expect(getHidden()).toEqual({ 3: false, 4: false });
 });
 
-test("while plugins start, a feed shows at once and is judged when they run", async () => {
-  const { service, loadPage, getHidden } = setUp();
+test("a feed is judged again when a filter has started, and when it has ended", async () => {
+  const { service, dataLayer, loadPage, getHidden } = setUp();
   await loadPage(["1"], false);
-  const verdicts = addFilter(service);
-  await service.loadEnabledPlugins();
-  await vi.waitFor(() => expect(verdicts).toHaveLength(1));
-  verdicts[0]?.({ 1: false });
+  dataLayer.dataStore.$feeds.set(FEED, { feed: [{ post: { uri: "1" } } as FeedViewPost], cursor: "next" });
+  const { feedFilters } = (await service.requireHost()).contributions;
+  const call = async () => ({ 1: false });
+  const filter = new PluginHandler({ pluginId: "p", whenReady: Promise.resolve(), call }, 0);
+  feedFilters.add(filter);
   await vi.waitFor(() => expect(getHidden()).toEqual({ 1: false }));
+  feedFilters.delete(filter);
+  await vi.waitFor(() => expect(getHidden()).toEqual({}));
 });
 
 test("verdicts on a page that was loaded again are dropped", async () => {

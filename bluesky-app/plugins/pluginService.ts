@@ -4,7 +4,7 @@ import type { IdentityResolver } from "../atproto.ts";
 import type { AuthSession } from "../auth.ts";
 import type { Constellation } from "../constellation.ts";
 import type { DataLayer } from "../dataLayer/dataLayer.ts";
-import type { HiddenFeedItems, HiddenFeedItemsStore } from "../dataLayer/hiddenFeedItemsStore.ts";
+import type { HiddenFeedItemsStore } from "../dataLayer/hiddenFeedItemsStore.ts";
 import type { PreferencesProvider } from "../dataLayer/preferencesProvider.ts";
 import type { NodeToken, RichTextToken } from "../richTextHelpers.ts";
 import type { Router } from "../router.ts";
@@ -37,8 +37,8 @@ export { PermissionsDeclinedError } from "./permissionsDeclinedError.ts";
 const INITIAL_PLUGIN_LOAD_TIMEOUT_MS = 3000;
 /**
  * The first page of a feed is what the reader waits for, so it waits for running plugins no longer than this, and for
- * starting ones not at all; their verdicts then take effect when they come. Later pages are loaded ahead, where a
- * wait is not seen.
+ * starting ones not at all; their verdicts take effect when they come. Later pages are loaded ahead, where a wait is
+ * not seen.
  */
 const FIRST_PAGE_PATIENCE_MS = 75;
 
@@ -263,12 +263,15 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
   async #filterPage(page: LoadedPage): Promise<void> {
     const { feedURI, feed, reload } = page;
     const hiddenItems = this.#hiddenFeedItemsStore;
-    const verdicts = this.#judgePage(page);
     const isFirst = reload || !this.#dataLayer.hasCachedFeed(feedURI);
+    if (!isFirst) await this.#whenInitialLoadEnds();
+    const host = untrack(() => this.$host.get());
+    const verdicts = Promise.resolve(host?.feedFilters.judgePage(feedURI, feed) ?? {});
     if (isFirst) this.#newestPages.set(feedURI, page);
     const isCurrent = () => !isFirst || this.#newestPages.get(feedURI) === page;
-    const patienceMs = untrack(() => this.$initialLoadComplete.get()) ? FIRST_PAGE_PATIENCE_MS : 0;
-    const hidden = isFirst ? await withTimeout(() => verdicts, patienceMs).catch(() => null) : await verdicts;
+    const hidden = isFirst
+      ? await withTimeout(() => verdicts, FIRST_PAGE_PATIENCE_MS).catch(() => null)
+      : await verdicts;
     if (!isCurrent()) return;
     if (hidden) {
       if (reload) hiddenItems.replace(feedURI, hidden);
@@ -282,12 +285,6 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
     void verdicts.then((late) => {
       if (isCurrent()) replaceVerdicts(hiddenItems, feedURI, feed.feed, late);
     });
-  }
-
-  async #judgePage({ feedURI, feed }: LoadedPage): Promise<HiddenFeedItems> {
-    await this.#whenInitialLoadEnds();
-    const host = untrack(() => this.$host.get());
-    return host?.feedFilters.judgePage(feedURI, feed) ?? {};
   }
 
   // What running plugins add
