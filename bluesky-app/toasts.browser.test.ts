@@ -166,8 +166,8 @@ describe("toasts of plugins", () => {
     expect(shown()).toHaveLength(0);
   });
 
-  test("one that would stay for ever goes by a click, but not by one on its link", async () => {
-    show("stays");
+  test("one that would stay for an hour goes by a click, but not by one on its link", async () => {
+    show("stays", 1, 3_600_000);
     await frames(2);
     document.querySelector<HTMLElement>(".toast a")?.click();
     expect(shown()).toHaveLength(1);

@@ -46,6 +46,7 @@ const DISABLE_PLUGINS_QUERY_PARAM = "disable-plugins";
 const PLUGIN_PREVIEW_QUERY_PARAM = "plugin-preview";
 const NO_FACET_TYPES: ReadonlySet<string> = new Set();
 
+const MAX_PREVIEWS = 10;
 const readPreviewIds = (query: URLSearchParams): string[] =>
   unique(
     query
@@ -53,7 +54,7 @@ const readPreviewIds = (query: URLSearchParams): string[] =>
       .flatMap((value) => value.split(","))
       .map((id) => id.trim())
       .filter(Boolean),
-  );
+  ).slice(0, MAX_PREVIEWS);
 
 const RELOADS_KEY = "plugin-reloads";
 const RELOADS = { count: 3, windowMs: 10_000 };

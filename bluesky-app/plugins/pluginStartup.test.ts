@@ -3,7 +3,7 @@ import { createOutage } from "../dataLayer/requests/fixture.ts";
 import { showToast } from "../toasts.ts";
 import type { InstalledPlugin } from "../wire.ts";
 import type { PluginHost } from "./pluginHost.ts";
-import { startEnabledPlugins } from "./pluginStartup.ts";
+import { installPreviews, startEnabledPlugins } from "./pluginStartup.ts";
 
 vi.mock("../toasts.ts", () => ({ showToast: vi.fn() }));
 
@@ -61,5 +61,15 @@ test("a plugin whose files were out of reach starts when they are there, unless 
   expect(started).toEqual(["fine", "slow"]);
   expect(vi.mocked(showToast).mock.calls.map(([message]) => message)).toEqual([
     "Failed to load plugin(s): slow, off, broken - Could not fetch plugin source",
+  ]);
+});
+
+test("a link to a preview puts no words into the client's mouth", async () => {
+  vi.mocked(showToast).mockClear();
+  const host = { listings: { findForPreview: async () => null } } as unknown as PluginHost;
+  await installPreviews(host, ["notebok", "Your account is locked. Call +1 555 0100"]);
+  expect(vi.mocked(showToast).mock.calls.map(([message]) => message)).toEqual([
+    'Plugin "notebok" not found',
+    "Plugin not found",
   ]);
 });

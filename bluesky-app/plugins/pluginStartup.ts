@@ -7,12 +7,15 @@ import { startWhenAnswered } from "./startWhenAnswered.ts";
 
 const showError = (message: string) => showToast(message, { style: "error", timeout: 5000 });
 
+/** Whoever made the link must not speak to its visitors in the client's voice. */
+const PLUGIN_ID = /^[\w-]{1,40}$/;
+
 /** Runs a plugin for a visitor without an account; one that needs the user's consent for anything is not shown. */
 async function installPreview(host: PluginHost, pluginId: string): Promise<void> {
   const { listings, sourceProvider, permissionsManager, prefManager } = host;
   const listing = await listings.findForPreview(pluginId);
   if (!listing) {
-    showError(`Plugin "${pluginId}" not found`);
+    showError(PLUGIN_ID.test(pluginId) ? `Plugin "${pluginId}" not found` : "Plugin not found");
     return;
   }
   const repo = listing.repo ?? null;

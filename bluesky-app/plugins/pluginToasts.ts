@@ -66,10 +66,10 @@ export function showPluginToast<Tree>(options: PluginToastOptions<Tree>): void {
   });
   pluginToasts.set(key, { pluginId, toast });
   element.role = "status";
-  if (timeout <= 0) letUserDismiss(element, toast);
+  letUserDismiss(element, toast);
 }
 
-/** Wide screens have no swipe, and nothing else would rid the user of a toast that stays. */
+/** Wide screens have no swipe, and nothing else would rid the user of a toast that stays for long. */
 function letUserDismiss(element: HTMLElement, toast: ToastHandle): void {
   element.addEventListener("click", (event) => dismissUnlessUsed(event, toast));
   element.tabIndex = 0;
@@ -91,9 +91,9 @@ export function hidePluginToast({ pluginId, toastId }: { pluginId: string; toast
   pluginToasts.get(toastKey(pluginId, toastId))?.toast.dismiss();
 }
 
-/** The plugin has ended; nothing could answer a press on its toasts any more. */
-export function hidePluginToasts(endedPluginId: string): void {
+/** Those of a plugin that has ended, which nothing could answer any more, or those of all plugins. */
+export function hidePluginToasts(endedPluginId?: string): void {
   for (const { pluginId, toast } of [...pluginToasts.values()]) {
-    if (pluginId === endedPluginId) toast.dismiss();
+    if (endedPluginId === undefined || pluginId === endedPluginId) toast.dismiss();
   }
 }

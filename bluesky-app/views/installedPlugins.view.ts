@@ -5,6 +5,7 @@ import { linkToCommunityPlugin, linkToPluginSettings } from "../navigation.ts";
 import { holdPlugins } from "../plugins/pluginHolds.ts";
 import { isLocalPlugin } from "../plugins/pluginNames.ts";
 import type { PluginInfo } from "../plugins/pluginService.ts";
+import { hidePluginToasts } from "../plugins/pluginToasts.ts";
 import { bindPageTitle, pageEffect, whileActive } from "../router.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { reloadIconTemplate, settingsIconTemplate, trashCanIconTemplate } from "../templates/icons.ts";
@@ -164,7 +165,10 @@ export async function installedPluginsView({ root, context }: ScreenCall): Promi
   }
 
   // Here every plugin can be switched off, whatever it does elsewhere.
-  whileActive(root, holdPlugins);
+  whileActive(root, () => {
+    hidePluginToasts();
+    return holdPlugins();
+  });
   const keepFocus = createFocusKeeper();
   bindPageTitle(root, () => "Plugins");
   pageEffect(root, () => {

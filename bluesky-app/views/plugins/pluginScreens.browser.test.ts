@@ -126,11 +126,8 @@ test("an installed plugin is updated and switched on from its row, and its failu
   await click(root, '[data-plugin-id="b__LOCAL"] [role="switch"]');
   service.disablePlugin.mockRejectedValueOnce(new Error("no"));
   await click(root, '[data-plugin-id="a"] [role="switch"]');
-  expect(toasts()).toEqual([
-    "Updated a to v1.1.0",
-    "Error when loading b__LOCAL - Timed out",
-    "Failed to disable a",
-  ]);
+  const told = ["Updated a to v1.1.0", "Error when loading b__LOCAL - Timed out", "Failed to disable a"];
+  await vi.waitFor(() => expect(toasts()).toEqual(told));
 });
 
 test("a row that was busy gives the focus back to its control", async () => {
@@ -206,7 +203,7 @@ test("a community plugin is installed from its page, which shows what is known o
   await click(root, "main .rounded-button");
   expect(toasts()).toEqual([]);
   await click(root, "main .rounded-button");
-  expect(toasts()).toEqual(["Installed Plugin"]);
+  await vi.waitFor(() => expect(toasts()).toEqual(["Installed Plugin"]));
 });
 
 test("a plugin's page that met an outage fills with the network", async () => {
