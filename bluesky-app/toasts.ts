@@ -43,7 +43,8 @@ const activeToasts: { element: HTMLElement; height: number }[] = [];
 function restackToasts(): void {
   let offset = 0;
   for (const { element, height } of activeToasts) {
-    element.style.setProperty("--toast-stack-offset", `${offset}px`);
+    // No style of a plugin says otherwise.
+    element.style.setProperty("--toast-stack-offset", `${offset}px`, "important");
     offset += height + TOAST_GAP_PX;
   }
 }

@@ -3,6 +3,9 @@ import { readText } from "./readers.ts";
 /** Functions that make the browser load an address. */
 const URL_FUNC_RE = /\b(?:url|image-set|-webkit-image-set|image|cross-fade|element)\s*\(/i;
 
+/** A text field that shows dots looks like one for a password. */
+export const hidesTyping = (property: string): boolean => property.toLowerCase() === "-webkit-text-security";
+
 export function assertSafeCssValue(property: string, value: string): void {
   if (URL_FUNC_RE.test(value)) throw new Error(`disallowed url() in ${property}`);
 }

@@ -1,4 +1,4 @@
-import { assertSafeCssValue, decodeCssEscapes } from "./cssValues.ts";
+import { assertSafeCssValue, decodeCssEscapes, hidesTyping } from "./cssValues.ts";
 
 const REFUSED_RULES: Record<string, string> = {
   CSSImportRule: "@import not allowed",
@@ -22,7 +22,10 @@ const KNOWN_RULES = new Set([
 ]);
 
 function checkDeclarations(style: CSSStyleDeclaration): void {
-  for (const property of style) assertSafeCssValue(property, style.getPropertyValue(property));
+  for (const property of style) {
+    if (hidesTyping(property)) throw new Error(`${property} not allowed`);
+    assertSafeCssValue(property, style.getPropertyValue(property));
+  }
   // Values with variables in them read as empty one by one, and keep their escapes.
   assertSafeCssValue("declarations", decodeCssEscapes(style.cssText));
 }

@@ -67,16 +67,24 @@ test("a plugin's sheet is one, takes updates and tells of the user's closing onl
 test("a sheet that the user has closed comes back only when asked for, and always says whose it is", async () => {
   const pluginId = "pest";
   const styles = new PluginStylesLoader();
-  styles.mountSnippet(
-    pluginId,
-    0,
-    ".plugin-bar, .plugin-bar * { display: none !important } .plugin-frame { margin-top: -99px !important }",
-  );
   showPluginModal({ ...sheet("one"), pluginId, pluginName: "Pest" });
-  await expect.element(page.getByText("Plugin: Pest")).toBeVisible();
   const close = page.getByRole("button", { name: "Close" });
-  const { x, y } = close.element().getBoundingClientRect();
-  expect(document.elementFromPoint(x + 9, y + 9)).toBe(close.element());
+  for (const css of [
+    ".plugin-bar, .plugin-bar * { display: none !important } .plugin-frame { margin-top: -99px !important }",
+    ".plugin-modal { inset: -45px 0 auto !important; margin: 0 auto !important }",
+    ".plugin-modal { transform: translateY(-99vh) !important; translate: 0 -99vh !important }",
+    ".plugin-modal { min-height: 300vh !important; flex-direction: column-reverse !important }",
+  ]) {
+    styles.mountSnippet(pluginId, 0, css);
+    for (const width of [390, 1200]) {
+      await page.viewport(width, 700);
+      await expect.element(page.getByText("Plugin: Pest")).toBeVisible();
+      await vi.waitFor(() => {
+        const { x, y } = close.element().getBoundingClientRect();
+        expect(document.elementFromPoint(x + 9, y + 9)).toBe(close.element());
+      });
+    }
+  }
   await userEvent.click(close);
   await vi.waitFor(() => expect(dialogs()).toHaveLength(0));
   const warn = vi.spyOn(console, "warn").mockReturnValue();

@@ -23,6 +23,7 @@ test.each([
   [`p { content: "a url(" }`, "disallowed url() in content"],
   [`@keyframes a { to { background-image: url(${URL_TEXT}) } }`, "disallowed url()"],
   [`@font-face { font-family: a; src: local("Arial") }`, "@font-face not allowed"],
+  ["input { -webkit-text-security: disc }", "-webkit-text-security not allowed"],
   ["@namespace svg 'http://www.w3.org/2000/svg';", "@namespace not allowed"],
   // These read as harmless one property at a time.
   [`p { background: url(${URL_TEXT}) var(--n,) }`, "disallowed url()"],

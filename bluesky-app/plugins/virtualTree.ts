@@ -1,5 +1,5 @@
 import { isObject } from "../utils.ts";
-import { assertSafeInlineStyleValue } from "./cssValues.ts";
+import { assertSafeInlineStyleValue, hidesTyping } from "./cssValues.ts";
 import { readText } from "./readers.ts";
 
 /** Lengths are in UTF-16 code units. */
@@ -92,6 +92,7 @@ export function normalizeAttrs(attrs: unknown, state: NormalizerState): Map<stri
 
 function findStyleIssue(name: string, value: unknown): string | null {
   if (!name) return "style property name is not a non-empty string";
+  if (hidesTyping(name)) return "disallowed style property";
   if (typeof value !== "string" && typeof value !== "number") return "style value is not a string or number";
   const text = String(value);
   if (text.length > TREE_LIMITS.maxStyleValueLength) return "style value exceeds max length";
