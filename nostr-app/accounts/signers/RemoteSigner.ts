@@ -1,14 +1,11 @@
 import { bytesToHex } from "@noble/hashes/utils.js";
 import type { EventTemplate, NostrEvent } from "nostr-tools/core";
 import type { BunkerSigner, BunkerSignerParams } from "nostr-tools/nip46";
-import { SimplePool } from "nostr-tools/pool";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { withSignerTimeout } from "../../services/client/signerRequests.ts";
 import { toHttpUrl } from "../../services/util/urlTests.ts";
 import { toBunkerUrl } from "./bunkerPointer.ts";
-
-/** Browsers put off connections for seconds while many others fail, as they do where an account lists dead relays. */
-const CONNECTION_TIMEOUT = 10_000;
+import { SignerPool } from "./SignerPool.ts";
 
 /** Some signers want their user to agree on a page of their own first. */
 function openAuthorizationPage(address: string): void {
@@ -37,8 +34,8 @@ export abstract class RemoteSigner {
   protected readonly clientSecretKey: Uint8Array;
   protected client: BunkerSigner | undefined;
   protected pubkey: string | undefined;
-  // Relays of its own, so that closing them ends every wait. A phone that shows the signer app drops them for a while.
-  protected readonly pool = new SimplePool({ enableReconnect: true });
+  // Relays of its own, so that closing them ends every wait.
+  protected readonly pool = new SignerPool();
   /** Each request has its time limit here: the library's would end it with a text of its own. */
   protected readonly clientOptions: BunkerSignerParams = {
     pool: this.pool,
@@ -49,7 +46,6 @@ export abstract class RemoteSigner {
 
   constructor(clientSecretKey: Uint8Array) {
     this.clientSecretKey = clientSecretKey;
-    this.pool.maxWaitForConnection = CONNECTION_TIMEOUT;
   }
 
   getClientSecretKey(): string {

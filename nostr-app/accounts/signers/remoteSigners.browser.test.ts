@@ -46,6 +46,24 @@ test("a remote signer lets a client in, and knows it again later", async () => {
   restored.close();
 });
 
+test("a signer is heard again after a request without a network", async () => {
+  const { relay, bunker } = await startBunker("signers-offline");
+  const signer = new BunkerLoginSigner();
+  await signer.login(bunker.url);
+  await relay.behave({ refusesConnections: true });
+  await relay.drop();
+  await expect(signer.signEvent(DRAFT)).rejects.toThrow("Could not reach the remote signer");
+  await relay.seen();
+  await relay.behave({ refusesConnections: false });
+  await eventually(async () => {
+    const asked = (await relay.seen()).map(({ message }) => Object(message[2])["#p"]);
+    expect(asked).toContainEqual([bunker.pubkey]);
+  });
+  expect(await signer.signEvent(DRAFT)).toMatchObject(DRAFT);
+  signer.close();
+  await eventually(async () => expect(await relay.connections()).toBe(1));
+});
+
 test("a login that fails leaves no connection behind", async () => {
   const { relay, bunker } = await startBunker("signers-failing");
   const signer = new BunkerLoginSigner();
