@@ -3,6 +3,7 @@ import { generateSecretKey } from "nostr-tools/pure";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { findClientMessageFaults } from "../../../practice/nostr/shapes.ts";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
+import { askRelaysEarly } from "../relays/sockets/earlyQuestions.ts";
 import { createPerson, createTestClient } from "./testClient.ts";
 
 afterEach(() => void vi.restoreAllMocks());
@@ -134,6 +135,18 @@ describe("publishing", () => {
     expect(await client.query([relay.url], { authors: [pubkey] })).toEqual([note]);
   });
 
+  test("an event that is still going out makes nobody log in after a change of account", async () => {
+    const relay = getTestRelay("client-late-login");
+    await relay.behave({ demandsAuth: true });
+    const { client } = createTestClient([relay]);
+    const [ada, bob] = [createPerson(), createPerson()];
+    client.signer = ada.signer;
+    const publishing = client.publishEvent([relay.url], ada.sign({}));
+    client.signer = bob.signer;
+    await expect(publishing).rejects.toThrow(AggregateError);
+    expect(bob.signer.signEvent).not.toHaveBeenCalled();
+  });
+
   test("an anonymous reply never shares a connection with the account", async () => {
     const relay = getTestRelay("client-anonymous");
     await relay.behave({ demandsAuth: true });
@@ -142,6 +155,8 @@ describe("publishing", () => {
     client.signer = me.signer;
     const list = client.subscribe([relay.url], { kinds: [1] }, {});
     await client.publishEvent([relay.url], me.sign({}));
+    const { pubkey } = me;
+    askRelaysEarly({ defaultRelayUrls: [relay.url], pubkey, isFeedWanted: false, isAllowed: () => true });
     const reply = nobody.sign({ content: "from nobody" });
     await client.publishEvent([relay.url], reply, nobody.signer);
 
@@ -152,7 +167,7 @@ describe("publishing", () => {
     const shared = seen.filter(({ connection }) => connections.has(connection));
     expect(shared.map(({ message: [type] }) => type)).toEqual(["EVENT", "AUTH", "EVENT"]);
     expect(JSON.stringify(shared)).not.toContain(me.pubkey);
-    await vi.waitFor(async () => expect(await relay.connections()).toBe(1));
+    await vi.waitFor(async () => expect(await relay.connections()).toBe(2));
     list.close();
   });
 });
@@ -241,6 +256,7 @@ test("people are found by the beginning of any of their names", async () => {
     { display_name: "Blue Fox", nip05: "reynard@example.com" },
     { name: "José" },
     { name: "さくら" },
+    { name: "㌖".repeat(20_000) },
     { display_name: {}, name: "   " },
   ];
   const people = profiles.map((profile) => {
@@ -255,6 +271,7 @@ test("people are found by the beginning of any of their names", async () => {
   for (const query of ["blu", "FOX", "reyn", "example", "fox blue"]) expect(await find(query)).toEqual([0]);
   for (const query of ["jose", "José"]) expect(await find(query)).toEqual([1]);
   expect(await find("さく")).toEqual([2]);
+  expect(await find("㌖".repeat(20))).toEqual([3]);
   expect(await find("nobody")).toEqual([]);
 });
 

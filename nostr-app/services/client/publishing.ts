@@ -95,8 +95,11 @@ export function createPublishing(deps: PublishingDeps) {
     };
   }
 
+  /** A slow relay may demand a login when another account is current, and must not learn that the two are one. */
   async function publishAsUser(url: string, event: NostrEvent): Promise<void> {
-    trackEventSeenOn(event.id, await publishTo(pool, url, event, getAuthenticator));
+    const author = getSigner();
+    const getOwnAuthenticator = () => (getSigner() === author ? getAuthenticator() : undefined);
+    trackEventSeenOn(event.id, await publishTo(pool, url, event, getOwnAuthenticator));
   }
 
   return {

@@ -37,10 +37,14 @@ export function createRelaySettings(pool: RelaySource, isInsecureAllowed: boolea
       refreshTrustedRelays();
     },
 
-    /** Connections that share nothing with the others, under the same rules. */
+    /** Connections that share nothing with the others, nor with the page's early ones, under the same rules. */
     createSeparatePool(): SeparatePool {
       const lifetime = new AbortController();
-      const separate = new RelayPool({ allowInsecure, lifetime: lifetime.signal });
+      const separate = new RelayPool({
+        allowInsecure,
+        lifetime: lifetime.signal,
+        websocketImplementation: WebSocket,
+      });
       separate.setTrustedInsecureRelayUrls(trustedInsecureRelays);
       return { pool: separate, close: () => lifetime.abort() };
     },
