@@ -45,6 +45,17 @@ test("a like whose answers got lost is there once after the second press", async
   expect((await like()).id).not.toBe(event.id);
 });
 
+test("a like that failed some time ago goes out with today's date", async () => {
+  const relays = createRelays("publish-later");
+  const { actions } = await logIn(relays);
+  const draft = createReactionDraftEvent(createPerson().sign({}));
+  const likeAt = (created_at: number) => actions.publish({ ...draft, created_at });
+  await relays[0]?.behave({ refusesEvents: "error: busy" });
+  await expect(likeAt(1000)).rejects.toThrow(AggregateError);
+  await relays[0]?.behave({ refusesEvents: null });
+  expect((await likeAt(2000)).created_at).toBe(2000);
+});
+
 test("each version of a list is newer than the one before, whatever the clocks say", async () => {
   const relays = createRelays("publish-list");
   const { actions, lists } = await logIn(relays);
@@ -103,16 +114,18 @@ test("an extension that signs for somebody else is noticed", async () => {
   expect(await countStored(relays, { kinds: [5] })).toBe(0);
 });
 
-test("a deleted note is asked for where it was seen, and a protected one only there", async () => {
+test("a deleted note is forgotten, and asked for where it was seen; a protected one only there", async () => {
   const relays = createRelays("publish-delete", 2);
   const [first] = relays;
-  const { actions, client, addDeletedEvent, pubkey } = await logIn(relays);
+  const { actions, client, database, addDeletedEvent, pubkey } = await logIn(relays);
   const urls = [first?.url ?? ""];
   const note = await actions.publish(
     { kind: 1, content: "oops", tags: [["-"]], created_at: 5 },
     { specifiedRelayUrls: urls },
   );
+  await database.putEvents([{ event: note, relays: [] }]);
   await actions.attemptDelete(note);
+  expect(await database.getEventById(note.id)).toBeUndefined();
   expect(addDeletedEvent).toHaveBeenCalledExactlyOnceWith(note);
   const stored = await Promise.all(relays.map((relay) => relay.stored({ kinds: [5] })));
   expect(stored.map(({ length }) => length)).toEqual([1, 0]);

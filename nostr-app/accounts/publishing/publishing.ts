@@ -7,6 +7,7 @@ import type { ClientService } from "../../services/client/clientService.ts";
 import { type Signer, signEventWith } from "../../services/client/signer.ts";
 import type { IndexedDbService } from "../../services/database/indexedDbService.ts";
 import { createDeletionRequestDraftEvent } from "../../services/events/actionDrafts.ts";
+import { isReplaceableKind } from "../../services/events/coordinates.ts";
 import { isProtectedEvent } from "../../services/events/tags.ts";
 import { formatPubkey } from "../../services/events/userIds.ts";
 import type { AccountPointer } from "../../services/settings/account.ts";
@@ -20,7 +21,7 @@ export interface PublishingDeps {
     ClientService,
     "publishEvent" | "determineTargetRelays" | "getSeenEventRelayUrls" | "fetchProfile" | "signHttpAuth"
   >;
-  database: Pick<IndexedDbService, "getReplaceableEvent">;
+  database: Pick<IndexedDbService, "getReplaceableEvent" | "deleteEvent" | "deleteReplaceableEvent">;
   storage: Pick<LocalStorageService, "getEncryptionKeyPrivkey">;
   getCurrent: () => { account: AccountPointer | null; signer: Signer | null };
   /** The name that the current account goes by. */
@@ -98,6 +99,11 @@ export function createPublishing(deps: PublishingDeps): Publishing {
       await send(urls, request, author);
       forget();
       addDeletedEvent(event);
+      // After a reload only relays may bring it back.
+      const isReplaceable = isReplaceableKind(event.kind);
+      await (isReplaceable ? database.deleteReplaceableEvent(event) : database.deleteEvent(event.id)).catch(
+        () => {},
+      );
       toast.success(
         lookupMessage("Deletion request sent to {{count}} relays", { count: new Set(urls).size }),
       );

@@ -2,7 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { type Signer, signEventWith } from "../../services/client/signer.ts";
 import type { IndexedDbService } from "../../services/database/indexedDbService.ts";
 import { isReplaceableKind } from "../../services/events/coordinates.ts";
-import type { DraftEvent } from "../../services/events/draftEvent.ts";
+import { type DraftEvent, SAME_DRAFT_PERIOD } from "../../services/events/draftEvent.ts";
 import { minePow } from "../../services/events/proofOfWork.ts";
 import { getFirstTagValue } from "../../services/events/tags.ts";
 import type { AccountPointer } from "../../services/settings/account.ts";
@@ -22,7 +22,9 @@ export interface SignDraftsDeps {
 
 export function createSignDrafts({ database }: SignDraftsDeps) {
   /** Signed events that relays may or may not have, by what the user wanted to say. */
-  const unpublished = new BoundedMap<string, Promise<NostrEvent>>({ maxSize: MAX_UNPUBLISHED });
+  const unpublished = new BoundedMap<string, { signing: Promise<NostrEvent>; draftedAt: number }>({
+    maxSize: MAX_UNPUBLISHED,
+  });
 
   /** Relays and the database drop a version that is not newer than theirs, and the change would be lost. */
   async function chooseDate(pubkey: string, draft: DraftEvent): Promise<number> {
@@ -39,8 +41,8 @@ export function createSignDrafts({ database }: SignDraftsDeps) {
 
   return {
     /**
-     * Signs a draft. Until `forget` is called the same draft gives the same event: sent again after a lost answer, it
-     * is there once. Only of lists and other replaceable events each version is a new one.
+     * Signs a draft. Until `forget` is called the same draft gives the same event for some minutes: sent again after a
+     * lost answer, it is there once. Only of lists and other replaceable events each version is a new one.
      */
     async signDraft(author: Author, draft: DraftEvent, minPow = 0) {
       if (isReplaceableKind(draft.kind)) {
@@ -48,11 +50,13 @@ export function createSignDrafts({ database }: SignDraftsDeps) {
       }
       const { pubkey, signerType } = author.account;
       const key = JSON.stringify([pubkey, signerType, draft.kind, draft.content, draft.tags, minPow]);
-      const signing = unpublished.get(key) ?? sign(author, draft, minPow);
-      unpublished.set(key, signing);
+      const known = unpublished.get(key);
+      const isSame = known && Math.abs(draft.created_at - known.draftedAt) <= SAME_DRAFT_PERIOD;
+      const attempt = isSame ? known : { signing: sign(author, draft, minPow), draftedAt: draft.created_at };
+      unpublished.set(key, attempt);
       const forget = () => void unpublished.delete(key);
-      signing.catch(forget);
-      return { event: await signing, forget };
+      attempt.signing.catch(forget);
+      return { event: await attempt.signing, forget };
     },
   };
 }

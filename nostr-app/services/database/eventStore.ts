@@ -40,6 +40,10 @@ export function createEventStore(database: Database) {
       });
     },
 
+    async deleteEvent(id: string): Promise<void> {
+      await database.write(StoreName.EVENTS, async (store) => void store.delete(id));
+    },
+
     /** Newest first. */
     getEvents(filter: Filter): Promise<EventRecord[]> {
       const { since = 0, until = Number.MAX_SAFE_INTEGER, limit = Number.POSITIVE_INFINITY } = filter;

@@ -50,6 +50,10 @@ test("the newest version of a replaceable event stays, under the key of its kind
   expect(await database.getReplaceableEventByCoordinate(`30030:${ALICE}:abc`)).toEqual(emojis);
   expect(await database.getReplaceableEventByCoordinate(`10012:${ALICE}:`)).toEqual(favorites);
   expect(await database.getReplaceableEventByCoordinate(`30030:${ALICE}`)).toBeUndefined();
+  await database.deleteReplaceableEvent({ ...emojis, created_at: NOW - 1 });
+  expect(await database.getReplaceableEvent(ALICE, 30030, "abc")).toEqual(emojis);
+  await database.deleteReplaceableEvent(emojis);
+  expect(await database.getReplaceableEvent(ALICE, 30030, "abc")).toBeUndefined();
 
   await database.putNullReplaceableEvent(BOB, 0);
   expect(await database.getManyReplaceableEvents([BOB, ALICE, "c"], 0)).toEqual([null, newer, undefined]);

@@ -68,6 +68,15 @@ export function createReplaceableEventStore(database: Database) {
       }
     },
 
+    /** Forgets this version and those before it. */
+    async deleteReplaceableEvent(event: NostrEvent): Promise<void> {
+      const key = getReplaceableEventKey(event.pubkey, event.kind, getFirstTagValue(event, "d"));
+      await database.write(findStoreName(event.kind), async (store) => {
+        const stored: EventEntry | undefined = await answerTo(store.get(key));
+        if (stored?.value && stored.value.created_at <= event.created_at) store.delete(key);
+      });
+    },
+
     /** Stores many at once, unless anything is stored of their authors. */
     async putRelayLists(events: NostrEvent[]): Promise<void> {
       await database.write(StoreName.RELAY_LIST_EVENTS, async (store) => {

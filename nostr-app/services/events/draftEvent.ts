@@ -11,7 +11,7 @@ export function createDraftEvent(kind: number, tags: string[][], content = ""): 
 }
 
 /** Seconds for which equal drafts count as the same one. */
-const SAME_DRAFT_PERIOD = 300;
+export const SAME_DRAFT_PERIOD = 300;
 
 const creationTimes = new BoundedMap<string, number>({ maxSize: 500 });
 
