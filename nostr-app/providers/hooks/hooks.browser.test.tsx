@@ -189,8 +189,11 @@ test.each([
 ])("a repost with %s", async (_name, event, target) => {
   fetchEvent.mockResolvedValue(note);
   const repost = createFakeEvent(event);
-  const { result } = await renderHook(() => useRepostTarget(repost));
+  const { page, wrapper } = createTestProviders();
+  const { result, act } = await renderHook(() => useRepostTarget(repost), { wrapper });
   await vi.waitFor(() => expect(result.current).toEqual({ targetEvent: target, isResolving: false }));
+  if (target) await act(() => page.deleteEvent(target));
+  expect(result.current.targetEvent).toBeNull();
 });
 
 test("a zap receipt is in doubt until it was checked", async () => {

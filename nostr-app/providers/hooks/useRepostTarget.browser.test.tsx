@@ -1,6 +1,7 @@
 import { finalizeEvent, generateSecretKey, type NostrEvent } from "nostr-tools/pure";
 import { expect, test, vi } from "vitest";
 import { renderHook } from "vitest-browser-react";
+import { createTestProviders } from "../testProviders.tsx";
 import { useRepostTarget } from "./useRepostTarget.ts";
 
 test("a reposted note stays when relays bring the repost again, or a newer one", async () => {
@@ -16,7 +17,7 @@ test("a reposted note stays when relays bring the repost again, or a newer one",
     ({ event }: { event?: NostrEvent } = {}) => {
       shown.push(useRepostTarget(event).targetEvent?.id);
     },
-    { initialProps: { event: first } },
+    { initialProps: { event: first }, wrapper: createTestProviders().wrapper },
   );
   await vi.waitFor(() => expect(shown.at(-1)).toBe(note.id));
   const firstCount = shown.length;

@@ -6,6 +6,7 @@ import { getFirstTagValue, tagNameEquals } from "../../services/events/tags.ts";
 import { sharedSignatureChecks } from "../../services/relays/signatures/signatureChecks.ts";
 import { isEvent } from "../../services/relays/signatures/signatureVerifier.ts";
 import { clientService, threadService } from "../../services/singletons.ts";
+import { useDeletedEvent } from "../contexts/DeletedEventContext.ts";
 import { useLookup } from "./useLookup.ts";
 
 function readEmbeddedEvent({ content }: NostrEvent): NostrEvent | undefined {
@@ -47,11 +48,13 @@ async function findRepostTarget(repost: NostrEvent): Promise<NostrEvent | undefi
   return target;
 }
 
-/** The event that a repost points to. Other events point to none. */
+/** The event that a repost points to, unless the user has deleted it. Other events point to none. */
 export function useRepostTarget(event?: NostrEvent) {
+  const { isEventDeleted } = useDeletedEvent();
   const repost = isRepostEvent(event) ? event : undefined;
   const { isFetching, value, latest } = useLookup(repost, findRepostTarget);
   // Relays bring another copy of a stored repost, or a newer one of the same note: it stays on view meanwhile.
   const isKnown = repost && latest && findTargetName(latest.key) === findTargetName(repost);
-  return { targetEvent: value ?? (isKnown ? latest.value : null) ?? null, isResolving: isFetching };
+  const target = value ?? (isKnown ? latest.value : undefined);
+  return { targetEvent: target && !isEventDeleted(target) ? target : null, isResolving: isFetching };
 }
