@@ -83,6 +83,23 @@ test("a start without network is made up for, and what is stored shows meanwhile
   });
 });
 
+test("lists that only the account's own relay has come once it can be reached", async () => {
+  const [known, own] = [getTestRelay("lists-reached"), getTestRelay("lists-late")];
+  const { sign, nsec } = createOwner();
+  const mutes = sign(10000);
+  await known.publish(sign(10002, NOW - 100, { tags: [["r", own.url]] }));
+  await own.publish(mutes);
+  await own.behave({ refusesConnections: true });
+  const { actions, lists } = await startTestAccounts({ relays: [known] });
+  await actions.nsecLogin(nsec);
+  await eventually(() => expect(lists.get()).toMatchObject({ muteListEvent: null, areListsKnown: true }));
+  await own.behave({ refusesConnections: false });
+  await eventually(() => {
+    window.dispatchEvent(new Event("online"));
+    expect(lists.get().muteListEvent).toEqual(mutes);
+  });
+});
+
 test("a published list replaces only an older one of the same account", async () => {
   const { sign, nsec, pubkey } = createOwner();
   const { actions, lists, database } = await startTestAccounts();

@@ -18,6 +18,7 @@ import { createBareProfile, parseProfile } from "../../services/events/profile.t
 import { parseRelayList } from "../../services/events/relayList.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
 import type { LocalStorageService } from "../../services/settings/localStorageService.ts";
+import { fireAndForget } from "../../services/util/fireAndForget.ts";
 import { afterFirstNotes } from "../../services/util/firstNotes.ts";
 import { createStore } from "../../services/util/store.ts";
 import { untilOnline } from "../../services/util/untilOnline.ts";
@@ -132,36 +133,39 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
     for (const event of events) if (event) show(event);
   }
 
-  /** Gives where the account writes, and whether a relay has answered. */
-  async function refreshRelayList(pubkey: string) {
+  /** Gives where the account writes, whether anybody has ever told that, and whether a relay has answered now. */
+  async function refreshRelayList(pubkey: string, signal: AbortSignal) {
     const key = { pubkey, kind: RelayListKind };
     const loader = client.replaceableEventFromBigRelaysDataloader;
     loader.clear(key);
     const fetched = await loader.load(key).catch(ignoreNoAnswer);
     const newest = fetched ?? (await database.getReplaceableEvent(pubkey, RelayListKind)) ?? null;
     const event = newest && (await client.updateRelayListCache(newest));
-    return { event, hasAnswer: fetched !== undefined };
+    if (!signal.aborted) showRelayList(pubkey, event);
+    const { write } = parseRelayList(event, storage.getFilterOutOnionRelays());
+    const hasAnswer = fetched !== undefined;
+    return { write, isKnown: hasAnswer || event !== null, hasAnswer };
   }
 
-  /** Whether a relay has answered. */
-  async function refresh(pubkey: string, signal: AbortSignal): Promise<boolean> {
-    const { event: relayListEvent, hasAnswer } = await refreshRelayList(pubkey);
-    if (signal.aborted) return true;
-    showRelayList(pubkey, relayListEvent);
-
-    const { write } = parseRelayList(relayListEvent, storage.getFilterOutOnionRelays());
-    const answers = new Set<string>();
+  /** Asks the relays that have not answered yet. */
+  async function refreshLists(
+    pubkey: string,
+    write: string[],
+    answered: Set<string>,
+    signal: AbortSignal,
+  ): Promise<void> {
+    const urls = dedupeRelayUrls(MAX_RELAYS, write, getDefaultRelayUrls());
     const storing: Promise<void>[] = [];
     const kinds = [...fieldByKind.keys(), AdditionalKind.BLOSSOM_SERVER_LIST];
     const seenAtFilter = { kinds: [Application], "#d": [ApplicationDataKey.NOTIFICATIONS_SEEN_AT] };
     const events = await client.query(
-      dedupeRelayUrls(MAX_RELAYS, write, getDefaultRelayUrls()),
+      urls.filter((url) => !answered.has(url)),
       [
         { authors: [pubkey], kinds },
         { authors: [pubkey], ...seenAtFilter },
       ],
       {
-        onanswer: (url) => answers.add(url),
+        onanswer: (url) => answered.add(url),
         onevent: (event) => {
           if (signal.aborted || event.kind === Application) return;
           const isServerList = event.kind === AdditionalKind.BLOSSOM_SERVER_LIST;
@@ -170,21 +174,35 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
       },
     );
     await Promise.allSettled(storing);
-    if (signal.aborted) return true;
+    if (signal.aborted) return;
     if (!store.get().profile) store.set({ profile: createBareProfile(pubkey) });
     const seenAtTimes = events.filter(({ kind }) => kind === Application).map((event) => event.created_at);
     showNotificationsSeenAt(pubkey, Math.max(0, ...seenAtTimes));
-    return hasAnswer || answers.size > 0;
+  }
+
+  async function indexFollowings(pubkey: string, signal: AbortSignal): Promise<void> {
+    await afterFirstNotes();
+    if (!signal.aborted) await client.initUserIndexFromFollowings(pubkey, signal);
   }
 
   async function load(pubkey: string, signal: AbortSignal): Promise<void> {
     storedShown = showStored(pubkey, signal);
     await storedShown;
-    while (!signal.aborted && !(await refresh(pubkey, signal))) await untilOnline(RETRY_AFTER_MS, signal);
-    if (signal.aborted) return;
-    store.set({ areListsKnown: true });
-    await afterFirstNotes();
-    if (!signal.aborted) await client.initUserIndexFromFollowings(pubkey, signal);
+    const answered = new Set<string>();
+    let relayList: Awaited<ReturnType<typeof refreshRelayList>> | undefined;
+    while (!signal.aborted) {
+      if (!relayList?.hasAnswer) relayList = await refreshRelayList(pubkey, signal);
+      const { write, isKnown, hasAnswer } = relayList;
+      if (!signal.aborted) await refreshLists(pubkey, write, answered, signal);
+      if (signal.aborted) return;
+      if (!store.get().areListsKnown && (hasAnswer || answered.size > 0)) {
+        store.set({ areListsKnown: true });
+        fireAndForget(() => indexFollowings(pubkey, signal));
+      }
+      // Most lists are only where the account writes.
+      if (isKnown && write.some((url) => answered.has(url))) return;
+      await untilOnline(RETRY_AFTER_MS, signal);
+    }
   }
 
   const updates: Omit<OwnListUpdates, "updateNotificationsSeenAt"> = {
