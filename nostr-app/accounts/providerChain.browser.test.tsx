@@ -269,6 +269,33 @@ describe("favourite relays", () => {
     expect(await relay.stored({ kinds: [30002] })).toHaveLength(2);
   });
 
+  test("keep the sets of this account when another one's are saved late", async () => {
+    const relay = getTestRelay("favorites-switch");
+    const [first, second] = [createOwner(), createOwner()];
+    const publishSet = ({ pubkey, sign }: typeof first, name: string) =>
+      relay.publish(
+        sign(30002, [
+          ["d", "x"],
+          ["title", name],
+        ]),
+        sign(10012, [["a", `30002:${pubkey}:x`]]),
+      );
+    await publishSet(first, "First");
+    await publishSet(second, "Second");
+    const { get, logIn, act } = await startProviders([relay]);
+    const getNames = () => get().favorites.relaySets.map(({ name }) => name);
+    await logIn(first.key);
+    await eventually(() => expect(getNames()).toEqual(["First"]));
+    await relay.behave({ delayMs: 1500 });
+    const change = get().favorites.updateRelaySet({ id: "x", name: "Changed", relayUrls: [] });
+    await eventually(async () => expect(JSON.stringify(await relay.stored())).toContain("Changed"));
+    await relay.behave({ delayMs: 0 });
+    await logIn(second.key);
+    await eventually(() => expect(getNames()).toEqual(["Second"]));
+    await act(() => change);
+    expect([getNames(), listErrors()]).toEqual([["Second"], []]);
+  });
+
   test("begin with the relays of the sets on this device", async () => {
     const relay = getTestRelay("favorites-local");
     vi.spyOn(localStorageService, "getRelaySets").mockReturnValue([

@@ -1,8 +1,9 @@
 import type { NostrEvent } from "nostr-tools/core";
+import { Relaysets } from "nostr-tools/kinds";
 import { type ReactNode, useCallback, useEffect, useMemo, useState } from "react";
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { COMMUNITY_RELAY_SETS, IS_COMMUNITY_MODE } from "../../services/constants/urls.ts";
-import { getDTagValue } from "../../services/events/tags.ts";
+import { getReplaceableCoordinateFromEvent, makeCoordinate } from "../../services/events/coordinates.ts";
 import { parseRelaySet, type RelaySet } from "../../services/relays/relaySet.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
 import { clientService, localStorageService } from "../../services/singletons.ts";
@@ -43,15 +44,12 @@ function useFavorites(event: NostrEvent | null) {
   return { shown, showOrder };
 }
 
-/** The current account's relay sets, each in its newest known version. */
+/** Relay sets by their coordinates: a change may end when another account is current. */
 function useRelaySetEvents({ pubkey, relayList }: NostrValue, setIds: string[]) {
-  const [found, setFound] = useState({ owner: pubkey, events: new Map<string, NostrEvent>() });
+  const [events, setEvents] = useState<ReadonlyMap<string, NostrEvent>>(new Map());
   const getWriteRelayUrls = useLatest(relayList?.write ?? []);
   const show = useCallback((event: NostrEvent) => {
-    setFound(({ owner, events }) => ({
-      owner: event.pubkey,
-      events: new Map(owner === event.pubkey ? events : []).set(getDTagValue(event), event),
-    }));
+    setEvents((known) => new Map(known).set(getReplaceableCoordinateFromEvent(event), event));
   }, []);
 
   const wantedIds = JSON.stringify(setIds);
@@ -64,7 +62,7 @@ function useRelaySetEvents({ pubkey, relayList }: NostrValue, setIds: string[]) 
     return () => wanted.abort();
   }, [pubkey, wantedIds, getWriteRelayUrls, show]);
 
-  return { events: found.owner === pubkey ? found.events : null, show };
+  return { events, show };
 }
 
 type FavoriteActions = Omit<FavoriteRelaysValue, "favoriteRelays" | "relaySets">;
@@ -105,18 +103,18 @@ function createActions(
 /** The relays and relay sets that the user likes to read. */
 export function FavoriteRelaysProvider({ children }: { children: ReactNode }) {
   const nostr = useNostr();
+  const { pubkey, relayList } = nostr;
   const { shown, showOrder } = useFavorites(nostr.favoriteRelaysEvent);
   const { events, show: showRelaySet } = useRelaySetEvents(nostr, shown.setIds);
   const favoriteRelays = shown.urls;
   const relaySets: RelaySet[] = useMemo(() => {
     if (IS_COMMUNITY_MODE) return [...COMMUNITY_RELAY_SETS];
     return shown.setIds.flatMap((id) => {
-      const event = events?.get(id);
+      const event = pubkey && events.get(makeCoordinate(Relaysets, pubkey, id));
       return event ? [parseRelaySet(event)] : [];
     });
-  }, [shown.setIds, events]);
+  }, [shown.setIds, events, pubkey]);
 
-  const { relayList } = nostr;
   useEffect(() => {
     const own = relayList ? [relayList.read, relayList.write] : [];
     const ofSets = relaySets.map(({ relayUrls }) => relayUrls);
