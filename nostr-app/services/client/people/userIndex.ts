@@ -7,10 +7,14 @@ import { afterFirstNotes } from "../../util/firstNotes.ts";
 import { readText } from "../../util/readText.ts";
 import { runWhenIdle } from "../../util/runWhenIdle.ts";
 
-/** Words as they are compared: without accents, and in small letters. */
+/** The index keeps every beginning of a word, and a name can be one word of any length. */
+const MAX_WORD_LENGTH = 40;
+
+/** Words as they are compared: without accents, in small letters, and no longer than anybody types. */
 function splitWords(text: string): string[] {
   const letters = text.normalize("NFKD").replace(/\p{M}/gu, "").toLowerCase();
-  return letters.split(/\s+/).filter((word) => word !== "");
+  const words = letters.split(/\s+/).filter((word) => word !== "");
+  return words.map((word) => word.slice(0, MAX_WORD_LENGTH));
 }
 
 function readNames({ content }: NostrEvent): string {
@@ -30,8 +34,9 @@ const NAMES_PER_TURN = 200;
 /** Finds people by the beginning of any of their names, without asking anybody. */
 export function createUserIndex() {
   let loading: Promise<Index> | undefined;
-  /** Names that are not in the index yet, by public key. The first notes must not wait for the index's code. */
-  const waiting = new Map<string, string>();
+  const namesByPubkey = new Map<string, string>();
+  /** Whose names are not in the index yet. The first notes must not wait for the index's code. */
+  const waiting = new Set<string>();
 
   function getIndex(): Promise<Index> {
     loading ??= fetchCode(() => import("flexsearch")).then(
@@ -47,9 +52,9 @@ export function createUserIndex() {
     const index = await getIndex();
     let count = 0;
     // Names that come meanwhile are met on the way.
-    for (const [pubkey, names] of waiting) {
+    for (const pubkey of waiting) {
       waiting.delete(pubkey);
-      index.add(pubkey, names);
+      index.add(pubkey, namesByPubkey.get(pubkey) ?? "");
       count += 1;
       if (count % NAMES_PER_TURN === 0) await new Promise((resolve) => setTimeout(resolve));
     }
@@ -59,11 +64,13 @@ export function createUserIndex() {
   return {
     addUsernameToIndex(event: NostrEvent): void {
       const names = readNames(event);
-      if (!names) return;
+      // To replace names takes the index long, and most profiles come again with the same ones.
+      if (!names || names === namesByPubkey.get(event.pubkey)) return;
+      namesByPubkey.set(event.pubkey, names);
       if (waiting.size === 0) {
         void afterFirstNotes().then(() => runWhenIdle(() => fireAndForget(addWaiting)));
       }
-      waiting.set(event.pubkey, names);
+      waiting.add(event.pubkey);
     },
 
     async searchNpubsFromLocal(query: string, limit = 100): Promise<string[]> {
