@@ -9,9 +9,9 @@ import { formatPubkey, pubkeyToNpub } from "./userIds.ts";
 export interface Profile {
   pubkey: string;
   npub: string;
-  /** Never empty: without a name it is the short form of the public key. */
+  /** Never empty: without a name it is the short form of the public key. Never longer than a row can take. */
   username: string;
-  /** The name that the person chose, if any. */
+  /** The name that the person chose, if any, whole. */
   original_username?: string;
   banner?: string;
   avatar?: string;
@@ -31,6 +31,9 @@ export interface Profile {
 export function createBareProfile(pubkey: string): Profile {
   return { pubkey, npub: pubkeyToNpub(pubkey) ?? "", username: formatPubkey(pubkey) };
 }
+
+/** Anybody's name stands in many rows, and each of its custom emoji is a picture there. */
+const LONG_NAME = /^(.{100}).+/su;
 
 /** Something that people see: no space, no sign that only says how others are written, no empty Braille cell. */
 const VISIBLE = /[^\p{Z}\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/u;
@@ -64,7 +67,7 @@ export function parseProfile(event: Pick<NostrEvent, "pubkey" | "content" | "cre
   const emojis = getEmojiInfosFromEmojiTags(event.tags);
   return {
     ...profile,
-    username: chosenName ?? profile.username,
+    username: chosenName?.replace(LONG_NAME, "$1…") ?? profile.username,
     original_username: chosenName,
     banner: read("banner"),
     avatar: read("picture"),

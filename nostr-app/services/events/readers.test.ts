@@ -71,6 +71,11 @@ test.each<[string, unknown, object]>([
     { name: "\u200b\u2800\u3164", display_name: "\u202e " },
     { username: formatPubkey(anna) },
   ],
+  [
+    "a name without end",
+    { name: "𝒜".repeat(20_000) },
+    { username: `${"𝒜".repeat(100)}…`, original_username: "𝒜".repeat(20_000) },
+  ],
   ["no name", {}, { username: formatPubkey(anna), original_username: undefined }],
   [
     "things that are no texts",
