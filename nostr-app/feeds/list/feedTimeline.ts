@@ -4,13 +4,10 @@ import type { ClientService } from "../../services/client/clientService.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { mergeTwoTimelines } from "../../services/client/timelines/mergeTimelines.ts";
 import { getEventKey } from "../../services/events/coordinates.ts";
-import { compareEvents, sortEventsNewestFirst } from "../../services/events/eventOrder.ts";
+import { compareEvents, isTooFarAhead, sortEventsNewestFirst } from "../../services/events/eventOrder.ts";
 import { keepRelaysConnected, watchSilentRelays } from "../../services/relays/keepRelaysConnected.ts";
 import { fireAndForget } from "../../services/util/fireAndForget.ts";
 import { createStore, type Store } from "../../services/util/store.ts";
-
-/** A device's clock may be a day slow; what is dated further ahead wants to stay on top. */
-const MAX_SECONDS_AHEAD = 2 * 24 * 60 * 60;
 
 export interface FeedRequest {
   subRequests: SubRequest[];
@@ -60,10 +57,6 @@ export interface FeedDeps {
 }
 
 const nowInSeconds = () => Math.floor(Date.now() / 1000);
-
-export function isTooFarAhead({ created_at }: NostrEvent): boolean {
-  return created_at > nowInSeconds() + MAX_SECONDS_AHEAD;
-}
 
 export function isInFuture({ created_at }: NostrEvent): boolean {
   return created_at > nowInSeconds();

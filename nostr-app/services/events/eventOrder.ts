@@ -4,6 +4,13 @@ import { getFirstTagValue } from "./tags.ts";
 
 type Dated = Pick<NostrEvent, "id" | "created_at">;
 
+/** A device's clock may be a day slow; what is dated further ahead wants to stay on top. */
+const MAX_SECONDS_AHEAD = 2 * 24 * 60 * 60;
+
+export function isTooFarAhead({ created_at }: Pick<NostrEvent, "created_at">): boolean {
+  return created_at > Date.now() / 1000 + MAX_SECONDS_AHEAD;
+}
+
 /** Positive when `a` is newer. Of one second, the event with the smaller id counts as the newer one. */
 export function compareEvents(a: Dated, b: Dated): number {
   if (a.created_at !== b.created_at) return a.created_at - b.created_at;

@@ -75,7 +75,8 @@ test("replies stand under what they answer, and those who watch hear of it", asy
   tree.listenThread(root.id, watchRoot);
   const unwatch = tree.listenAllDescendantThreads(root.id, watchAll);
   const elsewhere = reply(createFakeEvent({}));
-  addRepliesToThread([root, first, second, elsewhere]);
+  const wantsTheTop = reply(root, { created_at: NOW + 31_536_000 });
+  addRepliesToThread([root, first, second, elsewhere, wantsTheTop]);
   const otherParent = elsewhere.tags[1]?.[1] ?? "";
   const other = tree.getAllDescendantThreads(otherParent);
   addRepliesToThread([deep, nested]);

@@ -6,6 +6,7 @@ import { READING_TIME_LIMIT_MS } from "../client/lookups/bigRelayEvents.ts";
 import { AdditionalKind } from "../constants/kinds.ts";
 import type { IndexedDbService } from "../database/indexedDbService.ts";
 import { getEventKey, isReplaceableKind } from "../events/coordinates.ts";
+import { isTooFarAhead } from "../events/eventOrder.ts";
 import { getParentTag, isReplyNoteEvent } from "../events/references.ts";
 import { isProtectedEvent } from "../events/tags.ts";
 import { keepRelaysConnected, watchSilentRelays } from "../relays/keepRelaysConnected.ts";
@@ -90,7 +91,7 @@ export function createThreadService(deps: ThreadServiceDeps) {
     const newEvents: NostrEvent[] = [];
     for (const event of events) {
       client.addEventToCache(event);
-      if (!isReplyNoteEvent(event)) continue;
+      if (!isReplyNoteEvent(event) || isTooFarAhead(event)) continue;
       const key = getEventKey(event);
       if (isFiled(key) || replies.has(key)) {
         repeatedKeys.push(key);

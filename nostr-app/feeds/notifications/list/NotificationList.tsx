@@ -11,6 +11,7 @@ import { Button } from "../../../ui/controls/Button.tsx";
 import { LoadingBar } from "../../../ui/LoadingBar.tsx";
 import { PullToRefresh } from "../../../ui/lists/PullToRefresh.tsx";
 import { useInfiniteScroll } from "../../../ui/lists/useInfiniteScroll.ts";
+import { useKeepShown } from "../../../ui/lists/useKeepShown.ts";
 import { RefreshButton } from "../../../ui/navigation/RefreshButton.tsx";
 import { Tabs } from "../../../ui/navigation/Tabs.tsx";
 import { useChosenTab } from "../../tabs/FeedTabs.tsx";
@@ -35,6 +36,8 @@ const REFRESH_DELAY_MS = 500;
 const PULL_ENDS_AFTER_MS = 1000;
 /** As many as fill a screen. */
 const FIRST_SKELETONS = Array.from({ length: 8 }, (_, index) => index);
+
+const getId = ({ id }: NostrEvent) => id;
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
@@ -139,6 +142,8 @@ function NotificationGroups({ items, isWorking }: NotificationGroupsProps) {
     initialLoading: isLoading || isWorking,
     fillTime: ROWS_FILL_IN_MS,
   });
+  const anchor = useRef<HTMLDivElement>(null);
+  useKeepShown(anchor, items, list, getId);
   const { setHasMore, visibleItems } = list;
   useEffect(() => {
     if (!isLoading) setHasMore(true);
@@ -150,6 +155,7 @@ function NotificationGroups({ items, isWorking }: NotificationGroupsProps) {
 
   return (
     <>
+      <div ref={anchor} />
       {isLoading && items.length > 0 && <LoadingBar />}
       {groups.map((group) => (
         <NotificationGroup key={group.key} group={group} lastReadAt={getNotificationsSeenAt()} />

@@ -127,7 +127,7 @@ test("pages join the list in order, each event once", async () => {
   expect(pages).toHaveLength(2);
 });
 
-test("after the device has slept, pages begin where the newest events end", async () => {
+test("after the device has slept, what is missing joins the events that are there, and none of these goes", async () => {
   const { service, pages, last, answer, times } = setUp();
   void service.start(ANNA);
   await settle();
@@ -135,10 +135,19 @@ test("after the device has slept, pages begin where the newest events end", asyn
   const page = service.loadMore();
   for (const event of createAll(90, 80)) last().onNew?.(event);
   last().onGap?.(80);
+  last().onGap?.(85);
   pages[0]?.(createAll(30));
   expect(await page).toBe(true);
-  expect(times()).toEqual([90, 80]);
-  expect(service.getUntil()).toBe(79);
+  expect(times()).toEqual([90, 80, 50, 40]);
+  pages[1]?.([]);
+  await settle();
+  pages[2]?.(createAll(80, 70, 60));
+  await settle();
+  pages[3]?.(createAll(50, 45, 40));
+  await settle();
+  expect(times()).toEqual([90, 80, 70, 60, 50, 45, 40]);
+  expect(service.getUntil()).toBe(39);
+  expect(pages).toHaveLength(4);
 });
 
 test("a relay that was silent, and one that was lost, are asked again alone", async () => {

@@ -4,9 +4,9 @@ import { mergeTwoTimelines } from "../../../services/client/timelines/mergeTimel
 import { NOTIFICATION_KINDS } from "../../../services/constants/kinds.ts";
 import { NOTIFICATION_FETCH_LIMIT } from "../../../services/constants/limits.ts";
 import { getEventAuthor } from "../../../services/events/eventAuthor.ts";
+import { isTooFarAhead } from "../../../services/events/eventOrder.ts";
 import { keepRelaysConnected, watchSilentRelays } from "../../../services/relays/keepRelaysConnected.ts";
 import { getDefaultRelayUrls } from "../../../services/relays/relayUrls.ts";
-import { isTooFarAhead } from "../../list/feedTimeline.ts";
 
 const MAX_RELAYS = 5;
 
@@ -72,6 +72,27 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
     return read.length > 0 ? read.slice(0, MAX_RELAYS) : getDefaultRelayUrls();
   }
 
+  /** Puts the next older page into the list; false when there is none. Fails when no relay could be asked. */
+  async function loadMore(limit = NOTIFICATION_FETCH_LIMIT): Promise<boolean> {
+    if (!timelineKey || until === undefined) return false;
+    const { signal } = run;
+    const pubkey = currentPubkey;
+    const wanted = until;
+    const page = await client.loadMoreTimeline(timelineKey, wanted, limit);
+    if (signal.aborted) return false;
+    // Another gap has come up above it.
+    if (until !== wanted) return true;
+    const oldest = page.at(-1);
+    until = oldest && oldest.created_at - 1;
+    setEvents(
+      mergeTwoTimelines(
+        events,
+        page.filter((event) => getEventAuthor(event) !== pubkey),
+      ),
+    );
+    return oldest !== undefined;
+  }
+
   function createFollower(pubkey: string, signal: AbortSignal) {
     const filter = { "#p": [pubkey], kinds: [...NOTIFICATION_KINDS], limit: NOTIFICATION_FETCH_LIMIT };
     const isWanted = (event: NostrEvent) => getEventAuthor(event) !== pubkey && !isTooFarAhead(event);
@@ -90,11 +111,26 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
       if (events.length === 0 && wanted.length > 0) setEvents(wanted);
     }
 
-    /** What is older goes, and comes back page by page with what is missing. */
+    let isFilling = false;
+
+    /** The reader may be anywhere in the list: what is older stays, and what is missing joins it. */
+    async function fillGaps(): Promise<void> {
+      if (isFilling) return;
+      isFilling = true;
+      const isEventBelow = () => (events.at(-1)?.created_at ?? Number.POSITIVE_INFINITY) <= (until ?? 0);
+      try {
+        while (isEventBelow() && (await loadMore()));
+      } catch (error) {
+        console.warn("[notifications] what is missing comes at the end of the list:", error);
+      }
+      isFilling = false;
+    }
+
     function handleGap(completeFrom: number): void {
       if (signal.aborted || (until !== undefined && until >= completeFrom)) return;
       until = completeFrom - 1;
-      setEvents(events.filter(({ created_at }) => created_at >= completeFrom));
+      setEvents(events);
+      void fillGaps();
     }
 
     function subscribe(urls: string[], handleAnswer: (answer: NostrEvent[], hasAnswer: boolean) => void) {
@@ -210,26 +246,7 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
       if (currentPubkey) await track(begin(currentPubkey));
     },
 
-    /** Puts the next older page into the list; false when there is none. Fails when no relay could be asked. */
-    async loadMore(limit = NOTIFICATION_FETCH_LIMIT): Promise<boolean> {
-      if (!timelineKey || until === undefined) return false;
-      const { signal } = run;
-      const pubkey = currentPubkey;
-      const wanted = until;
-      const page = await client.loadMoreTimeline(timelineKey, wanted, limit);
-      if (signal.aborted) return false;
-      // The list ends further up since then.
-      if (until !== wanted) return true;
-      const oldest = page.at(-1);
-      until = oldest && oldest.created_at - 1;
-      setEvents(
-        mergeTwoTimelines(
-          events,
-          page.filter((event) => getEventAuthor(event) !== pubkey),
-        ),
-      );
-      return oldest !== undefined;
-    },
+    loadMore,
 
     /** The same array until something in it changes. */
     getEvents: () => events,

@@ -1,7 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { sortEventsNewestFirst } from "../../../services/events/eventOrder.ts";
+import { isTooFarAhead, sortEventsNewestFirst } from "../../../services/events/eventOrder.ts";
 import { getRelayReviewRating } from "../../../services/events/relayReview.ts";
-import { isTooFarAhead } from "../../list/feedTimeline.ts";
 
 export interface RelayReviews {
   /** Of the reader. */
