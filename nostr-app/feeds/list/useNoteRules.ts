@@ -7,6 +7,8 @@ import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
 import { useUserTrust } from "../../providers/contexts/UserTrustContext.ts";
 import { SPAM_PERCENTILE_THRESHOLD } from "../../services/constants/limits.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
+import { holdsMutedWord } from "../../services/events/holdsMutedWord.ts";
+import { isRepostEvent } from "../../services/events/references.ts";
 import { isMentioningMutedUsers } from "../../services/events/tags.ts";
 import type { NoteRules } from "./noteItems.ts";
 
@@ -61,8 +63,8 @@ export function useNoteRules({
       const hidesMentions = filterMutedNotes && hideContentMentioningMutedUsers;
       if (hidesMentions && isMentioningMutedUsers(event, mutePubkeySet)) return true;
       if (filterFn && !filterFn(event)) return true;
-      const content = mutedWords.length > 0 ? event.content.toLowerCase() : "";
-      return mutedWords.some((word) => content.includes(word));
+      // The card of a repost reads the note itself: what it carries is no text.
+      return !isRepostEvent(event) && holdsMutedWord(event, mutedWords);
     };
   }, [
     pinnedKey,

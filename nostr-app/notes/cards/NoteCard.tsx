@@ -7,6 +7,7 @@ import { useRepostTarget } from "../../providers/hooks/useRepostTarget.ts";
 import { useZapReceiptValidity } from "../../providers/hooks/useZapReceiptValidity.ts";
 import { NsfwDisplayPolicy } from "../../services/constants/policies.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
+import { holdsMutedWord } from "../../services/events/holdsMutedWord.ts";
 import { isRepostEvent } from "../../services/events/references.ts";
 import { isMentioningMutedUsers, isNsfwEvent } from "../../services/events/tags.ts";
 import { toNote } from "../../services/links.ts";
@@ -106,7 +107,8 @@ function RepostNoteCard({
 }: ListedNoteCardProps) {
   const { targetEvent: target } = useRepostTarget(event);
   const { isHeard } = useIsWanted(filterMutedNotes);
-  if (!target || !isHeard(target)) return null;
+  const { mutedWords } = useContentPolicy();
+  if (!target || !isHeard(target) || holdsMutedWord(target, mutedWords)) return null;
   const all = reposters.includes(event.pubkey) ? reposters : [event.pubkey, ...reposters];
   return <NoteCard {...props} event={target} reposters={all} />;
 }
