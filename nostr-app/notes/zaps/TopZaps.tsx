@@ -1,12 +1,13 @@
 import { Zap } from "lucide-react";
-import { useMemo, useState } from "react";
+import { useState } from "react";
 import { SimpleUserAvatar } from "../../accounts/people/SimpleUserAvatar.tsx";
 import { formatAmount } from "../../services/lightning/formatAmount.ts";
 import type { Stuff } from "../../services/threads/stuff.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { ContentPreviewText } from "../contentPreview/ContentPreviewText.tsx";
 import type { StuffZap } from "../stats/stuffStats.ts";
-import { useStuff, useStuffStats } from "../stats/useStuffStats.ts";
+import { useStuff } from "../stats/useStuffStats.ts";
+import { useZaps } from "./useZaps.ts";
 import { ZapDetailsDialog } from "./ZapDetailsDialog.tsx";
 import "../statsBar/TopReactions.css";
 import "./TopZaps.css";
@@ -22,11 +23,7 @@ interface TopZapsProps {
 /** The largest zaps of a note, the largest first. */
 export function TopZaps({ stuff, scrollAreaClassName, contentClassName }: TopZapsProps) {
   const { event, stuffKey } = useStuff(stuff);
-  const stats = useStuffStats(stuffKey);
-  const zaps = useMemo(
-    () => (stats?.zaps ?? []).toSorted((a, b) => b.amount - a.amount).slice(0, MAX_ZAPS),
-    [stats],
-  );
+  const zaps = useZaps(stuffKey).slice(0, MAX_ZAPS);
   const [openZap, setOpenZap] = useState<StuffZap>();
   if (!event || zaps.length === 0) return null;
   return (

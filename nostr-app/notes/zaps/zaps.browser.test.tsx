@@ -1,7 +1,8 @@
-import type { ReactElement } from "react";
+import type { ReactElement, ReactNode } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { MuteListContext, useMuteList } from "../../providers/contexts/MuteListContext.ts";
 import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
 import { toast } from "../../providers/toast.ts";
@@ -12,9 +13,10 @@ import { createBareProfile } from "../../services/events/profile.ts";
 import { clientService, lightningService, localStorageService } from "../../services/singletons.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { stuffStatsService } from "../stats/stuffStatsService.ts";
+import { TopZaps } from "./TopZaps.tsx";
 import { ZapButton } from "./ZapButton.tsx";
 
-const [ADA, ME] = ["a".repeat(64), "e".repeat(64)] as const;
+const [ADA, BEN, ME] = ["a".repeat(64), "b".repeat(64), "e".repeat(64)] as const;
 
 afterEach(() => {
   localStorageService.setQuickZap(false);
@@ -114,4 +116,29 @@ test("a zap that fails says why, and what was chosen stays", async () => {
   await expect.poll(() => showError.mock.calls[0]?.[0]).toBe("Zap failed: No money");
   await expect.element(amount).toHaveValue("4200");
   expect(getZaps(event.id)).toBeUndefined();
+});
+
+const WithoutBen = ({ children }: { children: ReactNode }) => (
+  <MuteListContext value={{ ...useMuteList(), mutePubkeySet: new Set([BEN]) }}>{children}</MuteListContext>
+);
+
+test("who is muted says nothing by way of money", async () => {
+  vi.spyOn(clientService, "fetchProfile").mockImplementation(async (id) => createBareProfile(id));
+  const event = createFakeEvent({ pubkey: ME });
+  stuffStatsService.addZap(ADA, event.id, "one bill", 5, "Well said");
+  stuffStatsService.addZap(BEN, event.id, "another bill", 100, "Read this");
+  const { wrapper: Providers } = createTestProviders();
+  await render(
+    <ScreenSizeProvider>
+      <UserPreferencesProvider>
+        <Providers>
+          <WithoutBen>
+            <TopZaps stuff={event} />
+          </WithoutBen>
+        </Providers>
+      </UserPreferencesProvider>
+    </ScreenSizeProvider>,
+  );
+  await expect.element(page.getByText("Well said")).toBeVisible();
+  expect(document.body.textContent).not.toContain("Read this");
 });

@@ -1,8 +1,8 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type ReactNode, useState } from "react";
 import { TrustScoreFilter } from "../../../feeds/tabs/TrustScoreFilter.tsx";
-import { useStuffStats } from "../../../notes/stats/useStuffStats.ts";
 import { useTrustedLikeCount, useTrustedRepostCount } from "../../../notes/stats/useTrustedCount.ts";
+import { useZaps } from "../../../notes/zaps/useZaps.ts";
 import { useFilteredAllReplies } from "../../../providers/hooks/useFilteredReplies.ts";
 import { TrustScoreFilterId } from "../../../services/constants/policies.ts";
 import { getEventKey } from "../../../services/events/coordinates.ts";
@@ -27,7 +27,7 @@ export function NoteInteractions({ event, opPubkey }: NoteInteractionsProps) {
   const [tab, setTab] = useState<Interaction>("replies");
   const [quoteCount, setQuoteCount] = useState(0);
   const { replies } = useFilteredAllReplies(key);
-  const zapCount = useStuffStats(key)?.zaps?.length ?? 0;
+  const zapCount = useZaps(key).length;
   const repostCount = useTrustedRepostCount(key);
   const likeCount = useTrustedLikeCount(key);
 

@@ -1,7 +1,7 @@
 import { Zap } from "lucide-react";
-import { useMemo } from "react";
 import { Content } from "../../../notes/content/Content.tsx";
 import { useStuffStats } from "../../../notes/stats/useStuffStats.ts";
+import { useZaps } from "../../../notes/zaps/useZaps.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { formatAmount } from "../../../services/lightning/formatAmount.ts";
 import { toNote, toProfile } from "../../../services/links.ts";
@@ -11,7 +11,7 @@ import { InteractionList, InteractionRow } from "./InteractionList.tsx";
 export function ZapList({ stuffKey }: { stuffKey: string }) {
   const t = useMessages();
   const stats = useStuffStats(stuffKey);
-  const zaps = useMemo(() => stats?.zaps?.toSorted((a, b) => b.amount - a.amount) ?? [], [stats]);
+  const zaps = useZaps(stuffKey);
   return (
     <InteractionList
       stats={stats}
