@@ -21,11 +21,15 @@ import {
   urlParser,
   websocketUrlParser,
 } from "../../notes/tokens/parsers.ts";
+import { sliceForDrawing } from "../../notes/tokens/sliceNodes.ts";
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { type EmojiInfo, getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
 import { type ImetaInfo, parseImetaTag } from "../../services/events/imeta.ts";
 import { isValidPubkey, userIdToPubkey } from "../../services/events/userIds.ts";
+import { Button } from "../../ui/controls/Button.tsx";
 import { Emoji } from "../../ui/emoji/Emoji.tsx";
+import { useEntryState } from "../../ui/lists/useEntryState.ts";
 import { ShrinkWrapBubble } from "../conversation/ShrinkWrapBubble.tsx";
 import { ClickToLoadMediaButton } from "./ClickToLoadMediaButton.tsx";
 import { groupContentNodes, isMediaNode, mediaPlaceholderKind } from "./contentSegments.ts";
@@ -43,7 +47,8 @@ const PARSERS = [
 ];
 
 function readMessage(content: string, tags: string[][]) {
-  const nodes = parseContent(content, PARSERS);
+  const slices = sliceForDrawing(parseContent(content, PARSERS));
+  const nodes = slices.flat();
   const infos = new Map(
     tags.flatMap((tag) => {
       const info = parseImetaTag(tag);
@@ -58,7 +63,7 @@ function readMessage(content: string, tags: string[][]) {
     images.push(...node.data.map((url) => infos.get(url) ?? { url }));
   }
   return {
-    segments: groupContentNodes(nodes),
+    slices,
     images,
     imagePlaces,
     emojiInfos: getEmojiInfosFromEmojiTags(tags),
@@ -67,6 +72,7 @@ function readMessage(content: string, tags: string[][]) {
 }
 
 interface DmTextContentProps extends RevealProps {
+  messageId: string;
   content: string;
   tags: string[][];
   isOwn: boolean;
@@ -75,12 +81,15 @@ interface DmTextContentProps extends RevealProps {
   containerRef?: Ref<HTMLDivElement> | undefined;
 }
 
-/** What a message says: its text in bubbles, and what it shows in between. */
+/** What a message says: its text in bubbles, and what it shows in between. Of a very long one the beginning, at first. */
 export function DmTextContent(props: DmTextContentProps) {
-  const { content, tags, isOwn, bubbleClass, isHighlighted = false, containerRef } = props;
+  const { messageId, content, tags, isOwn, bubbleClass, isHighlighted = false, containerRef } = props;
   const { mediaRevealed, onRevealMedia } = props;
+  const t = useMessages();
   const { autoLoadMedia } = useContentPolicy();
-  const { segments, isLarge, ...details } = useMemo(() => readMessage(content, tags), [content, tags]);
+  const { slices, isLarge, ...details } = useMemo(() => readMessage(content, tags), [content, tags]);
+  const [shownCount, setShownCount] = useEntryState(`slices of ${messageId}`, 1);
+  const segments = useMemo(() => groupContentNodes(slices.slice(0, shownCount).flat()), [slices, shownCount]);
   if (segments.length === 0) return null;
   const isHeldBack = !autoLoadMedia && !mediaRevealed;
   const firstMedium = segments.find((segment) => segment.kind === "block" && isMediaNode(segment.node));
@@ -109,7 +118,7 @@ export function DmTextContent(props: DmTextContentProps) {
               key={key}
               bubbleClass={bubbleClass}
               innerClassName="dm-text"
-              measureDep={content}
+              measureDep={segments}
               isPlainText={segment.nodes.every(({ type }) => type === "text")}
             >
               {texts}
@@ -131,6 +140,11 @@ export function DmTextContent(props: DmTextContentProps) {
           />
         );
       })}
+      {shownCount < slices.length && (
+        <Button variant="secondary" onClick={() => setShownCount(shownCount + 1)}>
+          {t("Show more")}
+        </Button>
+      )}
     </div>
   );
 }

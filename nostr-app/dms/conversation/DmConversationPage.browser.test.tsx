@@ -69,3 +69,18 @@ test("an answer that was begun stays with its account, and a new login leaves th
   await expect.element(getByText("No messages yet. Send one!")).toBeVisible();
   expect(countQuotes()).toBe(0);
 });
+
+test("a message full of films begins with a few of them", async () => {
+  const me = createPerson().pubkey;
+  const films = Array.from({ length: 1000 }, (_, index) => `https://films.example/${index}.mp4`);
+  await dmService.importMessages(me, [giftWrapService.buildRumor(films.join("\n"), BO, me, 1000)]);
+  const { getByRole, logIn } = await openConversation();
+  logIn(me);
+  const more = getByRole("button", { name: "Show more" });
+  await expect.element(more).toBeVisible();
+  const countFilms = () => document.querySelectorAll(".dm-content > :not(button)").length;
+  const first = countFilms();
+  expect(first).toBeLessThanOrEqual(10);
+  await more.click();
+  await expect.poll(countFilms).toBe(2 * first);
+});

@@ -69,6 +69,7 @@ export const DmMessageBubble = memo(function DmMessageBubble(props: DmMessageBub
     }
     return (
       <DmTextContent
+        messageId={message.id}
         content={message.content}
         tags={message.decryptedRumor.tags}
         isOwn={isOwn}
