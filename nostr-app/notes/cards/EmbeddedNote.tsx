@@ -50,7 +50,9 @@ function useIsReached(box: { current: Element | null }, isReady: boolean): boole
     const element = box.current;
     if (!isReady || isReached || !element) return;
     if (element.getBoundingClientRect().bottom > 0) return setIsReached(true);
-    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && setIsReached(true));
+    const observer = new IntersectionObserver(
+      (entries) => entries.at(-1)?.isIntersecting && setIsReached(true),
+    );
     observer.observe(element);
     return () => observer.disconnect();
   }, [box, isReady, isReached]);

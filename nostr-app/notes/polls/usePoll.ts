@@ -73,9 +73,9 @@ function useAutomaticLoad(
       if (!ended.signal.aborted) setAttempt(attempt + 1);
     }
     const observer = new IntersectionObserver(
-      ([entry]) => {
+      (entries) => {
         clearTimeout(timer);
-        if (entry?.isIntersecting) timer = setTimeout(loadWhenSeen, LOOKS_AFTER_MS);
+        if (entries.at(-1)?.isIntersecting) timer = setTimeout(loadWhenSeen, LOOKS_AFTER_MS);
       },
       { threshold: 0.1 },
     );

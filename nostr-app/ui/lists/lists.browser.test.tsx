@@ -1,5 +1,5 @@
 import { useMemo, useRef, useState } from "react";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { HoverCard } from "../menus/HoverCard.tsx";
@@ -56,6 +56,20 @@ test("a short list fills the screen by itself and ends with its source", async (
   );
   await expect.element(page.getByText("end")).toBeVisible();
   expect(notes()).toBe(8);
+});
+
+test("a list goes on when a busy page hears of several changes at its end at once", async () => {
+  class LateObserver extends IntersectionObserver {
+    constructor(report: IntersectionObserverCallback, options?: IntersectionObserverInit) {
+      const tell: IntersectionObserverCallback = ([entry], observer) =>
+        entry && report([{ ...entry, isIntersecting: false }, entry], observer);
+      super(tell, options);
+    }
+  }
+  vi.stubGlobal("IntersectionObserver", LateObserver);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  await render(<Feed answers={[async () => ({ count: 5, hasMore: false })]} />);
+  await expect.element(page.getByText("end")).toBeVisible();
 });
 
 test("a full screen asks for nothing more", async () => {

@@ -151,8 +151,9 @@ export function useInfiniteScroll<T>({
     const bottom = bottomRef.current;
     if (!bottom || !isDrawn) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const observer = new IntersectionObserver(([entry]) => {
-      if (!entry?.isIntersecting) return;
+    const observer = new IntersectionObserver((entries) => {
+      // A busy page hears late, and of several changes at once.
+      if (!entries.at(-1)?.isIntersecting) return;
       const early = filledAt.current - performance.now();
       if (early > 0) {
         observer.unobserve(bottom);

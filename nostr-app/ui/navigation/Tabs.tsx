@@ -149,7 +149,8 @@ function useStuck() {
   const [isStuck, setIsStuck] = useState(false);
   useEffect(() => {
     if (!marker.current) return;
-    const observer = new IntersectionObserver(([entry]) => {
+    const observer = new IntersectionObserver((entries) => {
+      const entry = entries.at(-1);
       if (entry) setIsStuck(!entry.isIntersecting && entry.boundingClientRect.top < window.innerHeight / 2);
     });
     observer.observe(marker.current);
