@@ -14,7 +14,13 @@ const nowSeconds = () => Math.floor(Date.now() / 1000);
 
 /** A relay that holds these events, and can fall silent. */
 function startStats(events: NostrEvent[] = []) {
-  const relay = { isSilent: false, events, questions: [] as Filter[][], lightningAddress: "" };
+  const relay = {
+    isSilent: false,
+    isChosen: true,
+    events,
+    questions: [] as Filter[][],
+    lightningAddress: "",
+  };
   const service = createStuffStatsService({
     client: {
       async fetchEvents(urls, filter, { onevent, onanswer }: FetchEventsOptions = {}) {
@@ -29,6 +35,7 @@ function startStats(events: NostrEvent[] = []) {
       fetchProfile: async (id) => ({ ...createBareProfile(id), lightningAddress: relay.lightningAddress }),
       fetchRelayList: async () => ({ read: [URL], write: [], originalRelays: [] }),
       getSeenEventRelayUrls: () => [],
+      isChosenRelay: (url) => url === URL && relay.isChosen,
     },
     validateZapReceipt: async () => true,
   });
@@ -107,6 +114,16 @@ test("an author whose purse was not known before is asked for all zaps", async (
   await service.fetchStuffStats(note);
   const zapFilters = relay.questions.map((filters) => filters.filter(({ kinds }) => kinds?.includes(9735)));
   expect(zapFilters).toEqual([[], [{ "#e": [note.id], kinds: [9735], limit: 500 }]]);
+});
+
+test("the relays of a note's author aren't told who looks at it", async () => {
+  const { relay, service } = startStats();
+  relay.lightningAddress = "ada@purse.example";
+  relay.isChosen = false;
+  const note = createFakeEvent({ pubkey: ADA });
+  await Promise.all([service.fetchStuffStats(note, BEN), service.fetchListedStats(note, BEN)]);
+  expect(relay.questions).toHaveLength(2);
+  expect(JSON.stringify(relay.questions)).not.toContain(BEN);
 });
 
 test("the notes of a list share their questions, and each keeps its own dates", async () => {

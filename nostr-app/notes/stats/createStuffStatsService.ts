@@ -20,7 +20,10 @@ const MAX_RELAYS = 5;
 const GATHER_FOR_MS = 50;
 
 export interface StuffStatsDeps {
-  client: Pick<ClientService, "fetchEvents" | "fetchProfile" | "fetchRelayList" | "getSeenEventRelayUrls">;
+  client: Pick<
+    ClientService,
+    "fetchEvents" | "fetchProfile" | "fetchRelayList" | "getSeenEventRelayUrls" | "isChosenRelay"
+  >;
   validateZapReceipt: EventServices["validateZapReceipt"];
 }
 
@@ -97,6 +100,17 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
     return dedupeRelayUrls(MAX_RELAYS, urls, seenOn);
   }
 
+  /** Only relays that the reader has chosen are asked for the reader's own part: others would learn who looks at the note. */
+  function splitQuestion(urls: string[], filters: Filter[]): { urls: string[]; filters: Filter[] }[] {
+    const isOwnPart = ({ authors, "#P": senders }: Filter) => Boolean(authors ?? senders);
+    const chosen = urls.filter(client.isChosenRelay);
+    const parts = [
+      { urls, filters: filters.filter((filter) => !isOwnPart(filter)) },
+      { urls: chosen.length > 0 ? chosen : getDefaultRelayUrls(), filters: filters.filter(isOwnPart) },
+    ];
+    return parts.filter((part) => part.filters.length > 0);
+  }
+
   /** Asks for all, or for what is new since the same was asked last. `ask` gives nothing when no relay has answered. */
   async function refresh(
     stuffKey: string,
@@ -129,8 +143,10 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
         const onanswer = () => {
           hasAnswer = true;
         };
-        const urls = chooseRelays(event, read);
-        const events = await client.fetchEvents(urls, newFilters, { onevent: receive, onanswer });
+        const answers = splitQuestion(chooseRelays(event, read), newFilters).map(({ urls, filters }) =>
+          client.fetchEvents(urls, filters, { onevent: receive, onanswer }),
+        );
+        const events = (await Promise.all(answers)).flat();
         return hasAnswer ? events : undefined;
       });
       // Also when it has brought nothing: now that is known.
@@ -143,9 +159,10 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
       const { read, takesZaps } = await findAuthor(event);
       const filters = createListedFilters(event, { pubkey: pubkey ?? undefined, takesZaps });
       return refresh(getEventKey(event), `listed ${pubkey} ${takesZaps}`, filters, async (newFilters) => {
-        const urls = chooseRelays(event, read);
         const answers = await Promise.all(
-          urls.map((url) => sharedQuestions.load({ url, filters: newFilters })),
+          splitQuestion(chooseRelays(event, read), newFilters).flatMap(({ urls, filters }) =>
+            urls.map((url) => sharedQuestions.load({ url, filters })),
+          ),
         );
         const known = answers.filter((events) => events !== undefined);
         return known.length > 0 ? known.flat() : undefined;

@@ -1,3 +1,4 @@
+import type { Filter } from "nostr-tools/filter";
 import { naddrEncode, neventEncode, nsecEncode } from "nostr-tools/nip19";
 import { generateSecretKey } from "nostr-tools/pure";
 import { afterEach, describe, expect, test, vi } from "vitest";
@@ -170,6 +171,29 @@ describe("publishing", () => {
     await vi.waitFor(async () => expect(await relay.connections()).toBe(2));
     list.close();
   });
+});
+
+test("a relay that only strangers name doesn't learn who reads there, and asks nobody to log in", async () => {
+  const [home, strange] = [getTestRelay("client-home"), getTestRelay("client-strange")];
+  await strange.behave({ demandsAuth: true });
+  const { client } = createTestClient([home]);
+  const { signer, pubkey } = createPerson();
+  const startLogin = vi.fn();
+  const read = (filter: Filter) =>
+    new Promise((resolve) => client.subscribe([strange.url], filter, { startLogin, onclose: resolve }));
+  await read({ kinds: [1] });
+  client.signer = signer;
+  client.pubkey = pubkey;
+  await read({ kinds: [1] });
+  expect(startLogin).not.toHaveBeenCalled();
+  expect(signer.signEvent).not.toHaveBeenCalled();
+
+  await client.query([strange.url], { kinds: [1059], "#p": [pubkey] });
+  expect(signer.signEvent).toHaveBeenCalledOnce();
+  client.signer = undefined;
+  client.setCurrentRelays([strange.url]);
+  client.subscribe([strange.url], { kinds: [1] }, { startLogin });
+  await vi.waitFor(() => expect(startLogin).toHaveBeenCalledOnce());
 });
 
 test("who follows a relay that demands a login goes on after a lost connection", async () => {

@@ -68,7 +68,14 @@ export function createClientService({ database, settings, pool: givenPool }: Cli
   const session = new Session(() => pool.forgetLogins());
   const relaySettings = createRelaySettings(pool, settings.getAllowInsecureConnection());
   const seenEvents = createSeenEvents(pool);
-  const subscriptions = createSubscriptions({ pool, announcements: session, getSigner, ...seenEvents });
+  const subscriptions = createSubscriptions({
+    pool,
+    announcements: session,
+    getSigner,
+    getPubkey: () => session.pubkey,
+    ...relaySettings,
+    ...seenEvents,
+  });
   const bigRelayEvents = createBigRelayEvents({
     database,
     isOnionFilteredOut: settings.getFilterOutOnionRelays,

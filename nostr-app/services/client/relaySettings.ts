@@ -1,5 +1,6 @@
 import { RelayPool } from "../relays/relayPool.ts";
 import type { RelaySource } from "../relays/relayTypes.ts";
+import { getDefaultRelayUrls, getSearchRelayUrls } from "../relays/relayUrls.ts";
 import { isInsecureUrl, isWebsocketUrl } from "../util/urlTests.ts";
 import type { SeparatePool } from "./publishing.ts";
 
@@ -21,6 +22,10 @@ export function createRelaySettings(pool: RelaySource, isInsecureAllowed: boolea
 
   return {
     getBrowsingRelays: () => browsingRelays,
+
+    /** Chosen by the user or the client, and not only named by somebody else's events. */
+    isChosenRelay: (url: string): boolean =>
+      [ownRelays, browsingRelays, getDefaultRelayUrls(), getSearchRelayUrls()].flat().includes(url),
 
     setAllowInsecure(isAllowed: boolean): void {
       allowInsecure = isAllowed;
@@ -50,3 +55,4 @@ export function createRelaySettings(pool: RelaySource, isInsecureAllowed: boolea
     },
   };
 }
+export type RelaySettings = ReturnType<typeof createRelaySettings>;

@@ -3,6 +3,7 @@ import { type Filter, matchFilters } from "nostr-tools/filter";
 import type { RelayHandle, RelaySource, SignAuthEvent } from "../relays/relayTypes.ts";
 import { subscribeToRelays } from "../relays/subscribeToRelays.ts";
 import { holdsPrivateKey } from "../util/privateKeys.ts";
+import type { RelaySettings } from "./relaySettings.ts";
 import type { SeenEvents } from "./seenEvents.ts";
 import { type EventSigner, signEventWith } from "./signer.ts";
 
@@ -36,13 +37,23 @@ export interface NewEventDetail {
 
 const NEW_EVENT = "newEvent";
 
-export interface SubscriptionDeps extends Pick<SeenEvents, "trackEventSeenOn"> {
+export interface SubscriptionDeps
+  extends Pick<SeenEvents, "trackEventSeenOn">,
+    Pick<RelaySettings, "isChosenRelay"> {
   pool: RelaySource;
   announcements: EventTarget;
   getSigner: () => EventSigner | undefined;
+  /** Whoever is logged in. */
+  getPubkey: () => string | undefined;
 }
 
-export function createSubscriptions({ pool, announcements, getSigner, trackEventSeenOn }: SubscriptionDeps) {
+const isAbout =
+  (pubkey: string | undefined) =>
+  ({ authors, "#p": recipients }: Filter): boolean =>
+    [authors, recipients].some((pubkeys) => pubkeys?.length === 1 && pubkeys[0] === pubkey);
+
+export function createSubscriptions(deps: SubscriptionDeps) {
+  const { pool, announcements, getSigner, getPubkey, isChosenRelay, trackEventSeenOn } = deps;
   // Always the same function for a signer, so that subscriptions which need the same login can share it.
   const signFunctions = new WeakMap<EventSigner, SignAuthEvent>();
 
@@ -81,6 +92,8 @@ export function createSubscriptions({ pool, announcements, getSigner, trackEvent
       receivedEvent: (relay, { id }) => trackEventSeenOn(id, relay),
       alreadyHaveEvent: (id) => seenIds.has(id),
       getAuthenticator,
+      // Any author can name a relay that wants to know who reads. What is the user's own lies on the user's relays.
+      mayLogIn: (url) => isChosenRelay(url) || filters.some(isAbout(getPubkey())),
     });
     return {
       close(): void {

@@ -31,6 +31,8 @@ export interface RelaysHandlers
   /** Logs in at a relay that demands it; none when nobody is logged in. */
   getAuthenticator?: () => ((relay: RelayHandle) => Promise<unknown>) | undefined;
   startLogin?: () => void;
+  /** Whether a relay may learn who asks. Otherwise its demand for a login is a refusal. */
+  mayLogIn?: (url: string) => boolean;
 }
 
 interface RelaySubState {
@@ -139,7 +141,8 @@ export function subscribeToRelays(
     if (!reason.startsWith("relay connection")) hear(url, state);
     const { hasAuthed } = state;
     const isLoggedIn = hasAuthed?.relay === relay && hasAuthed.generation === relay.generation;
-    if (isClosed || !reason.startsWith("auth-required") || isLoggedIn) return markClosed(url, state, reason);
+    const canLogIn = reason.startsWith("auth-required") && !isLoggedIn && handlers.mayLogIn?.(url) !== false;
+    if (isClosed || !canLogIn) return markClosed(url, state, reason);
     const authenticate = handlers.getAuthenticator?.();
     if (!authenticate) return handlers.startLogin ? handlers.startLogin() : markClosed(url, state, reason);
     try {

@@ -20,6 +20,8 @@ function setUp() {
     pool,
     announcements: new EventTarget(),
     getSigner: () => undefined,
+    getPubkey: () => undefined,
+    isChosenRelay: () => true,
     trackEventSeenOn: () => {},
   });
   const cache = new Map<string, NostrEvent>();
