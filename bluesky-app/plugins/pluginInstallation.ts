@@ -136,6 +136,16 @@ export class PluginInstallation {
     await bridge.unloadPlugin(pluginId);
   }
 
+  /** When only the network was in the way, the plugin starts once that is back. */
+  async #reload({ id, version, repo }: InstalledPlugin): Promise<void> {
+    try {
+      await this.#services.bridge.reloadPlugin(id, version, repo);
+    } catch (error) {
+      void startWhenAnswered(this.#services, id, error);
+      throw error;
+    }
+  }
+
   /** Once the plugin has gone from the list nobody can ask again, so every other step is tried. */
   async uninstallPlugin(pluginId: string): Promise<void> {
     const { prefManager, localDataStore, binaryCache } = this.#services;
@@ -219,7 +229,7 @@ export class PluginInstallation {
 
   /** Null when the plugin isn't installed. */
   async updatePlugin(pluginId: string): Promise<UpdateResult | null> {
-    const { prefManager, sourceProvider, permissionsManager, bridge } = this.#services;
+    const { prefManager, sourceProvider, permissionsManager } = this.#services;
     const entry = await prefManager.getInstalledPlugin(pluginId);
     if (!entry) return null;
     const manifest = await sourceProvider.getLiveManifest(pluginId, entry.repo);
@@ -251,7 +261,7 @@ export class PluginInstallation {
         : updated;
     });
     const updated = await prefManager.getInstalledPlugin(pluginId);
-    if (updated?.enabled) await bridge.reloadPlugin(pluginId, version, updated.repo);
+    if (updated?.enabled) await this.#reload({ ...updated, version });
     this.#forgetUpdate(pluginId);
     return { updated: true, version };
   }
@@ -277,17 +287,16 @@ export class PluginInstallation {
 
   /** A plugin that can't be started again is switched off, unless its files are only out of reach. */
   async reloadPlugins(): Promise<void> {
-    const { bridge, prefManager } = this.#services;
+    const { prefManager } = this.#services;
     const plugins = (await prefManager.getInstalledPlugins()).filter(
       (plugin) => plugin.enabled === true && isWithinReach(plugin),
     );
     const results = await Promise.allSettled(
-      plugins.map(async ({ id, version, repo }) => {
+      plugins.map(async (plugin) => {
         try {
-          await bridge.reloadPlugin(id, version, repo);
+          await this.#reload(plugin);
         } catch (error) {
-          if (findPassingFailure(error)) void startWhenAnswered(this.#services, id, error);
-          else await prefManager.setPluginDisabled(id);
+          if (!findPassingFailure(error)) await prefManager.setPluginDisabled(plugin.id);
           throw error;
         }
       }),
