@@ -7,6 +7,7 @@ import { useKindFilter } from "../../feeds/tabs/useKindFilter.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { useLookup } from "../../providers/hooks/useLookup.ts";
+import { READING_TIME_LIMIT_MS } from "../../services/client/lookups/bigRelayEvents.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
 import type { FeedTab } from "../../services/constants/tabs.ts";
 import { clientService } from "../../services/singletons.ts";
@@ -77,7 +78,10 @@ function useProfileRequests(pubkey: string, partnerPubkey: string | null, search
     () => ({ pubkey, partnerPubkey: partnerPubkey ?? undefined, search: partnerPubkey ? "" : search }),
     [pubkey, partnerPubkey, search],
   );
-  return useLookup(question, createProfileRequests).value ?? NO_REQUESTS;
+  const early = useLookup(question, (asked) => createProfileRequests(asked, READING_TIME_LIMIT_MS));
+  // On a slow line the relay list comes later, and names the relays that have the notes.
+  const complete = useLookup(question, (asked) => createProfileRequests(asked));
+  return complete.value ?? early.value ?? NO_REQUESTS;
 }
 
 function usePinnedNoteCodes(pubkey: string): string[] {

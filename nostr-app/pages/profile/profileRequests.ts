@@ -1,4 +1,3 @@
-import { READING_TIME_LIMIT_MS } from "../../services/client/lookups/bigRelayEvents.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { dedupeRelayUrls, getDefaultRelayUrls, getSearchRelayUrls } from "../../services/relays/relayUrls.ts";
 import { clientService, relayInfoService } from "../../services/singletons.ts";
@@ -21,11 +20,17 @@ async function findSearchRelays(writeUrls: string[]): Promise<string[]> {
   return urls.filter((_, index) => infos[index]?.supported_nips.includes(SEARCH_NIP));
 }
 
-/** Where somebody's notes are, and how to ask for them. */
-export async function createProfileRequests(question: ProfileQuestion): Promise<SubRequest[]> {
+/**
+ * Where somebody's notes are, and how to ask for them. Who has no relay list, or one that takes longer than the limit, is
+ * looked for on the default relays.
+ */
+export async function createProfileRequests(
+  question: ProfileQuestion,
+  timeLimitMs?: number,
+): Promise<SubRequest[]> {
   const { pubkey, partnerPubkey, search } = question;
   const findWriteRelays = async (author: string) =>
-    (await clientService.fetchRelayList(author, READING_TIME_LIMIT_MS)).write;
+    (await clientService.fetchRelayList(author, timeLimitMs)).write;
 
   if (partnerPubkey) {
     const createRequest = async (author: string, other: string): Promise<SubRequest> => ({
