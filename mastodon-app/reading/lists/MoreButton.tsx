@@ -12,7 +12,7 @@ export function MoreButton({ onWanted, root }: MoreButtonProps) {
   const ref = useRef<HTMLButtonElement>(null);
   useEffect(() => {
     if (!ref.current) return;
-    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && onWanted(), {
+    const observer = new IntersectionObserver((entries) => entries.at(-1)?.isIntersecting && onWanted(), {
       root,
       rootMargin: `0px 0px ${Math.round(window.innerHeight * 1.5)}px`,
     });

@@ -283,7 +283,7 @@ function MoreOptions({ onVisible }: { onVisible: () => void }) {
   const ref = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!ref.current) return;
-    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && onVisible(), {
+    const observer = new IntersectionObserver((entries) => entries.at(-1)?.isIntersecting && onVisible(), {
       threshold: 0.1,
     });
     observer.observe(ref.current);

@@ -14,7 +14,8 @@ export function watchView(
   options: ViewWatch = {},
 ): () => void {
   const observer = new IntersectionObserver(
-    ([entry]) => {
+    (entries) => {
+      const entry = entries.at(-1);
       if (!entry) return;
       if (entry.isIntersecting) observer.disconnect();
       report(entry.isIntersecting, entry);
