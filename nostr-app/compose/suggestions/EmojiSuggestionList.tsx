@@ -1,3 +1,4 @@
+import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { recentEmojiStore } from "../../services/emoji/recentEmojiStore.ts";
 import { type EmojiInfo, getEmojiKey } from "../../services/events/emojis.ts";
 import { emojiService } from "../../services/singletons.ts";
@@ -11,12 +12,13 @@ export interface EmojiNodeAttributes {
 }
 
 export function EmojiSuggestionList({ ref, items, command }: SuggestedItems<EmojiInfo, EmojiNodeAttributes>) {
+  const t = useMessages();
   function handlePick(emoji: EmojiInfo) {
     recentEmojiStore.add(emoji);
     command({ name: emojiService.getEmojiId(emoji) });
   }
   return (
-    <SuggestionList ref={ref} items={items} getKey={getEmojiKey} onPick={handlePick}>
+    <SuggestionList ref={ref} label={t("Emoji")} items={items} getKey={getEmojiKey} onPick={handlePick}>
       {(emoji) => (
         <>
           <Emoji emoji={emoji} classNames={{ img: "suggestion-emoji" }} />

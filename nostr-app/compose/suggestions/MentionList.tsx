@@ -6,12 +6,14 @@ import { FollowingBadge } from "../../notes/inline/FollowingBadge.tsx";
 import { Nip05 } from "../../notes/people/Nip05.tsx";
 import { useFollowList } from "../../providers/contexts/FollowListContext.ts";
 import { useUserTrust } from "../../providers/contexts/UserTrustContext.ts";
+import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { formatNpub, userIdToPubkey } from "../../services/events/userIds.ts";
 import { SuggestionList } from "./SuggestionList.tsx";
 import type { SuggestedItems } from "./suggestionPopup.ts";
 
 /** People by their npubs: those whom the user follows come first, then those who are trusted. */
 export function MentionList({ ref, items, command }: SuggestedItems<string, MentionNodeAttrs>) {
+  const t = useMessages();
   const { followingSet } = useFollowList();
   const { isUserTrusted } = useUserTrust();
   const people = useMemo(() => {
@@ -27,6 +29,7 @@ export function MentionList({ ref, items, command }: SuggestedItems<string, Ment
   return (
     <SuggestionList
       ref={ref}
+      label={t("Mentions")}
       items={people}
       getKey={(npub) => npub}
       onPick={(npub) => command({ id: npub, label: formatNpub(npub) })}

@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useImperativeHandle, useState } from "react";
+import { type ReactNode, type Ref, useEffect, useId, useImperativeHandle, useState } from "react";
 import { allowOwnScrolling } from "../../ui/menus/menuScrolling.ts";
 import "./SuggestionList.css";
 
@@ -9,14 +9,18 @@ export interface SuggestionListHandle {
 
 interface SuggestionListProps<Item> {
   ref?: Ref<SuggestionListHandle> | undefined;
+  /** What a screen reader calls the list. */
+  label: string;
   items: readonly Item[];
   getKey: (item: Item) => string;
   onPick: (item: Item) => void;
   children: (item: Item) => ReactNode;
 }
 
-/** What one can choose while typing. The cursor stays in the text. */
-export function SuggestionList<Item>({ ref, items, getKey, onPick, children }: SuggestionListProps<Item>) {
+/** What one can choose while typing. The cursor stays in the text, whose field tells screen readers what Enter takes. */
+export function SuggestionList<Item>(props: SuggestionListProps<Item>) {
+  const { ref, label, items, getKey, onPick, children } = props;
+  const id = useId();
   const [selected, setSelected] = useState({ items, index: 0 });
   const index = selected.items === items ? selected.index : 0;
   const select = (next: number) => setSelected({ items, index: (next + items.length) % items.length });
@@ -33,20 +37,40 @@ export function SuggestionList<Item>({ ref, items, getKey, onPick, children }: S
     },
   }));
 
+  useEffect(() => {
+    const field = document.activeElement;
+    if (items.length === 0 || !field) return;
+    field.setAttribute("aria-controls", id);
+    field.setAttribute("aria-activedescendant", `${id}-${index}`);
+    return () => {
+      field.removeAttribute("aria-controls");
+      field.removeAttribute("aria-activedescendant");
+    };
+  }, [id, items, index]);
+
   if (items.length === 0) return null;
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the press must not take the cursor out of the text
-    <div ref={allowOwnScrolling} className="suggestion-list" onMouseDown={(event) => event.preventDefault()}>
+    // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the text, also after a press
+    <div
+      ref={allowOwnScrolling}
+      id={id}
+      className="suggestion-list"
+      role="listbox"
+      aria-label={label}
+      onMouseDown={(event) => event.preventDefault()}
+    >
       {items.map((item, itemIndex) => (
         <button
           key={getKey(item)}
+          id={`${id}-${itemIndex}`}
           ref={(button) => {
             if (itemIndex === index) button?.scrollIntoView({ block: "nearest" });
           }}
           type="button"
           tabIndex={-1}
           className="suggestion-item"
-          aria-current={itemIndex === index || undefined}
+          role="option"
+          aria-selected={itemIndex === index}
           onPointerMove={() => itemIndex !== index && select(itemIndex)}
           onClick={() => onPick(item)}
         >

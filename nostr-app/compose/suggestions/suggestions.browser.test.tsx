@@ -68,12 +68,19 @@ async function openEditor(): Promise<{ getText: () => string }> {
   return { getText: () => serializeEditor(editor?.getJSON() ?? {}) };
 }
 
-test("who is followed is offered first, and a name is removed and pasted as a whole", async () => {
+test("who is followed is offered first, the field tells whom Enter names, and a name is removed and pasted as a whole", async () => {
   const { getText } = await openEditor();
   await userEvent.keyboard("Hi @x");
-  await expect.poll(() => page.getByRole("button").elements().length).toBe(2);
-  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => page.getByRole("option").elements().length).toBe(2);
+  const field = page.getByRole("textbox").element();
+  const getActive = () => document.getElementById(field.getAttribute("aria-activedescendant") ?? "");
+  const [first, second] = page.getByRole("option").elements();
+  expect(getActive()).toBe(first);
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.poll(getActive).toBe(second);
+  await userEvent.keyboard("{ArrowUp}{Enter}");
   await expect.poll(getText).toBe(`Hi nostr:${npubEncode(friend)}`);
+  expect(field.hasAttribute("aria-activedescendant")).toBe(false);
   await userEvent.keyboard("{Backspace}{Backspace}");
   expect(getText()).toBe("Hi");
   const name = `nostr:${npubEncode(stranger)}`;
@@ -91,7 +98,7 @@ test("people are offered in a text without spaces, too, but not in a mail addres
   const { getText } = await openEditor();
   await userEvent.keyboard("ada@x");
   await userEvent.keyboard(" 今日は@x");
-  await expect.poll(() => page.getByRole("button").elements().length).toBe(2);
+  await expect.poll(() => page.getByRole("option").elements().length).toBe(2);
   await userEvent.keyboard("{Enter}");
   await expect.poll(getText).toBe(`ada@x 今日はnostr:${npubEncode(friend)}`);
 });

@@ -131,13 +131,17 @@ test("what could not be stored comes back, before what was typed since", async (
   await expect.poll(() => sendMessage.mock.calls[1]?.[2]).toBe(`nostr:${people[0]?.npub} hellomore`);
 });
 
-test("suggestions that were closed come again for the next word, and go with the message", async () => {
-  const { field, getByRole } = await openComposer();
+test("suggestions keep the choice, come again for the next word once closed, and go with the message", async () => {
+  const { field, getByRole, setActive } = await openComposer();
   vi.spyOn(clientService, "searchProfilesFromLocal").mockResolvedValue(people);
   const countSuggested = () => document.querySelectorAll(".suggestion-item").length;
   await field.click();
   await userEvent.keyboard("@an");
   await expect.poll(countSuggested).toBe(3);
+  await userEvent.keyboard("{ArrowDown}");
+  // Drawn anew, as with each step of an upload.
+  await setActive(true);
+  await expect.element(getByRole("option").nth(1)).toHaveAttribute("aria-selected", "true");
   await userEvent.keyboard("{Escape}");
   await expect.poll(countSuggested).toBe(0);
   await userEvent.keyboard("{Backspace}{Backspace}{Backspace}");

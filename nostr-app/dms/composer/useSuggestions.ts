@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useEffect, useState } from "react";
+import { type RefObject, useCallback, useEffect, useMemo, useState } from "react";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import { clientService, emojiService } from "../../services/singletons.ts";
 import { createEmoji, createMention } from "./editorContent.ts";
@@ -78,8 +78,10 @@ export function useSuggestions(editor: RefObject<HTMLElement | null>, onInsert: 
   const isOpen = trigger !== null && dismissed !== `${trigger.kind} ${trigger.start}`;
   // What was found for the letters before stays until there is more.
   const shown = isOpen && found.for?.kind === trigger.kind ? found : NOTHING;
+  // The same list as long as it holds the same: who was chosen in it stays so.
+  const people = useMemo(() => [...shown.people.keys()], [shown.people]);
   return {
-    people: [...shown.people.keys()],
+    people,
     emojis: shown.emojis,
     look,
     close: () => trigger && setDismissed(`${trigger.kind} ${trigger.start}`),
