@@ -8,6 +8,7 @@ import { useUserPreferences } from "../../providers/contexts/UserPreferencesCont
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { AccountButtonContext } from "../../ui/navigation/AccountButtonContext.ts";
 import { PrimaryPageContext, type PrimaryPageName } from "../../ui/navigation/PrimaryPageContext.ts";
+import { isInField } from "../../ui/navigation/pageFocus.ts";
 import { CurrentIndexContext, SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { modalManager } from "../../ui/overlays/modalManager.ts";
 import { MobileAccountButton } from "../account/MobileAccountButton.tsx";
@@ -50,13 +51,16 @@ function usePrimaryPages(pages: PageHistory) {
   return { ...state, navigate };
 }
 
-/** Control or Command and "k" lead to the search, unless something that may hold typed text lies over the page. */
+/**
+ * Control or Command and "k" lead to the search, unless something that may hold typed text lies over the page. In a
+ * field the keys are the system's own: they delete to the end of the line on a Mac.
+ */
 function useSearchKey(navigate: (name: PrimaryPageName) => void): void {
   const { isSmallScreen } = useScreenSize();
   useEffect(() => {
     if (isSmallScreen) return;
     const handleKey = (event: KeyboardEvent) => {
-      if (event.key.toLowerCase() !== "k" || !(event.ctrlKey || event.metaKey)) return;
+      if (event.key.toLowerCase() !== "k" || !(event.ctrlKey || event.metaKey) || isInField()) return;
       event.preventDefault();
       if (modalManager.modals.length === 0) navigate("search");
     };

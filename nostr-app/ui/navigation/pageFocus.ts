@@ -20,11 +20,11 @@ export function findOpener(): WeakRef<HTMLElement> | undefined {
   return opener instanceof HTMLElement ? new WeakRef(opener) : undefined;
 }
 
+export const isInField = (): boolean =>
+  document.activeElement?.matches("input, textarea, [contenteditable]") ?? false;
+
 /** A text field shows its focus to everybody, so it tells nothing. */
-export function isOpenedByKey(): boolean {
-  const isTyping = document.activeElement?.matches("input, textarea, [contenteditable]") ?? false;
-  return !isTyping && findOpener() !== undefined;
-}
+export const isOpenedByKey = (): boolean => !isInField() && findOpener() !== undefined;
 
 /** For what opens without taking the focus: somebody who uses the keyboard can't get there otherwise. */
 export function keepFocusUnlessByKey(opening: Event): void {
