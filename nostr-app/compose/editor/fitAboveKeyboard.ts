@@ -6,8 +6,10 @@ export function fitAboveKeyboard(content: Element | null): (() => void) | undefi
   // On the drawer itself: for a change further up the browser would look at the whole page again.
   const { style } = drawer;
   const update = () => {
-    style.setProperty("--visible-top", `${viewport.offsetTop}px`);
-    style.setProperty("--visible-height", `${viewport.height}px`);
+    const { scale, offsetTop, height } = viewport;
+    // Somebody who has enlarged the page moves about in it, and the drawer stays where it is.
+    style.setProperty("--visible-top", `${scale > 1 ? 0 : offsetTop}px`);
+    style.setProperty("--visible-height", `${height * scale}px`);
   };
   update();
   viewport.addEventListener("resize", update);

@@ -315,8 +315,8 @@ test("with a menu open the page stays in place, the menu's own list scrolls, and
   await vi.waitFor(() => expect(modalManager.modals).toEqual([]));
 });
 
-test("a field that the keyboard covers is lifted above it, and stays there", async () => {
-  const viewport = Object.assign(new EventTarget(), { offsetTop: 0, height: window.innerHeight });
+test("a field that the keyboard covers is lifted above it, and stays there; enlarging the page lifts nothing", async () => {
+  const viewport = Object.assign(new EventTarget(), { offsetTop: 0, height: window.innerHeight, scale: 1 });
   vi.stubGlobal("visualViewport", viewport);
   await render(
     <Drawer open>
@@ -334,7 +334,10 @@ test("a field that the keyboard covers is lifted above it, and stays there", asy
     const { bottom } = page.getByRole("textbox").element().getBoundingClientRect();
     expect(bottom).toBeCloseTo(viewport.height - 12, 0);
   }
-  viewport.height += 300;
+  viewport.scale = 2;
+  viewport.dispatchEvent(new Event("resize"));
+  expect(panel.style.bottom).toBe("");
+  Object.assign(viewport, { height: window.innerHeight, scale: 1 });
   viewport.dispatchEvent(new Event("resize"));
   expect(panel.style.bottom).toBe("");
   vi.unstubAllGlobals();

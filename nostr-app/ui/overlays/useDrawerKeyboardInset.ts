@@ -1,19 +1,13 @@
 import { useEffect } from "react";
+import { isInField } from "../navigation/pageFocus.ts";
 
 const GAP_PX = 12;
-
-function canBeTypedIn(element: Element): boolean {
-  return (
-    element instanceof HTMLInputElement ||
-    element instanceof HTMLTextAreaElement ||
-    (element instanceof HTMLElement && element.isContentEditable)
-  );
-}
 
 /** How far the keyboard and the gap above it cover the focused field of the panel; 0 when they don't. */
 function measureOverlap(panel: Element, viewport: VisualViewport): number {
   const field = document.activeElement;
-  if (!field || !canBeTypedIn(field) || !panel.contains(field)) return 0;
+  // Somebody who has enlarged the page sees less of it, too, and moves about in it.
+  if (!field || !isInField() || !panel.contains(field) || viewport.scale > 1) return 0;
   const visibleBottom = viewport.offsetTop + viewport.height;
   if (window.innerHeight <= visibleBottom) return 0;
   return Math.max(field.getBoundingClientRect().bottom + GAP_PX - visibleBottom, 0);
