@@ -69,6 +69,10 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
     run(isRegistered ? "loggingIn" : "creating", (show) =>
       finish(signIn, isRegistered ? undefined : { ...operatorOptions, secretKey }, show),
     );
+  function handleGenerate() {
+    setSecretKey(generateSecretKey());
+    setIsBackedUp(false);
+  }
   function handleBackToSignIn() {
     setToken(null);
     setIsRegistered(false);
@@ -135,7 +139,7 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
       <KeyBackup
         nsec={nsecEncode(secretKey)}
         isDisabled={isBusy}
-        onGenerate={isRegistered ? undefined : () => setSecretKey(generateSecretKey())}
+        onGenerate={isRegistered ? undefined : handleGenerate}
       />
       <BackupCheck isChecked={isBackedUp} onChange={setIsBackedUp} isDisabled={isBusy} />
       {status}

@@ -150,6 +150,10 @@ export function SignupWizard({ back, onLoginSuccess }: LoginFormProps) {
   const [nsec, setNsec] = useState(generateNsec);
   const [isBackedUp, setIsBackedUp] = useState(false);
 
+  function handleGenerate() {
+    setNsec(generateNsec());
+    setIsBackedUp(false);
+  }
   async function handleComplete(password: string) {
     await nsecLogin(nsec, password || undefined, true);
     if (isShown()) onLoginSuccess();
@@ -161,7 +165,7 @@ export function SignupWizard({ back, onLoginSuccess }: LoginFormProps) {
         <KeyStep
           nsec={nsec}
           isBackedUp={isBackedUp}
-          onGenerate={() => setNsec(generateNsec())}
+          onGenerate={handleGenerate}
           onBackedUp={setIsBackedUp}
           onBack={back}
           onContinue={() => setStep(2)}

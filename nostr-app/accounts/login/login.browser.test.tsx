@@ -63,6 +63,7 @@ test("a new account: the key is kept first, then a password protects it", async 
   await getButton("Create New Account").click();
   const getNsec = () => document.querySelector<HTMLInputElement>("input[readonly]")?.value ?? "";
   const firstNsec = getNsec();
+  await page.getByRole("checkbox").click();
   await getButton("Generate new key").click();
   await eventually(() => expect(getNsec()).not.toBe(firstNsec));
   const nsec = getNsec();
@@ -73,6 +74,7 @@ test("a new account: the key is kept first, then a password protects it", async 
   await getButton("Copy to Clipboard").click();
   await expect.element(getButton("Copied to Clipboard")).toBeVisible();
 
+  // The key that was kept is another one.
   await expect.element(getButton("Continue")).toBeDisabled();
   await page.getByRole("checkbox").click();
   await getButton("Continue").click();
