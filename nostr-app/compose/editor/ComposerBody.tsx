@@ -20,7 +20,12 @@ import { type ComposerSettings, createSettings } from "./composerSettings.ts";
 import { registerDraftAssets } from "./draftAssets.ts";
 import { ParentPreview } from "./ParentPreview.tsx";
 import { PostTextarea, type PostTextareaHandle } from "./PostTextarea.tsx";
-import { getPreviewPubkey, initialPostAsAccount, isAnonymousAccount } from "./postAccounts.ts";
+import {
+  getPreviewPubkey,
+  initialPostAsAccount,
+  isAnonymousAccount,
+  resolveOtherAuthor,
+} from "./postAccounts.ts";
 import type { PostInput } from "./postInput.ts";
 import { UploadRows } from "./UploadRows.tsx";
 import { useDraftSaving } from "./useDraftSaving.ts";
@@ -88,6 +93,11 @@ export function ComposerBody(props: ComposerBodyProps) {
   const [areOptionsShown, setAreOptionsShown] = useState(false);
   const [postAsAccount, setPostAsAccount] = usePostAsAccount(initialDraft);
   const { uploads, handlers } = usePostUploads();
+  const { pubkey, getSignerForAccount } = useNostr();
+  const uploading = {
+    ...handlers,
+    getAuthor: async () => resolveOtherAuthor(postAsAccount, { pubkey, getSignerForAccount }),
+  };
   const firstText = initialDraft?.text ?? defaultContent;
   const people = useMentions(text ?? firstText, parentEvent, postAsAccount?.pubkey);
   const textarea = useRef<PostTextareaHandle>(null);
@@ -153,7 +163,7 @@ export function ComposerBody(props: ComposerBodyProps) {
           firstWords: props.firstWords,
         }}
         onSubmit={submit}
-        {...handlers}
+        {...uploading}
         isLocked={isPosting}
         placeholder={highlightedText && t("Write your thoughts about this highlight...")}
         postAsAccount={postAsAccount}
@@ -195,7 +205,7 @@ export function ComposerBody(props: ComposerBodyProps) {
       <ComposerTools
         isLocked={isPosting}
         getTextarea={() => textarea.current}
-        uploads={handlers}
+        uploads={uploading}
         poll={
           parentStuff === undefined
             ? { isOn: settings.isPoll, toggle: () => change({ isPoll: !settings.isPoll }) }

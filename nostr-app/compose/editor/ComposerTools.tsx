@@ -38,6 +38,7 @@ export function ComposerTools(props: ComposerToolsProps) {
       <div className="composer-buttons" inert={isLocked}>
         <Uploader
           accept="image/*,video/*,audio/*"
+          getAuthor={uploads.getAuthor}
           onUploadStart={uploads.onUploadStart}
           onProgress={uploads.onUploadProgress}
           onUploadEnd={uploads.onUploadEnd}

@@ -12,7 +12,12 @@ import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider
 import { createPerson } from "../../services/client/testClient.ts";
 import type { WrittenDraft } from "../../services/database/records.ts";
 import type { Account } from "../../services/settings/account.ts";
-import { clientService, emojiService, indexedDbService } from "../../services/singletons.ts";
+import {
+  clientService,
+  emojiService,
+  indexedDbService,
+  mediaUploadService,
+} from "../../services/singletons.ts";
 import { fetchCode } from "../../services/util/fetchCode.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { modalManager } from "../../ui/overlays/modalManager.ts";
@@ -207,7 +212,7 @@ test("however often somebody presses, one post is handed over", async () => {
   await openEditor({}, { getSignerForAccount: () => promise });
   await getText().fill("Soup at eight");
   await userEvent.keyboard("{Control>}{Enter}{Enter}{/Control}");
-  await expect.element(page.getByRole("button", { name: "Post", exact: true })).toBeDisabled();
+  await expect.element(page.getByRole("button", { name: "Post", exact: true })).toHaveAttribute("aria-disabled", "true");
   resolve(signer);
   await expect.element(getText()).not.toBeInTheDocument();
   expect(send).toHaveBeenCalledOnce();
@@ -276,6 +281,26 @@ test("an anonymous answer names its writer like everybody else, and no set of th
   const tags = send.mock.calls[0]?.[0].draftEvent.tags ?? [];
   expect(tags.filter(([name]) => name === "p")).toEqual([kiri, juno, teo].map(({ pubkey }) => ["p", pubkey]));
   expect(tags).toContainEqual(["emoji", wave.shortcode, wave.url]);
+});
+
+test("a file that was there before the answer became anonymous is uploaded anew by nobody known", async () => {
+  const own = `https://${juno.pubkey}.example/a.png`;
+  mediaUploadService.registerImetaTag(own, ["imeta", `url ${own}`, "x 00"]);
+  const fetchFile = vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response("x"));
+  const upload = vi.spyOn(mediaUploadService, "upload").mockImplementation(async (_, options) => {
+    const author = await options?.getAuthor?.();
+    return { url: `https://m.example/${author?.pubkey}`, tags: [] };
+  });
+  onTestFinished(() => [fetchFile, upload].forEach((spy) => void spy.mockRestore()));
+  await openEditor({ parentStuff: ARTICLE });
+  await getText().fill(`Look ${own}`);
+  await page.getByTitle("Post as").click();
+  await page.getByRole("menuitemcheckbox", { name: /Anonymous/ }).click();
+  await press("Reply");
+  await expect.poll(() => send.mock.calls.length).toBe(1);
+  const [request] = send.mock.calls[0] ?? [];
+  expect(request?.draftEvent.content).toBe(`Look https://m.example/${request?.pubkey}`);
+  expect(JSON.stringify(request?.draftEvent)).not.toContain(juno.pubkey);
 });
 
 test("whoever is quoted hears of it, also when their note couldn't be had at first", async () => {

@@ -89,15 +89,16 @@ function insertEmoji(editor: Editor, emoji: string | EmojiInfo): void {
 }
 
 function usePostEditor(props: PostTextareaProps, onDragStateChange: (isDragging: boolean) => void): Editor {
-  const { onUploadStart, onUploadProgress, onUploadEnd } = props;
+  const { getAuthor, onUploadStart, onUploadProgress, onUploadEnd } = props;
   const { setText, initialContent, onSubmit, placeholder, isLocked = false } = props;
   const t = useMessages();
-  const getLatest = useLatest({ setText, onSubmit, onUploadStart, onUploadProgress, onUploadEnd });
+  const getLatest = useLatest({ setText, onSubmit, getAuthor, onUploadStart, onUploadProgress, onUploadEnd });
   const label = t("Write something...");
   const [setUp] = useState(() => {
     const extensions = createEditorExtensions({
       placeholder: placeholder ?? `${label} (${t("Paste or drop media files to upload")})`,
       onDragStateChange,
+      getAuthor: async () => getLatest().getAuthor?.(),
       onUploadStart: (...upload) => getLatest().onUploadStart?.(...upload),
       onUploadProgress: (...upload) => getLatest().onUploadProgress?.(...upload),
       onUploadEnd: (...upload) => getLatest().onUploadEnd?.(...upload),

@@ -1,8 +1,10 @@
 import { nsecEncode } from "nostr-tools/nip19";
 import { generateSecretKey, getPublicKey } from "nostr-tools/pure";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { NostrValue } from "../../providers/contexts/NostrContext.ts";
 import type { Signer } from "../../services/client/signer.ts";
 import type { WrittenDraft } from "../../services/database/records.ts";
+import type { MediaAuthor } from "../../services/media/mediaUploadService.ts";
 import { type Account, type AccountPointer, isSameAccount } from "../../services/settings/account.ts";
 
 /** By the pointer itself: a copy doesn't count as anonymous. */
@@ -33,6 +35,17 @@ export async function resolvePostSigner(
 ): Promise<PostSigner | undefined> {
   const signer = await getSignerForAccount(account);
   return signer ? { signer, skipAuthorRelayLookup: isAnonymousAccount(account) } : undefined;
+}
+
+/** Who uploads the files of a post under another name than that of the current account. */
+export async function resolveOtherAuthor(
+  account: AccountPointer | null,
+  { pubkey, getSignerForAccount }: Pick<NostrValue, "pubkey" | "getSignerForAccount">,
+): Promise<MediaAuthor | undefined> {
+  if (!account || account.pubkey === pubkey) return undefined;
+  const signer = await getSignerForAccount(account);
+  if (!signer) throw new Error(lookupMessage("Failed to get the signer for the selected account"));
+  return { pubkey: account.pubkey, signer };
 }
 
 interface Accounts {

@@ -6,6 +6,7 @@ import { showFailure } from "../../providers/showFailure.ts";
 import { getDefaultRelayUrls } from "../../services/relays/relayUrls.ts";
 import { postDraftService } from "../drafts/postDraftService.ts";
 import { getTargetUrls } from "../options/postTargets.ts";
+import { uploadAnew } from "../uploads/uploadAnew.ts";
 import { buildPostEvent, leaveOutEmojiSets } from "./buildPostEvent.ts";
 import { canPostWithAccount, resolvePostSigner } from "./postAccounts.ts";
 import { getParent, isComplete, type PostInput } from "./postInput.ts";
@@ -68,15 +69,18 @@ export function useSubmit({ input, isUploading, isOpen, saving, close }: SubmitO
     const postSigner = await resolvePostSigner(postAsAccount, getSignerForAccount);
     if (!isWanted()) return false;
     if (!postSigner) throw new Error(t("Failed to get the signer for the selected account"));
-    const written = await buildPostEvent({ ...post, pubkey: postAsAccount.pubkey });
-    const draftEvent = postAsAccount.pubkey === ownerPubkey ? written : leaveOutEmojiSets(written);
+    const { signer, skipAuthorRelayLookup } = postSigner;
+    const { pubkey: authorPubkey } = postAsAccount;
+    const isOther = authorPubkey !== ownerPubkey;
+    const text = isOther ? await uploadAnew(post.text, { pubkey: authorPubkey, signer }) : post.text;
+    const written = await buildPostEvent({ ...post, text, pubkey: authorPubkey });
+    const draftEvent = isOther ? leaveOutEmojiSets(written) : written;
     if (!isWanted()) return false;
 
-    const { signer, skipAuthorRelayLookup } = postSigner;
     saving.handOver();
     void postDraftService.send({
       id: saving.getId(),
-      pubkey: postAsAccount.pubkey,
+      pubkey: authorPubkey,
       ownerPubkey,
       signer,
       draftEvent,

@@ -1,9 +1,9 @@
 import { type ChangeEvent, type ReactNode, useRef } from "react";
-import type { MediaUploadResult } from "../../services/media/mediaUploadService.ts";
+import type { MediaUploadOptions, MediaUploadResult } from "../../services/media/mediaUploadService.ts";
 import { mediaUploadService } from "../../services/singletons.ts";
 import { toastUploadError } from "./toastUploadError.ts";
 
-interface UploaderProps {
+interface UploaderProps extends Pick<MediaUploadOptions, "getAuthor"> {
   /** What opens the choice of files when it is pressed. */
   children: ReactNode;
   onUploadSuccess: (result: MediaUploadResult, file: File) => void;
@@ -22,7 +22,7 @@ interface UploaderProps {
 /** Puts files that the user chooses on a media server, one after another. */
 export function Uploader(props: UploaderProps) {
   const { children, className, accept = "image/*", multiple = true, validateFile } = props;
-  const { onUploadSuccess, onUploadStart, onUploadEnd, onProgress } = props;
+  const { getAuthor, onUploadSuccess, onUploadStart, onUploadEnd, onProgress } = props;
   const input = useRef<HTMLInputElement>(null);
 
   function isAccepted(file: File): boolean {
@@ -42,6 +42,7 @@ export function Uploader(props: UploaderProps) {
     for (const { file, signal } of uploads) {
       try {
         const result = await mediaUploadService.upload(file, {
+          getAuthor,
           onProgress: (percent) => onProgress?.(file, percent),
           signal,
         });

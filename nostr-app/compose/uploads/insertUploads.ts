@@ -1,10 +1,11 @@
 import { Fragment, Slice } from "@tiptap/pm/model";
 import { type EditorState, TextSelection, type Transaction } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
+import type { MediaUploadOptions } from "../../services/media/mediaUploadService.ts";
 import { mediaUploadService } from "../../services/singletons.ts";
 import { getErrorText, getPlaceholder } from "./uploadPlaceholders.ts";
 
-export interface UploadOptions {
+export interface UploadOptions extends Pick<MediaUploadOptions, "getAuthor"> {
   onUploadStart?: (file: File, cancel: () => void) => void;
   /** Gets whole percents. */
   onUploadProgress?: (file: File, percent: number) => void;
@@ -65,7 +66,7 @@ function moveToEnd(tr: Transaction): void {
 
 /** Each file gets a line of its own, which holds its address as soon as a media server has taken it. */
 export function insertUploads(view: EditorView, files: File[], options: UploadingEditor): void {
-  const { onUploadStart, onUploadProgress, onUploadEnd, signal: editorSignal } = options;
+  const { getAuthor, onUploadStart, onUploadProgress, onUploadEnd, signal: editorSignal } = options;
   const uploads = files.map((file) => {
     const controller = new AbortController();
     onUploadStart?.(file, () => controller.abort());
@@ -75,7 +76,8 @@ export function insertUploads(view: EditorView, files: File[], options: Uploadin
   async function upload(file: File, signal: AbortSignal): Promise<void> {
     const placeholder = getPlaceholder(file.name);
     const onProgress = (percent: number) => onUploadProgress?.(file, percent);
-    const result = await mediaUploadService.upload(file, { onProgress, signal }).catch((error: unknown) => {
+    const uploading = mediaUploadService.upload(file, { getAuthor, onProgress, signal });
+    const result = await uploading.catch((error: unknown) => {
       console.error("Upload failed:", error);
       return undefined;
     });

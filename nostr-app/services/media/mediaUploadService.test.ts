@@ -155,6 +155,19 @@ test.each([
   expect(published.map(({ tags }) => tags)).toEqual(isPublished ? [servers] : []);
 });
 
+test("a file for a post under another name tells nothing of the account", async () => {
+  const fetchBlossomServerList = vi.fn(async () => ["https://a.example/"]);
+  const { service } = createTestService({}, { fetchBlossomServerList });
+  service.setServiceConfig({ type: "nip96", service: "https://n.example" });
+  person.signer.signEvent.mockClear();
+  const author = createPerson();
+  const { url } = await service.upload(file, { getAuthor: async () => author });
+  expect(DEFAULT_BLOSSOM_SERVERS.map((server) => new URL(server).origin)).toContain(new URL(url).origin);
+  expect(service.getUploader(url)).toBe(author.pubkey);
+  expect(fetchBlossomServerList).not.toHaveBeenCalled();
+  expect(person.signer.signEvent).not.toHaveBeenCalled();
+});
+
 test("nobody uploads without a name", async () => {
   const { service } = createTestService({}, { signer: undefined });
   await expect(service.upload(file)).rejects.toThrow("You need to be logged in to upload media");

@@ -10,7 +10,14 @@ import { fetchCode } from "../util/fetchCode.ts";
 import { UPLOAD_ABORTED_MESSAGE } from "../util/uploadErrors.ts";
 import type { UploadedFile } from "./uploads/uploadRequests.ts";
 
+export interface MediaAuthor {
+  pubkey: string;
+  signer: EventSigner;
+}
+
 export interface MediaUploadOptions {
+  /** Gives who uploads in place of the current account, which then neither signs nor gives its servers away. */
+  getAuthor?: (() => Promise<MediaAuthor | undefined>) | undefined;
   /** Gets whole percents. */
   onProgress?: (percent: number) => void;
   signal?: AbortSignal;
@@ -41,11 +48,13 @@ export type MediaUploadService = ReturnType<typeof createMediaUploadService>;
 /** Puts the user's files on media servers, and remembers what is known of them until a post speaks of them. */
 export function createMediaUploadService(client: MediaUploadServiceDeps) {
   const imetaTagMap = new BoundedMap<string, string[]>({ maxSize: 500 });
+  /** The public keys under which files were uploaded, by their addresses. */
+  const uploaders = new BoundedMap<string, string>({ maxSize: 500 });
   let serviceConfig: MediaUploadServiceConfig = { type: "blossom" };
   let creatingBlossomServerList = false;
 
   /** For who is logged in now: what is signed later must not bear another name. */
-  function getAuthor(): { pubkey: string; signer: EventSigner } {
+  function getAuthor(): MediaAuthor {
     const { pubkey, signer } = client;
     if (!pubkey || !signer) throw new Error("You need to be logged in to upload media");
     return { pubkey, signer };
@@ -92,13 +101,14 @@ export function createMediaUploadService(client: MediaUploadServiceDeps) {
     /** Fails with "Upload aborted" whenever the user stops it, or has become somebody else before it is signed. */
     async upload(file: File, options: MediaUploadOptions = {}): Promise<MediaUploadResult> {
       const { signal, fallbackBlossomServer } = options;
-      const config = serviceConfig;
+      const ownConfig = serviceConfig;
       const { pubkey } = client;
       const { uploadFile, untilAborted } = await fetchCode(() => import("./uploads/uploadFile.ts")).catch(
         () => {
           throw new Error("Network error");
         },
       );
+      const author = options.getAuthor && (await untilAborted(options.getAuthor(), signal));
       const checkAuthor = () => {
         if (client.pubkey !== pubkey) throw new Error(UPLOAD_ABORTED_MESSAGE);
       };
@@ -107,13 +117,13 @@ export function createMediaUploadService(client: MediaUploadServiceDeps) {
         if (!hasEnded) options.onProgress?.(percent);
       };
       const uploading: Promise<UploadedFile> = uploadFile(file, {
-        config,
+        config: author ? { type: "blossom" } : ownConfig,
         fallbackBlossomServer,
         getAuthor() {
           checkAuthor();
-          return getAuthor();
+          return author ?? getAuthor();
         },
-        findServers,
+        findServers: author ? async () => [] : findServers,
         async signHttpAuth(...request) {
           checkAuthor();
           return client.signHttpAuth(...request);
@@ -125,11 +135,15 @@ export function createMediaUploadService(client: MediaUploadServiceDeps) {
         hasEnded = true;
       });
       imetaTagMap.set(url, ["imeta", ...tags.map(([name, value]) => `${name} ${value}`)]);
+      uploaders.set(url, author?.pubkey ?? pubkey ?? "");
       return { url, tags };
     },
 
     /** What a post says of a file that was uploaded here. */
     getImetaTagByUrl: (url: string): string[] | undefined => imetaTagMap.get(url),
+
+    /** Known of files that were uploaded since the page began. */
+    getUploader: (url: string): string | undefined => uploaders.get(url),
 
     /** For files of drafts that were stored. */
     registerImetaTag(url: string, tag: string[]): void {
