@@ -54,7 +54,8 @@ test("a post names people and carries a picture; its answer names the thread", a
   expect(note?.tags).toContainEqual(["p", getPerson("edda").pubkey]);
   expect(note?.tags.map(([name]) => name)).toContain("imeta");
 
-  await page.locator(".note-card").first().getByRole("button", { name: "Reply" }).click();
+  const card = page.locator(".note-card").filter({ hasText: greeting });
+  await card.getByRole("button", { name: "Reply" }).click();
   const answer = createText("The bakery agrees");
   await getEditor(page).fill(answer);
   await getEditor(page).press("Control+Enter");

@@ -1,0 +1,23 @@
+import { fetchImageFile } from "../../notes/media/pictures/saveImage.ts";
+import type { MediaAuthor } from "../../services/media/mediaUploadService.ts";
+import { mediaUploadService } from "../../services/singletons.ts";
+import { collectImetaTags } from "../editor/draftAssets.ts";
+import { getErrorText } from "./uploadPlaceholders.ts";
+
+/** The text for somebody else to post. The address of a file can name whoever has uploaded it: each gets another one. */
+export async function uploadAnew(text: string, author: MediaAuthor): Promise<string> {
+  let changed = text;
+  for (const [url, tag] of Object.entries(collectImetaTags(text))) {
+    // Only of uploaded files the hash is known.
+    const isUpload = tag.some((entry) => entry.startsWith("x "));
+    if (!isUpload || mediaUploadService.getUploader(url) === author.pubkey) continue;
+    try {
+      const { file } = await fetchImageFile(url);
+      const uploaded = await mediaUploadService.upload(file, { getAuthor: async () => author });
+      changed = changed.replaceAll(url, uploaded.url);
+    } catch (error) {
+      throw new Error(getErrorText(url), { cause: error });
+    }
+  }
+  return changed;
+}
