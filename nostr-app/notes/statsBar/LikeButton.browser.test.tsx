@@ -69,12 +69,23 @@ test("a double click likes once, however fast the relays are", async () => {
   expect(publish).toHaveBeenCalledOnce();
 });
 
-test("with quick reactions the keyboard, which can't hold a button, leads to the choice", async () => {
-  const { publish } = await drawButton();
+test("with quick reactions the keyboard, which can't hold a button, leads to the choice, and goes on where it was", async () => {
+  const { answer, publish, button } = await drawButton();
+  answer.resolve({});
   await userEvent.tab();
   await userEvent.keyboard("{Enter}");
-  await expect.element(page.getByRole("button", { name: "🫂" })).toBeVisible();
+  const choice = page.getByRole("button", { name: "🫂" });
+  await expect.element(choice).toBeVisible();
   expect(publish).not.toHaveBeenCalled();
+
+  choice.element().focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(choice).not.toBeInTheDocument();
+  await expect.element(button).toHaveFocus();
+  await expect.element(button).toHaveAttribute("aria-busy", "true");
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => publish).toHaveBeenCalledOnce();
+  expect(choice.query()).toBeNull();
 });
 
 test("what was liked on another device is not liked a second time", async () => {

@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from "react";
+import { keepFocusWhileBusy } from "../../ui/controls/keepFocusWhileBusy.ts";
 import { joinClasses } from "../../ui/joinClasses.ts";
 import { Spinner } from "../../ui/Spinner.tsx";
 import "./StatsButton.css";
@@ -29,9 +30,8 @@ export function StatsButton({
       className={joinClasses("stats-button", className)}
       title={title}
       aria-label={count === "" ? title : `${title}: ${count}`}
-      aria-busy={isBusy}
       data-on={isOn || undefined}
-      {...props}
+      {...keepFocusWhileBusy({ "aria-busy": isBusy, ...props })}
     >
       {isBusy ? <Spinner /> : icon}
       {count !== "" && <span data-live>{count}</span>}

@@ -70,7 +70,7 @@ test("a dialog that was closed while the wallet pays doesn't let anybody pay twi
   await send.dblClick();
   await userEvent.keyboard("{Escape}");
   await expect.element(send).not.toBeInTheDocument();
-  await expect.element(button).toBeDisabled();
+  await expect.element(button).toHaveAttribute("aria-disabled", "true");
   expect(zap).toHaveBeenCalledOnce();
   payments[0]?.(true);
   await expect.element(button).toBeEnabled();

@@ -78,7 +78,7 @@ test("a profile that arrives late fills the other fields, and loses nothing that
   await userEvent.click(save);
   await vi.waitFor(() => expect(published).toHaveLength(1));
   expect(published[0]).toMatchObject({ about: "typed", website: "https://new.example/", bot: true });
-  await expect.element(save).toBeDisabled();
+  await expect.element(save).toHaveAttribute("aria-disabled", "true");
   release();
   await vi.waitFor(() => expect(pop).toHaveBeenCalledOnce());
 });

@@ -2,6 +2,7 @@ import { Slot } from "radix-ui";
 import type { ComponentProps } from "react";
 import { joinClasses } from "../joinClasses.ts";
 import { type ButtonLook, buttonVariants } from "./buttonVariants.ts";
+import { keepFocusWhileBusy } from "./keepFocusWhileBusy.ts";
 
 interface ButtonProps extends ComponentProps<"button">, ButtonLook {
   /** Dresses the single child, a link for instance, in place of a button. */
@@ -13,6 +14,6 @@ export function Button({ variant, size, asChild = false, className, type, ...pro
   return asChild ? (
     <Slot.Root className={look} {...props} />
   ) : (
-    <button type={type ?? "button"} className={look} {...props} />
+    <button type={type ?? "button"} className={look} {...keepFocusWhileBusy(props)} />
   );
 }

@@ -48,7 +48,7 @@ test("a check can be repeated after a refusal, and says what has come of it", as
   const answer = Promise.withResolvers<UpdaterState>();
   check.mockReturnValueOnce(answer.promise);
   await userEvent.click(button);
-  await expect.element(button).toBeDisabled();
+  await expect.element(button).toHaveAttribute("aria-disabled", "true");
   tell({ ...state, status: "checking" });
   await expect.element(page.getByText("Checking for updates…")).toBeVisible();
   answer.resolve({ ...state, status: "available", newVersion: "1.3.0" });
