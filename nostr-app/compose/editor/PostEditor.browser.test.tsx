@@ -212,7 +212,9 @@ test("however often somebody presses, one post is handed over", async () => {
   await openEditor({}, { getSignerForAccount: () => promise });
   await getText().fill("Soup at eight");
   await userEvent.keyboard("{Control>}{Enter}{Enter}{/Control}");
-  await expect.element(page.getByRole("button", { name: "Post", exact: true })).toHaveAttribute("aria-disabled", "true");
+  await expect
+    .element(page.getByRole("button", { name: "Post", exact: true }))
+    .toHaveAttribute("aria-disabled", "true");
   resolve(signer);
   await expect.element(getText()).not.toBeInTheDocument();
   expect(send).toHaveBeenCalledOnce();
