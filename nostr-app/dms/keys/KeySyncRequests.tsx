@@ -11,6 +11,9 @@ import { getClientPubkeyFromEvent } from "./keyEvents.ts";
 import { PairingCode } from "./PairingCode.tsx";
 import "./KeySyncRequests.css";
 
+/** So long a press is still meant for what the request has covered. */
+const NOTICED_AFTER_MS = 1000;
+
 interface ShownRequest {
   owner: unknown;
   request: NostrEvent;
@@ -40,6 +43,16 @@ function useSyncRequest() {
   return shown?.owner === account ? shown : null;
 }
 
+/** Whether somebody had the time to see the request. */
+function useIsNoticed(request: NostrEvent | null): boolean {
+  const [noticed, setNoticed] = useState<NostrEvent | null>(null);
+  useEffect(() => {
+    const timer = setTimeout(() => setNoticed(request), NOTICED_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [request]);
+  return noticed === request;
+}
+
 /** Sends the key of the private messages to another device of the user, who compares the codes of both. */
 export function KeySyncRequests() {
   const t = useMessages();
@@ -49,6 +62,7 @@ export function KeySyncRequests() {
   const [sentRequestId, setSentRequestId] = useState<string | null>(null);
   const clientPubkey = request && getClientPubkeyFromEvent(request);
   const isSending = request !== null && sentRequestId === request.id;
+  const canAnswer = useIsNoticed(request) && !isSending;
 
   async function handleSend() {
     if (!pubkey || !request || !clientPubkey) return;
@@ -68,7 +82,7 @@ export function KeySyncRequests() {
   }
 
   function handleDismiss() {
-    if (request && shown?.isOpen && !isSending) dmService.markSyncRequestProcessed(request.id);
+    if (request && shown?.isOpen && canAnswer) dmService.markSyncRequestProcessed(request.id);
   }
 
   return (
@@ -76,6 +90,7 @@ export function KeySyncRequests() {
       open={shown?.isOpen ?? false}
       onOpenChange={(isOpen) => !isOpen && handleDismiss()}
       title={t("Key sync request")}
+      isUnasked
     >
       <div className="key-request">
         <header>
@@ -89,10 +104,10 @@ export function KeySyncRequests() {
           )}
         </p>
         <footer>
-          <Button variant="outline" disabled={isSending} onClick={handleDismiss}>
+          <Button variant="outline" disabled={!canAnswer} onClick={handleDismiss}>
             {t("Dismiss")}
           </Button>
-          <Button disabled={isSending} aria-busy={isSending} onClick={handleSend}>
+          <Button disabled={!canAnswer} aria-busy={isSending} onClick={handleSend}>
             {isSending && <Spinner />}
             {t(isSending ? "Sending..." : "Send Key")}
           </Button>

@@ -1,0 +1,46 @@
+import type { NostrEvent } from "nostr-tools/core";
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
+import { createTestProviders } from "../../providers/testProviders.tsx";
+import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
+import { dmService } from "../services.ts";
+import { KeySyncRequests } from "./KeySyncRequests.tsx";
+
+afterEach(async () => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+  await page.viewport(1280, 800);
+});
+
+test.each([390, 1280])("%i px wide: who is typing when a request comes doesn't answer it", async (width) => {
+  await page.viewport(width, 800);
+  let offer: (request: NostrEvent) => void = () => {};
+  vi.spyOn(dmService, "onSyncRequest").mockImplementation((listener) => {
+    offer = listener;
+    return () => {};
+  });
+  const answered = vi.spyOn(dmService, "markSyncRequestProcessed").mockReturnValue();
+  const { wrapper: Providers } = createTestProviders();
+  await render(
+    <ScreenSizeProvider>
+      <Providers>
+        <input aria-label="text" />
+        <KeySyncRequests />
+      </Providers>
+    </ScreenSizeProvider>,
+  );
+  await userEvent.click(page.getByRole("textbox"));
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  offer(createFakeEvent({ tags: [["P", "c".repeat(64)]] }));
+  const dialog = page.getByRole("dialog");
+  await expect.element(dialog).toHaveFocus();
+  await userEvent.keyboard(" {Enter}{Escape}");
+  vi.runAllTimers();
+  await expect.element(page.getByRole("button", { name: "Send Key" })).toBeEnabled();
+  await userEvent.keyboard(" {Enter}");
+  expect(answered).not.toHaveBeenCalled();
+  await userEvent.click(page.getByRole("button", { name: "Dismiss" }));
+  expect(answered).toHaveBeenCalledOnce();
+});
