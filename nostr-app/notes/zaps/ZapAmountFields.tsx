@@ -1,6 +1,7 @@
 import type { ChangeEvent, FocusEvent, ReactNode } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { parseWholeNumber } from "../../services/util/parseWholeNumber.ts";
 import "./ZapDialog.css";
 
 export type ZapPreset = [label: ReactNode, sats: number];
@@ -18,7 +19,7 @@ export function ZapAmountFields({ sats, onChange, recipient, presets }: ZapAmoun
   const { pubkey } = useNostr();
 
   function handleAmount({ target }: ChangeEvent<HTMLInputElement>) {
-    const amount = target.value === "" ? 0 : Number.parseInt(target.value, 10);
+    const amount = target.value === "" ? 0 : parseWholeNumber(target.value);
     if (amount >= 0) onChange(amount);
   }
   function handleFocus({ target }: FocusEvent<HTMLInputElement>) {

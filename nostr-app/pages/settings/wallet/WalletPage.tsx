@@ -5,6 +5,7 @@ import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
 import { toDuzero } from "../../../services/links.ts";
 import { wallet } from "../../../services/singletons.ts";
+import { parseWholeNumber } from "../../../services/util/parseWholeNumber.ts";
 import { Input } from "../../../ui/controls/TextFields.tsx";
 import type { PageHandle } from "../../../ui/navigation/PrimaryPageContext.ts";
 import { useSecondaryPage } from "../../../ui/navigation/SecondaryPageContext.ts";
@@ -142,7 +143,7 @@ function ConnectionSection() {
 
 /** The whole number at the beginning of a text; none is 0. Undefined when the text has no such number. */
 function readSats(text: string): string | undefined {
-  const sats = text === "" ? 0 : Number.parseInt(text, 10);
+  const sats = text === "" ? 0 : parseWholeNumber(text);
   return Number.isSafeInteger(sats) && sats >= 0 ? String(sats) : undefined;
 }
 
