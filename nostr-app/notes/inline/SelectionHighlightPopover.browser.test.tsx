@@ -24,7 +24,7 @@ function select(text: string) {
   element.dispatchEvent(new MouseEvent("mouseup", { bubbles: true }));
 }
 
-test("only a note's own words are offered as its highlight", async () => {
+test("only a note's own words are offered as its highlight, as they are selected in the end", async () => {
   await render(<QuotingNote />);
   const highlight = page.getByRole("button", { name: "Highlight" });
   select("Own words");
@@ -32,6 +32,11 @@ test("only a note's own words are offered as its highlight", async () => {
   select("Words of a poll");
   await expect.element(highlight).not.toBeInTheDocument();
   select("Own words");
+  await expect.element(highlight).toBeVisible();
+  // As the handles of a phone do it.
+  const word = page.getByText("Own words").element().firstChild;
+  if (word) window.getSelection()?.setBaseAndExtent(word, 0, word, 3);
+  await new Promise((resolve) => document.addEventListener("selectionchange", resolve, { once: true }));
   await highlight.click();
-  expect(onHighlight).toHaveBeenCalledExactlyOnceWith("Own words");
+  expect(onHighlight).toHaveBeenCalledExactlyOnceWith("Own");
 });

@@ -74,6 +74,17 @@ export function SelectionHighlightPopover({ onHighlight, containerRef }: Selecti
     };
   }, [containerRef]);
 
+  const isShown = selected !== undefined;
+  useEffect(() => {
+    if (!isShown) return;
+    // A phone's own handles change the selection without a touch on the page. A press on the buttons may end it.
+    const handleChange = () => {
+      if (window.getSelection()?.toString().trim()) setSelected(readSelection(containerRef?.current ?? null));
+    };
+    document.addEventListener("selectionchange", handleChange);
+    return () => document.removeEventListener("selectionchange", handleChange);
+  }, [isShown, containerRef]);
+
   if (!selected) return null;
 
   function close() {
