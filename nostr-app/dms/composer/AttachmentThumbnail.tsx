@@ -61,8 +61,9 @@ export function AttachmentThumbnail({ attachment, onRemove }: AttachmentThumbnai
       <button
         type="button"
         aria-label={`${t("Remove")} ${file.name}`}
-        // Neither begins a drag.
-        onPointerDown={(event) => event.stopPropagation()}
+        // None of these begins a drag.
+        onMouseDown={(event) => event.stopPropagation()}
+        onTouchStart={(event) => event.stopPropagation()}
         onKeyDown={(event) => event.stopPropagation()}
         onClick={() => onRemove(id)}
       >

@@ -10,6 +10,7 @@ import { clientService } from "../../services/singletons.ts";
 import { PageActiveContext } from "../../ui/navigation/PageActiveContext.ts";
 import { ADA, BO, createMessage } from "../conversation/testMessages.ts";
 import { dmService } from "../services.ts";
+import { AttachmentStrip } from "./AttachmentStrip.tsx";
 import { DmComposer } from "./DmComposer.tsx";
 import { saveDraft } from "./editorContent.ts";
 
@@ -85,8 +86,8 @@ test("exactly the people who were chosen are named, also with the same name", as
   expect(sendMessage.mock.calls[0]?.slice(0, 3)).toEqual([ADA, BO, `${one} ${other} ${third} and Ann`]);
 });
 
-/** A finger that comes down there, and goes so far to the left. */
-async function touch(x: number, y: number, distance: number) {
+/** A finger that comes down there, and goes so far to the left, at once or when it has waited. */
+async function touch(x: number, y: number, distance: number, wait = async () => {}) {
   const devTools = cdp() as { send(method: string, parameters: object): Promise<unknown> };
   const frame = window.frameElement?.getBoundingClientRect();
   const [left = 0, top = 0] = [frame?.left, frame?.top];
@@ -96,7 +97,8 @@ async function touch(x: number, y: number, distance: number) {
       touchPoints: points.map((at) => ({ x: left + at, y: top + y })),
     });
   await dispatch("touchStart", x);
-  if (distance) await dispatch("touchMove", x - distance);
+  await wait();
+  for (let step = 1; distance && step <= 4; step++) await dispatch("touchMove", x - (distance * step) / 4);
   await dispatch("touchEnd");
 }
 
@@ -112,6 +114,30 @@ test("a tap beside the send button sends, a swipe that begins there doesn't", as
   expect(getText()).toBe("half a tho");
   await touch(...place, 0);
   await expect.poll(() => sendMessage).toHaveBeenCalledTimes(1);
+});
+
+test("a finger moves the strip of files, and a file once it was held", async () => {
+  await page.viewport(390, 600);
+  const attachments = Array.from({ length: 10 }, (_, index) => ({
+    id: `file ${index}`,
+    file: new File([], `${index}.txt`),
+    previewUrl: "",
+    mimeType: "text/plain",
+    progress: 0,
+    cancel: nothing,
+  }));
+  const onReorder = vi.fn();
+  const { wrapper } = createTestProviders();
+  const strip = <AttachmentStrip attachments={attachments} onReorder={onReorder} onRemove={nothing} />;
+  await render(strip, { wrapper });
+  const list = page.getByRole("list").element();
+  await touch(300, 60, 200);
+  await expect.poll(() => list.scrollLeft).toBeGreaterThan(100);
+  expect(onReorder).not.toHaveBeenCalled();
+
+  const isHeld = () => document.querySelector("[data-dragged]") !== null;
+  await touch(300, 60, 200, () => expect.poll(isHeld).toBe(true));
+  await expect.poll(() => onReorder).toHaveBeenCalledOnce();
 });
 
 test("what could not be stored comes back, before what was typed since", async () => {
