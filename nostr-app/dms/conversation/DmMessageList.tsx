@@ -135,6 +135,8 @@ function AccountMessageList(props: DmMessageListProps & { accountPubkey: string 
         ref={scroller}
         className="dm-list-scroller"
         role="log"
+        // Further up only old messages join the list: nobody wants to hear all of them at once.
+        aria-live={isAway ? "off" : "polite"}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it, and go from message to message
         tabIndex={0}
         onScroll={look}
