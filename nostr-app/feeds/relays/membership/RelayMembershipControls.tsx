@@ -39,7 +39,13 @@ function JoinControls({ relayInfo, membership }: RelayMembershipControlsProps) {
   }
   return (
     <>
-      <Button size="lg" className="relay-wide-button" disabled={isSending} onClick={handleJoin}>
+      <Button
+        size="lg"
+        className="relay-wide-button"
+        disabled={isSending}
+        aria-busy={isSending}
+        onClick={handleJoin}
+      >
         {t("Request to Join Relay")}
       </Button>
       <RelayJoinDialog
