@@ -9,11 +9,11 @@ import type { BigRelayEvents } from "./lookups/bigRelayEvents.ts";
 import { NoAnswerError } from "./lookups/lookUp.ts";
 import { type ReplaceableKey, toCoordinate } from "./lookups/replaceableKeys.ts";
 
-/** What is stored is good enough when the relays take longer. */
+/** So long a change waits for each relay; after that, for one of the account's own. */
 const REFRESH_TIME_LIMIT_MS = 3000;
 
 export interface OwnEventChange<T> extends ReplaceableKey {
-  /** Milliseconds in which relays can tell of a newer version than the stored one. */
+  /** Milliseconds in which the slowest relay can tell of a newer version than the stored one. */
   patienceMs?: number;
   /**
    * Gets the newest version, or null when there is none. Gives a draft that keeps all that it does not mean to change,
@@ -33,14 +33,26 @@ interface OwnEventChangeDeps
 export function createOwnEventChanges(deps: OwnEventChangeDeps) {
   const { askRelaysOfAuthor, fetchRelayList, fetchReplaceableEventsFromBigRelays, database } = deps;
 
+  /**
+   * The stored copy may be days old, and would replace what other devices have written since. So it counts only once a
+   * relay that the account writes to has answered, or all are done: the look-up ends by itself.
+   */
   async function refresh(key: ReplaceableKey, stored: NostrEvent, patienceMs: number): Promise<NostrEvent> {
+    const { write } = await fetchRelayList(key.pubkey);
     let newest = stored;
+    let tellAnswered = () => {};
+    const answered = new Promise<void>((resolve) => {
+      tellAnswered = resolve;
+    });
     const onfound = (event: NostrEvent) => {
       if (compareEvents(event, newest) > 0) newest = event;
     };
-    const asking = askRelaysOfAuthor(key.pubkey, [key], { isThorough: true, onfound });
+    const onanswer = (url: string) => write.includes(url) && tellAnswered();
+    const asking = askRelaysOfAuthor(key.pubkey, [key], { isThorough: true, onfound, onanswer });
     const done = asking.then((events) => events.get(toCoordinate(key)));
-    await withTimeLimit(done, patienceMs).catch(() => {});
+    await withTimeLimit(done, patienceMs)
+      .catch(() => Promise.race([done, answered]))
+      .catch(() => {});
     return newest;
   }
 

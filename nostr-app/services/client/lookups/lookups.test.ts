@@ -221,9 +221,35 @@ describe("changing an own list", () => {
     },
   );
 
-  test("goes on with the stored copy when no relay answers in time", async () => {
-    const { changeOwnEvent } = setUp(relayList, createFakeEvent({ ...key, tags: [["e", "1"]] }));
+  test.each([
+    [
+      "a relay that has the list is slow",
+      "wss://alice.example/",
+      [
+        ["e", "1"],
+        ["e", "2"],
+      ],
+    ],
+    ["no relay that has it ever answers", DEFAULTS[0], [["e", "1"]]],
+  ])("waits longer than usual when %s", async (_case, answering, known) => {
+    const list = createFakeEvent({ ...key, created_at: 1, tags: [["e", "1"]] });
+    const { last, changeOwnEvent } = setUp(relayList, list);
+    const change = changeOwnEvent(bookmark("3"));
+    await settle();
+    last().answer(DEFAULTS[1]);
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(await peek(change)).toBe("pending");
+    last().send({ ...list, id: "newer", created_at: 2, tags: known });
+    last().answer(answering);
+    if (answering === DEFAULTS[0]) last().giveUp();
+    expect(await peek(change)).toEqual([...known, ["e", "3"]]);
+  });
+
+  test("doesn't wait for a dead relay when another one of the account's own has answered", async () => {
+    const { last, changeOwnEvent } = setUp(relayList, createFakeEvent({ ...key, tags: [["e", "1"]] }));
     const change = changeOwnEvent(bookmark("2"));
+    await settle();
+    last().answer("wss://alice.example/");
     await vi.advanceTimersByTimeAsync(3000);
     expect(await peek(change)).toEqual([
       ["e", "1"],
