@@ -98,10 +98,14 @@ test("a vault is connected by its code, pays for translations, and is gone when 
   await page.locator("bc-modal").getByRole("button").first().click();
 
   await openSettings("Wallet");
+  const otherTab = await page.context().newPage();
+  await otherTab.goto("/settings/wallet");
+  await otherTab.getByRole("button", { name: "Disconnect Wallet" }).waitFor({ timeout: 30_000 });
   await page.getByLabel("Default zap amount").fill("42");
   await page.getByRole("button", { name: "Disconnect Wallet" }).click();
   await page.getByRole("alertdialog").getByRole("button", { name: "Disconnect" }).click();
   await page.getByText("Connect wallet via NWC").waitFor();
+  await otherTab.getByText("Connect wallet via NWC").waitFor();
   await page.reload();
   await page.getByText("Connect wallet via NWC").waitFor();
   expect(await page.evaluate(() => localStorage.getItem("defaultZapSats"))).toBe("42");

@@ -1,8 +1,15 @@
 import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { StorageKey } from "../services/constants/storageKeys.ts";
 import { lightningService, localStorageService, wallet } from "../services/singletons.ts";
 import { listenOnline } from "../services/util/online.ts";
 import { runWhenIdle } from "../services/util/runWhenIdle.ts";
 import { ZapContext } from "./contexts/ZapContext.ts";
+
+const SETTING_KEYS: StorageKey[] = [
+  StorageKey.DEFAULT_ZAP_SATS,
+  StorageKey.DEFAULT_ZAP_COMMENT,
+  StorageKey.QUICK_ZAP,
+];
 
 function restoreWallet(): void {
   wallet.restore().catch((error: unknown) => console.error("[zaps] no wallet can be connected:", error));
@@ -28,6 +35,13 @@ export function ZapProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     lightningService.provider = provider;
   }, [provider]);
+  useEffect(
+    () =>
+      localStorageService.listenChanges((key) => {
+        if (SETTING_KEYS.includes(key)) setSettings(readSettings());
+      }),
+    [],
+  );
 
   const value = useMemo(() => {
     const update =

@@ -43,7 +43,7 @@ function readLightningAddress(nwcUrl: string | undefined): string | null {
 }
 
 interface WalletDeps {
-  secrets: Pick<LocalStorageService, "getSecret" | "setSecret">;
+  secrets: Pick<LocalStorageService, "getSecret" | "setSecret" | "listenChanges">;
   device: DeviceStore;
   importKit?: () => Promise<WalletKit>;
 }
@@ -56,6 +56,9 @@ export function createWallet({
 }: WalletDeps) {
   const store = createStore<WalletState>({ ...NO_WALLET, isDialogOpen: false });
   let loading: Promise<WalletKit> | undefined;
+  /** The address of the connected wallet, for those that are reached by one. */
+  let connectedUrl: string | undefined;
+  const readStored = () => readConfig(secrets.getSecret(SECRET_NAME));
 
   function configure(kit: WalletKit, persistConnection: boolean): void {
     kit.init({
@@ -71,20 +74,31 @@ export function createWallet({
 
   async function handleConnected(kit: WalletKit, provider: WalletProvider): Promise<void> {
     const config = kit.getConnectorConfig();
+    connectedUrl = config?.nwcUrl;
     // Whoever has the address of such a connection can spend: the kit would keep it for all to read.
-    const isSecret = config?.nwcUrl !== undefined;
+    const isSecret = connectedUrl !== undefined;
     configure(kit, !isSecret);
     secrets.setSecret(SECRET_NAME, isSecret ? JSON.stringify(config) : undefined);
     if (isSecret) device.remove(KIT_STORAGE_KEY);
-    store.set({ provider, info: null, lightningAddress: readLightningAddress(config?.nwcUrl) });
+    store.set({ provider, info: null, lightningAddress: readLightningAddress(connectedUrl) });
     const info = await provider.getInfo().catch(() => null);
     if (store.get().provider === provider) store.set({ info });
   }
 
   function handleDisconnected(kit: WalletKit): void {
     configure(kit, true);
-    secrets.setSecret(SECRET_NAME, undefined);
+    // Another tab may have connected the next one.
+    if (readStored()?.nwcUrl === connectedUrl) secrets.setSecret(SECRET_NAME, undefined);
+    connectedUrl = undefined;
     store.set(NO_WALLET);
+  }
+
+  /** Pays with the wallet that the device has now: another tab may have disconnected it, or connected another one. */
+  function followStored(kit: WalletKit): void {
+    const stored = readStored();
+    if (stored?.nwcUrl === connectedUrl) return;
+    if (connectedUrl) kit.disconnect();
+    if (stored) kit.connect(stored);
   }
 
   async function startKit(): Promise<WalletKit> {
@@ -94,8 +108,7 @@ export function createWallet({
     kit.onDisconnected(() => handleDisconnected(kit));
     kit.onModalOpened(() => store.set({ isDialogOpen: true }));
     kit.onModalClosed(() => store.set({ isDialogOpen: false }));
-    const config = readConfig(secrets.getSecret(SECRET_NAME));
-    if (config) kit.connect(config);
+    followStored(kit);
     return kit;
   }
 
@@ -108,6 +121,8 @@ export function createWallet({
     return loading;
   }
 
+  secrets.listenChanges(() => loading?.then(followStored, () => {}));
+
   return {
     get: store.get,
     listen: store.listen,
@@ -115,6 +130,13 @@ export function createWallet({
     /** Connects the wallet that was connected when the client was last used. */
     async restore(): Promise<void> {
       if (secrets.getSecret(SECRET_NAME) || device.read(KIT_STORAGE_KEY)) await loadKit();
+    },
+    /** Takes the wallet from this device, also one that is not connected yet. */
+    async disconnect(): Promise<void> {
+      secrets.setSecret(SECRET_NAME, undefined);
+      device.remove(KIT_STORAGE_KEY);
+      const kit = await loading;
+      kit?.disconnect();
     },
   };
 }

@@ -97,7 +97,7 @@ export function createLocalStorageService({
     setSecret: (name: string, text: string | undefined) =>
       secrets.change(setSecretEntry("texts", name, text)),
     /**
-     * Calls the listener with the key of each list or map that another tab has changed; secrets count as a change of
+     * Calls the listener with the key of each shared value that another tab has changed; secrets count as a change of
      * the accounts. Returns what ends that.
      */
     listenChanges: stored.listenChanges,

@@ -48,7 +48,7 @@ export function createNoteSettings({ keep, share, shareMap }: StoredValues, devi
   const reactionEmoji = keep(StorageKey.QUICK_REACTION_EMOJI, emojiFormat, "+");
   const clientTag = keep(StorageKey.ADD_CLIENT_TAG, flag(false), false);
   const minPow = keep(StorageKey.DEFAULT_MIN_POW, wholeNumber(0, 28), null);
-  const zapSats = keep<number>(
+  const zapSats = share<number>(
     StorageKey.DEFAULT_ZAP_SATS,
     {
       read: (text) => {
@@ -57,10 +57,10 @@ export function createNoteSettings({ keep, share, shareMap }: StoredValues, devi
       },
       write: String,
     },
-    21,
+    () => 21,
   );
-  const zapComment = keep(StorageKey.DEFAULT_ZAP_COMMENT, plainText, "Zap!");
-  const quickZap = keep(StorageKey.QUICK_ZAP, flag(false), false);
+  const zapComment = share(StorageKey.DEFAULT_ZAP_COMMENT, plainText, () => "Zap!");
+  const quickZap = share(StorageKey.QUICK_ZAP, flag(false), () => false);
   const walletGuides = share(
     StorageKey.SHOWN_CREATE_WALLET_GUIDE_TOAST_PUBKEYS,
     json(listOf(readAsText)),

@@ -8,7 +8,7 @@ export interface StoredValue<T> {
   set: (value: T) => void;
 }
 
-/** A list or map that several tabs may change: each change begins with the newest copy. */
+/** A value that other tabs may change, and this one follows: each change begins with the newest copy. */
 export interface SharedValue<T> extends StoredValue<T> {
   change: (change: (value: T) => T) => void;
 }
@@ -19,7 +19,7 @@ export interface SharedMap<T> extends SharedValue<Record<string, T>> {
   setEntry: (name: string, entry: T | undefined) => void;
 }
 
-/** Called with the key of a list or map that another tab has changed. */
+/** Called with the key of a shared value that another tab has changed. */
 export type StorageChangeListener = (key: StorageKey) => void;
 
 export interface StoredValues {

@@ -105,8 +105,7 @@ function ConnectionSection() {
 
   async function handleDisconnect() {
     try {
-      const kit = await wallet.loadKit();
-      kit.disconnect();
+      await wallet.disconnect();
     } catch (error) {
       showFailure(t("Disconnect Wallet"), error);
     }
