@@ -1,7 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import type { EncryptionKeypair } from "../providers/contexts/NostrContext.ts";
 import type { Signer } from "../services/client/signer.ts";
-import { emojiService } from "../services/singletons.ts";
+import { emojiService, wallet } from "../services/singletons.ts";
 
 /** What the account provider asks of services that are made above it. */
 export interface AccountServices {
@@ -9,6 +9,7 @@ export interface AccountServices {
   updateStuffStatsByEvents: (events: NostrEvent[]) => void;
   /** Custom emoji of the user's list; without a list there are none. */
   initEmojis: (userEmojiListEvent: NostrEvent | null) => void;
+  disconnectWallet: () => Promise<void>;
   startDirectMessages: (pubkey: string, keypair: EncryptionKeypair) => Promise<void>;
   stopDirectMessages: () => void;
   /** Creates, stores and announces the key for private messages; gives the stored one when there is one. */
@@ -19,6 +20,7 @@ export interface AccountServices {
 export const accountServices: AccountServices = {
   updateStuffStatsByEvents: () => {},
   initEmojis: emojiService.init,
+  disconnectWallet: wallet.disconnect,
   startDirectMessages: async () => {},
   stopDirectMessages: () => {},
   initializeEncryption: () => Promise.reject(new Error("Private messages are not available")),

@@ -2,6 +2,7 @@ import type { AccountActions } from "../../providers/contexts/NostrContext.ts";
 import type { Signer } from "../../services/client/signer.ts";
 import { withSignerTimeout } from "../../services/client/signerRequests.ts";
 import { type Account, type AccountPointer, isSameAccount } from "../../services/settings/account.ts";
+import { accountServices } from "../accountServices.ts";
 import { conversationKeyCache } from "../signers/conversationKeys.ts";
 import { NpubSigner } from "../signers/NpubSigner.ts";
 import { NsecSigner } from "../signers/NsecSigner.ts";
@@ -112,6 +113,8 @@ export function createAccountSession({ storage, onChange, publishFirstLists }: A
       else current.refreshAccounts();
       if (account) closeRemoteSigner(account);
       conversationKeyCache.clear();
+      // The next person at this device must not pay with it.
+      if (storage.getAccounts().length === 0) await accountServices.disconnectWallet();
     },
 
     async getSignerForAccount(pointer) {

@@ -7,6 +7,7 @@ import { toast } from "../../providers/toast.ts";
 import type { SignerType } from "../../services/settings/account.ts";
 import { createLocalStorageService } from "../../services/settings/localStorageService.ts";
 import { createTestDevice, type TestDevice } from "../../services/settings/testStorage.ts";
+import { accountServices } from "../accountServices.ts";
 import { eventually } from "../eventually.ts";
 import { createTestBunker } from "../signers/testBunker.ts";
 import { startTestAccounts } from "../testAccounts.ts";
@@ -151,6 +152,17 @@ describe("who is logged in", () => {
     await storage.secretsSaved();
     expect(JSON.stringify(device.secrets)).not.toContain(ben.nsec);
     expect((await reload(device)).session.get().account).toEqual(toPointer(ada));
+  });
+
+  test("pays with the wallet of this device until the last account has left", async () => {
+    const disconnectWallet = vi.spyOn(accountServices, "disconnectWallet").mockResolvedValue();
+    const { session } = await startTestAccounts();
+    await session.actions.nsecLogin(ada.nsec);
+    await session.actions.nsecLogin(ben.nsec);
+    await session.actions.removeAccount(toPointer(ben));
+    expect(disconnectWallet).not.toHaveBeenCalled();
+    await session.actions.removeAccount(toPointer(ada));
+    expect(disconnectWallet).toHaveBeenCalledOnce();
   });
 
   test("is told when an extension is missing", async () => {
