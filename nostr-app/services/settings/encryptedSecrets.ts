@@ -1,5 +1,6 @@
 import { base64 } from "@scure/base";
 import { answerTo } from "../util/answerTo.ts";
+import { fireAndForget } from "../util/fireAndForget.ts";
 import { withTimeLimit } from "../util/withTimeLimit.ts";
 import type { KeyValueStore } from "./deviceStore.ts";
 import { isObject, parseJson } from "./formats.ts";
@@ -56,6 +57,14 @@ async function keepKey(offered: DeviceKey): Promise<DeviceKey> {
 export function createEncryptedSecrets(storage: KeyValueStore): SecretKeeper {
   let current: DeviceKey | undefined;
   const seenKeys = new Map<string, CryptoKey>();
+  let isAsked = false;
+
+  /** A device that runs short of room may delete the database, and with it the only copy of a key. */
+  function askToKeepDatabase(): void {
+    if (isAsked) return;
+    isAsked = true;
+    fireAndForget(async () => globalThis.navigator.storage.persist());
+  }
 
   /** Asks the database each time: the browser may have cleared it while this page was open. */
   async function getKey(): Promise<DeviceKey> {
@@ -85,6 +94,7 @@ export function createEncryptedSecrets(storage: KeyValueStore): SecretKeeper {
       }
       const cipher = { name: "AES-GCM", iv: new Uint8Array(base64.decode(nonce)) };
       const bytes = await crypto.subtle.decrypt(cipher, key, new Uint8Array(base64.decode(data)));
+      askToKeepDatabase();
       return JSON.parse(new TextDecoder().decode(bytes));
     },
 
@@ -97,6 +107,7 @@ export function createEncryptedSecrets(storage: KeyValueStore): SecretKeeper {
         ENCRYPTED_SECRETS_KEY,
         JSON.stringify({ keyId: id, nonce: base64.encode(iv), data: base64.encode(data) }),
       );
+      askToKeepDatabase();
     },
   };
 }

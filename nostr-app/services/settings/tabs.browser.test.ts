@@ -35,9 +35,13 @@ function deleteKeys(): Promise<void> {
 }
 
 test("secrets outlive a reload, encrypted; without the browser's key one signs in anew", async () => {
+  const askToKeep = vi.spyOn(navigator.storage, "persist").mockResolvedValue(false);
   const first = await start();
+  expect(askToKeep).not.toHaveBeenCalled();
   first.addAccount(anna);
   await first.secretsSaved();
+  expect(askToKeep).toHaveBeenCalledOnce();
+  askToKeep.mockRestore();
   expect(JSON.stringify({ ...localStorage })).not.toContain("nsec1anna");
   expect((await start()).getAccounts()).toEqual([anna]);
 
