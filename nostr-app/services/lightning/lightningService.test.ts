@@ -171,7 +171,7 @@ describe("a zap", () => {
   });
 
   test.each(["the server", "a receipt"])(
-    "whose answer got lost is not paid again, also after a reload, when %s knows of it",
+    "whose answer got lost is not paid again, also the next day, when %s knows of it",
     async (witness) => {
       const bill = createBill(21_000);
       const verify = witness === "the server" ? "https://pay.example/verify" : undefined;
@@ -190,6 +190,7 @@ describe("a zap", () => {
           ["preimage", bill.preimage],
         ],
       });
+      vi.useFakeTimers({ now: Date.now() + 86_400_000, toFake: ["Date"] });
       const reloaded = startService(device, [receipt]);
       expect(await reloaded.zap()).toEqual({ invoice: bill.pr, preimage: bill.preimage });
       expect(reloaded.sendPayment).not.toHaveBeenCalled();

@@ -12,7 +12,7 @@ import { fetchJson } from "./fetchJson.ts";
 import { readInvoiceTerms } from "./invoices.ts";
 import { createPayments, type PaymentResult, type ReceiptPlace } from "./payments.ts";
 import { createSupporters } from "./supporters.ts";
-import { createUnpaidZaps, type ZapInvoice } from "./unpaidZaps.ts";
+import { createUnpaidZaps, isExpired, type ZapInvoice } from "./unpaidZaps.ts";
 import type { WalletKit, WalletProvider } from "./wallet.ts";
 import { getZapEndpoint, type ZapEndpoint } from "./zapEndpoint.ts";
 import { createZapReceiptChecks } from "./zapReceiptChecks.ts";
@@ -156,7 +156,8 @@ export function createLightningService({ client, device, loadKit }: LightningSer
       if (invoice) {
         const payment = await findPayment(invoice);
         if (payment) return payment;
-      } else {
+      }
+      if (!invoice || isExpired(invoice)) {
         const endpoint = await getZapEndpoint(profile);
         if (!endpoint) throw new Error("Recipient's lightning address is invalid");
         invoice = await fetchInvoice(endpoint, order);

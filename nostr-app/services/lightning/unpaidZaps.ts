@@ -11,14 +11,19 @@ export interface ZapInvoice {
 }
 
 const STORAGE_KEY = "unpaidZaps";
+/** One that was paid in time is looked for so long after it has expired. */
+const KEPT_SECONDS = 7 * 24 * 60 * 60;
 
-function isValid({ pr }: ZapInvoice): boolean {
+function isExpiredFor(seconds: number, { pr }: ZapInvoice): boolean {
   try {
-    return readInvoiceTerms(pr).expiresAt > Date.now() / 1000;
+    return readInvoiceTerms(pr).expiresAt + seconds <= Date.now() / 1000;
   } catch {
-    return false;
+    return true;
   }
 }
+
+/** Nobody can pay it any more. */
+export const isExpired = (invoice: ZapInvoice): boolean => isExpiredFor(0, invoice);
 
 /**
  * Invoices of zaps whose outcome is not known, by what was to be zapped. An invoice can be paid only once, so whoever
@@ -33,7 +38,7 @@ export function createUnpaidZaps(device: DeviceStore) {
         key,
         { pr: readText(value, "pr") ?? "", verify: readText(value, "verify") },
       ])
-      .filter(([, invoice]) => isValid(invoice));
+      .filter(([, invoice]) => !isExpiredFor(KEPT_SECONDS, invoice));
   }
 
   function write(invoices: [string, ZapInvoice][]): void {
