@@ -120,6 +120,7 @@ export function createNostrValue(changes: Partial<NostrValue> = {}): NostrValue 
     startLogin: doNothing,
     checkLogin: async () => undefined,
     followAccount: () => () => true,
+    keepAccount: () => {},
     ...changes,
   };
 }

@@ -1,4 +1,5 @@
-import { type ComponentType, useState } from "react";
+import { type ComponentType, useEffect, useState } from "react";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { GoogleSignInFlow } from "../custody/GoogleSignInFlow.tsx";
 import { LoginMethodChooser, type LoginPage } from "./LoginMethodChooser.tsx";
 import type { LoginFormProps } from "./loginForm.ts";
@@ -17,7 +18,10 @@ const PAGES: Record<LoginPage, ComponentType<LoginFormProps>> = {
 
 /** The ways to log in, and the form of the chosen one. */
 export function AccountManager({ close }: { close: () => void }) {
+  const { keepAccount } = useNostr();
   const [page, setPage] = useState<LoginPage | null>(null);
+  // Who has closed this doesn't want to become somebody else minutes later, in the middle of a post.
+  useEffect(() => keepAccount, [keepAccount]);
   if (!page) return <LoginMethodChooser setPage={setPage} close={close} />;
   const Page = PAGES[page];
   return <Page back={() => setPage(null)} onLoginSuccess={close} />;

@@ -119,15 +119,33 @@ test("an encrypted key asks for its password above the dialog", async () => {
   expect(get().nostr.pubkey).toBe(getPublicKey(key));
 });
 
-test("a remote signer that connects late doesn't close what the user does by then", async () => {
-  const { get, relay } = await openLogin("login-remote");
-  const bunker = await createTestBunker(relay.url);
+/** Opens the form for remote signers, and gives one that can answer its code. */
+async function offerCode(relayUrl: string) {
+  const bunker = await createTestBunker(relayUrl);
   onTestFinished(bunker.close);
   await getButton("Remote signer").click();
   const { href } = document.querySelector<HTMLAnchorElement>('a[href^="nostrconnect:"]') ?? { href: "" };
   const [, clientPubkey = "", query] = /^nostrconnect:\/\/([0-9a-f]{64})\?(.*)$/.exec(href) ?? [];
   const secret = new URLSearchParams(query).get("secret");
   expect(secret).toMatch(/^[0-9a-f]{32}$/);
+  return { bunker, agree: () => bunker.send(clientPubkey, { id: "1", result: secret }) };
+}
+
+test("a remote signer that connects after the dialog was closed changes nothing for who is logged in", async () => {
+  const { get, relay, logIn, expectClosed } = await openLogin("login-remote");
+  const pubkey = await logIn(generateSecretKey());
+  const { bunker, agree } = await offerCode(relay.url);
+  await userEvent.keyboard("{Escape}");
+  await expectClosed();
+  await agree();
+  await eventually(() => expect(get().nostr.accounts).toHaveLength(2));
+  expect(get().nostr.accounts[1]?.pubkey).toBe(bunker.accountPubkey);
+  expect(get().nostr.pubkey).toBe(pubkey);
+});
+
+test("a remote signer that connects late doesn't close what the user does by then", async () => {
+  const { get, relay } = await openLogin("login-remote");
+  const { bunker, agree } = await offerCode(relay.url);
 
   await getField("bunker://...").fill(`  ${bunker.url} `);
   bunker.handle = () => Promise.reject(new Error("not today"));
@@ -136,7 +154,7 @@ test("a remote signer that connects late doesn't close what the user does by the
   bunker.handle = bunker.carryOut;
   await getButton("Back").click();
   await getButton("Private Key").click();
-  await bunker.send(clientPubkey, { id: "1", result: secret });
+  await agree();
   await eventually(() => expect(get().nostr.pubkey).toBe(bunker.accountPubkey));
   await expect.element(getField("nsec or hex")).toBeVisible();
 });

@@ -90,6 +90,7 @@ export function createAccountSession({ storage, onChange, publishFirstLists }: A
   const actions: Omit<AccountActions, "startLogin" | "checkLogin"> = {
     ...logins,
     followAccount: current.followAccount,
+    keepAccount: current.keepAccount,
 
     async switchAccount(pointer) {
       if (!pointer) {

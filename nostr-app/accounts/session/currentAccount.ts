@@ -76,6 +76,11 @@ export function createCurrentAccount({ storage, onChange }: CurrentAccountDeps) 
       setCurrent(number, toPointer(account), signer);
     },
 
+    /** Whoever is logged in stays it: a login or switch that is still under way comes too late. */
+    keepAccount(): void {
+      if (store.get().account) inEffect = begin();
+    },
+
     refreshAccounts: () => store.set({ accounts: listAccounts() }),
 
     /** Gives a question for later: whether the account of now was current all the time. */

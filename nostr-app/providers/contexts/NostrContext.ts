@@ -100,6 +100,8 @@ export interface AccountActions extends Logins {
    * begun for another account must end without touching this one's.
    */
   followAccount: () => () => boolean;
+  /** Whoever is logged in stays it: a login that is still under way only adds its account. */
+  keepAccount: () => void;
 }
 
 export interface NostrValue extends OwnLists, OwnListUpdates, Publishing, AccountActions {
