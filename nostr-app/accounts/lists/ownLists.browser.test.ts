@@ -100,6 +100,25 @@ test("lists that only the account's own relay has come once it can be reached", 
   });
 });
 
+test("a page that stays open hears what other devices have changed", async () => {
+  const relay = getTestRelay("lists-changed");
+  const { sign, nsec } = createOwner();
+  const [oldMutes, mutes] = [sign(10000, NOW - 50), sign(10000, NOW - 40)];
+  await relay.publish(sign(10002, NOW - 100, { tags: [["r", relay.url]] }), oldMutes);
+  const { actions, lists } = await startTestAccounts({ relays: [relay] });
+  await actions.nsecLogin(nsec);
+  await eventually(() => expect(lists.get()).toMatchObject({ muteListEvent: oldMutes, areListsKnown: true }));
+  const { relayList } = lists.get();
+  await relay.publish(mutes);
+  const hourLater = Date.now() + 3_600_000;
+  vi.spyOn(Date, "now").mockReturnValue(hourLater);
+  await eventually(() => {
+    document.dispatchEvent(new Event("visibilitychange"));
+    expect(lists.get().muteListEvent).toEqual(mutes);
+  });
+  expect(lists.get().relayList).toBe(relayList);
+});
+
 test("a published list replaces only an older one of the same account", async () => {
   const { sign, nsec, pubkey } = createOwner();
   const { actions, lists, database } = await startTestAccounts();

@@ -25,6 +25,8 @@ import { untilOnline } from "../../services/util/untilOnline.ts";
 
 const MAX_RELAYS = 4;
 const RETRY_AFTER_MS = 30_000;
+/** So long what the relays have said holds: other devices change the lists, too. */
+const KNOWN_FOR_MS = 10 * 60_000;
 
 const NOTHING: OwnLists = {
   profile: null,
@@ -77,6 +79,15 @@ export type OwnListsService = ReturnType<typeof createOwnLists>;
 
 const getNowSeconds = () => Math.floor(Date.now() / 1000);
 
+/** Ends when the page comes into view later than that, too: timers stand still while the device sleeps. */
+async function untilOutdated(signal: AbortSignal): Promise<void> {
+  const knownAt = Date.now();
+  // The clock may be set back meanwhile.
+  while (!signal.aborted && Math.abs(Date.now() - knownAt) < KNOWN_FOR_MS) {
+    await untilOnline(KNOWN_FOR_MS, signal);
+  }
+}
+
 /** The current account's own profile and lists: from the database at once, then from its relays. */
 export function createOwnLists({ client, database, storage }: OwnListsDeps) {
   const store = createStore(NOTHING);
@@ -90,13 +101,15 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
     const field = fieldByKind.get(event.kind);
     if (!field || event.pubkey !== owner) return;
     const shown = store.get()[field];
-    if (shown && shown.created_at > event.created_at) return;
+    if (shown && (shown.id === event.id || shown.created_at > event.created_at)) return;
     store.set({ [field]: event, ...(event.kind === Metadata && { profile: parseProfile(event) }) });
   }
 
   function showRelayList(pubkey: string, event: NostrEvent | null): void {
     if (pubkey !== owner) return;
-    store.set({ relayList: parseRelayList(event, storage.getFilterOutOnionRelays()) });
+    const relayList = parseRelayList(event, storage.getFilterOutOnionRelays());
+    // The same object until something in it changes.
+    if (JSON.stringify(relayList) !== JSON.stringify(store.get().relayList)) store.set({ relayList });
   }
 
   /** Whether it is the newest one. */
@@ -185,9 +198,8 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
     if (!signal.aborted) await client.initUserIndexFromFollowings(pubkey, signal);
   }
 
-  async function load(pubkey: string, signal: AbortSignal): Promise<void> {
-    storedShown = showStored(pubkey, signal);
-    await storedShown;
+  /** Ends once a relay that has the lists has answered. */
+  async function refresh(pubkey: string, signal: AbortSignal): Promise<void> {
     const answered = new Set<string>();
     let relayList: Awaited<ReturnType<typeof refreshRelayList>> | undefined;
     while (!signal.aborted) {
@@ -202,6 +214,15 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
       // Most lists are only where the account writes.
       if (isKnown && write.some((url) => answered.has(url))) return;
       await untilOnline(RETRY_AFTER_MS, signal);
+    }
+  }
+
+  async function load(pubkey: string, signal: AbortSignal): Promise<void> {
+    storedShown = showStored(pubkey, signal);
+    await storedShown;
+    while (!signal.aborted) {
+      await refresh(pubkey, signal);
+      await untilOutdated(signal);
     }
   }
 
