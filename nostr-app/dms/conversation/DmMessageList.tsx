@@ -1,10 +1,20 @@
 import { ArrowDown } from "lucide-react";
-import { type KeyboardEvent, memo, useCallback, useEffect, useMemo, useRef, useState } from "react";
+import {
+  type KeyboardEvent,
+  memo,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from "react";
 import { EventErrorBoundary } from "../../notes/contentPreview/EventErrorBoundary.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { DmMessage } from "../../services/database/records.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
+import { listenMinutes } from "../../services/util/minutes.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { ListEntry } from "../../ui/lists/ListEntry.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
@@ -235,6 +245,12 @@ function useJump(scroller: { current: HTMLElement | null }, feed: MessageFeed) {
   return { mark, jumpTo };
 }
 
+function GroupTime({ createdAt }: { createdAt: number }) {
+  const t = useMessages();
+  const text = useSyncExternalStore(listenMinutes, () => formatDmTime(createdAt, t));
+  return <time className="dm-group-time">{text}</time>;
+}
+
 interface PageOfMessagesProps {
   page: MessagePage;
   reactions: MessageFeedState["reactions"];
@@ -247,14 +263,13 @@ interface PageOfMessagesProps {
 
 const PageOfMessages = memo(function PageOfMessages(props: PageOfMessagesProps) {
   const { page, reactions, accountPubkey, mark, ...actions } = props;
-  const t = useMessages();
   const groups = useMemo(
     () => groupMessages(page.messages, accountPubkey, page.previous),
     [page, accountPubkey],
   );
   return groups.map(({ isOwn, showTime, timeCreatedAt, items }) => (
     <div key={items[0]?.id} className="dm-group" data-own={isOwn || undefined}>
-      {showTime && <time className="dm-group-time">{formatDmTime(timeCreatedAt, t)}</time>}
+      {showTime && <GroupTime createdAt={timeCreatedAt} />}
       <div className="dm-group-messages">
         {items.map((message) => (
           <EventErrorBoundary key={message.id} event={message.decryptedRumor}>

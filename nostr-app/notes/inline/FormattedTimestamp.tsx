@@ -1,5 +1,8 @@
 import dayjs from "dayjs";
+import { useSyncExternalStore } from "react";
+import type { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { listenMinutes } from "../../services/util/minutes.ts";
 
 const UNITS = [
   { unit: "day", long: "day ago", short: "n d" },
@@ -13,9 +16,7 @@ interface FormattedTimestampProps {
   short?: boolean;
 }
 
-/** How long ago something was, or its date once it is older than two months. */
-export function FormattedTimestamp({ timestamp, short = false }: FormattedTimestampProps) {
-  const t = useMessages();
+function formatAge({ timestamp, short = false }: FormattedTimestampProps, t: typeof lookupMessage): string {
   const now = dayjs();
   const time = dayjs(timestamp * 1000);
   if (now.diff(time, "month") >= 2) return t("date", { timestamp: timestamp * 1000 });
@@ -24,4 +25,10 @@ export function FormattedTimestamp({ timestamp, short = false }: FormattedTimest
     if (count >= 1) return short ? t(keys.short, { n: count }) : t(keys.long, { count });
   }
   return t("just now");
+}
+
+/** How long ago something was, or its date once it is older than two months. */
+export function FormattedTimestamp(props: FormattedTimestampProps) {
+  const t = useMessages();
+  return useSyncExternalStore(listenMinutes, () => formatAge(props, t));
 }
