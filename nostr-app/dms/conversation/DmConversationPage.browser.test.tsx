@@ -70,6 +70,26 @@ test("an answer that was begun stays with its account, and a new login leaves th
   expect(countQuotes()).toBe(0);
 });
 
+test("what comes while another tab is on view counts as read only once one is back", async () => {
+  const me = createPerson().pubkey;
+  const { getByText, logIn } = await openConversation();
+  logIn(me);
+  const isActive = () => dmService.isActiveConversation(me, BO);
+  await expect.poll(isActive).toBe(true);
+  const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
+  document.dispatchEvent(new Event("visibilitychange"));
+  await expect.poll(isActive).toBe(false);
+
+  const later = Math.floor(Date.now() / 1000) + 30;
+  await dmService.importMessages(me, [giftWrapService.buildRumor("The roof is done.", BO, me, later)]);
+  await expect.element(getByText("The roof is done.")).toBeVisible();
+  const countUnread = async () => (await dmService.getConversation(me, BO))?.unreadCount;
+  expect(await countUnread()).toBe(1);
+  hidden.mockReturnValue(false);
+  document.dispatchEvent(new Event("visibilitychange"));
+  await expect.poll(countUnread).toBe(0);
+});
+
 test("a message full of films begins with a few of them", async () => {
   const me = createPerson().pubkey;
   const films = Array.from({ length: 1000 }, (_, index) => `https://films.example/${index}.mp4`);
