@@ -10,7 +10,7 @@ import {
 } from "./messageRecords.ts";
 import type { SavedMessages } from "./messages.ts";
 
-/** Clocks differ: what came a moment ago may be dated later than now, but not by more than this. */
+/** Clocks differ: what came a moment ago may be dated later than now. By more than this it would hide what follows. */
 const MAX_SECONDS_AHEAD = 60;
 const NEWEST_COUNT = 50;
 /** Nobody reads the difference between so many unread messages and more. */
@@ -22,10 +22,10 @@ export interface SenderKey {
   at: number;
 }
 
-/** Now, or the newest message when its sender's clock is ahead. */
+/** That of the newest message: this device's clock may be ahead of what others write next. */
 function getMarkTime(conversation: DmConversation | null): number {
   const now = Date.now() / 1000;
-  return Math.min(Math.max(now, conversation?.lastMessageAt ?? 0), now + MAX_SECONDS_AHEAD);
+  return Math.min(conversation?.lastMessageAt ?? now, now + MAX_SECONDS_AHEAD);
 }
 
 /** Only a newer message changes the key, in whatever order they come. */

@@ -198,7 +198,10 @@ describe("two devices of one account and a peer", () => {
     const bo = await startReadyDevice(relays);
     await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "secret");
     await expect.poll(() => bo.readTexts(ada)).toEqual(["secret"]);
+    const hourAhead = Date.now() + 3_600_000;
+    const clock = vi.spyOn(Date, "now").mockReturnValue(hourAhead);
     await bo.dms.deleteConversation(bo.pubkey, ada.pubkey);
+    clock.mockRestore();
     const later = await bo.restart();
     await later.start();
     expect(await later.database.getAllDmMessagesForAccount(bo.pubkey)).toEqual([]);
@@ -413,6 +416,26 @@ describe("the key", () => {
     await expect.poll(() => awake.stored({ kinds: [4454] }), { timeout: 7000 }).toHaveLength(1);
     await isAsking;
     (await waiting)();
+  });
+
+  test("can be asked for by a device whose clock is an hour behind, but not by a request of an hour ago", async () => {
+    const relay = getTestRelay("dm-clock");
+    const { person, dms, restart } = await startReadyDevice([relay]);
+    const ask = async () => {
+      const { pubkey } = createPerson();
+      const tags = ["pubkey", "P"].map((name) => [name, pubkey]);
+      const request = person.sign({ kind: 4454, tags, created_at: Math.floor(Date.now() / 1000) - 3600 });
+      await relay.publish(request);
+      return request.id;
+    };
+    dms.destroy();
+    await ask();
+    const device = await restart();
+    const offered: string[] = [];
+    device.dms.onSyncRequest(({ id }) => offered.push(id));
+    await device.start();
+    const id = await ask();
+    await expect.poll(() => offered).toEqual([id]);
   });
 
   test("comes from another device, with all that was written to it meanwhile", async () => {

@@ -7,8 +7,14 @@ import type { AnnouncedKeys } from "./announcedKeys.ts";
 import type { Engine, EngineRun } from "./engineState.ts";
 import type { HistorySync } from "./historySync.ts";
 
-/** Requests between devices count for so many seconds. */
+/** Requests between devices count for so many seconds, by the clock of this one. */
 const REQUEST_AGE = 300;
+/** A device whose clock is behind by less than this can ask, too, while this one listens. */
+const MAX_SECONDS_BEHIND = 24 * 60 * 60;
+const REQUEST_KINDS: readonly number[] = [
+  AdditionalKind.CLIENT_KEY_ANNOUNCEMENT,
+  AdditionalKind.KEY_TRANSFER,
+];
 
 function wait(milliseconds: number, signal: AbortSignal): Promise<void> {
   if (milliseconds <= 0) return Promise.resolve();
@@ -49,7 +55,11 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
     const { account, signal, startedAt } = run;
     const { seen, failedLogins, requestSync } = hearing;
     const authors = [account];
-    const since = Math.floor(Date.now() / 1000) - REQUEST_AGE;
+    const now = Math.floor(Date.now() / 1000);
+    const since = now - MAX_SECONDS_BEHIND;
+    let isLive = false;
+    const isOutdated = ({ kind, created_at }: NostrEvent) =>
+      !isLive && REQUEST_KINDS.includes(kind) && created_at < now - REQUEST_AGE;
     return new Promise<void>((resolve) => {
       const subscription = client.subscribe(
         [relayUrl],
@@ -63,6 +73,7 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
           onevent: (event) => {
             if (signal.aborted || seen.has(event.id)) return;
             seen.set(event.id, true);
+            if (isOutdated(event)) return;
             handleEvent(run, event).catch((error: unknown) => {
               console.error("[DM] an event could not be handled:", error);
               // The relay still has it.
@@ -70,7 +81,10 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
             });
           },
           onanswer: () => failedLogins.delete(relayUrl),
-          oneose: () => resolve(),
+          oneose: () => {
+            isLive = true;
+            resolve();
+          },
           onresume: () => requestSync(relayUrl),
           // Whether the connection is lost, or the relay itself has ended the subscription.
           onclose: async (_, reason) => {
