@@ -178,6 +178,21 @@ test("older replies are loaded until the note itself was written, and a lost net
   expect([await loadMore(root), await loadMore(root), await loadMore(root)]).toEqual([true, false, false]);
 });
 
+test("what a late relay has told of is still asked for when a page of older replies was on its way", async () => {
+  const { subscribe, loadMore, client, last } = setUp();
+  const opening = subscribe(root);
+  await settle();
+  last().handlers.onEvents([reply(root, { created_at: 900 })], true);
+  await opening;
+  const loadPage = vi.spyOn(client, "loadMoreTimeline").mockImplementationOnce(async () => {
+    last().handlers.onGap?.(800);
+    return [reply(root, { created_at: 300 })];
+  });
+  await loadMore(root);
+  await loadMore(root);
+  expect(loadPage).toHaveBeenLastCalledWith("key", 799, 100);
+});
+
 test("a thread opened from an answer has all kinds of replies, and goes on for others once that one's are there", async () => {
   const { subscribe, loadMore, hasMore, pages, last } = setUp();
   const answer = reply(root, { created_at: 400 });

@@ -29,6 +29,8 @@ interface OpenThread {
   count: number;
   /** Seconds; the next older page starts below, for all screens. */
   until: number;
+  /** The same for relays that have answered while the last page was on its way. */
+  lateUntil: number;
 }
 
 export interface ThreadServiceDeps extends ThreadRootDeps {
@@ -212,8 +214,10 @@ export function createThreadService(deps: ThreadServiceDeps) {
       const thread: OpenThread = {
         count: 1,
         until: NOTHING_OLDER,
+        lateUntil: NOTHING_OLDER,
         promise: openThread(root, resolveStuff(stuff).event, limit, (until) => {
           thread.until = Math.max(thread.until, until);
+          thread.lateUntil = Math.max(thread.lateUntil, until);
         }),
       };
       subscriptions.set(root.id, thread);
@@ -252,10 +256,11 @@ export function createThreadService(deps: ThreadServiceDeps) {
       const { timelineKey } = await open.promise;
       const firstReplyTime = getFirstReplyTime(stuff);
       if (open.until < firstReplyTime) return false;
+      open.lateUntil = NOTHING_OLDER;
       const events = await client.loadMoreTimeline(timelineKey, open.until, limit);
       addRepliesToThread(events);
       const oldest = events.at(-1);
-      open.until = oldest ? oldest.created_at - 1 : NOTHING_OLDER;
+      open.until = Math.max(open.lateUntil, oldest ? oldest.created_at - 1 : NOTHING_OLDER);
       return open.until >= firstReplyTime;
     },
   };
