@@ -175,6 +175,28 @@ test("after the device has slept the older notes go too, but not while somebody 
   expect(timeline.get().gapCount).toBe(2);
 });
 
+test.each([
+  ["at the top", true],
+  ["further down", false],
+])(
+  "a busy relay's feed that stays open for a night doesn't grow without end for a reader %s",
+  async (_case, isAtTop) => {
+    const { timeline, reader, last } = setUp();
+    timeline.open();
+    await settle();
+    last().onEvents(createNotes(30, 20, 10), true);
+    reader.isAtTop = isAtTop;
+    for (let time = 100; time < 4000; time += 1) last().onNew?.(createNote(time));
+    const { events, newEvents } = timeline.get();
+    expect(events.length + newEvents.length).toBeLessThanOrEqual(3003);
+    timeline.showNewEvents();
+    // Nothing is missing in between: the pages go on where the list ends.
+    const times = getTimes(timeline.get().events);
+    expect(times).toEqual(times.map((_, index) => 3999 - index));
+    expect(timeline.get()).toMatchObject({ reachedEnd: false, gapCount: 1 });
+  },
+);
+
 test("a relay that answers late neither stretches the list beyond what the others told, nor ends it", async () => {
   const late = "wss://two.example/";
   const { timeline, pages, last, lists } = setUp({ subRequests: [{ urls: [URL, late], filter: {} }] });

@@ -56,6 +56,10 @@ export interface FeedDeps {
   untilNamesAsked: () => Promise<void>;
 }
 
+/** A busy relay brings more than that in a night, and each arrival goes through all of them. */
+const MAX_EVENTS = 3000;
+const KEPT_EVENTS = 1000;
+
 const nowInSeconds = () => Math.floor(Date.now() / 1000);
 
 export function isInFuture({ created_at }: NostrEvent): boolean {
@@ -143,6 +147,19 @@ export function createFeedTimeline(
     if (!areAlgoRelays) gapBefore = Math.max(gapBefore ?? completeFrom, completeFrom);
   }
 
+  /** What a list that has grown too long loses comes back page by page. */
+  function limitLength(): void {
+    const { events, newEvents } = store.get();
+    const hasWaiting = newEvents.length > 0;
+    if (areAlgoRelays || (!hasWaiting && handlers.isReadingBelow?.())) return;
+    const growing = hasWaiting ? newEvents : events;
+    const last = growing[KEPT_EVENTS - 1];
+    if (!last || growing.length <= MAX_EVENTS) return;
+    if (hasWaiting) store.set({ newEvents: newEvents.slice(0, KEPT_EVENTS) });
+    // Others of the same second may be among those that go.
+    noteGap(last.created_at + 1);
+  }
+
   /** While new events wait, the reader does it by asking for them. */
   function closeGap(): void {
     if (gapBefore === undefined || store.get().newEvents.length > 0 || handlers.isReadingBelow?.()) return;
@@ -178,6 +195,7 @@ export function createFeedTimeline(
       store.set({ reachedEnd: false, gapCount: gapCount + 1 });
     }
     placeArrivals(lacking);
+    limitLength();
     closeGap();
   }
 
