@@ -103,18 +103,32 @@ it("ends when two threads name each other as blocked parent while the index is d
 
 it("adds replies that blocks between other people left out", async () => {
   const names = Array.from({ length: 150 }, (_, n) => `p${n}/1`);
-  const posts = names.map((name) => makePost(name));
-  const hostile = makePost("p1/1", { author: makeProfile("did:plc:p1", { viewer: { blockedBy: true } }) });
-  posts[1] = hostile;
+  const parent = "root/1";
+  const posts = names.map((name) => makePost(name, { parent }));
+  const viewer = { blockedBy: true };
+  posts[1] = makePost("p1/1", { parent, author: makeProfile("did:plc:p1", { viewer }) });
   const shown = node(makePost("p0/1"));
-  const anchor = node(makePost("a/1", { replyCount: 150 }), { replies: [shown] });
+  const anchor = node(makePost(parent, { replyCount: 150 }), { replies: [shown] });
   const { requests, getPosts } = setUp([anchor], posts, async () => names.map(backlink));
-  const thread = await requests.loadPostThread(postUri("a/1"));
+  const thread = await requests.loadPostThread(postUri(parent));
   const replies = thread && "post" in thread ? (thread.replies ?? []) : [];
   expect(getPosts.mock.calls[0]?.[0]).toHaveLength(100);
   expect(replies).toHaveLength(100);
   expect(replies[1]).toMatchObject({ post: { uri: postUri("p2/1"), isBlockedReply: true } });
   expect(requests.dataStore.$posts.get(postUri("p2/1"))).toMatchObject({ isBlockedReply: true });
+});
+
+it.each([
+  ["the author lets only some people reply", { record: { allow: [] } }, "root/1"],
+  ["they name another thread's root", undefined, "b/1"],
+])("leaves replies out when %s", async (_, threadgate, anchor) => {
+  const { $type: _type, ...root } = makePost("root/1", { threadgate, replyCount: 1 });
+  // Its own root is "root/1", whatever it answers.
+  const stray = makePost("c/1", { parent: anchor });
+  const { requests } = setUp([node(root), node(makePost("b/1", { replyCount: 1 }))], [stray], async () => [
+    backlink("c/1"),
+  ]);
+  expect(await requests.loadPostThread(postUri(anchor))).toMatchObject({ replies: [] });
 });
 
 it("asks the index only when replies are missing, and does without its answer", async () => {

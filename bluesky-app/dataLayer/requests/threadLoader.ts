@@ -3,14 +3,16 @@ import {
   buildUri,
   flattenParents,
   getPostsFromPostThread,
+  getThreadgateAllowSettings,
   isBlockedByViewer,
   isBlockedPost,
   isBlockingUser,
+  isEmptyPost,
   parseUri,
   replaceTopParent,
 } from "../../dataHelpers.ts";
 import { withTimeout } from "../../utils.ts";
-import type { BlockedPost, PostView, ThreadNode, ThreadViewPost } from "../../wire.ts";
+import type { BlockedPost, Post, PostView, ThreadNode, ThreadViewPost } from "../../wire.ts";
 import type { PostLoaderDeps } from "./deps.ts";
 import { getThreadRequestId } from "./threadRequestId.ts";
 
@@ -32,6 +34,12 @@ function isThreadPost(node: ThreadNode): node is ThreadViewPost {
 
 function concernsUser(node: BlockedPost): boolean {
   return Boolean(isBlockingUser(node) || isBlockedByViewer(node));
+}
+
+function mayEverybodyReply(root: Post | null): boolean {
+  if (!root || isEmptyPost(root)) return true;
+  const settings = getThreadgateAllowSettings(root);
+  return "type" in settings && settings.type === "everybody";
 }
 
 /** The first post above the given one that is not loaded, when the way there is. */
@@ -174,6 +182,9 @@ export function createThreadLoader(deps: PostLoaderDeps) {
   async function _loadBlockedReplies(thread: ThreadNode, labelers: string[]): Promise<ThreadNode[]> {
     if (!isThreadPost(thread)) return [];
     const replies = thread.replies ?? [];
+    const rootUri = thread.post.record?.reply?.root?.uri ?? thread.post.uri;
+    // Otherwise those whom the author doesn't let reply would come back, too.
+    if (!mayEverybodyReply(dataStore.$posts.get(rootUri))) return replies;
     let uris: string[];
     try {
       uris = await _getReplyUrisForPostFromBacklinks(thread.post.uri);
@@ -190,7 +201,7 @@ export function createThreadLoader(deps: PostLoaderDeps) {
     if (missing.length === 0) return replies;
     const found = await api.getPosts(missing, { labelers });
     const posts = found
-      .filter((post) => !post.author.viewer?.blockedBy)
+      .filter((post) => !post.author.viewer?.blockedBy && post.record?.reply?.root?.uri === rootUri)
       .map((post): PostView => ({ ...post, isBlockedReply: true }));
     await _storePosts(posts);
     return [
