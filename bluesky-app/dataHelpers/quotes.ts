@@ -1,4 +1,12 @@
-import type { BlockedQuote, EmptyPost, Post, PostView, QuotedRecord, QuotedRecordView } from "../wire.ts";
+import type {
+  BlockedQuote,
+  ChatMessage,
+  EmptyPost,
+  Post,
+  PostView,
+  QuotedRecord,
+  QuotedRecordView,
+} from "../wire.ts";
 import type { PostLike } from "./posts.ts";
 import { updateNested } from "./updateNested.ts";
 
@@ -11,7 +19,7 @@ interface EmbedHolder {
   embeds?: Embed[];
 }
 
-function getEmbed(post: PostLike): Embed | undefined {
+function getEmbed(post: PostLike | ChatMessage): Embed | undefined {
   const { embeds, embed }: EmbedHolder = post as EmbedHolder;
   return embeds ? embeds[0] : embed;
 }
@@ -78,8 +86,8 @@ export function createEmbedFromPost(post: PostView): QuotedRecordView & { $type:
   };
 }
 
-/** A post or quoted record that can itself quote something. */
-export type QuotingPost = Post | QuotedRecord;
+/** Whatever can quote something. */
+export type QuotingPost = Post | QuotedRecord | ChatMessage;
 
 /** The post with its quoted record replaced; the very same post when `updater` changes nothing. */
 export function transformQuote<T extends QuotingPost>(

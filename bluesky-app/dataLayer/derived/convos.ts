@@ -5,10 +5,13 @@ import type {
   ChatMessage,
   ChatProfile,
   ConvoView,
+  MessageView,
   PagedCollection,
   Profile,
   ReactionView,
 } from "../../wire.ts";
+import type { Preferences } from "../preferences.ts";
+import { applyToQuotes } from "./moderation.ts";
 import type { PostViews, ProfileViews, ViewInputs } from "./viewInputs.ts";
 
 /** What people say to those who blocked them, or whom they blocked, stays unheard in a shared chat too. */
@@ -21,6 +24,17 @@ function filterBlockedReactions(
     return Boolean(viewer?.blocking || viewer?.blockedBy);
   };
   return reactions.some(isBlocked) ? reactions.filter((reaction) => !isBlocked(reaction)) : reactions;
+}
+
+/** A quote that makes no sense is left out: the rest of the conversation can be read without it. */
+function markQuote(message: ChatMessage, preferences: Preferences): ChatMessage {
+  try {
+    return applyToQuotes(message, preferences);
+  } catch (error) {
+    console.error("A message's quote can't be read", error, message);
+    const { embed: _, ...rest } = message as MessageView;
+    return rest;
+  }
 }
 
 function getLastInteractionTimeMs(convo: ConvoView): number {
@@ -39,7 +53,10 @@ export function createConvoViews(views: ViewInputs & PostViews & ProfileViews) {
     patchStore,
   } = views;
 
-  const $convos = new ComputedMap((convoId: string) => patchStore.$patchedConvos.get(convoId));
+  const $convos = new ComputedMap((convoId: string) => labelMembers(patchStore.$patchedConvos.get(convoId)));
+  const $groupConvoMemberList = new ComputedMap((convoId: string) =>
+    labelMembers(dataStore.$convoMemberLists.get(convoId)),
+  );
 
   const $convoList = sorted(dataStore.$convoList);
   const $convoRequestList = sorted(dataStore.$convoRequestList);
@@ -58,9 +75,8 @@ export function createConvoViews(views: ViewInputs & PostViews & ProfileViews) {
 
   /** The members, then whoever else is named in the messages: members who left, or whom a large group omits. */
   const $convoProfiles = new ComputedMap((convoId: string): (ChatProfile | Profile)[] => {
-    const convo = dataStore.$convos.get(convoId);
+    const convo = $convos.get(convoId);
     if (!convo) return [];
-    const preferences = $preferences.get();
     const messages = dataStore.$convoMessages.get(convoId)?.messages ?? [];
     const memberDids = new Set(convo.members.map((member) => member.did));
     const namedDids = unique(
@@ -70,10 +86,7 @@ export function createConvoViews(views: ViewInputs & PostViews & ProfileViews) {
       .filter((did) => !memberDids.has(did))
       .map((did) => $hydratedProfiles.get(did))
       .filter((profile) => profile !== null);
-    const members = preferences
-      ? convo.members.map((member) => hydrateProfileLabels(member, preferences))
-      : convo.members;
-    return [...members, ...others];
+    return [...convo.members, ...others];
   });
 
   const $convoMessages = new ComputedMap((convoId: string) => {
@@ -87,8 +100,16 @@ export function createConvoViews(views: ViewInputs & PostViews & ProfileViews) {
   });
   const $hydratedConvoMessages = new ComputedMap((convoId: string) => $convoMessages.get(convoId));
 
+  function labelMembers<T extends { members: ChatProfile[] }>(holder: T | null): T | null {
+    const preferences = $preferences.get();
+    if (!holder || !preferences) return holder;
+    return { ...holder, members: holder.members.map((member) => hydrateProfileLabels(member, preferences)) };
+  }
+
   function hydrateMessage(stored: ChatMessage, members: readonly ChatProfile[]): ChatMessage {
-    const message = attachJoinLinkPreview(patchStore.$patchedMessages.get(stored.id) ?? stored);
+    const preferences = $preferences.get();
+    const complete = attachJoinLinkPreview(patchStore.$patchedMessages.get(stored.id) ?? stored);
+    const message = preferences ? markQuote(complete, preferences) : complete;
     if (!("reactions" in message) || !message.reactions) return message;
     const reactions = filterBlockedReactions(message.reactions, members);
     return reactions === message.reactions ? message : { ...message, reactions };
@@ -109,6 +130,7 @@ export function createConvoViews(views: ViewInputs & PostViews & ProfileViews) {
     $convoList,
     $convoRequestList,
     $convoForProfile,
+    $groupConvoMemberList,
     $convoMembers,
     $convoProfiles,
     $convoMessages,

@@ -4,7 +4,14 @@
  */
 
 import { isEmptyPost, transformNestedQuotes } from "../../dataHelpers.ts";
-import type { Post, PostView, ProfileViewBasic, QuotedRecord, QuotedRecordView } from "../../wire.ts";
+import type {
+  ChatMessage,
+  Post,
+  PostView,
+  ProfileViewBasic,
+  QuotedRecord,
+  QuotedRecordView,
+} from "../../wire.ts";
 import type { Preferences } from "../preferences.ts";
 
 /** Quoted feeds, lists and missing posts lack members of a quoted post; whoever reads these counts them as empty. */
@@ -13,27 +20,18 @@ function asQuotedPost(quote: QuotedRecord): QuotedRecordView {
 }
 
 export function applyMutedWords(post: Post, preferences: Preferences): Post {
-  if (preferences.getMutedWords().length === 0) return post;
-  const isMuted = !isEmptyPost(post) && preferences.postHasMutedWord(post);
-  const marked = isMuted ? { ...post, viewer: { ...post.viewer, hasMutedWord: true } } : post;
-  return transformNestedQuotes(marked, (quote) =>
-    preferences.quotedPostHasMutedWord(asQuotedPost(quote))
-      ? { ...asQuotedPost(quote), hasMutedWord: true }
-      : quote,
-  );
+  if (preferences.getMutedWords().length === 0 || isEmptyPost(post)) return post;
+  return preferences.postHasMutedWord(post)
+    ? { ...post, viewer: { ...post.viewer, hasMutedWord: true } }
+    : post;
 }
 
 export function applyIsHidden(post: Post, preferences: Preferences): Post {
+  if (!preferences.isPostHidden(post.uri)) return post;
   // A blocked post can be hidden as well.
   const { viewer } = post as Partial<PostView>;
-  const marked = preferences.isPostHidden(post.uri)
-    ? { ...post, viewer: { ...viewer, isHidden: true } }
-    : post;
-  return transformNestedQuotes(marked, (quote) =>
-    "uri" in quote && preferences.isPostHidden(quote.uri)
-      ? { ...asQuotedPost(quote), isHidden: true }
-      : quote,
-  );
+  const marked = { ...post, viewer: { ...viewer, isHidden: true } };
+  return marked;
 }
 
 function applyLabelsToPost<T extends PostView | QuotedRecordView>(post: T, preferences: Preferences): T {
@@ -52,8 +50,19 @@ function applyLabelsToPost<T extends PostView | QuotedRecordView>(post: T, prefe
 }
 
 export function applyLabels(post: Post, preferences: Preferences): Post {
-  const labelled = isEmptyPost(post) ? post : applyLabelsToPost(post, preferences);
-  return transformNestedQuotes(labelled, (quote) => applyLabelsToPost(asQuotedPost(quote), preferences));
+  return isEmptyPost(post) ? post : applyLabelsToPost(post, preferences);
+}
+
+/** All of these marks, for what a post or a message quotes. */
+export function applyToQuotes<T extends Post | ChatMessage>(item: T, preferences: Preferences): T {
+  const hasMutedWords = preferences.getMutedWords().length > 0;
+  return transformNestedQuotes(item, (record) => {
+    const quote = asQuotedPost(record);
+    const hasMutedWord = hasMutedWords && preferences.quotedPostHasMutedWord(quote);
+    const isHidden = "uri" in record && preferences.isPostHidden(record.uri);
+    const marks = { ...(hasMutedWord ? { hasMutedWord } : {}), ...(isHidden ? { isHidden } : {}) };
+    return applyLabelsToPost(hasMutedWord || isHidden ? { ...quote, ...marks } : quote, preferences);
+  });
 }
 
 export function applyProfileLabels<T extends Pick<ProfileViewBasic, "labels">>(

@@ -15,7 +15,13 @@ import {
 import { ComputedMap } from "../../signals.ts";
 import type { ChatMessage, Post, ProfileViewBasic } from "../../wire.ts";
 import type { Preferences } from "../preferences.ts";
-import { applyIsHidden, applyLabels, applyMutedWords, applyProfileLabels } from "./moderation.ts";
+import {
+  applyIsHidden,
+  applyLabels,
+  applyMutedWords,
+  applyProfileLabels,
+  applyToQuotes,
+} from "./moderation.ts";
 import type { ViewInputs } from "./viewInputs.ts";
 
 /** By the post as it came: whatever else changes, it stays one object, and lists don't draw it again. */
@@ -68,7 +74,8 @@ export function createPostViews(views: ViewInputs) {
       return createBlockedPost({ uri: post.uri, author });
     }
     const complete = attachJoinLinkPreview(resolveBlockedQuote(addType(post)));
-    return applyLabels(applyIsHidden(applyMutedWords(complete, preferences), preferences), preferences);
+    const marked = applyIsHidden(applyMutedWords(complete, preferences), preferences);
+    return applyToQuotes(applyLabels(marked, preferences), preferences);
   }
 
   /** A quote that a block between two others has withheld is shown; one by or of the reader stays blocked. */

@@ -21,7 +21,6 @@ export function createStoredViews({ dataStore, $preferences }: ViewInputs) {
     $listsWithMembershipByActor: same(dataStore.$listsWithMembershipByActor),
     $profileChatStatus: same(dataStore.$profileChatStatus),
     $labelerInfo: same(dataStore.$labelerInfo),
-    $groupConvoMemberList: same(dataStore.$convoMemberLists),
     $trends: new Signal.Computed(() => dataStore.$trends.get()),
     $chatActorStatus: new Signal.Computed(() => dataStore.$chatActorStatus.get()),
     $selectedFeedUri: new Signal.Computed(() => dataStore.$selectedFeedUri.get()),

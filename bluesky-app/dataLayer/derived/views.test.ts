@@ -1,4 +1,5 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
+import { createEmbedFromPost } from "../../dataHelpers.ts";
 import { Signal } from "../../signals.ts";
 import type {
   ConvoView,
@@ -274,6 +275,25 @@ describe("conversations", () => {
       { reactions: [reaction(gone.did)] },
     ]);
     expect(derived.$convoProfiles.get("c").map(({ did }) => did)).toEqual([me.did, blocked.did, gone.did]);
+  });
+
+  it("cover what is covered elsewhere: quotes, and pictures of their people", () => {
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    const { derived, dataStore } = setUpDerived();
+    const label = { val: "porn", src: "did:plc:labeler", uri: "at://a", cts: "2026-01-01T00:00:00.000Z" };
+    const stranger = makeProfile("did:plc:a", { labels: [label] });
+    const quoting = (id: string, record: unknown) =>
+      message(id, { embed: { $type: "app.bsky.embed.record#view", record } as MessageView["embed"] });
+    const quote = createEmbedFromPost(makePost("a/1", { labels: [label] }));
+    dataStore.$convos.set("c", convo("c", { members: [me, stranger] }));
+    dataStore.$convoMemberLists.set("c", { members: [stranger], cursor: null });
+    dataStore.$convoMessages.set("c", { messages: [quoting("1", quote), quoting("2", "x")], cursor: null });
+    const [covered, malformed] = derived.$hydratedConvoMessages.get("c")?.messages ?? [];
+    expect(covered).toMatchObject({ embed: { record: { mediaLabel: { label } } } });
+    expect(malformed).toEqual(message("2"));
+    const blurred = { did: stranger.did, blurLabel: { label } };
+    expect(derived.$convos.get("c")?.members).toMatchObject([me, blurred]);
+    expect(derived.$groupConvoMemberList.get("c")?.members).toMatchObject([blurred]);
   });
 });
 
