@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { getAppViewConfig, handleAppViewResetQueryParam, setAppViewConfig } from "./appViewConfig.ts";
 import { AppViewConfig } from "./config.ts";
 
@@ -14,6 +14,7 @@ const custom = {
 
 beforeEach(() => localStorage.removeItem(KEY));
 afterEach(() => {
+  vi.restoreAllMocks();
   localStorage.removeItem(KEY);
   history.replaceState(history.state, "", address);
 });
@@ -47,6 +48,11 @@ test.each([
   [`${location.origin}//odd.example?reset-appview`, "//odd.example"],
 ])("the address %s resets the choice and becomes %s", (opened, left) => {
   setAppViewConfig(custom);
+  const confirm = vi.spyOn(window, "confirm").mockReturnValue(false);
+  history.replaceState(history.state, "", opened);
+  expect(handleAppViewResetQueryParam()).toBe(true);
+  expect(getAppViewConfig()).toEqual(custom);
+  confirm.mockReturnValue(true);
   history.replaceState(history.state, "", opened);
   const entries = history.length;
   expect(handleAppViewResetQueryParam()).toBe(true);

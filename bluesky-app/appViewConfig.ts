@@ -51,11 +51,16 @@ function resetAppViewConfig(): void {
   localStorage.removeItem(STORAGE_KEY);
 }
 
-/** A way back from an app view that does not work: the address can ask for the default one. */
+/**
+ * A way back from an app view that does not work: the address can ask for the default one. The reader decides, as
+ * anybody can have written the link.
+ */
 export function handleAppViewResetQueryParam(): boolean {
   const url = new URL(location.href);
   if (!url.searchParams.has(RESET_PARAMETER)) return false;
-  resetAppViewConfig();
+  if (window.confirm("The address that you opened goes back to the default App View. Do that now?")) {
+    resetAppViewConfig();
+  }
   url.searchParams.delete(RESET_PARAMETER);
   history.replaceState(history.state, "", url.href);
   return true;

@@ -128,13 +128,14 @@ test("a tab leaves when its account signs out in another one, unless something u
   expect(window.location.href).toBe("/login?returnTo=%2Fmessages");
 });
 
-test("a forced sign-out leaves the rest of the address alone", async () => {
+test.each([true, false])("an address signs out when the user says so: %s", async (answer) => {
   const page = stubPage("https://app.example.com/search?force-logout&q=cats#top");
+  window.confirm = () => answer;
   const provider = createFakeProvider([account("did:1")]);
-  expect(await run(new Auth(provider).handleForceLogoutParam())).toBe("left the page");
-  expect(provider.logout).toHaveBeenCalledOnce();
+  const outcome = await run(new Auth(provider).handleForceLogoutParam());
+  expect(outcome).toBe(answer ? "left the page" : "completed");
+  expect(provider.logout).toHaveBeenCalledTimes(answer ? 1 : 0);
   expect(page.replaced).toEqual(["https://app.example.com/search?q=cats#top"]);
-  expect(window.location.href).toMatch(/^\/login/);
 });
 
 test.each([

@@ -151,11 +151,13 @@ export class Auth {
   async handleForceLogoutParam(): Promise<void> {
     const address = new URL(window.location.href);
     if (!address.searchParams.has("force-logout")) return;
-    await this.#logoutAnyway();
+    // Anybody can have written the link that led here.
+    const doSignOut = window.confirm("The address that you opened signs you out. Sign out now?");
+    if (doSignOut) await this.#logoutAnyway();
     // Taken out first, or the sign-in screen would send the user back into a sign-out.
     address.searchParams.delete("force-logout");
     window.history.replaceState(null, "", address.href);
-    await redirectTo(linkToLogin());
+    if (doSignOut) await redirectTo(linkToLogin());
   }
 
   async #logoutAnyway(): Promise<void> {

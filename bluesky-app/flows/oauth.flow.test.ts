@@ -100,6 +100,7 @@ test("after signing out the account is one click away, and Back from its server 
   const { page } = await openApp("/login");
   await signIn(page);
   await newPost(page).waitFor();
+  page.once("dialog", (question) => question.accept());
   await page.goto(`${APP_URL}/?force-logout`);
   const row = page.getByRole("button", { name: `Sign in as @${network.account.handle}` });
   for (let visit = 1; visit <= 2; visit++) {

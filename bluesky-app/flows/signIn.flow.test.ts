@@ -42,6 +42,7 @@ test("signing in lasts over a reload, and signing out makes room for somebody el
   await newPost(page).waitFor();
   const marta = await readStored(page, "accessJwt");
 
+  page.once("dialog", (question) => question.accept());
   await page.goto("/?force-logout");
   await page.waitForURL("**/login");
   expect(await readStored(page, "accessJwt")).toBeNull();
