@@ -175,7 +175,10 @@ describe("films and links", () => {
   });
 
   test("links play, show a player's card or lead out", () => {
-    draw(makeLink(`https://${KLIPY_GIF_HOSTNAME}/ii/a/b.gif?ww=480&hh=270&webm=c&mp4=d`));
+    const gif = makeLink(`https://${KLIPY_GIF_HOSTNAME}/ii/a/b.gif?ww=480&hh=270&webm=c&mp4=d`);
+    draw(gif, { mediaLabel: makeLabel("Graphic") });
+    expect(place.querySelector("streaming-video")?.checkVisibility()).toBe(false);
+    draw(gif);
     expect(place.querySelector("streaming-video")?.getAttribute("src")).toMatch(/\/ii\/a\/c\.webm$/);
     draw(makeLink("https://www.youtube.com/shorts/abcdefghijk"));
     expect(place.querySelector("youtube-embed")?.getAttribute("aspect-ratio")).toBe("0.5625");

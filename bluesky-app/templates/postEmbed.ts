@@ -113,7 +113,7 @@ export function postEmbedTemplate({
       return mediaLabelTemplate(mediaLabel, media);
     }
     case "app.bsky.embed.external#view":
-      return externalTemplate(embed, lazyLoadImages);
+      return mediaLabelTemplate(mediaLabel, externalTemplate(embed, lazyLoadImages));
     case "chat.bsky.embed.joinLink#view":
       return chatJoinLinkEmbedTemplate({ embed, currentConvoId });
     default: {
