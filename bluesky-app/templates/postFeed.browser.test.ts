@@ -210,6 +210,16 @@ describe("a reply in a feed", () => {
   });
 });
 
+it("covers posts of muted accounts in lists where anybody's posts turn up", () => {
+  const muted = makePost("a/1", { author: makeAccount("a", { viewer: { muted: true } }) });
+  const getShownCards = (options: Partial<PostFeedOptions>) => {
+    const root = draw([{ post: muted }, { post: makePost("b/1") }], options);
+    return [...root.querySelectorAll("container-link")].map((card) => card.checkVisibility());
+  };
+  expect(getShownCards({ coversMuted: true })).toEqual([false, true]);
+  expect(getShownCards({})).toEqual([true, true]);
+});
+
 describe("further pages", () => {
   afterEach(() => {
     vi.useRealTimers();

@@ -25,6 +25,8 @@ export interface PostFeedOptions extends PostSurroundings {
   feedGenerator?: FeedGeneratorView | null | undefined;
   /** Posts that the reader does not want more of; a word of thanks stands in their place. */
   hiddenPostUris?: readonly string[];
+  /** For lists in which anybody's posts turn up: those of muted accounts stay closed until the reader opens them. */
+  coversMuted?: boolean;
   onLoadMore?: (() => Promise<unknown>) | undefined;
   emptyMessage?: string | null;
   showEndMessage?: boolean;
@@ -55,18 +57,19 @@ function feedFeedbackMessageTemplate(post: Post): TemplateResult {
 }
 
 function postTemplate(
-  options: SmallPostOptions & { isParentPost?: boolean },
+  options: SmallPostOptions & { isCovered?: boolean },
   hiddenPostUris: readonly string[],
 ): unknown {
-  const { post, isParentPost = false } = options;
+  const { post, isCovered = false } = options;
   if (hiddenPostUris.includes(post.uri)) return feedFeedbackMessageTemplate(post);
-  if (!isParentPost || !isPostView(post)) return smallPostTemplate(options);
+  if (!isCovered || !isPostView(post)) return smallPostTemplate(options);
   const children = smallPostTemplate({ ...options, ignoreMuteWarning: true });
   return mutedParentToggleTemplate({ post, children });
 }
 
 interface ItemContext extends PostSurroundings {
   hiddenPostUris: readonly string[];
+  coversMuted: boolean;
   lazyLoadImages: boolean;
 }
 
@@ -87,7 +90,7 @@ function replyContextTemplate(
     : Boolean(grandparentAuthor) || repliesToTombstone;
   const parentPost = (post: Post, options: Partial<SmallPostOptions>) =>
     postTemplate(
-      { ...surroundings, ...options, post, isUserPost: isOwnPost(post, context), isParentPost: true },
+      { ...surroundings, ...options, post, isUserPost: isOwnPost(post, context), isCovered: true },
       hiddenPostUris,
     );
   const isParentRoot = hasRoot && root.uri === parent.uri;
@@ -117,7 +120,7 @@ function feedItemTemplate(
   context: ItemContext,
 ): TemplateResult {
   const { post, reply, reason } = item;
-  const { hiddenPostUris, ...surroundings } = context;
+  const { hiddenPostUris, coversMuted, ...surroundings } = context;
   const repostAuthor = reason?.$type === "app.bsky.feed.defs#reasonRepost" ? reason.by : null;
   const isPinned = reason?.$type === "app.bsky.feed.defs#reasonPin";
   const parent = isPostView(reply?.parent) ? reply.parent : null;
@@ -130,6 +133,7 @@ function feedItemTemplate(
       post,
       replyContext: showsReplyContext ? "reply" : null,
       isUserPost: isOwnPost(post, context),
+      isCovered: coversMuted && isPostView(post) && Boolean(post.author.viewer?.muted),
       isPinned,
       repostAuthor,
       showReplyToLabel: Boolean(recordReply) && !showsReplyContext,
@@ -148,6 +152,7 @@ export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
     feed,
     feedGenerator = null,
     hiddenPostUris = [],
+    coversMuted = false,
     onLoadMore,
     emptyMessage = null,
     showEndMessage = false,
@@ -185,7 +190,7 @@ export function postFeedTemplate(options: PostFeedOptions): TemplateResult {
     ];
     const lazyLoadImages = position >= EAGER_IMAGE_ITEM_COUNT;
     const content = drawWhenChanged(item, shown, () =>
-      feedItemTemplate(item, feedGenerator, { ...surroundings, hiddenPostUris, lazyLoadImages }),
+      feedItemTemplate(item, feedGenerator, { ...surroundings, hiddenPostUris, coversMuted, lazyLoadImages }),
     );
     return { key, uri: post.uri, content };
   });

@@ -68,6 +68,7 @@ export async function hashtagView({ root, params, context }: ScreenCall): Promis
                 currentUser: derived.$currentUser.get(),
                 currentUserDid: derived.$currentUserDid.get(),
                 isAuthenticated,
+                coversMuted: true,
                 postInteractionHandler: interactionHandlers.postInteractionHandler,
                 onLoadMore: () => loadPage(sort),
                 failure: requestErrorTemplate(requests, getRequestId(sort), "Error loading posts"),

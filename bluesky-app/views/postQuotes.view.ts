@@ -20,6 +20,7 @@ export function postQuotesView(call: ScreenCall): Promise<void> {
         currentUser: derived.$currentUser.get(),
         currentUserDid: derived.$currentUserDid.get(),
         isAuthenticated,
+        coversMuted: true,
         postInteractionHandler: interactionHandlers.postInteractionHandler,
         onLoadMore: () => loadMore(quotes?.cursor ?? null),
         emptyMessage: "No quotes yet.",

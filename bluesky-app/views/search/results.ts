@@ -70,6 +70,7 @@ function postSearchResultsTemplate(tab: "top" | "latest", options: SearchResults
       currentUser: derived.$currentUser.get(),
       currentUserDid: derived.$currentUserDid.get(),
       isAuthenticated,
+      coversMuted: true,
       postInteractionHandler: interactionHandlers.postInteractionHandler,
       onLoadMore: options.onLoadMore,
       failure: failureTemplate(tab, options),
