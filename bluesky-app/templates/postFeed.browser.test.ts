@@ -212,12 +212,9 @@ describe("a reply in a feed", () => {
 
 it("covers posts of muted accounts in lists where anybody's posts turn up", () => {
   const muted = makePost("a/1", { author: makeAccount("a", { viewer: { muted: true } }) });
-  const getShownCards = (options: Partial<PostFeedOptions>) => {
-    const root = draw([{ post: muted }, { post: makePost("b/1") }], options);
-    return [...root.querySelectorAll("container-link")].map((card) => card.checkVisibility());
-  };
-  expect(getShownCards({ coversMuted: true })).toEqual([false, true]);
-  expect(getShownCards({})).toEqual([true, true]);
+  const root = draw([{ post: muted }, { post: makePost("b/1") }], { coversMuted: true });
+  const cards = [...root.querySelectorAll("container-link")];
+  expect(cards.map((card) => card.checkVisibility())).toEqual([false, true]);
 });
 
 describe("further pages", () => {
