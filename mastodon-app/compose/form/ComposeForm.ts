@@ -32,7 +32,7 @@ export class ComposeForm {
   readonly #startText: string;
   #state: ComposeState;
   readonly #listeners = new Set<() => void>();
-  readonly #arrivals = new Set<Promise<unknown>>();
+  readonly #arrivals = new Set<Promise<boolean>>();
 
   constructor(request: ComposeRequest) {
     const { draftStatus: draft, editStatus, quoteStatus } = request;
@@ -97,15 +97,20 @@ export class ComposeForm {
     return this.#state.quoteLink ? null : this.#state.quote;
   }
 
-  /** For files that are still being read or fetched: the post waits for them. */
-  expectArrival(arrival: Promise<unknown>): void {
+  /** For files that are still being read or fetched: the post waits for them. Resolves to whether all have come. */
+  expectArrival(arrival: Promise<boolean>): void {
     this.#arrivals.add(arrival);
-    const forget = () => this.#arrivals.delete(arrival);
-    arrival.then(forget, forget);
+    void arrival.finally(() => this.#arrivals.delete(arrival));
   }
 
-  async whenComplete(): Promise<void> {
-    while (this.#arrivals.size > 0) await Promise.allSettled(this.#arrivals);
+  /** Resolves to whether everything has come that was still on its way. */
+  async whenComplete(): Promise<boolean> {
+    let isComplete = true;
+    while (this.#arrivals.size > 0) {
+      const arrived = await Promise.all(this.#arrivals);
+      isComplete &&= arrived.every(Boolean);
+    }
+    return isComplete;
   }
 
   /** Everything of the form, for the database and other windows. */

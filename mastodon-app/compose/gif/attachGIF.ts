@@ -13,10 +13,10 @@ const TIMEOUT_MS = 60_000;
 export function attachGIF(form: ComposeForm, gif: GIFChoice): void {
   const { maxAttachments } = getMediaLimits();
   if (form.state.mediaAttachments.length >= maxAttachments) alertLimit(maxAttachments);
-  else void appendAttachments(form, fetchGIF(gif));
+  else void appendAttachments(form, [fetchGIF(gif)]);
 }
 
-async function fetchGIF({ url, type, alt_text }: GIFChoice): Promise<ComposeAttachment[]> {
+async function fetchGIF({ url, type, alt_text }: GIFChoice): Promise<ComposeAttachment> {
   const notice = showToastNotice({ text: t("Downloading GIF…"), duration: -1 });
   try {
     const response = await fetch(url, {
@@ -27,10 +27,10 @@ async function fetchGIF({ url, type, alt_text }: GIFChoice): Promise<ComposeAtta
     const fileData = await response.arrayBuffer();
     const fileName = type === "video/mp4" ? "video.mp4" : "image.gif";
     const size = fileData.byteLength;
-    return [{ uid: randomId(), fileData, fileName, type, size, id: null, description: alt_text }];
-  } catch {
+    return { uid: randomId(), fileData, fileName, type, size, id: null, description: alt_text };
+  } catch (error) {
     showToastNotice(t("Failed to download GIF"));
-    return [];
+    throw error;
   } finally {
     notice.hideToast();
   }

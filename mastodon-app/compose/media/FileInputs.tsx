@@ -7,7 +7,7 @@ interface InputProps {
   disabled?: boolean;
   supportedMimeTypes: readonly string[] | undefined;
   /** Gets what is to stand behind the present ones, once it has been read; resolves then. */
-  onAttach: (coming: Promise<ComposeAttachment[]>) => Promise<void>;
+  onAttach: (coming: readonly Promise<ComposeAttachment>[]) => Promise<void>;
 }
 
 /** Whether a file field can lead to the camera. */
@@ -36,7 +36,7 @@ export const CameraInput = forwardRef<HTMLInputElement, InputProps>(function Cam
       capture="environment"
       onChange={async ({ currentTarget: input }) => {
         const [file] = input.files ?? [];
-        if (file) await onAttach(Promise.all([readFile(file)]));
+        if (file) await onAttach([readFile(file)]);
         input.value = "";
       }}
     />
@@ -64,7 +64,7 @@ export const FilePickerInput = forwardRef<HTMLInputElement, FilePickerInputProps
       onChange={async ({ currentTarget: input }) => {
         const files = [...(input.files ?? [])];
         if (files.length > room) alertLimit(maxMediaAttachments);
-        else await onAttach(Promise.all(files.map(readFile)));
+        else await onAttach(files.map(readFile));
         input.value = "";
       }}
     />

@@ -39,37 +39,37 @@ function alertUnsupported(files: readonly File[]): void {
 }
 
 /** Reads the files that the server takes, as many as there is room for, and says what is wrong with the others. */
-export async function prepareMediaFiles(
+export function prepareMediaFiles(
   files: readonly File[],
   presentCount: number,
-): Promise<ComposeAttachment[] | undefined> {
+): Promise<ComposeAttachment>[] {
   const { supportedMimeTypes, maxAttachments } = getMediaLimits();
   const supported = files.filter(({ type }) => isMimeTypeSupported(type, supportedMimeTypes));
   if (supported.length < files.length) alertUnsupported(files.filter((file) => !supported.includes(file)));
-  if (supported.length === 0) return undefined;
+  if (supported.length === 0) return [];
   const room = maxAttachments - presentCount;
   if (room <= 0) {
     alertLimit(maxAttachments);
-    return undefined;
+    return [];
   }
-  return Promise.all(supported.slice(0, room).map(readFile));
+  return supported.slice(0, room).map(readFile);
 }
 
 /** Puts records behind those that are there once they have come. What can't be had adds nothing. */
-export function appendAttachments(
+export async function appendAttachments(
   form: ComposeForm,
-  coming: Promise<readonly ComposeAttachment[] | undefined>,
+  coming: readonly Promise<ComposeAttachment>[],
 ): Promise<void> {
   const { maxAttachments } = getMediaLimits();
-  const arrival = coming.then(
-    (added = []) =>
-      form.change({
-        mediaAttachments: [...form.state.mediaAttachments, ...added].slice(0, maxAttachments),
-      }),
-    () => {},
-  );
+  const arrival = Promise.allSettled(coming).then((results) => {
+    const added = results.flatMap((result) => (result.status === "fulfilled" ? result.value : []));
+    form.change({
+      mediaAttachments: [...form.state.mediaAttachments, ...added].slice(0, maxAttachments),
+    });
+    return added.length === results.length;
+  });
   form.expectArrival(arrival);
-  return arrival;
+  await arrival;
 }
 
 /** For files that arrive by themselves: pasted, dropped or shared. */

@@ -2,9 +2,12 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { clientApi, initClient } from "../../core/api/clients.ts";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
 import { stubStorage } from "../../core/storage/testStorage.ts";
+import type { DraftKeeper } from "../drafts/DraftKeeper.ts";
 import { ComposeForm } from "../form/ComposeForm.ts";
 import type { ComposeAttachment } from "../form/fields.ts";
+import { appendAttachments } from "../media/prepareMediaFiles.ts";
 import { sendPost } from "./sendPost.ts";
+import { submitForm } from "./submitForm.ts";
 
 const KEY = "Idempotency-Key";
 
@@ -230,6 +233,28 @@ test("nothing is posted once the composer has closed during an upload", async ()
   };
   await expect(send(form)).rejects.toThrow();
   expect(server.posts).toEqual([]);
+});
+
+test("a post that waits for a picture doesn't go out without it, and keeps the others", async () => {
+  const alert = vi.fn();
+  vi.stubGlobal("alert", alert);
+  const form = createForm("Me this morning:");
+  const there = {
+    uid: "a",
+    fileData: new ArrayBuffer(8),
+    type: "image/png",
+    id: null,
+    description: "A boat",
+  };
+  void appendAttachments(form, [Promise.reject(new Error("Unreadable")), Promise.resolve(there)]);
+  const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
+  const keeper = { writeSoon: async () => {}, remove: async () => {} } as DraftKeeper;
+  const submit = () => submitForm(form, { masto, instance: "one.example", keeper, isOpen: () => true });
+  expect(await submit()).toBeUndefined();
+  expect(alert).toHaveBeenCalledWith("Attachment #2 failed");
+  expect([server.posts, form.state.loadState]).toEqual([[], "default"]);
+  await submit();
+  expect(server.posts).toMatchObject([{ media_ids: [...server.media.keys()] }]);
 });
 
 test("a text alone says no more than it must", async () => {

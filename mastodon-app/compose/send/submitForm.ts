@@ -46,9 +46,10 @@ export async function submitForm(form: ComposeForm, deps: SubmitDeps): Promise<C
   if (form.state.loadState === "loading" || !form.isFilled) return undefined;
   const { editStatus, replyToStatus } = form.request;
   form.change({ loadState: "loading" });
-  await form.whenComplete();
+  const isComplete = await form.whenComplete();
   if (!deps.isOpen()) return undefined;
-  if (!isReady(form)) {
+  if (!isComplete) alert(t("Attachment #{i} failed", { i: form.state.mediaAttachments.length + 1 }));
+  if (!isComplete || !isReady(form)) {
     form.change({ loadState: "default" });
     return undefined;
   }
