@@ -101,8 +101,13 @@ function parentsTemplate(options: ThreadOptions): unknown {
     const replyContext = position === 0 ? "root" : "parent";
     const post = "post" in parent ? parent.post : parent;
     if (isForSignedInOnly(post, options)) return signedOutParentTemplate(replyContext);
-    const children = postTemplate(post, options, { replyContext, ignoreMuteWarning: true });
-    return isPostView(post) ? mutedParentToggleTemplate({ post, children }) : children;
+    const draw = () => {
+      // They stand above the window at first.
+      const how = { replyContext, ignoreMuteWarning: true, lazyLoadImages: true } as const;
+      const children = postTemplate(post, options, how);
+      return isPostView(post) ? mutedParentToggleTemplate({ post, children }) : children;
+    };
+    return drawWhenChanged(post, [post, replyContext, options.currentUser], draw);
   });
 }
 
