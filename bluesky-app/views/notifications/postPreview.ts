@@ -3,7 +3,7 @@ import { MAX_IMAGES } from "../../config.ts";
 import { cdnImageUrl, getImagesFromPost, getVideoFromPost, isEmptyPost } from "../../dataHelpers.ts";
 import { getGifFromPost } from "../../embedHelpers.ts";
 import { playIconTemplate } from "../../templates/icons.ts";
-import type { Post } from "../../wire.ts";
+import type { Post, PostView } from "../../wire.ts";
 
 function thumbnailTemplate(
   src: string | undefined,
@@ -15,11 +15,9 @@ function thumbnailTemplate(
   </div>`;
 }
 
-/** Reminds of the post that somebody reacted to. */
-export function postPreviewTemplate(post: Post | null | undefined): TemplateResult | typeof nothing {
-  if (!post) return nothing;
-  if (isEmptyPost(post)) return html`<div class="notification-preview">Post unavailable</div>`;
-  const text = post.record?.text;
+function thumbnailsTemplate(post: PostView): TemplateResult[] {
+  // They have no room for a warning that could be opened.
+  if (post.mediaLabel || post.contentLabel) return [];
   const video = getVideoFromPost(post);
   const gif = getGifFromPost(post);
   const thumbnails = getImagesFromPost(post)
@@ -30,6 +28,15 @@ export function postPreviewTemplate(post: Post | null | undefined): TemplateResu
     thumbnails.push(thumbnailTemplate(video.thumbnail, { alt: video.alt ?? "", isVideo: true, isGif }));
   }
   if (gif) thumbnails.push(thumbnailTemplate(gif.thumb, { alt: gif.alt, isGif: true }));
+  return thumbnails;
+}
+
+/** Reminds of the post that somebody reacted to. */
+export function postPreviewTemplate(post: Post | null | undefined): TemplateResult | typeof nothing {
+  if (!post) return nothing;
+  if (isEmptyPost(post)) return html`<div class="notification-preview">Post unavailable</div>`;
+  const text = post.record?.text;
+  const thumbnails = thumbnailsTemplate(post);
   if (!text && thumbnails.length === 0) return nothing;
   return html`<div class="notification-preview">
     ${text ? html`<div class="notification-preview-text" dir="auto">${text}</div>` : nothing}
