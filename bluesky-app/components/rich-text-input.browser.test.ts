@@ -224,13 +224,26 @@ describe("mentions", () => {
     field.addEventListener("keydown", (event) => event.preventDefault(), { once: true });
     await press("{Control>}{Enter}{/Control}");
     expect(field.text).toBe("hi @a");
-    await press("{ArrowDown}{ArrowDown}");
-    expect(document.querySelector(".mention-suggestion.selected")?.textContent).toContain("@ali.com");
+    const highlighted = () =>
+      document.getElementById(editable().getAttribute("aria-activedescendant") ?? "")?.textContent;
+    expect(highlighted()).toContain("@ana.com");
+    await press("{ArrowDown}");
+    expect(highlighted()).toContain("@ali.com");
     await press("{Tab}");
     expect([field.text, painted(), list()]).toEqual(["hi @ali.com ", ["@ali.com"], null]);
     expect(field.getCursor()).toBe(field.text.length);
     await press("{Control>}z{/Control}");
     expect(field.text).toBe("hi @a");
+  });
+
+  it("don't hold the keyboard back on its way to what stands before", async () => {
+    const button = document.createElement("button");
+    document.body.prepend(button);
+    field.focus();
+    await press("mail bob@a");
+    await answerLast([actor("ana.com")]);
+    await press("{Shift>}{Tab}{/Shift}");
+    expect([field.text, document.activeElement]).toEqual(["mail bob@a", button]);
   });
 
   it("are chosen by a click, which leaves the focus in the field", async () => {

@@ -222,6 +222,7 @@ export class RichTextInput extends Component {
           class="rich-text-input-editable"
           role="textbox"
           aria-multiline="true"
+          aria-autocomplete="list"
           aria-label=${placeholder || "Text"}
           aria-disabled=${String(disabled)}
           contenteditable=${disabled ? "false" : "true"}

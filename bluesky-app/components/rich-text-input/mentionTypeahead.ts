@@ -81,9 +81,10 @@ export class MentionTypeahead {
     this.#pending = pending;
     const suggestions = await fetchMentionSuggestions(pending.query);
     if (this.#pending?.query !== pending.query) return;
-    const highlighted = this.mentionSuggestions[this.selectedSuggestionIndex ?? -1]?.did;
-    const index = suggestions.findIndex(({ did }) => did === highlighted);
-    this.selectedSuggestionIndex = index >= 0 ? index : null;
+    // The best match so far gives way to a better one, somebody chosen further down doesn't.
+    const chosen = this.mentionSuggestions[this.selectedSuggestionIndex || -1]?.did;
+    const index = suggestions.findIndex(({ did }) => did === chosen);
+    this.selectedSuggestionIndex = suggestions.length > 0 ? Math.max(index, 0) : null;
     this.mentionSuggestions = suggestions;
     if (this.#host) this.#updateTypeahead();
     else this.#openTypeahead();
@@ -98,26 +99,25 @@ export class MentionTypeahead {
   }
 
   /** Whether the list used the key. */
-  handleKeydown({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
-    // With Ctrl or Cmd, Enter sends what is written as it stands.
-    if (!this.#host || (key === "Enter" && (ctrlKey || metaKey))) return false;
+  handleKeydown({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
+    // With these, Enter sends what is written or begins a line, and Tab leads back.
+    if (!this.#host || ctrlKey || metaKey || shiftKey) return false;
     if (key === "Escape") {
       this.reset();
       return true;
     }
-    const count = this.mentionSuggestions.length;
-    if (count === 0) return false;
     const selected = this.selectedSuggestionIndex;
+    if (selected === null) return false;
     switch (key) {
       case "ArrowDown":
-        this.#highlight(selected === null ? 0 : Math.min(selected + 1, count - 1));
+        this.#highlight(Math.min(selected + 1, this.mentionSuggestions.length - 1));
         return true;
       case "ArrowUp":
-        this.#highlight(selected === null ? 0 : Math.max(selected - 1, 0));
+        this.#highlight(Math.max(selected - 1, 0));
         return true;
       case "Enter":
       case "Tab":
-        this.#select(this.mentionSuggestions[selected ?? 0]);
+        this.#select(this.mentionSuggestions[selected]);
         return true;
       default:
         return false;
