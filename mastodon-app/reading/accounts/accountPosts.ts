@@ -6,6 +6,7 @@ import type { StoredStatus } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { memoizeAsync } from "../../core/util/memoize.ts";
 import type { FetchedPage } from "../lists/PagedList.ts";
+import { Restartable } from "../lists/Restartable.ts";
 import type { TimelineEntry } from "../timeline/grouping.ts";
 import { type AccountFilters, getMonthBounds } from "./accountFilters.ts";
 
@@ -36,31 +37,29 @@ export function createAccountPosts({ id, instance, filters, isColumn }: AccountP
   const { list } = masto.v1.accounts.$select(id).statuses;
   const { replies, boosts, media, tagged } = filters;
   const bounds = getMonthBounds(filters.month);
-  const open = () =>
-    new Paginator(list.$raw, {
-      limit: PAGE_SIZE,
-      excludeReplies: !replies,
-      excludeReblogs: Boolean(boosts),
-      onlyMedia: media ? true : undefined,
-      tagged: tagged || undefined,
-    });
-  let pages = open();
-  /** Each load from the top counts for itself: one that is overtaken moves nothing on in the next. */
-  let place = { offset: 0, hasEnded: false };
+  const pages = new Restartable(
+    () =>
+      new Paginator(list.$raw, {
+        limit: PAGE_SIZE,
+        excludeReplies: !replies,
+        excludeReblogs: Boolean(boosts),
+        onlyMedia: media ? true : undefined,
+        tagged: tagged || undefined,
+      }),
+  );
+  const places = new Restartable(() => ({ offset: 0, hasEnded: false }));
 
   const keep = (post: StoredStatus) => saveStatus(post, instance, { sync: true });
 
-  async function fetchMonth(isFirst: boolean): Promise<FetchedPage<StoredStatus>> {
-    if (isFirst) place = { offset: 0, hasEnded: false };
-    const mine = place;
-    const { offset } = mine;
-    if (mine.hasEnded) return { done: true };
+  async function fetchMonth(place: typeof places.current): Promise<FetchedPage<StoredStatus>> {
+    const { offset } = place;
+    if (place.hasEnded) return { done: true };
     const account = await fetchAccount(id, instance);
     const q = `from:${getHandle(account, instance)} after:${bounds?.after} before:${bounds?.before}`;
     // One more than is shown tells whether others follow.
     const { statuses } = await masto.v2.search.list({ q, type: "statuses", limit: PAGE_SIZE + 1, offset });
     const value = statuses.slice(0, PAGE_SIZE);
-    Object.assign(mine, { offset: offset + PAGE_SIZE, hasEnded: statuses.length <= PAGE_SIZE });
+    Object.assign(place, { offset: offset + PAGE_SIZE, hasEnded: statuses.length <= PAGE_SIZE });
     for (const post of value) keep(post);
     return value.length > 0 ? { value } : { done: true };
   }
@@ -73,11 +72,9 @@ export function createAccountPosts({ id, instance, filters, isColumn }: AccountP
   }
 
   async function fetchPage(isFirst: boolean): Promise<FetchedPage<TimelineEntry>> {
-    if (isFirst) pages = open();
-    const [pinned, { done, value: posts = [] }] = await Promise.all([
-      isFirst ? fetchPinned() : [],
-      pages.next(),
-    ]);
+    const [pinned, { done, value: posts = [] }] = await pages.read(isFirst, (place) =>
+      Promise.all([isFirst ? fetchPinned() : [], place.next()]),
+    );
     for (const post of posts) keep(post);
     // Servers that don't know the question answer it with the newest posts.
     const isIgnored =
@@ -93,5 +90,5 @@ export function createAccountPosts({ id, instance, filters, isColumn }: AccountP
   }
 
   return (isFirst: boolean): Promise<FetchedPage<TimelineEntry>> =>
-    bounds ? fetchMonth(isFirst) : fetchPage(isFirst);
+    bounds ? places.read(isFirst, fetchMonth) : fetchPage(isFirst);
 }

@@ -5,8 +5,7 @@ import { TryAgain } from "../../core/kit/TryAgain.tsx";
 export interface FailedLoadProps {
   text: string | undefined;
   error: unknown;
-  /** Without an event nobody asked for it: the network is back. */
-  onRetry: (event?: MouseEvent) => void;
+  onRetry: () => void;
 }
 
 /** Stands where the one thing that a page is about could not be loaded, or isn't there. */

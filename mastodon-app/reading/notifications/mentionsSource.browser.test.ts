@@ -5,6 +5,7 @@ import { createMentionsSource } from "./mentionsSource.ts";
 
 /** Whom the user follows, as long as the server tells it */
 let followed: string[] | undefined;
+let isBroken = false;
 
 const mention = (id: string, author: string, type = "mention") => {
   const account = { id: author, acct: author };
@@ -19,6 +20,7 @@ const pages: Record<string, object[]> = {
 beforeEach(() => {
   localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
   stubServer(({ url }) => {
+    if (isBroken) return Response.json({}, { status: 502 });
     if (url.pathname.endsWith("/relationships")) {
       return (
         followed && url.searchParams.getAll("id[]").map((id) => ({ id, following: followed?.includes(id) }))
@@ -49,4 +51,13 @@ it("two loads from the top at the same time each bring the newest mentions", asy
   const { fetchItems } = createMentionsSource(false, false, {});
   const loads = await Promise.all([fetchItems(true), fetchItems(true)]);
   expect(loads.map(({ value }) => value?.map(({ id }) => id))).toEqual([["9"], ["9"]]);
+});
+
+it("goes on where it was when a load from the top has failed", async () => {
+  const { fetchItems } = createMentionsSource(false, false, {});
+  await fetchItems(true);
+  isBroken = true;
+  await expect(fetchItems(true)).rejects.toThrow();
+  isBroken = false;
+  expect((await fetchItems(false)).value?.map(({ id }) => id)).toEqual(["8"]);
 });

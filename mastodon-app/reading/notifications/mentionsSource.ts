@@ -6,6 +6,7 @@ import type { StoredStatus } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { isCurrentAccount } from "../../core/storage/accounts.ts";
 import type { FetchedPage } from "../lists/PagedList.ts";
+import { Restartable } from "../lists/Restartable.ts";
 import { filterNotifications, type ServerNotification } from "./filterNotifications.ts";
 
 const PAGE_SIZE = 20;
@@ -77,31 +78,29 @@ async function keepFollowed(posts: StoredStatus[], known: KnownRelationships): P
   return others.filter(({ account }) => known[account.id]?.following);
 }
 
-/** What belongs to one load from the top: a load that is overtaken takes nothing from the next. */
+/** What belongs to one load from the top */
 interface MentionRun {
   pages: ReturnType<MentionList["open"]>;
   /** A post that mentions and quotes brings two notifications. */
   shown: Set<string>;
   /** The posts of the next page, until it is known whose the user follows */
   arrived?: StoredStatus[];
+  /** What tells whether there is something newer */
+  newestID?: string;
 }
 
 /** The posts that mention the user, or the newest of each private conversation. */
 export function createMentionsSource(isPrivate: boolean, onlyFollowings: boolean, known: KnownRelationships) {
   const list = isPrivate ? listConversations() : listMentions();
   const { instance } = clientApi();
-  const start = (): MentionRun => ({ pages: list.open(), shown: new Set() });
-  let newest = start();
-  let newestID: string | undefined;
+  const runs = new Restartable((): MentionRun => ({ pages: list.open(), shown: new Set() }));
 
-  async function fetchItems(isFirst: boolean): Promise<FetchedPage<StoredStatus>> {
-    if (isFirst) newest = start();
-    const run = newest;
+  async function readOn(run: MentionRun): Promise<FetchedPage<StoredStatus>> {
     for (let count = 0; count < MAX_PAGES; count++) {
       if (!run.arrived) {
         const { value } = await run.pages.next();
         if (!value) return { done: true };
-        if (isFirst && count === 0 && run === newest) newestID = value.newestID;
+        run.newestID ??= value.newestID;
         run.arrived = value.posts.flatMap((post) => {
           if (!post || run.shown.has(post.id)) return [];
           run.shown.add(post.id);
@@ -117,10 +116,11 @@ export function createMentionsSource(isPrivate: boolean, onlyFollowings: boolean
   }
 
   return {
-    fetchItems,
+    fetchItems: (isFirst: boolean) => runs.read(isFirst, readOn),
     async checkForUpdates() {
-      const newer = await list.hasNewer(newestID);
-      if (newer) newestID = newer;
+      const { current } = runs;
+      const newer = await list.hasNewer(current.newestID);
+      if (newer) current.newestID = newer;
       return Boolean(newer);
     },
   };

@@ -9,6 +9,7 @@ import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
+import { Restartable } from "../lists/Restartable.ts";
 import { useLiveCallback } from "../lists/useLiveCallback.ts";
 import { Timeline } from "../timeline/Timeline.tsx";
 import {
@@ -33,19 +34,19 @@ function createTagSource(
   /** Fails where the address names no hashtag. */
   const list = async (params: mastodon.rest.v1.ListTimelineParams) =>
     masto.v1.timelines.tag.$select(tag).list({ ...wanted, ...params });
-  /** Each load from the top has a place of its own: one that is overtaken moves nothing on in the next. */
-  let place: { maxId?: string } = {};
+  const places = new Restartable((): { maxId?: string } => ({}));
   let newestID: string | undefined;
   return {
     async fetchItems(isFirst: boolean) {
-      if (isFirst) place = {};
-      const mine = place;
       const access = await fetchTimelinesAccess({ feed: "hashtagFeeds", feedType: "local", instance });
       onAccess(access);
       if (isBarred(access, authenticated)) return { done: true, value: [] };
-      const value: readonly StoredStatus[] = await list({ limit: PAGE_SIZE, maxId: mine.maxId });
+      const value = await places.read(isFirst, async (place): Promise<readonly StoredStatus[]> => {
+        const page = await list({ limit: PAGE_SIZE, maxId: place.maxId });
+        place.maxId = page.at(-1)?.id ?? place.maxId;
+        return page;
+      });
       if (isFirst) newestID = value[0]?.id;
-      mine.maxId = value.at(-1)?.id ?? mine.maxId;
       for (const post of value)
         saveStatus(post, instance, { sync: true, skipThreading: onlyMedia || isPixelfed() });
       return { value };

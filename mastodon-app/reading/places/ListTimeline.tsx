@@ -19,6 +19,7 @@ import type { ColumnProps } from "../../core/start/screens.ts";
 import { getList, getLists } from "../../core/state/lists.ts";
 import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
+import { Restartable } from "../lists/Restartable.ts";
 import { useLiveCallback } from "../lists/useLiveCallback.ts";
 import { Timeline } from "../timeline/Timeline.tsx";
 import { ListAddEditSheet, type ListResult } from "./ListAddEditSheet.tsx";
@@ -29,16 +30,12 @@ type List = mastodon.v1.List;
 function createListSource(id: string, onList: (list: List) => void) {
   const { masto, instance } = clientApi();
   const { list } = masto.v1.timelines.list.$select(id);
-  const start = () => new Paginator(list.$raw, { limit: 20 });
-  let pages = start();
+  const pages = new Restartable(() => new Paginator(list.$raw, { limit: 20 }));
   let newestID: string | undefined;
   return {
     async fetchItems(isFirst: boolean) {
-      if (isFirst) {
-        pages = start();
-        getList(id).then(onList, () => {});
-      }
-      const { done, value = [] } = await pages.next();
+      if (isFirst) getList(id).then(onList, () => {});
+      const { done, value = [] } = await pages.read(isFirst, (place) => place.next());
       if (isFirst) newestID = value[0]?.id;
       for (const post of value) saveStatus(post, instance, { sync: true });
       return { done, value };

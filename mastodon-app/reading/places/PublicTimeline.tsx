@@ -13,6 +13,7 @@ import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
 import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
+import { Restartable } from "../lists/Restartable.ts";
 import { useLiveCallback } from "../lists/useLiveCallback.ts";
 import { Timeline } from "../timeline/Timeline.tsx";
 import {
@@ -29,13 +30,14 @@ function createPublicSource(instance: string, isLocal: boolean, onAccess: (acces
   const isOwn = shownInstance === clientApi().instance;
   // Without it this software shows only what was written there.
   const remote = (!isLocal && isOwn && supportsFeature("@pixelfed/global-feed")) || undefined;
-  const start = () => new Paginator(list.$raw, { limit: 20, local: isLocal || undefined, remote });
-  let pages: ReturnType<typeof start> | undefined;
+  const pages = new Restartable(
+    () => new Paginator(list.$raw, { limit: 20, local: isLocal || undefined, remote }),
+  );
   let access: TimelineAccess = "public";
   let newestID: string | undefined;
   return {
     async fetchItems(isFirst: boolean) {
-      if (isFirst || !pages) {
+      if (isFirst) {
         access = await fetchTimelinesAccess({
           feed: "liveFeeds",
           feedType: isLocal ? "local" : "remote",
@@ -43,9 +45,8 @@ function createPublicSource(instance: string, isLocal: boolean, onAccess: (acces
         });
         onAccess(access);
         if (isBarred(access, authenticated)) return { done: true, value: [] };
-        pages = start();
       }
-      const { done, value = [] } = await pages.next();
+      const { done, value = [] } = await pages.read(isFirst, (place) => place.next());
       if (isFirst && value[0]) newestID = value[0].id;
       for (const post of value) saveStatus(post, instance);
       return { done, value };

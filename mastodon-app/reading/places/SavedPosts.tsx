@@ -4,6 +4,7 @@ import { Paginator } from "../../core/api/paginator.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { getStatus, saveStatus } from "../../core/state/statuses.ts";
+import { Restartable } from "../lists/Restartable.ts";
 import { Timeline } from "../timeline/Timeline.tsx";
 
 const PARAMS = { limit: 20 };
@@ -12,11 +13,9 @@ const PARAMS = { limit: 20 };
 function createPages(kind: "favourites" | "bookmarks") {
   const { masto, instance } = clientApi();
   const { list } = masto.v1[kind];
-  const start = () => new Paginator(list.$raw, PARAMS);
-  let pages = start();
+  const pages = new Restartable(() => new Paginator(list.$raw, PARAMS));
   return async (isFirst: boolean) => {
-    if (isFirst) pages = start();
-    const page = await pages.next();
+    const page = await pages.read(isFirst, (place) => place.next());
     // Posts that the user has acted on are shown as they are stored.
     for (const post of page.value ?? []) if (getStatus(post.id, instance)) saveStatus(post, instance);
     return page;

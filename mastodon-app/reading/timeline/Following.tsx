@@ -10,6 +10,7 @@ import { HOME_PAGE_SIZE, takeHomePage } from "../../core/start/earlyHomePage.ts"
 import type { HomeTimelineProps } from "../../core/start/screens.ts";
 import { clearEntries } from "../../core/state/entries.ts";
 import { states } from "../../core/state/states.ts";
+import { Restartable } from "../lists/Restartable.ts";
 import { dedupeBoosts } from "./dedupeBoosts.ts";
 import { askAgain, byTime, CHECK_SIZE, getBoostParams, keepHomePage } from "./homePages.ts";
 import { Timeline } from "./Timeline.tsx";
@@ -27,14 +28,12 @@ function createHomeSource() {
     early = undefined;
     return page ? page.catch(askAgain(() => list.$raw(params))) : list.$raw(params);
   };
-  const start = () => new Paginator(fetchPage, { limit: HOME_PAGE_SIZE, ...more });
-  let pages = start();
+  const pages = new Restartable(() => new Paginator(fetchPage, { limit: HOME_PAGE_SIZE, ...more }));
   let newestID: string | undefined;
 
   return {
     async fetchItems(isFirst: boolean) {
-      if (isFirst) pages = start();
-      const { done, value = [] } = await pages.next();
+      const { done, value = [] } = await pages.read(isFirst, (place) => place.next());
       const [first] = value;
       if (!first) return { done, value };
       if (isFirst) {

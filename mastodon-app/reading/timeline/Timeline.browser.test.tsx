@@ -58,8 +58,8 @@ it("of two quick changes of a filter the second one counts, also when it ends th
   await expect.poll(() => releases.length).toBe(3);
   await act(async () => releases[2]?.({ done: true }));
   await act(async () => releases[1]?.(give("2")));
+  await expect.poll(() => document.body.textContent).toContain("Nothing");
   expect(getShown()).toEqual([]);
-  expect(document.body.textContent).toContain("Nothing");
 });
 
 it("a post keeps the focus when its answer joins it", async () => {
@@ -135,26 +135,19 @@ it("Back finds also the page that was on its way when the list was left", async 
   expect(fetchItems.mock.calls.filter(([isFirst]) => isFirst)).toHaveLength(1);
 });
 
-it("what is being read stays when the network returns after a failed reload", async () => {
+it("a reload that fails takes nothing from a list, which goes on by itself", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
-  const ids = Array.from({ length: 20 }, (_, index) => `${index}`);
-  const fetchItems = vi.fn(async (isFirst: boolean) => (isFirst ? give(...ids) : { done: true }));
-  const showIn = (refresh: string) =>
-    draw(
-      <div style={{ height: "300px", display: "grid" }}>
-        <Timeline id="read" refresh={refresh} fetchItems={fetchItems} checkForUpdates={async () => true} />
-      </div>,
-    );
-  showIn("first");
-  await expect.poll(getShown).toHaveLength(20);
-  fetchItems.mockRejectedValueOnce(new TypeError("Failed to fetch"));
-  showIn("second");
-  await expect.poll(() => document.querySelector("[role=alert]")).not.toBeNull();
-  find("#read-page").scrollTop = 400;
-  const count = fetchItems.mock.calls.length;
-  act(() => void dispatchEvent(new Event("online")));
-  await expect.poll(() => document.body.textContent).toContain("New posts");
-  expect(fetchItems.mock.calls.length).toBe(count);
+  const fetchItems = vi
+    .fn<TimelineProps["fetchItems"]>(async () => ({ done: true }))
+    .mockResolvedValueOnce(give("1"))
+    .mockReturnValueOnce(new Promise(() => {}))
+    .mockRejectedValueOnce(new TypeError("Failed to fetch"))
+    .mockResolvedValueOnce(give("2"));
+  show({ fetchItems, refresh: "first" });
+  await expect.poll(() => fetchItems.mock.calls.length).toBe(2);
+  show({ fetchItems, refresh: "second" });
+  await expect.poll(getShown).toHaveLength(2);
+  expect(document.querySelector("[role=alert]")).toBeNull();
 });
 
 it("a page of nothing but repeated boosts doesn't end the list", async () => {

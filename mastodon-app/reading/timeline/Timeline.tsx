@@ -17,6 +17,7 @@ import { FailedLoad } from "../lists/FailedLoad.tsx";
 import { HistoryMemory } from "../lists/HistoryMemory.ts";
 import { MoreButton } from "../lists/MoreButton.tsx";
 import { type FetchedPage, PagedList } from "../lists/PagedList.ts";
+import { Restartable } from "../lists/Restartable.ts";
 import { useHistoryKey } from "../lists/useHistoryKey.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
@@ -78,8 +79,8 @@ type Source = Pick<
 /** A list that can end its load, or repeat a failed one, also after its page has gone. It holds nothing else of that. */
 interface Feed {
   list: PagedList<TimelineEntry>;
-  /** Knows which posts have come. */
-  source: Source;
+  /** The current one knows which posts have come. */
+  sources: Restartable<Source>;
   /** What the next reload takes */
   newest: Source;
 }
@@ -137,14 +138,12 @@ const pickSource = (props: TimelineProps): Source => ({
 });
 
 function createFeed(source: Source, instance: string): Feed {
+  const sources = new Restartable(() => feed.newest, source);
   const list = new PagedList<TimelineEntry>({
-    fetchItems(isFirst) {
-      if (isFirst) feed.source = feed.newest;
-      return feed.source.fetchItems(isFirst);
-    },
+    fetchItems: (isFirst) => sources.read(isFirst, ({ fetchItems }) => fetchItems(isFirst)),
     arrange: (page) => arrange(page, feed.newest, instance),
   });
-  const feed: Feed = { list, source, newest: source };
+  const feed: Feed = { list, sources, newest: source };
   return feed;
 }
 
@@ -191,11 +190,11 @@ export function Timeline(props: TimelineProps) {
   const hiddenAt = useRef(0);
 
   const loadedAt = useRef(0);
-  async function reload() {
+  async function reload(isAsked = false) {
     if (await list.load(true)) {
       loadedAt.current = Date.now();
       setHasNew(false);
-    } else if (list.state.phase === "error" && list.state.entries.length === 0 && errorText) {
+    } else if (list.state.phase === "error" && (isAsked || list.state.entries.length === 0) && errorText) {
       showToastNotice(errorText);
     }
   }
@@ -205,16 +204,13 @@ export function Timeline(props: TimelineProps) {
 
   async function isBehind(): Promise<boolean> {
     const since = loadedAt.current;
-    const isThere = await feed.source.checkForUpdates?.().catch(() => false);
+    const isThere = await feed.sources.current.checkForUpdates?.().catch(() => false);
     // A reload that was quicker shows them already.
     return Boolean(isThere) && loadedAt.current === since;
   }
 
-  function retry(event?: MouseEvent) {
-    if (!list.isReload) void list.load();
-    else if (event || entries.length === 0 || isAtTop()) void reload();
-    else void lookForUpdates();
-  }
+  // A failed reload changes nothing for whoever reads: the list can go on.
+  const isSettled = phase === "default" || (phase === "error" && list.isReload && entries.length > 0);
 
   useLayoutEffect(() => {
     if (!kept) return;
@@ -295,7 +291,7 @@ export function Timeline(props: TimelineProps) {
 
   const hasButton = hasNew && entries.length > 0 && phase !== "loading";
   function showNewest() {
-    if (hasButton) void reload();
+    if (hasButton) void reload(true);
     scrollToTop(container.current);
   }
 
@@ -334,7 +330,7 @@ export function Timeline(props: TimelineProps) {
               isLoading={phase === "loading"}
               isHidden={isHeaderHidden}
               onPress={() => scrollToTop(container.current)}
-              onDoublePress={() => void reload()}
+              onDoublePress={() => void reload(true)}
             >
               {hasButton && (
                 <button type="button" class="btn updates-button" onClick={showNewest}>
@@ -361,17 +357,23 @@ export function Timeline(props: TimelineProps) {
                   ))}
                   {phase === "loading" && hasMore && props.view !== "media" && <SkeletonRows count={2} />}
                 </ul>
-                {phase === "default" && hasMore && drawnCount === entries.length && (
+                {isSettled && hasMore && drawnCount === entries.length && (
                   <MoreButton onWanted={() => void list.load()} root={container.current} />
                 )}
-                {phase === "default" && !hasMore && <p class="ui-state insignificant">{t("The end.")}</p>}
+                {isSettled && !hasMore && <p class="ui-state insignificant">{t("The end.")}</p>}
               </>
             ) : phase === "default" && entries.length === 0 ? (
               <p class="state">{emptyText}</p>
             ) : (
               phase !== "error" && <ul class="timeline">{hasWaited && <SkeletonRows count={5} />}</ul>
             )}
-            {phase === "error" && <FailedLoad text={errorText} error={error} onRetry={retry} />}
+            {phase === "error" && !isSettled && (
+              <FailedLoad
+                text={errorText}
+                error={error}
+                onRetry={() => void (entries.length > 0 ? list.load() : reload())}
+              />
+            )}
           </div>
         </div>
       </FilterContext.Provider>

@@ -21,6 +21,7 @@ import { states } from "../../../core/state/states.ts";
 import { saveStatus } from "../../../core/state/statuses.ts";
 import { askUntilKnown } from "../../../core/util/askUntilKnown.ts";
 import { HistoryMemory } from "../../lists/HistoryMemory.ts";
+import { Restartable } from "../../lists/Restartable.ts";
 import { useHistoryKey } from "../../lists/useHistoryKey.ts";
 import { useLiveCallback } from "../../lists/useLiveCallback.ts";
 import { Timeline } from "../../timeline/Timeline.tsx";
@@ -47,7 +48,7 @@ const memory = new HistoryMemory<{ trends: Trends; selectedLink: string | undefi
 
 function createTrendingSource(instance: string, isOwn: boolean, onTrends: (found: Partial<Trends>) => void) {
   const { client, masto } = clientApi({ instance });
-  let pages: ReturnType<typeof trendingPostsIterator> | undefined;
+  const pages = new Restartable(() => trendingPostsIterator(client, isOwn));
   let newestID: string | undefined;
   let stopAsking = () => {};
 
@@ -68,12 +69,13 @@ function createTrendingSource(instance: string, isOwn: boolean, onTrends: (found
   return {
     stop: () => stopAsking(),
     async fetchItems(isFirst: boolean) {
-      if (isFirst || !pages) {
-        pages = trendingPostsIterator(client, isOwn);
+      if (isFirst) {
         stopAsking();
         stopAsking = askUntilKnown(loadTrends);
       }
-      const { done, value = [] } = (await nullIfMissing(pages.next())) ?? { done: true };
+      const { done, value = [] } = (await nullIfMissing(pages.read(isFirst, (place) => place.next()))) ?? {
+        done: true,
+      };
       if (isFirst && value[0]) newestID = value[0].id;
       for (const post of value) saveStatus(post, instance);
       return { done, value };
@@ -92,14 +94,11 @@ function createMentionsSource(
   url: string,
   onLoading: (url: string, isLoading: boolean) => void,
 ) {
-  let pages: ReturnType<typeof linkTimelineIterator> | undefined;
+  const pages = new Restartable(() => linkTimelineIterator(clientApi({ instance }).client, { url }));
   return async (isFirst: boolean) => {
-    if (isFirst || !pages) {
-      onLoading(url, true);
-      pages = linkTimelineIterator(clientApi({ instance }).client, { url });
-    }
+    if (isFirst) onLoading(url, true);
     try {
-      const { done, value = [] } = await pages.next();
+      const { done, value = [] } = await pages.read(isFirst, (place) => place.next());
       for (const post of value) saveStatus(post, instance);
       return { done, value };
     } finally {
