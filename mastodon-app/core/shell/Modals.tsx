@@ -2,6 +2,7 @@ import type { ComponentChildren } from "preact";
 import { useEffect, useRef, useState } from "preact/hooks";
 import { subscribe, useSnapshot } from "valtio";
 import { navigate, useLocation } from "../kit/links/router.tsx";
+import { focusDeck } from "../kit/sheets/focusDeck.ts";
 import { lazySheet } from "../kit/sheets/lazySheet.tsx";
 import { ModalSheet } from "../kit/sheets/ModalSheet.tsx";
 import { useLoggedIn } from "../start/loggedIn.ts";
@@ -9,7 +10,6 @@ import { getSheet } from "../start/sheets.ts";
 import { closeComposer, type States, states } from "../state/states.ts";
 import { wait } from "../util/wait.ts";
 import { type Page, tellOutcome } from "./composeOutcome.ts";
-import { focusDeck } from "./focusDeck.ts";
 import { LazyCompose, preloadCompose } from "./LazyCompose.tsx";
 
 const PRELOAD_DELAY_MS = 1000;

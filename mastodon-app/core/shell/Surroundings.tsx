@@ -1,10 +1,10 @@
 import { useEffect } from "preact/hooks";
+import { focusDeck } from "../kit/sheets/focusDeck.ts";
 import { BackgroundService } from "../notifications/BackgroundService.tsx";
 import { releaseEarlyKeys } from "../start/earlyKeys.ts";
 import { useLoggedIn } from "../start/loggedIn.ts";
 import { getScreen } from "../start/screens.ts";
 import { ComposeButton } from "./ComposeButton.tsx";
-import { focusDeck } from "./focusDeck.ts";
 import { KeyboardShortcutsHelp } from "./KeyboardShortcutsHelp.tsx";
 import { Modals } from "./Modals.tsx";
 import { GKeyShortcuts } from "./navigation/GKeyShortcuts.tsx";

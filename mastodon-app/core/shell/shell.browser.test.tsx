@@ -136,6 +136,22 @@ describe("shortcuts", () => {
     expect(states.shortcuts).toHaveLength(4);
   });
 
+  it("go down step by step with one key, and up again", async () => {
+    const types = () => states.shortcuts.map((shortcut) => shortcut?.type);
+    await change({ shortcuts: [{ type: "favourites" }, { type: "bookmarks" }, { type: "trending" }] });
+    await change({ showShortcutsSettings: true });
+    const down = page.getByRole("button", { name: "Move down" }).first();
+    await expect.element(down).toBeVisible();
+    down.element().focus();
+    for (const order of ["bookmarks favourites trending", "bookmarks trending favourites"]) {
+      await userEvent.keyboard("{Enter}");
+      await expect.poll(() => types().join(" ")).toBe(order);
+      await expect.poll(() => document.activeElement?.closest("li")?.textContent).toContain("Likes");
+    }
+    await userEvent.keyboard("{Enter}");
+    await expect.poll(() => types().join(" ")).toBe("bookmarks favourites trending");
+  });
+
   it("keep their list while nobody knows its name", async () => {
     await change({ shortcuts: [{ type: "list", id: "77" }], showShortcutsSettings: true });
     await page.getByRole("button", { name: "Edit" }).click();

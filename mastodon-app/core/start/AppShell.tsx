@@ -4,7 +4,7 @@ import { Loader } from "../kit/Loader.tsx";
 import { lazyPart } from "../kit/lazyPart.tsx";
 import { navigate, useLocation } from "../kit/links/router.tsx";
 import { MissingCode } from "../kit/MissingCode.tsx";
-import { focusDeck } from "../shell/focusDeck.ts";
+import { focusDeck } from "../kit/sheets/focusDeck.ts";
 import { states } from "../state/states.ts";
 import { getAccounts } from "../storage/accounts.ts";
 import { afterFirstPosts, noteFirstPosts } from "../util/firstPosts.ts";

@@ -5,7 +5,7 @@ import { FailedScreen } from "../../core/kit/FailedScreen.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { lazyScreen } from "../../core/kit/lazyScreen.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
-import { focusDeck } from "../../core/shell/focusDeck.ts";
+import { focusDeck } from "../../core/kit/sheets/focusDeck.ts";
 import { DeckHead } from "./DeckHead.tsx";
 
 /** Shorter waits change nothing on the screen. */

@@ -81,6 +81,36 @@ describe("sheets in sheets", () => {
     expect(document.querySelector("[inert]")).toBeNull();
   });
 
+  it("gives the keyboard back to what opened it, or to the page when that is gone", async () => {
+    const drawSheets = (...ids: string[]) =>
+      draw(
+        ids.map((id) => (
+          <ModalSheet key={id}>
+            <Box id={id} />
+          </ModalSheet>
+        )),
+      );
+    find("#behind").focus();
+    drawSheets("lower");
+    await expect.poll(() => document.activeElement?.id).toBe("lower");
+    find("#lower button").focus();
+    drawSheets("lower", "upper");
+    await expect.poll(() => document.activeElement?.id).toBe("upper");
+    drawSheets("lower");
+    await expect.poll(focusedText).toBe("lower");
+    expect(document.activeElement).toBe(find("#lower button"));
+    drawSheets("lower", "upper");
+    await expect.poll(() => document.activeElement?.id).toBe("upper");
+    drawSheets();
+    await expect.poll(focusedText).toBe("Behind");
+
+    drawSheets("lower");
+    await expect.poll(() => document.activeElement?.id).toBe("lower");
+    find("#behind").remove();
+    drawSheets();
+    await expect.poll(() => document.activeElement).toBe(find(".deck-container"));
+  });
+
   it("has the keyboard, also when nothing in it asks for it", async () => {
     draw(
       <ModalSheet>

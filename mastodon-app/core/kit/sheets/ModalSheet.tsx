@@ -3,6 +3,7 @@ import { createPortal } from "preact/compat";
 import { useContext, useEffect, useErrorBoundary, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { avoidKeyboard } from "./avoidKeyboard.ts";
 import { FailedSheet } from "./FailedSheet.tsx";
+import { focusDeck } from "./focusDeck.ts";
 import { holdInert } from "./holdInert.ts";
 import { holdThemeColor } from "./holdThemeColor.ts";
 import { coverLowerSheets } from "./sheetStack.ts";
@@ -32,6 +33,14 @@ const getBackdropColor = () =>
 function focusLastColumn(): void {
   const column = [...document.querySelectorAll<HTMLElement>(".deck-container")].at(-1);
   if (column?.tabIndex === -1) column.focus();
+}
+
+/** Where the sheet was opened, or else what is being read, hears the keys again. */
+function returnFocus(before: Element | null): void {
+  if (document.activeElement !== document.body) return;
+  if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+  // What had the focus may be gone, or lie under another sheet.
+  if (document.activeElement === document.body) focusDeck();
 }
 
 /** Moves once, to say that the sheet has heard and keeps what was typed. */
@@ -109,6 +118,9 @@ function OpenSheet({
       for (const release of releases) release();
     };
   }, [minimized]);
+
+  // Once the sheet has gone, and those that were opened from it.
+  useLayoutEffect(() => () => queueMicrotask(() => returnFocus(focusedBefore)), []);
 
   function handleClick(event: MouseEvent) {
     onClick?.(event);

@@ -79,6 +79,14 @@ function swap(a: number, b: number): void {
   states.shortcuts = changed;
 }
 
+/** A row that changes its place drops the focus. The next step is pressed at the same button, at the end of the list beside it. */
+function keepFocus(button: HTMLButtonElement): void {
+  setTimeout(() => {
+    const next = button.disabled ? button.parentElement?.querySelector<HTMLElement>(":enabled") : button;
+    next?.focus();
+  });
+}
+
 interface ListProps {
   rows: Row[];
   mode: string | null;
@@ -95,7 +103,7 @@ function ShortcutList({ rows, mode, onEdit }: ListProps) {
         const { icon, title, subtitle, excludeViewMode } = describeShortcut(read, position);
         const [before, after] = [rows[position - 1], rows[position + 1]];
         return (
-          <li key={`${row.index} ${JSON.stringify(row.shortcut)}`}>
+          <li key={JSON.stringify(row.shortcut)}>
             <Icon icon={icon} />
             <span class="shortcut-text">
               <ShortcutTitle title={title} />
@@ -114,7 +122,10 @@ function ShortcutList({ rows, mode, onEdit }: ListProps) {
                 type="button"
                 class="icon-btn"
                 disabled={!before}
-                onClick={() => before && swap(row.index, before.index)}
+                onClick={({ currentTarget }) => {
+                  if (before) swap(row.index, before.index);
+                  keepFocus(currentTarget);
+                }}
               >
                 <Icon icon="arrow-up" alt={t("Move up")} />
               </button>
@@ -122,7 +133,10 @@ function ShortcutList({ rows, mode, onEdit }: ListProps) {
                 type="button"
                 class="icon-btn"
                 disabled={!after}
-                onClick={() => after && swap(row.index, after.index)}
+                onClick={({ currentTarget }) => {
+                  if (after) swap(row.index, after.index);
+                  keepFocus(currentTarget);
+                }}
               >
                 <Icon icon="arrow-down" alt={t("Move down")} />
               </button>

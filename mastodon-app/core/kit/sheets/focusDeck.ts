@@ -20,7 +20,11 @@ function findReadPlace(): Element | null | undefined {
   // Somebody may be typing in it already.
   if (sheet?.contains(document.activeElement)) return null;
   if (sheet) return sheet.querySelector('[tabindex="-1"]') ?? sheet;
-  if (document.querySelector(".deck-backdrop")) return null;
+  // An opened post takes the keyboard by itself; it gets it back when nothing has it.
+  const openedPost = document.querySelector(".deck-backdrop");
+  if (openedPost) {
+    return document.activeElement === document.body ? openedPost.querySelector(".deck-container") : null;
+  }
   // Pages lie over the desk of columns, and stand behind it in the document.
   const page = [...document.querySelectorAll<HTMLElement>(".deck-container")].at(-1);
   const columns = page?.closest("#columns");
