@@ -3,6 +3,7 @@ import { clientApi } from "../../core/api/clients.ts";
 import { getVisibleTextLength } from "../../core/content/getVisibleTextLength.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { giveFocusBack } from "../../core/kit/menus/menuContainer.ts";
 import { Avatar } from "../../core/kit/people/Avatar.tsx";
 import { readHandle } from "../../core/kit/people/handle.ts";
 import { NameText } from "../../core/kit/people/NameText.tsx";
@@ -109,6 +110,12 @@ export function PostArticle(props: PostArticleProps) {
     event.stopPropagation();
     const isHeld = event instanceof PointerEvent && event.pointerType === "touch";
     setAnchor({ point: { x: event.clientX, y: event.clientY }, isHeld });
+  }
+
+  function closeMenu() {
+    const place = ref.current?.parentElement?.closest<HTMLElement>("a, [tabindex]");
+    giveFocusBack(anchor && "element" in anchor ? anchor.element : place);
+    setAnchor(undefined);
   }
 
   const isQuestion = !withinContext && isAnsweredQuestion(post, isSelfThread);
@@ -244,7 +251,7 @@ export function PostArticle(props: PostArticleProps) {
           showHistory={() => setHasHistory(true)}
           openSheet={setSheet}
           onStatusLinkClick={props.onStatusLinkClick}
-          onClose={() => setAnchor(undefined)}
+          onClose={closeMenu}
           align="end"
           {...("point" in anchor
             ? { anchorPoint: anchor.point, isOpenedByHolding: anchor.isHeld }
@@ -261,10 +268,7 @@ export function PostArticle(props: PostArticleProps) {
           fetchStatusHistory={async () =>
             clientApi({ instance }).masto.v1.statuses.$select(post.id).history.list()
           }
-          onClose={() => {
-            setHasHistory(false);
-            ref.current?.focus();
-          }}
+          onClose={() => setHasHistory(false)}
         />
       )}
     </div>

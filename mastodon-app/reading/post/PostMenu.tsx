@@ -74,15 +74,21 @@ function countBoosts(post: StoredStatus): string {
     .join("+");
 }
 
+/** A number stands in the word's place; what it counts is then said by the icon. */
+const QuickLabel = ({ icon, word, count }: { icon: string; word: string; count: string | number }) => (
+  <>
+    <Icon icon={icon} alt={count ? word : undefined} />
+    <span>{count || word}</span>
+  </>
+);
+
 /** Entries that act on the post at once, in one row. */
 function QuickActions({ post, facts, quoteOffer, actions }: PostMenuItemsProps) {
   const { repliesCount, favouritesCount, reblogged, favourited, bookmarked } = post;
   const isCrowd = facts.participants > MANY_PARTICIPANTS;
+  const showCount = (count: number) => (count > 0 ? shortenNumber(count) : "");
   const reply = (
-    <>
-      <Icon icon="comment" />
-      <span>{repliesCount > 0 ? shortenNumber(repliesCount) : isCrowd ? t("Reply…") : t("Reply")}</span>
-    </>
+    <QuickLabel icon="comment" word={isCrowd ? t("Reply…") : t("Reply")} count={showCount(repliesCount)} />
   );
   const boostLabel = quoteOffer?.isAllowed ? t("Boost/Quote…") : t("Boost…");
   return (
@@ -99,18 +105,18 @@ function QuickActions({ post, facts, quoteOffer, actions }: PostMenuItemsProps) 
         ))}
       <BoostMenu subMenu {...{ post, facts, quoteOffer, actions }}>
         <span class={`menu-reblog${reblogged ? " checked" : ""}`}>
-          <Icon icon="rocket" />
-          <span>{countBoosts(post) || (reblogged ? t("Unboost") : boostLabel)}</span>
+          <QuickLabel icon="rocket" word={reblogged ? t("Unboost") : boostLabel} count={countBoosts(post)} />
         </span>
       </BoostMenu>
       <MenuItem
         className={`menu-favourite${favourited ? " checked" : ""}`}
         onClick={() => actions.toggle("favourited")}
       >
-        <Icon icon="heart" />
-        <span>
-          {favouritesCount > 0 ? shortenNumber(favouritesCount) : favourited ? t("Unlike") : t("Like")}
-        </span>
+        <QuickLabel
+          icon="heart"
+          word={favourited ? t("Unlike") : t("Like")}
+          count={showCount(favouritesCount)}
+        />
       </MenuItem>
       {supportsFeature("@mastodon/post-bookmark") && (
         <MenuItem

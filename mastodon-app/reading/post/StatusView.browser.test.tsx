@@ -1,5 +1,6 @@
 import { act } from "preact/test-utils";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
 import { EditHistoryContext } from "../../core/kit/editHistory.ts";
@@ -90,6 +91,27 @@ it("no address from a server becomes a script", async () => {
   await press(".actions > :last-child");
   const links = [...document.querySelectorAll("a")].map((link) => link.href);
   expect(links.filter((address) => /^javascript/i.test(address))).toEqual([]);
+});
+
+it("the menu says what its numbers count, and leaves the focus at the post", async () => {
+  const counts = { repliesCount: 3, reblogsCount: 12, favouritesCount: 45, favourited: true };
+  const post = createPost("1", counts);
+  draw(
+    <a href="#/s/1" class="timeline-item">
+      <StatusView status={post} instance={OWN} />
+    </a>,
+  );
+  const menu = page.getByRole("menu");
+  const unlike = menu.getByRole("menuitem", { name: "Unlike 45" });
+  for (const close of [() => userEvent.keyboard("{Escape}"), () => userEvent.click(unlike)]) {
+    await userEvent.click(page.getByText("Words of 1"), { button: "right" });
+    await expect.element(menu).toHaveFocus();
+    await expect.element(unlike).toBeVisible();
+    await expect.element(menu.getByRole("menuitem", { name: /^Boost.* 12$/ })).toBeVisible();
+    await close();
+    await expect.poll(() => menu.query()).toBeNull();
+    expect(document.activeElement).toBe(find(".timeline-item"));
+  }
 });
 
 it("a private mention in another language goes to no translator unasked", async () => {

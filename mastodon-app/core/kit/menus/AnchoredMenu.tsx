@@ -1,6 +1,6 @@
 import { ControlledMenu, type ControlledMenuProps } from "@szhsin/react-menu";
 import { getSafeAreaInsets } from "./getSafeAreaInsets.ts";
-import { createMenuContainer } from "./menuContainer.ts";
+import { createMenuContainer, giveFocusBack } from "./menuContainer.ts";
 import "./menus.css";
 
 export interface AnchoredMenuProps extends Omit<ControlledMenuProps, "state" | "onClose"> {
@@ -10,9 +10,10 @@ export interface AnchoredMenuProps extends Omit<ControlledMenuProps, "state" | "
 
 /** A menu for an element that does something else when it is pressed: a long press or the other button opens it. */
 export function AnchoredMenu({ isOpen, onClose, containerProps, ...props }: AnchoredMenuProps) {
-  function focusAnchor() {
+  function close() {
     const anchor = props.anchorRef && "current" in props.anchorRef ? props.anchorRef.current : null;
-    if (anchor instanceof HTMLElement) anchor.focus();
+    if (anchor instanceof HTMLElement) giveFocusBack(anchor);
+    onClose();
   }
   return (
     <ControlledMenu
@@ -22,12 +23,8 @@ export function AnchoredMenu({ isOpen, onClose, containerProps, ...props }: Anch
       overflow="auto"
       {...props}
       state={isOpen ? "open" : undefined}
-      onClose={({ key }) => {
-        onClose();
-        // Whoever works with the keyboard goes on where the menu was opened.
-        if (key) focusAnchor();
-      }}
-      containerProps={createMenuContainer(onClose, containerProps)}
+      onClose={close}
+      containerProps={createMenuContainer(close, containerProps)}
     />
   );
 }

@@ -1,13 +1,14 @@
 import { Menu, type MenuInstance, type MenuProps } from "@szhsin/react-menu";
-import type { ComponentChildren } from "preact";
+import { type ComponentChildren, cloneElement, type VNode } from "preact";
 import { Children, type RefObject, useSyncExternalStore } from "preact/compat";
 import { useRef } from "preact/hooks";
 import { isRTL } from "../isRTL.ts";
 import { getSafeAreaInsets } from "./getSafeAreaInsets.ts";
-import { createMenuContainer } from "./menuContainer.ts";
+import { createMenuContainer, giveFocusBack } from "./menuContainer.ts";
 import "./menus.css";
 
-export interface ViewportMenuProps extends MenuProps {
+export interface ViewportMenuProps extends Omit<MenuProps, "menuButton"> {
+  menuButton: VNode;
   instanceRef?: RefObject<MenuInstance>;
 }
 
@@ -21,10 +22,18 @@ function subscribeToResize(callback: () => void): () => void {
 const MIRRORED = { start: "end", center: "center", end: "start" } as const;
 
 /** A button that opens a menu which keeps inside the screen. */
-export function ViewportMenu({ align = "start", containerProps, instanceRef, ...props }: ViewportMenuProps) {
+export function ViewportMenu({
+  align = "start",
+  containerProps,
+  instanceRef,
+  menuButton,
+  onMenuChange,
+  ...props
+}: ViewportMenuProps) {
   const size = useSyncExternalStore(subscribeToResize, getWindowSize);
   const ownRef = useRef<MenuInstance>(null);
   const ref = instanceRef ?? ownRef;
+  const button = useRef<HTMLElement>(null);
   // Entries that come late make it larger after it has found its place.
   const entries = Children.count(props.children as ComponentChildren);
   return (
@@ -37,6 +46,11 @@ export function ViewportMenu({ align = "start", containerProps, instanceRef, ...
       {...props}
       align={isRTL() ? MIRRORED[align] : align}
       instanceRef={ref}
+      menuButton={cloneElement(menuButton, { ref: button })}
+      onMenuChange={(change) => {
+        if (!change.open) giveFocusBack(button.current);
+        onMenuChange?.(change);
+      }}
       containerProps={createMenuContainer(() => ref.current?.closeMenu(), containerProps)}
     />
   );

@@ -124,6 +124,7 @@ describe("a menu by touch", () => {
     await tap(page.getByText("One hour").element());
     await expect.poll(() => getMenu().query()).toBeNull();
     expect(choose).toHaveBeenCalledOnce();
+    expect(focusedText()).toBe("More");
   });
 
   it("closes by a tap beside it, and the post beneath stays closed", async () => {
@@ -134,6 +135,7 @@ describe("a menu by touch", () => {
     await tapAt(600, 200);
     await expect.poll(() => getMenu().query()).toBeNull();
     expect(openPost).not.toHaveBeenCalled();
+    expect(focusedText()).toBe("More");
   });
 });
 
@@ -158,6 +160,22 @@ describe("a question before an action", () => {
     await userEvent.click(page.getByText("Block", { exact: true }));
     expect(choose).toHaveBeenCalledTimes(2);
   });
+});
+
+it("a key that is held opens a question and doesn't answer it", async () => {
+  draw(
+    <MenuConfirm confirmLabel="Block @ann?" onClick={choose}>
+      <button type="button">Block</button>
+    </MenuConfirm>,
+  );
+  await userEvent.tab();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(focusedText).toBe("Block @ann?");
+  const held = { key: "Enter", repeat: true, bubbles: true, cancelable: true };
+  document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", held));
+  expect(choose).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Enter}");
+  expect(choose).toHaveBeenCalledOnce();
 });
 
 it("opens at the other side where text runs from right to left", async () => {
