@@ -29,6 +29,7 @@ import { ignoreStrayClicks } from "./strayClicks.ts";
 import { showToast } from "./toasts.ts";
 import {
   addFromModule,
+  afterLockedWork,
   hapticsImpactLight,
   isNative,
   isPageHeld,
@@ -287,7 +288,7 @@ export async function main(): Promise<void> {
   window.addEventListener("native-reload", () => {
     hapticsImpactLight();
     if (!isPageHeld()) {
-      window.location.reload();
+      afterLockedWork(() => window.location.reload());
       return;
     }
     // The shell doesn't ask as a browser does.

@@ -1,16 +1,20 @@
+import { afterLockedWork } from "../utils.ts";
+
 /** Sends the browser elsewhere. Never completes, so that nothing of the page that is being left goes on. */
 export function leaveTo(url: string): Promise<never> {
-  window.location.href = url;
+  afterLockedWork(() => {
+    window.location.href = url;
+  });
   return new Promise(() => {});
 }
 
 /** For a page that has nothing (more) to show: "Back" leads to the one before it, not here again. */
 export function redirectTo(url: string): Promise<never> {
-  window.location.replace(url);
+  afterLockedWork(() => window.location.replace(url));
   return new Promise(() => {});
 }
 
 export function reloadPage(): Promise<never> {
-  window.location.reload();
+  afterLockedWork(() => window.location.reload());
   return new Promise(() => {});
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { withTabLock } from "../utils.ts";
 import { checkDeployedVersion } from "./versionCheck.ts";
 
 const KEY = "version-check-last-reload";
@@ -66,6 +67,20 @@ test.for([
   document.body.replaceChildren();
   await check();
   expect(reload).toHaveBeenCalledOnce();
+});
+
+test("the reload waits until a refresh of the tokens has ended", async () => {
+  const refresh = Promise.withResolvers<void>();
+  await new Promise<void>((begin) => {
+    void withTabLock("test-refresh", () => {
+      begin();
+      return refresh.promise;
+    });
+  });
+  await check();
+  expect(reload).not.toHaveBeenCalled();
+  refresh.resolve();
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce());
 });
 
 test("a page that can't store the time does not reload for ever", async () => {

@@ -1,5 +1,5 @@
 import { readEnv } from "../env.ts";
-import { isPageHeld, setClockBy } from "../utils.ts";
+import { afterLockedWork, isPageHeld, setClockBy } from "../utils.ts";
 
 const LAST_RELOAD_KEY = "version-check-last-reload";
 const RELOAD_GUARD_MS = 60_000;
@@ -65,8 +65,9 @@ export async function checkDeployedVersion(reload = () => window.location.reload
     );
     return;
   }
-  if (isPageInUse() || !storeLastReload(Date.now())) return;
-  reload();
+  afterLockedWork(() => {
+    if (!isPageInUse() && storeLastReload(Date.now())) reload();
+  });
 }
 
 /** Checks now and whenever somebody comes back to the page. */

@@ -1,4 +1,5 @@
 import { waitForLaterStyles } from "../startup/laterStyles.ts";
+import { afterLockedWork } from "./tabLock.ts";
 import { wait } from "./waiting.ts";
 
 /**
@@ -104,7 +105,7 @@ export async function reloadForModule(error: unknown): Promise<never> {
   const answer = await fetch("/version.json", { cache: "no-store", signal }).catch(() => null);
   if (!answer?.ok) throw error;
   sessionStorage.setItem(RELOADED_AT, String(Date.now()));
-  window.location.reload();
+  afterLockedWork(() => window.location.reload());
   // Somebody may stay for the sake of what is typed here.
   await wait(ANSWER_LIMIT_MS);
   throw error;

@@ -1,18 +1,40 @@
+import { wait } from "./waiting.ts";
+
 /** Longer than a refresh with all its attempts takes; a tab that the platform has frozen never gives its lock back. */
 const LOCK_WAIT_MS = 100_000;
+
+/** An answer that takes longer won't come soon either. */
+const LEAVE_PATIENCE_MS = 5000;
+
+const running = new Set<Promise<unknown>>();
+
+function track<T>(work: () => Promise<T>): Promise<T> {
+  const run = work().finally(() => running.delete(run));
+  running.add(run);
+  return run;
+}
+
+/**
+ * For whatever leaves the page: what runs under a lock ends first. The answer to a refresh would go with the page, and
+ * the used token could cost the account its sign-in.
+ */
+export function afterLockedWork(leave: () => void): void {
+  if (running.size === 0) leave();
+  else void Promise.race([Promise.allSettled(running), wait(LEAVE_PATIENCE_MS)]).then(leave);
+}
 
 /** Runs `work` in one tab at a time where the platform has locks between tabs, else at once. */
 export async function withTabLock<T>(name: string, work: () => Promise<T>): Promise<T> {
   const locks = globalThis.navigator?.locks;
-  if (!locks) return work();
+  if (!locks) return track(work);
   let hasBegun = false;
   try {
     return await locks.request(name, { signal: AbortSignal.timeout(LOCK_WAIT_MS) }, () => {
       hasBegun = true;
-      return work();
+      return track(work);
     });
   } catch (error) {
     if (hasBegun) throw error;
-    return work();
+    return track(work);
   }
 }
