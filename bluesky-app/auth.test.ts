@@ -65,6 +65,7 @@ async function run(operation: Promise<unknown>): Promise<"completed" | "left the
 beforeEach(() => {
   vi.stubGlobal("env", { oauthScopes: "atproto rpc:a rpc:b rpc:new", oauthOptionalScopes: "rpc:new" });
   vi.stubGlobal("localStorage", new FakeStorage());
+  vi.stubGlobal("sessionStorage", new FakeStorage());
   vi.stubGlobal("navigator", { onLine: true });
 });
 afterEach(() => {
@@ -150,6 +151,31 @@ test.each([
   stubPage(`https://app.example.com${path}`);
   const outcome = await run(new Auth(createFakeProvider(accounts)).requireNoAuth());
   expect(outcome === "completed" ? null : window.location.href).toBe(target);
+});
+
+test("a visitor's page is left for a new one when somebody has signed in in another tab", async () => {
+  stubPage("https://app.example.com/hashtag/cats");
+  const provider = createFakeProvider([]);
+  const auth = new Auth(provider);
+  await auth.getSession();
+  await provider.switchToAccount("did:1");
+  expect(await run(auth.requireAuth())).toBe("left the page");
+  expect(window.location.reload).toHaveBeenCalledOnce();
+  expect(await run(new Auth(provider).requireAuth())).toBe("completed");
+});
+
+test("whoever switches and then stays for something unsent is not the other account later on", async () => {
+  vi.useFakeTimers();
+  stubPage("https://app.example.com/");
+  const provider = createFakeProvider([account("did:1"), account("did:2")]);
+  void new Auth(provider).switchAccount("did:2");
+  await vi.advanceTimersByTimeAsync(0);
+  const question = new Event("beforeunload", { cancelable: true });
+  Object.defineProperty(question, "isTrusted", { value: true });
+  window.addEventListener("beforeunload", (event) => event.preventDefault());
+  window.dispatchEvent(question);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect((await provider.getSession())?.did).toBe("did:1");
 });
 
 test("removing the current account moves on to the next one, or to the sign-in screen", async () => {

@@ -4,6 +4,7 @@ import { redirectTo, reloadPage } from "./auth/leavePage.ts";
 import { OAuthProvider } from "./auth/oauthProvider.ts";
 import type { AccountEntry, AuthProvider, AuthSession, LoginArgs } from "./auth/provider.ts";
 import { getMissingScopes, isScopeGranted } from "./auth/scopes.ts";
+import { onStay } from "./auth/stay.ts";
 import { HOST_APP_HOST_NAME } from "./config.ts";
 import { readEnv } from "./env.ts";
 import { linkToLogin, validateReturnToParam } from "./navigation.ts";
@@ -46,6 +47,8 @@ function findMissingScopes({ scope, requestedScope }: Grant): string[] {
 export class Auth {
   readonly provider: AuthProvider;
   #latestLogin = new AbortController();
+  /** Who was signed in when this page began; everything on it was built for them. */
+  #sessionAtStart: Promise<AuthSession | null> | undefined;
 
   constructor(provider: AuthProvider) {
     if (!provider) throw new Error("Auth requires a provider");
@@ -53,7 +56,9 @@ export class Auth {
   }
 
   getSession(did?: string | null): Promise<AuthSession | null> {
-    return this.provider.getSession(did);
+    const session = this.provider.getSession(did);
+    this.#sessionAtStart ??= session;
+    return session;
   }
 
   /**
@@ -100,7 +105,13 @@ export class Auth {
 
   async switchAccount(did: string): Promise<never> {
     if (!this.provider.switchToAccount) throw new Error("Account switching is not supported");
+    const session = await this.getSession();
     await this.provider.switchToAccount(did);
+    // Whoever stays for the sake of something unsent is not the other account at the next reload either.
+    const stopWaiting = onStay(() => {
+      stopWaiting();
+      if (session) void this.provider.switchToAccount?.(session.did);
+    });
     return reloadPage();
   }
 
@@ -120,7 +131,10 @@ export class Auth {
   }
 
   async requireAuth(): Promise<AuthSession> {
-    return (await this.getSession()) ?? redirectTo(linkToLogin());
+    const session = await this.getSession();
+    if (!session) return redirectTo(linkToLogin());
+    // Somebody has signed in in another tab, and this page is a visitor's.
+    return (await this.#sessionAtStart) ? session : reloadPage();
   }
 
   /** For screens that only signed-out users need, unless they are adding an account or have just failed to. */

@@ -15,7 +15,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test("a page stays with its account when another tab switches, and signs out that one", async () => {
+test("a page stays with its account when another tab switches, also after a reload, and signs out that one", async () => {
   const dids = ["did:plc:ana", "did:plc:bo"];
   for (const did of dids) {
     const record = { did, accessToken: "a", refreshToken: "r", serviceEndpoint: "https://pds.example.com" };
@@ -23,13 +23,18 @@ test("a page stays with its account when another tab switches, and signs out tha
   }
   store.setItem("oauth_accounts", JSON.stringify(dids.map((did) => ({ did }))));
   store.setItem("oauth_current_did", "did:plc:ana");
-  const openTab = () => new OAuthProvider({ identityResolver: { resolveEndpoint: async () => null } });
+  const openTab = (tabStore = new FakeStorage()) => {
+    vi.stubGlobal("sessionStorage", tabStore);
+    return new OAuthProvider({ identityResolver: { resolveEndpoint: async () => null } });
+  };
 
-  const tab = openTab();
+  const tabStore = new FakeStorage();
+  const tab = openTab(tabStore);
   expect((await tab.getSession())?.did).toBe("did:plc:ana");
   await openTab().switchToAccount("did:plc:bo");
   expect((await tab.getSession())?.did).toBe("did:plc:ana");
   expect((await tab.getSession("did:plc:bo"))?.did).toBe("did:plc:bo");
+  expect((await openTab(tabStore).getSession())?.did).toBe("did:plc:ana");
 
   await tab.logout();
   expect(await tab.getSession()).toBeNull();

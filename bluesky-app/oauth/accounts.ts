@@ -35,20 +35,31 @@ export function saveAccount(account: Pick<StoredAccount, "did"> & Partial<Stored
   writeAccounts(index === -1 ? [...accounts, merged] : accounts.with(index, merged));
 }
 
+/** This tab's account. Once that has signed out, or in a new tab, it is the one that any tab has chosen last. */
 export function getCurrentDid(): string | null {
-  return localStorage.getItem(CURRENT_DID_KEY);
+  const did = sessionStorage.getItem(CURRENT_DID_KEY);
+  const isSignedIn = did !== null && localStorage.getItem(getSessionKey(did)) !== null;
+  return isSignedIn ? did : localStorage.getItem(CURRENT_DID_KEY);
 }
 
+/** For this tab, and for those that are opened from now on. */
 export function setCurrentDid(did: string): void {
   localStorage.setItem(CURRENT_DID_KEY, did);
+  sessionStorage.setItem(CURRENT_DID_KEY, did);
 }
 
-/** Forgets the account; when it was the current one, the first that remains takes its place. */
+/** From now on a reload leaves the tab with its account, whatever another tab chooses. */
+export function keepCurrentDid(): void {
+  const did = getCurrentDid();
+  if (did) sessionStorage.setItem(CURRENT_DID_KEY, did);
+}
+
+/** Forgets the account; when it was the one chosen last, the first that remains takes its place. */
 export function forgetAccount(did: string): void {
   const remaining = readAccounts().filter((account) => account.did !== did);
   writeAccounts(remaining);
-  if (getCurrentDid() !== did) return;
-  if (remaining[0]) setCurrentDid(remaining[0].did);
+  if (localStorage.getItem(CURRENT_DID_KEY) !== did) return;
+  if (remaining[0]) localStorage.setItem(CURRENT_DID_KEY, remaining[0].did);
   else localStorage.removeItem(CURRENT_DID_KEY);
 }
 

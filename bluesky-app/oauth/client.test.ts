@@ -27,6 +27,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ now: NOW, toFake: ["Date", "setTimeout", "clearTimeout"] });
   store = new FakeStorage();
   vi.stubGlobal("localStorage", store);
+  vi.stubGlobal("sessionStorage", new FakeStorage());
   vi.stubGlobal("env", { useConfidentialOauth: false });
   const { privateKey, publicKey } = await crypto.subtle.generateKey(
     { name: "ECDSA", namedCurve: "P-256" },

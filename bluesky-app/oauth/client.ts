@@ -4,6 +4,7 @@ import {
   forgetAccount,
   getCurrentDid,
   getSessionKey,
+  keepCurrentDid,
   migrateLegacySession,
   readAccounts,
   type StoredAccount,
@@ -73,6 +74,7 @@ export class OauthClient {
   static async load(options: OauthClientOptions): Promise<OauthClient> {
     const dpopKeypair = await loadOrGenerateDPoPKeypair();
     migrateLegacySession();
+    keepCurrentDid();
     return new OauthClient({ ...options, dpopKeypair });
   }
 

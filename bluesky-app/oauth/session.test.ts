@@ -36,6 +36,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ now: NOW, toFake: ["Date", "setTimeout", "clearTimeout"] });
   store = new FakeStorage();
   vi.stubGlobal("localStorage", store);
+  vi.stubGlobal("sessionStorage", new FakeStorage());
   vi.stubGlobal("env", {});
   const pair = await crypto.subtle.generateKey({ name: "ECDSA", namedCurve: "P-256" }, false, [
     "sign",
