@@ -1,12 +1,19 @@
 import type { StoredStatus } from "./states.ts";
 
-/** Until when, by the address of the account: every server has the same for it. */
-const barred = new Map<string, number>();
+/** As servers say it of quotes */
+type BarredState = "blocked_account" | "muted_account";
+
+/** By the address of the account: every server has the same for it. */
+const barred = new Map<string, { state: BarredState; endsAtMs: number }>();
 const listeners = new Set<() => void>();
 
 /** Notes that the user has muted or blocked somebody, for a time or for good. Lists that were read before hold their posts. */
-export function barPerson({ url }: { url: string }, seconds = 0): void {
-  barred.set(url, seconds ? Date.now() + seconds * 1000 : Number.POSITIVE_INFINITY);
+export function barPerson(
+  { url }: { url: string },
+  state: BarredState = "blocked_account",
+  seconds = 0,
+): void {
+  barred.set(url, { state, endsAtMs: seconds ? Date.now() + seconds * 1000 : Number.POSITIVE_INFINITY });
   for (const listener of listeners) listener();
 }
 
@@ -14,9 +21,15 @@ export function unbarPerson({ url }: { url: string }): void {
   barred.delete(url);
 }
 
+/** Whether somebody was muted or blocked since the page was loaded. */
+export function getBarredState({ url }: { url: string }): BarredState | undefined {
+  const found = barred.get(url);
+  return found && found.endsAtMs > Date.now() ? found.state : undefined;
+}
+
 /** Whether the post, or what it boosts, comes from somebody who was muted or blocked since the page was loaded. */
 export function isFromBarred({ account, reblog }: StoredStatus): boolean {
-  return [account.url, reblog?.account.url].some((url) => url && (barred.get(url) ?? 0) > Date.now());
+  return Boolean(getBarredState(account) ?? (reblog && getBarredState(reblog.account)));
 }
 
 export function watchBarredPeople(listener: () => void): () => void {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
+import { barPerson } from "../../core/state/barredPeople.ts";
 import { states } from "../../core/state/states.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
 import { getNotifications, loadNotifications, notificationsFeed } from "./notificationsFeed.ts";
@@ -59,4 +60,27 @@ it("only the newest load changes the list, and only a first page takes the mark 
   await release("10");
   await newest;
   expect([getIDs(), states.notificationsShowNew, notificationsFeed.hasMore]).toEqual([["10"], false, false]);
+});
+
+it("whoever is blocked leaves the list at once, also when nobody else is in it", async () => {
+  const bob = { id: "b", acct: "bob", url: "https://b.example/@bob" };
+  const status = { id: "1", content: "Insult", account: bob, media_attachments: [] };
+  const loading = loadNotifications(true);
+  await vi.waitFor(() => expect(waiting).toHaveLength(1));
+  waiting.shift()?.answer(
+    Response.json([
+      { id: "12", type: "mention", created_at: "2026-03-04T12:00:00.000Z", account: bob, status },
+      { id: "11", type: "wink", created_at: "2026-03-04T12:00:00.000Z" },
+    ]),
+  );
+  await loading;
+  expect(getIDs()).toEqual(["12", "11"]);
+  barPerson(bob);
+  expect(getIDs()).toEqual(["11"]);
+
+  const newest = loadNotifications(true);
+  await vi.waitFor(() => expect(waiting).toHaveLength(1));
+  waiting.shift()?.answer(Response.json([]));
+  await newest;
+  expect(getIDs()).toEqual([]);
 });

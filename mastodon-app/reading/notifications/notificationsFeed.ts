@@ -1,5 +1,6 @@
 import { proxy } from "valtio";
 import { clientApi } from "../../core/api/clients.ts";
+import { getBarredState, isFromBarred, watchBarredPeople } from "../../core/state/barredPeople.ts";
 import { states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { deepFreeze } from "../../core/util/deepFreeze.ts";
@@ -50,6 +51,16 @@ const getID = (item: Item | undefined) =>
 /** The lines of the notifications page, newest first. */
 export const getNotifications = () => states.notifications as readonly DisplayGroup[];
 
+/** Whether nobody is in it but people whom the user has muted or blocked */
+function isBarred({ account, sampleAccounts, _accounts, status }: DisplayGroup): boolean {
+  const people = _accounts ?? (sampleAccounts?.length ? sampleAccounts : [account]);
+  return Boolean(status && isFromBarred(status)) || people.every((one) => one && getBarredState(one));
+}
+
+watchBarredPeople(() => {
+  states.notifications = deepFreeze(getNotifications().filter((group) => !isBarred(group)));
+});
+
 /** Whoever has seen the newest notification has seen all. The server tells the user's other devices. */
 function markSeen(newest: Item | undefined, askedAtMs: number): void {
   const id = getID(newest) ?? states.notificationsLast?.id ?? "";
@@ -84,7 +95,7 @@ export async function loadNotifications(isFirst: boolean, params?: NotificationP
       saveStatus(item.status, clientApi().instance, { skipThreading: true });
     }
     const groups = deepFreeze(groupFetchedNotifications(added));
-    if (items.length > 0) {
+    if (isNew || items.length > 0) {
       states.notifications = isNew ? groups : deepFreeze([...getNotifications(), ...groups]);
     }
     if (isNew) markSeen(items[0], askedAtMs);

@@ -334,7 +334,7 @@ function BarringItems({
 
   async function mute(duration: number): Promise<Relationship> {
     const answer = await requests.mute({ duration });
-    barPerson(account, duration);
+    barPerson(account, "muted_account", duration);
     return answer;
   }
 

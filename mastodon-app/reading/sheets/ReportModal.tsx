@@ -96,7 +96,7 @@ export function ReportModal({ account, post, onClose }: ReportModalProps) {
     const isMute = extra === "mute";
     try {
       await (isMute ? requests.mute() : requests.block());
-      barPerson(account);
+      barPerson(account, isMute ? "muted_account" : "blocked_account");
       showToastNotice(isMute ? t("Muted {username}", { username }) : t("Blocked {username}", { username }));
     } catch {
       showToastNotice(

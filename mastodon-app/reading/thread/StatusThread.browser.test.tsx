@@ -6,6 +6,7 @@ import { useLocation } from "../../core/kit/links/router.tsx";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { LoggedInProvider } from "../../core/start/loggedIn.ts";
 import { provideSheets } from "../../core/start/sheets.ts";
+import { barPerson } from "../../core/state/barredPeople.ts";
 import { states } from "../../core/state/states.ts";
 import { getStatus, updateStatus } from "../../core/state/statuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
@@ -112,6 +113,23 @@ it("replies that can't be had are asked for again, when the user wants it or the
     })
     .toContain("Words of 11");
   expect(getText()).not.toContain("Unable to load replies.");
+});
+
+it("whoever is blocked leaves the thread at once, also out of the cards that quote them", async () => {
+  const bob = { ...AUTHOR, id: "c", acct: "bob@b.example", url: "https://b.example/@bob" };
+  const quote = { state: "accepted", quoted_status: post("9", { account: bob }) };
+  answers = {
+    1: post("1"),
+    "1/context": {
+      ancestors: [],
+      descendants: [reply("11", "1", { account: bob }), reply("12", "1", { quote })],
+    },
+  };
+  await open("/s/1");
+  await expect.poll(getText).toMatch(/Words of 11.*Words of 12.*Words of 9/);
+  await act(async () => barPerson(bob));
+  expect(getText()).not.toMatch(/Words of (11|9)/);
+  expect(getText()).toMatch(/Words of 12.*hidden because you've blocked @bob@b\.example/);
 });
 
 it("a like given since the thread was loaded survives a look at the post's old versions", async () => {

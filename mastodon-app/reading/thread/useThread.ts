@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { type Api, clientApi } from "../../core/api/clients.ts";
 import { useEditHistory } from "../../core/kit/editHistory.ts";
+import { isFromBarred, watchBarredPeople } from "../../core/state/barredPeople.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { getStatus, saveStatus, statusKey } from "../../core/state/statuses.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
@@ -56,6 +57,15 @@ function numberThread(hero: StoredStatus, instance: string): void {
   );
 }
 
+function leaveOutBarred({ hero, context }: Fetched): Fetched {
+  const isWanted = (post: StoredStatus) => !isFromBarred(post);
+  const { ancestors, descendants } = context;
+  return {
+    hero,
+    context: { ancestors: ancestors.filter(isWanted), descendants: descendants.filter(isWanted) },
+  };
+}
+
 interface Load {
   id: string;
   api: Api;
@@ -103,6 +113,11 @@ export function useThread(id: string, api: Api): LoadedThread {
   const fetched = loaded?.key === key ? loaded?.fetched : undefined;
 
   useEffect(() => () => runs.close(), [runs]);
+  useEffect(
+    () =>
+      watchBarredPeople(() => setLoaded((now) => now && { ...now, fetched: leaveOutBarred(now.fetched) })),
+    [],
+  );
 
   const lastReload = useRef(reloadStatusPage);
   useEffect(() => {
