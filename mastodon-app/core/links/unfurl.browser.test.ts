@@ -8,6 +8,7 @@ import { unfurlMastodonLinkQueued } from "./unfurlQueue.ts";
 import { unfurlStatusLinks } from "./unfurlStatusLinks.ts";
 
 const HOME = "home.example";
+const RELATIONSHIPS = "/api/v1/accounts/relationships";
 const links = (...addresses: string[]) =>
   addresses.map((address) => `<a href="${address}">post</a>`).join(" ");
 const found = (id: string, content = "Hi") => ({ statuses: [{ id, content, account: { id: "a" } }] });
@@ -29,10 +30,14 @@ afterEach(async () => {
 });
 
 /** Answers searches by the address that was searched for. */
-function serveSearches(answers: Record<string, object | (() => object | Promise<object>)>) {
-  return stubServer(({ url }: TestRequest) => {
-    const answer = answers[url.searchParams.get("q") ?? url.pathname];
-    return typeof answer === "function" ? answer() : answer;
+function serveSearches(
+  answers: Record<string, object | ((request: TestRequest) => object | Promise<object>)>,
+) {
+  return stubServer((request) => {
+    const { url } = request;
+    const path = url.searchParams.get("q") ?? url.pathname;
+    const answer = answers[path] ?? (path === RELATIONSHIPS ? [] : undefined);
+    return typeof answer === "function" ? answer(request) : answer;
   });
 }
 
@@ -52,6 +57,7 @@ it("shows linked posts as quotes, each in its own place, one lookup a second", a
   expect(describeRequests(requests)).toEqual([
     `GET home.example/api/v2/search?q=${encodeURIComponent(first)}&type=statuses&resolve=true&limit=1`,
     `GET home.example/api/v2/search?q=${encodeURIComponent(second)}&type=statuses&resolve=true&limit=1`,
+    `GET home.example${RELATIONSHIPS}?id[]=a`,
     "GET c.example/api/v1/accounts/lookup?acct=cat",
   ]);
   expect(states.statusQuotes["home.example/9"]).toEqual([
@@ -62,11 +68,11 @@ it("shows linked posts as quotes, each in its own place, one lookup a second", a
   // What failed isn't asked for again.
   unfurlStatusLinks(createStatus("9", { content, url: own }), HOME);
   await vi.advanceTimersByTimeAsync(5000);
-  expect(requests).toHaveLength(3);
+  expect(requests).toHaveLength(4);
 });
 
 it("takes the post from its own server when the user's is slow or finds only who mentions it", async () => {
-  const direct = { id: "109", content: "Hi", account: { id: "b" } };
+  const direct = { id: "109", content: "Hi", account: { id: "b", acct: "bob" } };
   const slow = "https://elk.example/b.example/@bob/109";
   const mentioned = "https://b.example/@bob/110";
   serveSearches({
@@ -82,6 +88,25 @@ it("takes the post from its own server when the user's is slow or finds only who
     { id: "110", instance: "b.example" },
   ]);
   expect(states.statuses["b.example/109"]?.id).toBe("109");
+});
+
+it("says of a post by somebody whom the user has blocked or muted what servers say of its quotes", async () => {
+  const [blocked, muted] = ["https://b.example/@bob/201", "https://c.example/@cat/202"];
+  serveSearches({
+    [blocked]: found("20"),
+    // The user's own server finds nothing here, but knows the author.
+    "/api/v1/statuses/202": { id: "202", content: "Hi", account: { id: "c", acct: "cat" } },
+    "/api/v1/accounts/lookup": { id: "7" },
+    [RELATIONSHIPS]: ({ url }) => [
+      url.searchParams.get("id[]") === "7" ? { muting: true } : { blocking: true },
+    ],
+  });
+  const results = [blocked, muted].map((link) => unfurlMastodonLinkQueued(HOME, link));
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(await Promise.all(results)).toMatchObject([
+    { id: "20", instance: HOME, state: "blocked_account", account: { id: "a" } },
+    { id: "202", instance: "c.example", state: "muted_account", account: { id: "c" } },
+  ]);
 });
 
 it("gives up a silent server after ten seconds, and tries a link again that met no network", async () => {

@@ -38,14 +38,20 @@ export async function unfurlMastodonLink(instance: string, link: string): Promis
   const url = parseURL(address);
   if (!url?.host) return undefined;
   try {
-    const found = await Promise.race([findPost(instance, url, address), failAfter(LOOKUP_TIMEOUT_MS)]);
-    const { id } = found.post;
+    const [found, state] = await Promise.race([
+      findPost(instance, url, address).then(
+        async (found) => [found, await findBarredState(instance, found)] as const,
+      ),
+      failAfter(LOOKUP_TIMEOUT_MS),
+    ]);
+    const { id, account } = found.post;
     const result: UnfurledLink = {
       id,
       instance: found.instance,
       url: `/${found.instance}/s/${id}`,
       originalURL: link,
       originalDomain: getDomain(link),
+      ...(state && { state, account }),
       ...(address !== link && { canonicalURL: address, canonicalDomain: getDomain(address) }),
     };
     states.unfurledLinks[link] = result;
@@ -81,6 +87,23 @@ async function searchPost(instance: string, address: string): Promise<FoundPost>
   const [post, ...others] = statuses.filter(({ content }) => !content.includes(address));
   if (!post || others.length > 0) throw new Error("No results");
   return { post, instance };
+}
+
+/** Servers find posts of people whom the user has muted or blocked, too. Gives what they say of a quote of such a post. */
+async function findBarredState(own: string, { post, instance }: FoundPost): Promise<string | undefined> {
+  const { masto, authenticated } = clientApi({ instance: own });
+  if (!authenticated) return undefined;
+  const { accounts } = masto.v1;
+  async function lookUpAuthor() {
+    const { acct } = post.account;
+    return accounts.lookup({ acct: acct.includes("@") ? acct : `${acct}@${instance}` });
+  }
+  // Whom the user's server doesn't know, nobody there has muted or blocked.
+  const known = instance === own ? post.account : await lookUpAuthor().catch(() => undefined);
+  const [relationship] = known ? await accounts.relationships.fetch({ id: [known.id] }) : [];
+  if (relationship?.blocking) return "blocked_account";
+  if (relationship?.domainBlocking) return "blocked_domain";
+  return relationship?.muting ? "muted_account" : undefined;
 }
 
 async function failAfter(milliseconds: number): Promise<never> {
