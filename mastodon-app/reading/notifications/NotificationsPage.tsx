@@ -137,7 +137,7 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
             onDoublePress={() => void reload()}
           >
             {notificationsShowNew && !isLoading && (
-              <button type="button" class="btn updates-button" onClick={showNewest}>
+              <button type="button" class="btn primary updates-button" onClick={showNewest}>
                 <Icon icon="arrow-up" /> {t("New notifications")}
               </button>
             )}

@@ -1,9 +1,22 @@
-import { afterEach, expect, it } from "vitest";
-import { page } from "vitest/browser";
+import { afterEach, expect, it, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { clearPage, draw } from "../../core/kit/testPage.tsx";
 import { DeckHead } from "./DeckHead.tsx";
 
 afterEach(clearPage);
+
+it("lets the button for news be pressed also when it has gone up itself", async () => {
+  const showNews = vi.fn();
+  draw(
+    <DeckHead isHidden>
+      <button type="button" class="updates-button" onClick={showNews}>
+        New posts
+      </button>
+    </DeckHead>,
+  );
+  await userEvent.click(page.getByText("New posts"));
+  expect(showNews).toHaveBeenCalledOnce();
+});
 
 it("keeps its buttons on a phone however long the name of a list or hashtag is", async () => {
   await page.viewport(390, 700);

@@ -333,7 +333,7 @@ export function Timeline(props: TimelineProps) {
               onDoublePress={() => void reload(true)}
             >
               {hasButton && (
-                <button type="button" class="btn updates-button" onClick={showNewest}>
+                <button type="button" class="btn primary updates-button" onClick={showNewest}>
                   <Icon icon="arrow-up" /> {t("New posts")}
                 </button>
               )}
