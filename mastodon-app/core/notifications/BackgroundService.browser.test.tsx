@@ -73,6 +73,20 @@ it("watches notifications while the page is seen, and anew when it or the networ
   expect(count("notifications")).toBe(asked + 2);
 });
 
+it("learns how posts begin by default when it isn't known, and again when the page or the network comes back", async () => {
+  start(true);
+  await passTime(10);
+  expect(count("preferences")).toBe(1);
+  await show("hidden", 25_000);
+  await show("visible", 10);
+  expect(count("preferences")).toBe(2);
+  await act(async () => {
+    window.dispatchEvent(new Event("online"));
+    await passTime(10);
+  });
+  expect(count("preferences")).toBe(3);
+});
+
 it("looks for new versions, also for visitors", async () => {
   start(false);
   await passTime(29 * MINUTE_MS);

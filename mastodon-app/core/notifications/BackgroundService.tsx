@@ -1,11 +1,14 @@
 import { useEffect, useRef, useState } from "preact/hooks";
 import { useHotkeys } from "react-hotkeys-hook";
+import { clientApi } from "../api/clients.ts";
+import { initPreferences } from "../api/initClients.ts";
 import { t } from "../i18n/t.ts";
 import { showToastNotice } from "../kit/toasts/showToastNotice.ts";
 import { useInterval } from "../kit/useInterval.ts";
 import { useLoggedIn } from "../start/loggedIn.ts";
 import { usePageVisibility } from "../start/usePageVisibility.ts";
 import { states } from "../state/states.ts";
+import { hasPreferences } from "../storage/preferences.ts";
 import { isRecord } from "../util/isRecord.ts";
 import { watchNotifications } from "./watchNotifications.ts";
 
@@ -14,13 +17,24 @@ const HIDDEN_AFTER_MS = 20_000;
 const VERSION_INTERVAL_MS = 1_800_000;
 const VERSION_STALE_MS = 3_600_000;
 
-/** What goes on whichever page is open: new notifications, new versions of the client, and the key that cloaks it. */
+/**
+ * What goes on whichever page is open: new notifications, what the user's other devices have set, new versions of the
+ * client, and the key that cloaks it.
+ */
 export function BackgroundService() {
   const isLoggedIn = useLoggedIn();
   const isVisible = useVisibleLately();
   const connections = useNetworkReturns();
   useVersionChecks(isVisible);
   useHotkeys("*", handleKey);
+
+  // The start of the page asks as well, but not again when it gets no answer.
+  const isStart = useRef(true);
+  useEffect(() => {
+    if (!isLoggedIn || !isVisible) return;
+    if (!isStart.current || !hasPreferences()) void initPreferences(clientApi().client);
+    isStart.current = false;
+  }, [isLoggedIn, isVisible, connections]);
 
   useEffect(
     () => (isLoggedIn && isVisible ? watchNotifications() : undefined),
