@@ -19,8 +19,10 @@ afterEach(() => {
   sheet.remove();
 });
 
-function touch(type: string, target: Element, x: number, y: number): TouchEvent {
-  const touches = type === "touchend" ? [] : [new Touch({ identifier: 1, target, clientX: x, clientY: y })];
+function touch(type: string, target: Element, x: number, y: number, fingers = 1): TouchEvent {
+  const createTouch = (_: unknown, identifier: number) =>
+    new Touch({ identifier, target, clientX: x, clientY: y });
+  const touches = Array.from({ length: type === "touchend" ? 0 : fingers }, createTouch);
   const event = new TouchEvent(type, { touches, bubbles: true, cancelable: true });
   target.dispatchEvent(event);
   return event;
@@ -156,5 +158,14 @@ describe("trackDrag", () => {
     touch("touchmove", sheet, 100, 150);
     touch("touchstart", sheet, 100, 150);
     expect(onEnd.mock.calls).toEqual([[{ deltaPx: 0, velocity: 0, cancelled: true }]]);
+  });
+
+  test("two fingers that are spread enlarge the page", () => {
+    const { onStart } = watch();
+    touch("touchstart", sheet, 100, 100);
+    touch("touchstart", sheet, 100, 100, 2);
+    expect(touch("touchmove", sheet, 100, 200, 2).defaultPrevented).toBe(false);
+    touch("touchmove", sheet, 100, 300);
+    expect(onStart).not.toHaveBeenCalled();
   });
 });

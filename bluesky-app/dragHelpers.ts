@@ -1,4 +1,4 @@
-import { isMobileViewport, prefersReducedMotion } from "./utils.ts";
+import { isMobileViewport, isZoomed, prefersReducedMotion } from "./utils.ts";
 
 export const ACTIVATION_THRESHOLD_PX = 8;
 export const VELOCITY_WINDOW_MS = 100;
@@ -101,7 +101,7 @@ export function trackDrag(target: HTMLElement, options: TrackDragOptions = {}): 
   const giveUp = () => stop({ deltaPx: 0, velocity: 0, cancelled: true });
 
   const isAllowed = (touched: EventTarget | null): boolean => {
-    if (hasTextSelection()) return false;
+    if (hasTextSelection() || isZoomed()) return false;
     if (!(touched instanceof Element)) return true;
     if (options.ignoreTouchTarget?.(touched)) return false;
     if (dragHandle?.contains(touched)) return true;
@@ -123,7 +123,8 @@ export function trackDrag(target: HTMLElement, options: TrackDragOptions = {}): 
   const onTouchMove = (event: TouchEvent) => {
     const touch = event.touches[0];
     if (!isTracking || !touch) return;
-    if (hasTextSelection()) {
+    // Two fingers enlarge the page.
+    if (hasTextSelection() || event.touches.length > 1) {
       giveUp();
       return;
     }

@@ -13,6 +13,9 @@ export const hasKeyboardInput = (): boolean => matches("(hover: hover) and (poin
 export const isTouchOnlyDevice = (): boolean => matches("(hover: none) and (pointer: coarse)");
 export const isStandalonePWA = (): boolean =>
   matches("(display-mode: standalone)") || ("standalone" in navigator && navigator.standalone === true);
+/** Whether the page is enlarged with two fingers; one finger then moves the view. */
+export const isZoomed = (): boolean => (window.visualViewport?.scale ?? 1) > 1.01;
+
 export const prefersReducedMotion = (): boolean => matches("(prefers-reduced-motion: reduce)");
 
 /** How the page moves on its own: all at once for those who want no motion. */
