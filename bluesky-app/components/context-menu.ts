@@ -94,6 +94,15 @@ export class ContextMenu extends Component {
     container.append(dialog);
     this.append(container);
 
+    container.addEventListener(
+      "click",
+      ({ detail, target }) => {
+        const isChoice = target instanceof Element && target.closest("button:not(:disabled), a[href]");
+        // For the keyboard, what the choice opens has to lead back to the button behind the menu, not into the menu.
+        if (isChoice && detail === 0) dialog.close();
+      },
+      { capture: true },
+    );
     container.addEventListener("click", (event) => {
       event.stopPropagation();
       void this.close();
