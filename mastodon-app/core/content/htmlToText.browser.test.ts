@@ -23,7 +23,8 @@ it("reads a whole link when asked to, and what was changed before", () => {
 });
 
 it("tells a post in a few words", () => {
-  const createPost = (content: string, more: object = {}) => ({ content, ...more }) as mastodon.v1.Status;
+  const createPost = (content: string, more: object = {}) =>
+    ({ content, account: {}, ...more }) as mastodon.v1.Status;
   const inner = createPost("Inner");
   const quoted = createPost("Quoted", { quote: { quotedStatus: { ...inner, id: "3" } } });
   const post = createPost(`<p class="quote-inline">RE: link</p><p>Text</p>`, {
@@ -32,6 +33,10 @@ it("tells a post in a few words", () => {
     quote: { quotedStatus: { ...quoted, id: "2" } },
   });
   expect(statusPeek(post)).toBe("Text\n\n📊:\n• Yes\n• No 🖼️📹\n\n❝\nQuoted\n\n❝\nInner\n❞\n❞");
+  for (const [state, filtered] of [["muted_account"], ["accepted", [{ filter: { filterAction: "hide" } }]]]) {
+    const quote = { state, quotedStatus: { ...quoted, id: "2", filtered } };
+    expect(statusPeek(createPost("Text", { quote }))).toBe("Text");
+  }
   expect(statusPeek(createPost("Text", { spoilerText: "Warning" }))).toBe("Warning");
   expect(statusPeek(createPost("Text", { spoilerText: " ", mediaAttachments: [] }))).toBe("Text");
 });

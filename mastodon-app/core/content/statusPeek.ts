@@ -1,4 +1,5 @@
 import type { mastodon } from "masto";
+import { getBarredState } from "../state/barredPeople.ts";
 import { htmlToText } from "./htmlToText.ts";
 
 const MEDIA_MARKS = new Map([
@@ -8,10 +9,18 @@ const MEDIA_MARKS = new Map([
   ["audio", "🎵"],
 ]);
 
+/** What a post quotes, unless a quote card would show a notice in its place or above it: previews have no room for one. */
+export function getPlainQuote({ quote }: mastodon.v1.Status): mastodon.v1.Status | undefined {
+  const quoted = quote && "quotedStatus" in quote ? quote.quotedStatus : undefined;
+  if (!quoted?.id || quoted.filtered?.length || getBarredState(quoted.account)) return undefined;
+  const { state = "accepted" } = quote as { state?: string };
+  return state === "accepted" ? quoted : undefined;
+}
+
 /** A post in a few words, for menus, tooltips and titles. */
 export function statusPeek(post: mastodon.v1.Status): string {
-  const { spoilerText, content, poll, mediaAttachments, quote } = post;
-  const quoted = quote && "quotedStatus" in quote && quote.quotedStatus?.id ? quote.quotedStatus : undefined;
+  const { spoilerText, content, poll, mediaAttachments } = post;
+  const quoted = getPlainQuote(post);
   const dropInlineQuote = (parsed: DocumentFragment) => parsed.querySelector(".quote-inline")?.remove();
   const text = spoilerText?.trim() || htmlToText(content, { preProcess: quoted && dropInlineQuote });
   const mark = poll?.multiple ? "▪️" : "•";

@@ -4,7 +4,7 @@ import type { EmojiPicture } from "../../core/content/customEmoji.ts";
 import { emojifyNodes } from "../../core/content/emojifyText.ts";
 import type { FilterDecision } from "../../core/content/filters.ts";
 import { parseSafely } from "../../core/content/sanitizeHTML.ts";
-import { statusPeek } from "../../core/content/statusPeek.ts";
+import { getPlainQuote, statusPeek } from "../../core/content/statusPeek.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import type { StoredStatus } from "../../core/state/states.ts";
@@ -68,9 +68,9 @@ export interface CatchupPostPeekProps {
 
 /** What a post holds, at a glance. */
 export function CatchupPostPeek({ post, filterInfo, isThread }: CatchupPostPeekProps) {
-  const { spoilerText, sensitive, content, poll, card, account, inReplyToAccountId, quote } = post;
+  const { spoilerText, sensitive, content, poll, card, account, inReplyToAccountId } = post;
   const expands = Boolean(getPreferences()["reading:expand:spoilers"]);
-  const inner = supportsNativeQuote() && quote && "quotedStatus" in quote ? quote.quotedStatus : undefined;
+  const inner = supportsNativeQuote() ? getPlainQuote(post) : undefined;
   const quoted = inner && !inner.spoilerText && !inner.sensitive ? inner : undefined;
   const emojis = [...(post.emojis ?? []), ...(quoted?.emojis ?? [])];
   const media = post.mediaAttachments?.length ? post.mediaAttachments : (quoted?.mediaAttachments ?? []);
