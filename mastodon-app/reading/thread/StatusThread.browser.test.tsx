@@ -132,6 +132,22 @@ it("whoever is blocked leaves the thread at once, also out of the cards that quo
   expect(getText()).toMatch(/Words of 12.*hidden because you've blocked @bob@b\.example/);
 });
 
+it("the warning of an opened post opens by itself, not that of a post in it", async () => {
+  const quote = { state: "accepted", quoted_status: post("9", { spoiler_text: "Graphic" }) };
+  answers = {
+    1: post("1", { quote }),
+    2: post("2", { quote, spoiler_text: "Long" }),
+    "1/context": {},
+    "2/context": {},
+  };
+  const listOpened = () => Object.keys(states.spoilers);
+  await open("/s/1");
+  await expect.poll(getText).toContain("Graphic");
+  await new Promise((resolve) => setTimeout(resolve, 1100));
+  await open("/s/2");
+  await expect.poll(listOpened, { timeout: 5000 }).toEqual(["2"]);
+});
+
 it("a like given since the thread was loaded survives a look at the post's old versions", async () => {
   const edits = ["2026-01-01", "2026-01-03"].map((day) => ({ content: `On ${day}`, created_at: day }));
   answers = {

@@ -110,13 +110,13 @@ export function StatusThread({ id, instance: given, closeLink, isMediaOpen }: St
   // The link that led here is gone with the thread before.
   useEffect(() => deck.current?.focus({ preventScroll: true }), [id, instance]);
 
-  // Whoever opens a post wants to see it.
+  // Whoever opens a post wants to see it, which says nothing of the posts that it quotes.
   useEffect(() => {
     if (!isKnown) return;
-    const timer = setTimeout(
-      () => deck.current?.querySelector(".hero")?.querySelector<HTMLElement>(COVERS)?.click(),
-      REVEAL_AFTER_MS,
-    );
+    const timer = setTimeout(() => {
+      const covers = deck.current?.querySelector(".hero")?.querySelectorAll<HTMLElement>(COVERS) ?? [];
+      [...covers].find((cover) => !cover.closest(".status-card-container"))?.click();
+    }, REVEAL_AFTER_MS);
     return () => clearTimeout(timer);
   }, [id, instance, isKnown]);
 
