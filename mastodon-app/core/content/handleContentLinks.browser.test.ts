@@ -114,6 +114,16 @@ it("by touch a link that hides where it leads is shown first", () => {
   expect(press(link("free money", "https://www.evil.example/x"))).toBe(false);
   expect(states.showOpenLink).toEqual({ url: "https://www.evil.example/x", linkText: "free money" });
   expect(press(link("see Good.example", "https://www.good.example/x"))).toBe(true);
+  for (const text of [
+    "https://bank.example/account/security/check/evil.example",
+    "https://bank.example/evil.example",
+    "https://bank.example@evil.example/",
+    'your bank <span class="invisible">evil.example</span>',
+  ]) {
+    expect(press(link(text, "https://evil.example/x")), text).toBe(false);
+  }
+  const long = "https://www.bücher.example/a/very/long/way/to/a/page";
+  expect(press(link(long, long))).toBe(true);
   vi.unstubAllGlobals();
   expect(press(link("free money", "https://www.evil.example/x"))).toBe(true);
 });

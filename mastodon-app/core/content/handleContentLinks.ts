@@ -1,7 +1,8 @@
 import { states } from "../state/states.ts";
-import { parseURL } from "../util/domain.ts";
+import { getDomain, parseURL } from "../util/domain.ts";
 import { isLargerThanShown } from "./customEmoji.ts";
 import { hashtagRoute } from "./hashtagRoute.ts";
+import { htmlToText } from "./htmlToText.ts";
 import { isSameURL } from "./isSameURL.ts";
 
 export interface Mention {
@@ -86,10 +87,13 @@ function findRoute(link: ReadLink, options: ContentLinkOptions): string | undefi
   return undefined;
 }
 
-/** Whether the text of a link says where it leads. */
-function namesHost({ address, text }: ReadLink): boolean {
-  const host = parseURL(address)?.hostname.replace(/^www\./i, "");
-  return !host || text.toLowerCase().includes(host.toLowerCase());
+const HOST = /[\p{L}\p{M}\p{N}_-]+(?:\.[\p{L}\p{M}\p{N}_-]+)+/u;
+
+/** Whether the first host that can be read in a link is the one that it leads to. */
+function namesHost({ address, element }: ReadLink): boolean {
+  const domain = getDomain(address);
+  const [named] = HOST.exec(htmlToText(element.innerHTML)) ?? [];
+  return !domain || getDomain(`https://${named}`) === domain;
 }
 
 function showLargeEmoji(target: Element, content: Element): boolean {
