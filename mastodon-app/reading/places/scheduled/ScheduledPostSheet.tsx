@@ -1,6 +1,6 @@
 import { useReducer, useState } from "preact/hooks";
 import { clientApi } from "../../../core/api/clients.ts";
-import { removeOnce } from "../../../core/api/removeOnce.ts";
+import { isMissing } from "../../../core/api/isMissing.ts";
 import { RichText } from "../../../core/i18n/RichText.tsx";
 import { t } from "../../../core/i18n/t.ts";
 import { RelativeTime } from "../../../core/kit/dates/RelativeTime.tsx";
@@ -16,6 +16,8 @@ import "./scheduled.css";
 
 const RENEWAL_MS = 10_000;
 const MINUTE_MS = 60_000;
+/** So far a device's clock may be behind the server's. */
+const CLOCK_ERROR_MS = 5 * MINUTE_MS;
 
 /** The field knows no seconds. */
 const isSameMinute = (a: Date, b: Date) =>
@@ -48,6 +50,15 @@ export function ScheduledPostSheet({ post, scheduledAt, onClose }: ScheduledPost
       showToastNotice(failed);
     } finally {
       setBusy(false);
+    }
+  }
+
+  async function remove() {
+    try {
+      await waiting.remove();
+    } catch (error) {
+      // Long before its time an earlier try has deleted it; around its time it may be missing because it has gone out.
+      if (!isMissing(error) || scheduledAt.getTime() - Date.now() < CLOCK_ERROR_MS) throw error;
     }
   }
 
@@ -100,12 +111,7 @@ export function ScheduledPostSheet({ post, scheduledAt, onClose }: ScheduledPost
             menuItemClassName="danger"
             confirmLabel={t("Delete scheduled post?")}
             onClick={() =>
-              void run(
-                // Once its time has come, it is missing because it has gone out.
-                () => (scheduledAt.getTime() > Date.now() ? removeOnce(waiting.remove()) : waiting.remove()),
-                t("Scheduled post deleted"),
-                t("Failed to delete scheduled post"),
-              )
+              void run(remove, t("Scheduled post deleted"), t("Failed to delete scheduled post"))
             }
           >
             <button type="button" class="btn plain danger" disabled={isBusy || isPast}>
