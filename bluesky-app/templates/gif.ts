@@ -1,8 +1,12 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import "../components/streaming-video.ts";
-import { withModule } from "../utils.ts";
+import { prefersReducedMotion, withModule } from "../utils.ts";
 import { getTenorGifPlayerUri, isTenorGifUrl, parseKlipyGif } from "./gifUrls.ts";
+
+export function stopClick(event: Event): void {
+  event.stopPropagation();
+}
 
 /** Reserves the player's height before anything has loaded. */
 export function postVideoSizingStyle(aspectRatio: number | null | undefined): string {
@@ -27,7 +31,7 @@ export function altTextButtonTemplate(alt: string | null | undefined): TemplateR
   >ALT</button>`;
 }
 
-/** Plays by itself, muted and in a loop, as a GIF would. */
+/** Plays by itself, muted and in a loop, as a GIF would; for those who want no motion it waits to be started. */
 export function gifPlayerTemplate({
   type = "video",
   uri,
@@ -39,11 +43,24 @@ export function gifPlayerTemplate({
   alt?: string | null | undefined;
   aspectRatio?: number | null | undefined;
 }): TemplateResult {
+  const isStill = type === "video" && prefersReducedMotion();
   const player =
     type === "video"
-      ? html`<streaming-video src=${uri} alt=${alt ?? ""} loop autoplay muted playsinline></streaming-video>`
+      ? html`<streaming-video
+          src=${uri}
+          alt=${alt ?? ""}
+          ?controls=${isStill}
+          ?loop=${!isStill}
+          ?autoplay=${!isStill}
+          muted
+          playsinline
+        ></streaming-video>`
       : html`<img src=${uri} alt=${alt ?? ""} loading="lazy" decoding="async" />`;
-  return html`<div class="post-video" style=${postVideoSizingStyle(aspectRatio)}>
+  return html`<div
+    class="post-video"
+    style=${postVideoSizingStyle(aspectRatio)}
+    @click=${isStill ? stopClick : nothing}
+  >
     ${keyed(uri, player)}${altTextButtonTemplate(alt)}
   </div>`;
 }

@@ -15,6 +15,7 @@ import {
   gifExternalTemplate,
   gifPlayerTemplate,
   postVideoSizingStyle,
+  stopClick,
 } from "./gif.ts";
 import { isGifUrl } from "./gifUrls.ts";
 import { getPostMediaAspectRatio } from "./mediaSizes.ts";
@@ -59,10 +60,6 @@ export function imagesTemplate(images: readonly PostImage[], lazyLoadImages: boo
 
 export function imageCarouselTemplate(images: readonly PostImage[]): TemplateResult {
   return html`<image-carousel .images=${images}></image-carousel>`;
-}
-
-export function stopClick(event: Event): void {
-  event.stopPropagation();
 }
 
 export function videoTemplate(video: VideoEmbedView): TemplateResult {

@@ -174,6 +174,17 @@ describe("films and links", () => {
     expect(onPostClick).toHaveBeenCalledOnce();
   });
 
+  test("a GIF waits for those who want no motion", () => {
+    vi.spyOn(window, "matchMedia").mockImplementation(
+      (query) => ({ matches: query.includes("reduced-motion") }) as MediaQueryList,
+    );
+    draw({ ...film, presentation: "gif" } as EmbedView);
+    const gif = place.querySelector("video");
+    expect([gif?.autoplay, gif?.loop, gif?.controls]).toEqual([false, false, true]);
+    gif?.click();
+    expect(onPostClick).not.toHaveBeenCalled();
+  });
+
   test("links play, show a player's card or lead out", () => {
     const gif = makeLink(`https://${KLIPY_GIF_HOSTNAME}/ii/a/b.gif?ww=480&hh=270&webm=c&mp4=d`);
     draw(gif, { mediaLabel: makeLabel("Graphic") });

@@ -18,13 +18,13 @@ import { avatarTemplate } from "./avatar.ts";
 import { authorBadgesTemplate } from "./badges.ts";
 import { chatJoinLinkEmbedTemplate } from "./chatJoinLinkEmbed.ts";
 import type { PostPlugins } from "./collaborators.ts";
+import { stopClick } from "./gif.ts";
 import { infoIconTemplate, playIconTemplate } from "./icons.ts";
 import {
   externalTemplate,
   imageCarouselTemplate,
   imagesTemplate,
   type PostImage,
-  stopClick,
   videoTemplate,
 } from "./mediaEmbeds.ts";
 import { keepToggleClickInside, moderationWarningTemplate } from "./moderationWarning.ts";
