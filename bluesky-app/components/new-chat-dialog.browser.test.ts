@@ -118,6 +118,18 @@ test("a group takes its members up to the limit, and a name that is complete", a
   await vi.waitFor(() => expect(go).toHaveBeenCalledWith("/messages/g"));
 });
 
+test("who was chosen doesn't go away without a question", async () => {
+  await openDialog();
+  await userEvent.click(button("New group chat"));
+  await userEvent.click(button(/^bo/));
+  await userEvent.keyboard("a{Escape}");
+  await userEvent.click(button("Cancel"));
+  expect(document.querySelectorAll(".new-chat-member")).toHaveLength(1);
+  await userEvent.keyboard("{Escape}");
+  await userEvent.click(button("Discard"));
+  await vi.waitFor(() => expect(document.querySelector("new-chat-dialog")).toBeNull());
+});
+
 test("a name that is too long cannot be used, and going back forgets it but not the members", async () => {
   await openDialog();
   await userEvent.click(button("New group chat"));

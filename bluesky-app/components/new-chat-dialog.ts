@@ -48,6 +48,10 @@ export class NewChatDialog extends PeopleSearchSheet {
       .catch((error: unknown) => console.warn("Failed to load chat actor status", error));
   }
 
+  protected override _isDirty(): boolean {
+    return this.isMeantOpen && this.#members.size > 0;
+  }
+
   // Drawing
 
   protected draw(): void {

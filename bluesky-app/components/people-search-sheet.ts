@@ -6,7 +6,7 @@ import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { ReactiveStore, Signal } from "../signals.ts";
 import { sheetSearchFieldTemplate } from "../templates/searchField.ts";
 import type { Profile } from "../wire.ts";
-import { SheetElement } from "./sheet-element.ts";
+import { AskingSheet } from "./asking-sheet.ts";
 
 const SEARCH_LIMIT = 12;
 
@@ -16,9 +16,13 @@ export class PeopleSearchStore extends ReactiveStore {
 }
 
 /** A sheet that finds people by name, and until then offers those whom the user follows. */
-export abstract class PeopleSearchSheet extends SheetElement {
+export abstract class PeopleSearchSheet extends AskingSheet {
   dataLayer: DataLayer | null = null;
   protected readonly closingEvent = "dialog-closed";
+  protected readonly discardQuestion = {
+    title: "Discard changes?",
+    message: "Are you sure you want to discard your changes?",
+  };
   protected abstract readonly store: PeopleSearchStore;
   #hasBegun = false;
 
@@ -49,9 +53,15 @@ export abstract class PeopleSearchSheet extends SheetElement {
 
   protected override getDragOptions(): Partial<DragToDismissOptions> {
     return {
+      ...super.getDragOptions(),
       scrollContainer: this.#results,
       ignoreTouchTarget: (touched) => touched.closest("button, input") !== null,
     };
+  }
+
+  /** A search alone is soon typed again. */
+  protected _isDirty(): boolean {
+    return false;
   }
 
   protected get data(): DataLayer {
