@@ -7,6 +7,7 @@ import { supportsSearchFromMe } from "../../core/api/supportsSearchFromMe.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useParams, useSearchParams } from "../../core/kit/links/router.tsx";
 import { EmojiText } from "../../core/kit/people/EmojiText.tsx";
+import { shortenName } from "../../core/kit/people/shortenName.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import type { ColumnProps } from "../../core/start/screens.ts";
 import { states } from "../../core/state/states.ts";
@@ -113,7 +114,7 @@ function AccountPosts({ id, instance, isColumn, account }: AccountPostsProps) {
         account && (
           <h1 dir="auto">
             <EmojiText
-              text={account.displayName || account.username}
+              text={shortenName(account.displayName) || account.username}
               emojis={account.emojis}
               resolverURL={account.url}
             />

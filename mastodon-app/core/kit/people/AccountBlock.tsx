@@ -13,6 +13,7 @@ import { Avatar, type AvatarSize } from "./Avatar.tsx";
 import { EmojiText } from "./EmojiText.tsx";
 import { readHandle } from "./handle.ts";
 import type { Relationship } from "./relationships.ts";
+import { shortenName } from "./shortenName.ts";
 import "./AccountBlock.css";
 
 type Account = mastodon.v1.Account;
@@ -135,7 +136,11 @@ function KnownAccount({
       >
         {!hideDisplayName && (
           <b dir="auto">
-            {displayName ? <EmojiText text={displayName} emojis={emojis} resolverURL={url} /> : username}
+            {displayName ? (
+              <EmojiText text={shortenName(displayName)} emojis={emojis} resolverURL={url} />
+            ) : (
+              username
+            )}
           </b>
         )}
         <span>

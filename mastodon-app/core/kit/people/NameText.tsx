@@ -7,6 +7,7 @@ import { Avatar } from "./Avatar.tsx";
 import { EmojiText } from "./EmojiText.tsx";
 import { readHandle } from "./handle.ts";
 import { isNameLikeHandle } from "./isNameLikeHandle.ts";
+import { shortenName } from "./shortenName.ts";
 import "./NameText.css";
 
 export type NamedAccount = Pick<mastodon.v1.Account, "acct" | "id" | "url" | "username" | "displayName"> &
@@ -36,7 +37,8 @@ export function NameText({
   onClick,
 }: NameTextProps) {
   if (!account) return null;
-  const { acct, id, url, username, displayName, emojis, bot, roles } = account;
+  const { acct, id, url, username, emojis, bot, roles } = account;
+  const displayName = shortenName(account.displayName);
   const { user, domain, title } = readHandle(acct);
 
   const handleClick = (event: MouseEvent) => {

@@ -92,6 +92,14 @@ describe("a name", () => {
     if (expected === "window") expect(open).toHaveBeenCalledWith("#/a.example/a/7", "_blank");
   });
 
+  it("takes little room however long it is", () => {
+    const emojis = [{ shortcode: "a", url: "", staticUrl: "", visibleInPicker: true }];
+    draw(<NameText account={{ ...ann, displayName: ":a:".repeat(20_000), emojis }} />);
+    expect(document.querySelectorAll("img").length).toBeLessThan(100);
+    draw(<NameText account={{ ...ann, displayName: `a${"🦊".repeat(20_000)}` }} />);
+    expect(find(".name-text b").textContent).toMatch(/^a🦊{99}…$/u);
+  });
+
   it("leads nowhere when its address is a script", () => {
     draw(<NameText account={{ ...ann, url: "javascript:alert(1)" }} external />);
     expect(find(".name-text").hasAttribute("href")).toBe(false);
