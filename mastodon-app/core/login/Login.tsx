@@ -42,8 +42,8 @@ export function Login() {
 
   useEffect(() => {
     void loadKnownServers().then(setServers);
-    const isAsked = query.has("submit");
-    if (isAsked) {
+    // Links from elsewhere can name any server; the user sees its name first.
+    if (query.has("submit") && query.get("instance") === settings.MIRELO_DEFAULT_INSTANCE) {
       // Going back from the server's page leads here again, and must not lead away at once.
       const rest = new URLSearchParams(query);
       rest.delete("submit");
