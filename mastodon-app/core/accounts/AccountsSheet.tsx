@@ -16,6 +16,8 @@ import { Avatar } from "../kit/people/Avatar.tsx";
 import { NameText } from "../kit/people/NameText.tsx";
 import { Sheet } from "../kit/sheets/Sheet.tsx";
 import { revokeAccessToken } from "../login/oauth.ts";
+import { dropPushFrom } from "../notifications/push.ts";
+import { settle } from "../start/settle.ts";
 import { states } from "../state/states.ts";
 import {
   type AccountRecord,
@@ -75,11 +77,14 @@ function showProfile({ info, instanceURL }: AccountRecord): void {
 
 /** The account leaves this device first; its server is told, and nobody waits for the answer. */
 async function logOut(account: AccountRecord, isRemoved: boolean): Promise<void> {
-  const { accessToken, instanceURL } = account;
+  const { accessToken, instanceURL, vapidKey } = account;
   const isOwn = isCurrentAccount(account.info.id, instanceURL);
   await changeAccount(account, ({ accessToken: _, ...known }) => (isRemoved ? null : known));
   const application = getCredentialApplication(instanceURL);
   if (accessToken && application) void revokeAccessToken({ instanceURL, ...application, token: accessToken });
+  // Notifications would go on when the server can't be told. Another account there may be the one that gets them.
+  const isLast = !getAccounts().some((other) => other.accessToken && other.instanceURL === instanceURL);
+  if (vapidKey && isLast) await settle([dropPushFrom(vapidKey)]);
   if (isOwn && isRemoved) deleteCurrentAccountID();
   await forgetAnswers();
   if (isOwn || isRemoved) location.href = location.pathname || "/";

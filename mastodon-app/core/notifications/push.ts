@@ -110,6 +110,14 @@ export async function initPushSubscription(wishes: PushWishes): Promise<PushPair
   return { subscription, backendSubscription: await create(subscription) };
 }
 
+/** Ends what this browser gets from the server with this key. The server needn't hear of it. */
+export async function dropPushFrom(vapidKey: string): Promise<void> {
+  if (!isPushSupported()) return;
+  const { subscription } = await getRegistrationAndSubscription();
+  const { applicationServerKey } = subscription?.options ?? {};
+  if (isSameKey(applicationServerKey, decodeKey(vapidKey))) await subscription?.unsubscribe();
+}
+
 export async function unsubscribePush(): Promise<void> {
   if (!isPushSupported()) return;
   const { subscription } = await getRegistrationAndSubscription();
