@@ -72,7 +72,11 @@ test("links are ranked by how many people share them; the tail that one person s
     post(author, { card: { type: "link", url, image: "i.png" } as mastodon.v1.PreviewCard });
   const singles = Array.from({ length: 11 }, (_, index) => withLink("a", `https://l.example/${index}`));
   const shared = [withLink("b", "https://l.example/10/"), withLink("b", "https://l.example/10")];
-  const { links } = computeCatchupStats([...singles, ...shared], true);
+  const covered = { ...withLink("c", "https://l.example/covered"), sensitive: true };
+  const { links } = computeCatchupStats(
+    [covered, { ...covered, account: { id: "d" } } as CatchupPost, ...singles, ...shared],
+    true,
+  );
   expect(links).toHaveLength(10);
   expect(links[0]).toMatchObject({ url: "https://l.example/10", shared: 2 });
 });

@@ -113,8 +113,9 @@ export function computeCatchupStats(posts: readonly CatchupPost[], hasQuotes: bo
     counts[category] = (counts[category] ?? 0) + 1;
     if (category === "filtered") continue;
     const shown = post.reblog ?? post;
-    const { card, id, favouritesCount, reblogsCount } = shown;
-    if (!card?.url || !card.image || card.type !== "link") continue;
+    const { card, id, favouritesCount, reblogsCount, spoilerText, sensitive } = shown;
+    const isCovered = spoilerText || sensitive || post._filtered;
+    if (isCovered || !card?.url || !card.image || card.type !== "link") continue;
     const url = card.url.replace(/\/$/, "");
     const known = links.get(url);
     if (!known) {

@@ -55,6 +55,8 @@ function useCovers({ post, previewMode, blurred }: PostBodyProps) {
     isCovered,
     isTextOpen,
     isMediaOpen,
+    /** A warning text covers the card with the rest. */
+    isCardCovered: Boolean(blurred || (post.sensitive && !post.spoilerText)) && !isMediaOpen,
     isSpoilerFixed: Boolean(previewMode || opensSpoilers),
     hasMediaButton:
       !previewMode && hasMedia && isCovered && !showsAll && (!post.spoilerText || opensSpoilers),
@@ -211,7 +213,7 @@ export function PostBody(props: PostBodyProps) {
               collapsed={isCompact}
               fallbackQuote={post.quote}
             />
-            <Attached {...props} />
+            <Attached {...props} isPictureCovered={covers.isCardCovered} />
             {size !== "s" && <StatusTags tags={post.tags} content={content ?? ""} />}
           </div>
         </>
@@ -221,7 +223,7 @@ export function PostBody(props: PostBodyProps) {
 }
 
 /** A link's card or the collections that a post names, when nothing else is attached to it. */
-function Attached({ post, instance, size }: PostBodyProps) {
+function Attached({ post, instance, size, isPictureCovered }: PostBodyProps & { isPictureCovered: boolean }) {
   const quotes = useEntry(states.statusQuotes, statusKey(post.id, instance));
   const { card, poll, mediaAttachments, url, uri, account } = post;
   if (poll || mediaAttachments?.length || quotes?.length) return null;
@@ -234,7 +236,7 @@ function Attached({ post, instance, size }: PostBodyProps) {
     return (
       <Card
         key={card.url}
-        card={card}
+        card={isPictureCovered ? { ...card, type: "link", image: null, html: "" } : card}
         instance={own}
         selfReferential={isSameURL(card.url, url) || isSameURL(card.url, uri)}
         selfAuthor={authors?.some((author) => isSameURL(author.account?.url, account.url))}

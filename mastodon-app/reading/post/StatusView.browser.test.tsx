@@ -172,6 +172,22 @@ it("a post of another server offers nothing that would meet a stranger's post on
   expect(items.filter((text) => /Report|Delete|Edit|Pin|Mute/.test(text ?? ""))).toEqual([]);
 });
 
+it.each([
+  ["as it comes", false, {}, 1],
+  ["without its picture where the post is marked as sensitive", true, {}, 0],
+  ["without its player there, too", true, { type: "video", image: null, providerName: "YouTube" }, 0],
+])("a link's card is shown %s", (_how, sensitive, card, pictures) => {
+  const page = {
+    type: "link",
+    url: "https://b.example/watch?v=abcdefghijk",
+    title: "A page",
+    image: "data:,",
+  };
+  show({ status: createPost("linking", { sensitive, card: { ...page, ...card } }) });
+  expect(find(".card").textContent).toContain("A page");
+  expect(document.querySelectorAll(".card img, .card.video")).toHaveLength(pictures);
+});
+
 it("a press on a key acts once, on a boost as on a quote", async () => {
   const quoted = createPost("3");
   const boosted = createPost("2", { quote: { state: "accepted", quotedStatus: quoted } });
