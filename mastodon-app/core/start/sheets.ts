@@ -49,7 +49,7 @@ export interface Sheets {
         blankCopy?: ComponentChildren;
       }
   >;
-  MediaAltModal: ComponentType<Closable & { alt: string; lang?: string | null }>;
+  MediaAltModal: ComponentType<Closable & { alt: string; lang?: string | null; isPrivate?: boolean }>;
   LinkEmbedModal: ComponentType<Closable & { html: string; url?: string; width?: number; height?: number }>;
   ReportModal: ComponentType<Closable & { account: mastodon.v1.Account; post?: mastodon.v1.Status | null }>;
   QrCodeModal: ComponentType<Closable & QrCodeRequest>;

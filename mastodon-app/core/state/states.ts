@@ -106,7 +106,7 @@ export interface States {
   showShortcutsSettings: boolean;
   showKeyboardShortcutsHelp: boolean;
   showGenericAccounts: false | AccountListRequest;
-  showMediaAlt: false | string | { alt: string; lang?: string | null };
+  showMediaAlt: false | string | { alt: string; lang?: string | null; isPrivate?: boolean };
   showEmbedModal: false | EmbedRequest;
   showReportModal: false | { account: mastodon.v1.Account; post?: mastodon.v1.Status | null };
   showQrCodeModal: false | QrCodeRequest;

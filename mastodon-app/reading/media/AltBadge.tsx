@@ -12,7 +12,9 @@ export interface AltBadgeProps {
 export function showDescription(event: Event, alt: string, lang?: string | null): void {
   event.preventDefault();
   event.stopPropagation();
-  states.showMediaAlt = { alt, lang };
+  const { currentTarget: pressed } = event;
+  const isPrivate = pressed instanceof Element && pressed.closest(".visibility-direct") !== null;
+  states.showMediaAlt = { alt, lang, isPrivate };
 }
 
 export function AltBadge({ alt, lang, index }: AltBadgeProps) {

@@ -18,6 +18,8 @@ const SHORT = 140;
 export interface MediaAltModalProps {
   alt: string;
   lang?: string | null;
+  /** It belongs to a private mention, which no stranger's service gets unasked. */
+  isPrivate?: boolean;
   onClose: () => void;
 }
 
@@ -29,10 +31,12 @@ function isForeign(lang: string | null | undefined, hidden: readonly string[]): 
 }
 
 /** The whole description of a picture, film or sound; of another one, give it another key. */
-export function MediaAltModal({ alt, lang, onClose }: MediaAltModalProps) {
-  const { contentTranslationHideLanguages } = useSnapshot(states.settings);
+export function MediaAltModal({ alt, lang, isPrivate, onClose }: MediaAltModalProps) {
+  const { contentTranslation, contentTranslationHideLanguages } = useSnapshot(states.settings);
   const isOffered = isForeign(lang, contentTranslationHideLanguages);
-  const [isForced, setForced] = useState(isOffered && alt.length > 0 && alt.length <= SHORT);
+  const [isForced, setForced] = useState(
+    isOffered && contentTranslation && !isPrivate && alt.length > 0 && alt.length <= SHORT,
+  );
   return (
     <Sheet
       title={t("Media description")}

@@ -10,6 +10,7 @@ import { MoreMenu } from "../../core/kit/menus/MoreMenu.tsx";
 import { holdThemeColor } from "../../core/kit/sheets/holdThemeColor.ts";
 import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
 import { states } from "../../core/state/states.ts";
+import { getStatus } from "../../core/state/statuses.ts";
 import { statusRoute } from "../post/statusRoute.ts";
 import { createGradientStops, getColorSet, toCss } from "./mediaColors.ts";
 import { OriginalMedia } from "./OriginalMedia.tsx";
@@ -172,7 +173,8 @@ export function MediaModal({
                   hidden={!hasControls}
                   onClick={(event) => {
                     event.stopPropagation();
-                    states.showMediaAlt = { alt: media.description ?? "", lang };
+                    const isPrivate = getStatus(statusID, instance)?.visibility === "direct";
+                    states.showMediaAlt = { alt: media.description ?? "", lang, isPrivate };
                   }}
                 >
                   <span class="tag">ALT</span>{" "}

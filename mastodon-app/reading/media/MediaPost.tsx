@@ -35,7 +35,7 @@ export function MediaPost({
   const stored = useEntry(states.statuses, statusKey(statusID, instance));
   const post = status ?? stored;
   if (!post?.mediaAttachments?.length) return null;
-  const { id, account, sensitive, spoilerText, filtered, language, mediaAttachments } = post;
+  const { id, account, sensitive, spoilerText, filtered, language, mediaAttachments, visibility } = post;
   const decision = !isCurrentAccount(account.id, instance) && isFiltered(filtered, place);
   if (decision && decision.action === "hide") return null;
 
@@ -44,6 +44,7 @@ export function MediaPost({
   const classes = [
     "media-post",
     className,
+    `visibility-${visibility}`,
     decision && "filtered",
     sensitive && "has-spoiler",
     showsAll && "show-media",
