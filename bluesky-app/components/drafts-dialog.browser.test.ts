@@ -83,19 +83,22 @@ test("what a lost network held back comes by itself; drafts that are shown stay"
   await expect.element(page.getByText("Failed to load drafts")).not.toBeInTheDocument();
 });
 
-test("a list that can't be loaded says so; one that is there is shown without a request", async () => {
-  const getDrafts = vi.fn(async () => ({ drafts: [] }));
+test("a list that can't be loaded says so; one that is there is shown at once, and brought up to date", async () => {
+  const getDrafts = vi.fn(async () => ({ drafts: [makeDraft("1", [{ text: "One" }])] }));
   const dataLayer = makeDataLayer({ getDrafts });
   getDrafts.mockRejectedValueOnce(new TypeError("Failed to fetch"));
   open(dataLayer);
   await expect.element(page.getByText("Failed to load drafts")).toBeVisible();
   dialog.remove();
   open(dataLayer);
-  await expect.element(page.getByText("No drafts yet")).toBeVisible();
+  await expect.element(page.getByText("One")).toBeVisible();
   dialog.remove();
+  const answer = Promise.withResolvers<{ drafts: DraftView[] }>();
+  getDrafts.mockReturnValueOnce(answer.promise);
   open(dataLayer);
+  await expect.element(page.getByText("One")).toBeVisible();
+  answer.resolve({ drafts: [] });
   await expect.element(page.getByText("No drafts yet")).toBeVisible();
-  expect(getDrafts).toHaveBeenCalledTimes(2);
 });
 
 test("a draft that the server keeps stays in the list", async () => {

@@ -110,11 +110,10 @@ export class DraftsDialog extends SheetElement {
     };
   }
 
+  /** Also when some are stored: one that was posted elsewhere since must not be posted again. */
   async _loadInitial(): Promise<void> {
-    const { derived, requests } = this.dataLayer;
-    if (derived.$hydratedDrafts.get()) return;
     try {
-      await requests.loadDrafts({ reload: true });
+      await this.dataLayer.requests.loadDrafts({ reload: true });
     } catch (error) {
       console.error("Failed to load drafts", error);
     }
