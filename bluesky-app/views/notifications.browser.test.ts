@@ -84,6 +84,16 @@ it("counts nothing as seen that came after the list was asked for, or that nobod
   expect(markNotificationsAsRead).toHaveBeenCalledOnce();
 });
 
+it("counts nothing as seen in a tab that nobody has looked at", async () => {
+  const visibility = vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
+  await open();
+  await settle();
+  expect(markNotificationsAsRead).not.toHaveBeenCalled();
+  visibility.mockRestore();
+  document.dispatchEvent(new Event("visibilitychange"));
+  await vi.waitFor(() => expect(markNotificationsAsRead).toHaveBeenCalled());
+});
+
 it("keeps the unread marks when the list cannot be loaded", async () => {
   getNotifications.mockRejectedValue(createRefusal(500));
   await open();

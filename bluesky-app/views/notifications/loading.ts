@@ -57,6 +57,12 @@ export class NotificationLists extends ReactiveStore {
   }
 
   markAsRead({ reload }: { reload: boolean }): void {
+    if (reload && document.visibilityState !== "visible") {
+      // Nobody has looked at it yet, and whoever does wants to see what has come by then.
+      const onSeen = () => void this.lists.all.load({ reload }).catch(logFailure);
+      document.addEventListener("visibilitychange", onSeen, { once: true });
+      return;
+    }
     const { notificationService, dataLayer } = this.#context;
     const { hasFailed, hasNews, newest } = untrack(() => ({
       hasFailed: Boolean(this.getStatus("all").error),
