@@ -47,7 +47,7 @@ export class PostComposer extends SheetElement implements Composer {
   readonly composition = new Composition();
   readonly links = new LinkEmbeds(this);
   readonly media = new ComposerMedia(this);
-  readonly sending = new Sending(this, this);
+  readonly sending = new Sending(this, this, this.media);
   readonly saving = new DraftSaving(this);
   readonly restoring = new DraftRestoring(this, this.media, this.links);
   readonly closing = new Closing(this, this.sending, this.saving, this.restoring);

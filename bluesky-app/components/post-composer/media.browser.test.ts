@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { createRefusal } from "../../dataLayer/requests/fixture.ts";
 import { scrollLocks } from "../../scrollLocks.ts";
 import type { GifObject } from "../../wire.ts";
 import { button, fields, hold, makeImage, openComposer, watchSends } from "./testKit.ts";
@@ -132,6 +133,26 @@ test("a video is uploaded while the user writes; removed, it hears nothing more"
   await vi.waitFor(() => expect(post().video).toMatchObject({ status: "error", error: "Late" }));
   await expect.element(button("Post")).toBeDisabled();
   expect(showToast).toHaveBeenLastCalledWith("Late", { style: "error" });
+});
+
+test("a video that the server has dropped meanwhile is uploaded again, with its description", async () => {
+  const uploadVideoBlob = vi.fn(async () => ({ jobId: "job" }));
+  const { composer, media, id, post } = setUp({
+    getVideoUploadLimits: async () => ({ canUpload: true }),
+    uploadVideoBlob,
+    getVideoJobStatus: async () => ({ state: "JOB_STATE_COMPLETED", blob: { ref: { $link: "cid" } } }),
+  });
+  const sends = watchSends(composer);
+  await media.addMediaFiles(id, [video()]);
+  await vi.waitFor(() => expect(post().video?.status).toBe("done"));
+  media.patchSelectedVideo(id, post().videoToken!, { alt: "A cat" });
+  await userEvent.click(button("Post"));
+  sends[0]?.errorCallback(createRefusal(400, { error: "BlobNotFound", message: "Could not find blob: cid" }));
+  sends[0]?.settledCallback();
+  await expect.element(page.getByText("The server no longer has the media of your post.")).toBeVisible();
+  await vi.waitFor(() => expect(post().video).toMatchObject({ status: "done", alt: "A cat" }));
+  expect(uploadVideoBlob).toHaveBeenCalledTimes(2);
+  await expect.element(button("Post")).toBeEnabled();
 });
 
 test("a video that is still being read when the composer goes is not uploaded", async () => {

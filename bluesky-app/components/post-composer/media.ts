@@ -169,6 +169,14 @@ export class ComposerMedia {
     }
   }
 
+  uploadVideosAgain(): void {
+    for (const { id, videoToken } of this.#composition.posts) {
+      if (!videoToken) continue;
+      this.patchSelectedVideo(id, videoToken, { status: "uploading", progress: 0, blob: null });
+      void this.uploadSelectedVideo(id, videoToken);
+    }
+  }
+
   /** Gives the video as it is afterwards, or null when it has been removed or replaced. */
   patchSelectedVideo(postId: string, videoToken: string, change: Partial<VideoEntry>): VideoEntry | null {
     const post = this.#composition.getPost(postId);

@@ -10,6 +10,7 @@ import "./publishing.ts";
 import type { PostView } from "../../wire.ts";
 import type { Composer } from "./composer.ts";
 import type { ThreadGates } from "./composition.ts";
+import type { ComposerMedia } from "./media.ts";
 import { type PostState, postHasContent } from "./postState.ts";
 
 export interface SendPostDetail extends ThreadGates {
@@ -30,7 +31,12 @@ export interface SendPostDetail extends ThreadGates {
   settledCallback: () => void;
 }
 
+/** Servers drop files that no post has named for a while. */
+const isMediaGone = (error: unknown): boolean =>
+  error instanceof ApiError && error.data?.error === "BlobNotFound";
+
 export function getSendErrorMessage(error: unknown): string {
+  if (isMediaGone(error)) return "The server no longer has the media of your post. Please send it again.";
   if (error instanceof ApiError) {
     if (error.status >= 500) {
       return "The server appears to be experiencing issues. Please try again in a few moments.";
@@ -70,12 +76,14 @@ interface Attempt {
 export class Sending {
   readonly #composer: Composer;
   readonly #host: EventTarget;
+  readonly #media: ComposerMedia;
   /** The attempt that has not settled yet. */
   #attempt: Attempt | null = null;
 
-  constructor(composer: Composer, host: EventTarget) {
+  constructor(composer: Composer, host: EventTarget, media: ComposerMedia) {
     this.#composer = composer;
     this.#host = host;
+    this.#media = media;
   }
 
   get #composition() {
@@ -160,6 +168,7 @@ export class Sending {
   #onError(attempt: Attempt, error: unknown): void {
     if (this.#attempt !== attempt) return;
     const { tries } = this.#composition.form;
+    if (isMediaGone(error)) this.#media.uploadVideosAgain();
     this.#composition.isSendUnconfirmed ||= isPassing(error) && tries.some((sent) => !sent.isConfirmed);
     if (this.#composition.$isCancellingSend.get()) return;
     this.#composition.$isSending.set(false);
