@@ -40,6 +40,7 @@ describe("following", () => {
     const removals = watchRemovals(read);
     const following = operations.followProfile(profile);
     expect(read()).toEqual([11, true]);
+    await settle();
     follows.release(0, { uri: followUri("1") });
     await following;
     expect(removals).toEqual([{ before: [11, true], after: [11, true] }]);
@@ -53,6 +54,7 @@ describe("following", () => {
   it("follows once for two taps that were quicker than the screen", async () => {
     const { operations, follows, read, countPatches } = setUp();
     const taps = [operations.followProfile(profile), operations.followProfile(profile)];
+    await settle();
     follows.release(0, { uri: followUri("1") });
     await Promise.all(taps);
     expect([follows.count, read(), countPatches()]).toEqual([1, [11, true], 0]);
@@ -87,6 +89,7 @@ describe("following", () => {
     const { operations, follows, read, dataStore, patchStore } = setUp();
     const authorOf = (name: string) => (dataStore.$posts.get(makePost(name).uri) as PostView).author;
     const following = operations.followProfile(profile);
+    await settle();
     follows.release(0, { uri: followUri("1") });
     await following;
     dataStore.setDetailedProfile(did, profile);
@@ -141,6 +144,26 @@ describe("muting and blocking", () => {
     const operations = createProfileMutations(setUpMutations({ api: { blockActor } }));
     const { blockProfile, unblockProfile } = operations;
     await Promise.all([blockProfile(profile), unblockProfile(profile), blockProfile(profile)]);
+    expect(blockActor).toHaveBeenCalledOnce();
+  });
+
+  it("takes over a block that another device has made, and one of a list is none", async () => {
+    const blockActor = vi.fn(async () => ({ uri: blockUri }));
+    const elsewhere = "at://did:plc:me/app.bsky.graph.block/phone";
+    let blocking = elsewhere;
+    const setup = setUpMutations({
+      api: {
+        blockActor,
+        getProfile: async () => ({ ...profile, viewer: { blocking } }),
+        findRecord: async (uri: string) => ({ uri, value: {} }),
+      },
+    });
+    const { blockProfile } = createProfileMutations(setup);
+    await blockProfile(profile);
+    expect(setup.dataStore.$profiles.get(did)?.viewer?.blocking).toBe(elsewhere);
+    expect(blockActor).not.toHaveBeenCalled();
+    blocking = "at://did:plc:me/app.bsky.graph.listblock/1";
+    await blockProfile({ ...profile, did: "did:plc:b" });
     expect(blockActor).toHaveBeenCalledOnce();
   });
 

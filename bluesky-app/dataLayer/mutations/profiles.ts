@@ -13,6 +13,9 @@ import { createRelation, deleteRelation } from "./relations.ts";
 
 type Viewer = NonNullable<Profile["viewer"]>;
 
+/** Whether a moderation list blocks the account, not a record of its own. */
+const isOfList = (blockingUri: string): boolean => /\/app\.bsky\.graph\.list(block)?\//.test(blockingUri);
+
 /** The server's view again: without what hydration and pending patches added for the screen. */
 export function withoutClientMarks(profile: Profile): Profile {
   const { blurLabel: _blur, badgeLabels: _badges, viewer, ...rest } = profile;
@@ -64,12 +67,17 @@ export function createProfileMutations(deps: MutationDeps) {
     key: `follow-${profile.did}`,
     readStored: () => latestViewer(profile.did)?.following,
     canViewBeNewer: true,
+    findNewest: async () => (await api.getProfile(profile.did)).viewer?.following,
     create: () => api.createFollowRecord(profile),
   });
   const blockOf = (profile: Profile) => ({
     key: `block-${profile.did}`,
     readStored: () => latestViewer(profile.did)?.blocking,
     canViewBeNewer: true,
+    findNewest: async () => {
+      const uri = (await api.getProfile(profile.did)).viewer?.blocking;
+      return uri && !isOfList(uri) ? uri : null;
+    },
     create: () => api.blockActor(profile),
   });
 
@@ -141,7 +149,7 @@ export function createProfileMutations(deps: MutationDeps) {
         patch: patchProfile(profile.did, { type: "unblockProfile" }),
         shownUri: profile.viewer?.blocking,
         remove: async (blocking) => {
-          if (/\/app\.bsky\.graph\.list(block)?\//.test(blocking)) {
+          if (isOfList(blocking)) {
             // The server would answer "done" to the deletion of a block that doesn't exist.
             throw new Error("The account is blocked through a moderation list");
           }

@@ -14,6 +14,8 @@ export interface Relation {
   readStored: () => Uri;
   /** The view that is pressed can be newer than what is read from the store. */
   canViewBeNewer?: boolean;
+  /** Asks for a record that another device may have made since this page was loaded. */
+  findNewest?: () => Promise<Uri>;
   create: () => Promise<RecordRef>;
 }
 
@@ -53,11 +55,12 @@ export function createRelation(
   { patch, store }: Pick<OptimisticWrite, "patch"> & { store: (record: RecordRef) => void },
 ): Promise<void> {
   const { api, unanswered } = deps;
-  const { key, create } = relation;
+  const { key, create, findNewest } = relation;
   const findStored = watchStored(deps, relation);
   const write = async () => {
-    const uri = findStored() ?? unanswered.get(key);
-    if (uri && !unanswered.has(key)) return;
+    const known = findStored() ?? unanswered.get(key);
+    if (known && !unanswered.has(key)) return;
+    const uri = known ?? (findNewest && (await findNewest().catch(() => null)));
     const found = uri && (await api.findRecord(uri));
     if (found) {
       unanswered.delete(key);
