@@ -60,8 +60,10 @@ test.for([
   ["a written text area", "<textarea>a post</textarea>"],
   ["a filled text field", '<input value="a name">'],
   ["a written editable element", "<div contenteditable>a post</div>"],
+  ["a place further down", '<div style="height: 300vh"></div>'],
 ] as const)("%s holds the reload back until the next check", async ([, markup]) => {
   document.body.innerHTML = markup;
+  window.scrollTo(0, 500);
   await check();
   expect(reload).not.toHaveBeenCalled();
   document.body.replaceChildren();

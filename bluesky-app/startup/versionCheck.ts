@@ -20,9 +20,9 @@ async function fetchDeployedVersion(): Promise<string | undefined> {
 const TEXT_FIELDS =
   "textarea, input:not([type]), input:is([type=text], [type=search], [type=url], [type=email])";
 
-/** Whether a reload now could lose what somebody is writing. */
+/** Whether a reload now could lose what somebody is writing, or the place down to which they have read. */
 function isPageInUse(): boolean {
-  if (isPageHeld() || document.querySelector("dialog[open]")) return true;
+  if (window.scrollY > 0 || isPageHeld() || document.querySelector("dialog[open]")) return true;
   const fields = document.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(TEXT_FIELDS);
   const isWritten = [...fields].some(
     (field) => field.value.trim() !== "" && (field instanceof HTMLTextAreaElement || field.checkVisibility()),
