@@ -104,6 +104,16 @@ function preloadNotifications(context: ViewContext, router: Router): void {
   });
 }
 
+/** What was muted or hidden on another device, or in another tab, holds here once somebody comes back to this page. */
+function followPreferences(preferences: PreferencesProvider): void {
+  document.addEventListener("visibilitychange", () => {
+    if (document.visibilityState !== "visible") return;
+    preferences
+      .changePreferences((current) => current)
+      .catch((error: unknown) => console.warn("Error looking for newer preferences:", error));
+  });
+}
+
 /** What the whole client needs: it comes with the network, however late. */
 function startLoading(
   { dataLayer, pluginService, isAuthenticated }: ViewContext,
@@ -221,6 +231,7 @@ async function createServices(): Promise<{ router: Router; context: ViewContext 
   });
   setUpIdentityPrecaching(dataLayer, identityResolver);
   startLoading(context, preferencesProvider);
+  followPreferences(preferencesProvider);
   notifications.startAll();
   // The router's current page may still be on its way, while the one before it is being read.
   scrollLocks.setContainerProvider(() => document.querySelector<HTMLElement>(".page-visible"));

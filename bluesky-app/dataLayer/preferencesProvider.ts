@@ -158,7 +158,8 @@ export class PreferencesProvider {
       const current = await this.requirePreferences({ fresh: true });
       const changed = change(current);
       if (changed === current) {
-        if (current !== this._preferences) this.#publish(current);
+        const isNews = JSON.stringify(current.obj) !== JSON.stringify(this._preferences?.obj);
+        if (isNews) this.#publish(current);
         return;
       }
       try {
