@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { HeldAnswers } from "../../dataLayer/requests/fixture.ts";
 import { scrollLocks } from "../../scrollLocks.ts";
+import { Signal } from "../../signals.ts";
 import { frames } from "../../templates/testKit.ts";
 import type { ConvoView } from "../../wire.ts";
 import { chatView } from "../chat.view.ts";
@@ -81,6 +82,19 @@ test("conversations behind a page of requests are reached, and again after a rel
   await showAgain();
   await vi.waitFor(() => expect(listConvos).toHaveBeenCalledTimes(4));
   await vi.waitFor(() => expect(names()).toEqual(["Ana"]));
+});
+
+test("the list follows the number of new messages", async () => {
+  const counts = { $numNotifications: new Signal.State(0), $numUnreadRequestConvos: new Signal.State(0) };
+  const listConvos = vi.fn(async () => ({ convos: [makeConvo()] }));
+  await open(chatView, { listConvos }, { chatNotificationService: counts });
+  await vi.waitFor(() => expect(names()).toHaveLength(1));
+  expect(listConvos).toHaveBeenCalledOnce();
+  listConvos.mockResolvedValue({ convos: [makeConvo({ unreadCount: 1 })] });
+  counts.$numNotifications.set(1);
+  await vi.waitFor(() => expect(document.querySelectorAll(".convo-row.unread")).toHaveLength(1));
+  await frames(3);
+  expect(listConvos).toHaveBeenCalledTimes(2);
 });
 
 test("a request is answered once, however often its button is pressed", async () => {
