@@ -18,11 +18,16 @@ test("only what differs from the style sheet's own values is stored", () => {
   localStorage.setItem("theme-likeColor", "");
   const theme = Theme.fromLocalStorage();
   expect([theme.$highlightColor.get(), theme.$likeColor.get()]).toEqual(["#418af7", "#df4074"]);
-  theme.updateHighlightColor("#112233");
+  const otherTab = Theme.fromLocalStorage();
   theme.updateColorScheme("dark");
-  expect({ ...localStorage }).toEqual({ "theme-highlightColorv2": "#112233", "theme-colorScheme": "dark" });
+  otherTab.updateHighlightColor("#112233");
+  expect({ ...localStorage }).toEqual({
+    "theme-likeColor": "",
+    "theme-highlightColorv2": "#112233",
+    "theme-colorScheme": "dark",
+  });
   expect(Theme.fromLocalStorage().$highlightColor.get()).toBe("#112233");
-  theme.updateHighlightColor(getDefaultHighlightColor());
+  otherTab.updateHighlightColor(getDefaultHighlightColor());
   theme.updateLikeColor(getDefaultLikeColor());
   theme.updateColorScheme("system");
   expect({ ...localStorage }).toEqual({});

@@ -20,6 +20,11 @@ function readRootProperty(name: string): string {
 export const getDefaultHighlightColor = (): string => readRootProperty("--blue");
 export const getDefaultLikeColor = (): string => readRootProperty("--pink");
 export const getDefaultColorScheme = (): ColorScheme => "system";
+const DEFAULTS = {
+  highlightColor: getDefaultHighlightColor,
+  likeColor: getDefaultLikeColor,
+  colorScheme: getDefaultColorScheme,
+} satisfies Record<keyof ThemeValues, () => string>;
 
 /** The page's background in the chosen scheme, as the style sheet resolves it. */
 export function getBackgroundColor(): string {
@@ -64,15 +69,15 @@ export class Theme {
 
   updateHighlightColor(color: string): void {
     this.$highlightColor.set(color);
-    this.#applyAndSave();
+    this.#applyAndSave("highlightColor");
   }
   updateLikeColor(color: string): void {
     this.$likeColor.set(color);
-    this.#applyAndSave();
+    this.#applyAndSave("likeColor");
   }
   updateColorScheme(scheme: ColorScheme): void {
     this.$colorScheme.set(scheme);
-    this.#applyAndSave();
+    this.#applyAndSave("colorScheme");
   }
 
   apply(): void {
@@ -86,19 +91,16 @@ export class Theme {
     setStatusBarColor(background);
   }
 
-  save(): void {
-    const store = (key: string, value: string, defaultValue: string) => {
-      if (value === defaultValue) localStorage.removeItem(key);
-      else localStorage.setItem(key, value);
-    };
-    store(STORAGE_KEYS.highlightColor, this.$highlightColor.get(), getDefaultHighlightColor());
-    store(STORAGE_KEYS.likeColor, this.$likeColor.get(), getDefaultLikeColor());
-    store(STORAGE_KEYS.colorScheme, this.$colorScheme.get(), getDefaultColorScheme());
+  /** What was changed here alone: another tab may have changed the rest. */
+  save(name: keyof ThemeValues): void {
+    const value = this[`$${name}`].get();
+    if (value === DEFAULTS[name]()) localStorage.removeItem(STORAGE_KEYS[name]);
+    else localStorage.setItem(STORAGE_KEYS[name], value);
   }
 
-  #applyAndSave(): void {
+  #applyAndSave(name: keyof ThemeValues): void {
     this.apply();
-    this.save();
+    this.save(name);
   }
 }
 
