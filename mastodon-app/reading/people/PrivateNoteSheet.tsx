@@ -3,7 +3,7 @@ import { clientApi } from "../../core/api/clients.ts";
 import { getReason } from "../../core/api/getReason.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
-import type { Relationship } from "../../core/kit/people/relationships.ts";
+import { fetchRelationships, type Relationship } from "../../core/kit/people/relationships.ts";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import "../../core/kit/sheets/sheetForm.css";
 
@@ -31,6 +31,19 @@ export function PrivateNoteSheet({
     if (note) return;
     const timer = setTimeout(() => field.current?.focus(), FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
+  }, []);
+
+  // Another tab or device may have changed the note since it was read. The field shows it unless somebody has written.
+  useEffect(() => {
+    void fetchRelationships([account]).then((found) => {
+      const newest = found?.[account.id];
+      if (!newest || !field.current) return;
+      const isOther = newest.note && newest.note !== note;
+      if (isOther && field.current.value !== note) {
+        field.current.setRangeText(`${newest.note}\n`, 0, 0, "preserve");
+      }
+      onRelationshipChange(newest);
+    });
   }, []);
 
   async function handleSubmit(event: Event) {

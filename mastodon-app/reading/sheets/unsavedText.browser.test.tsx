@@ -1,6 +1,8 @@
 import type { mastodon } from "masto";
+import { useState } from "preact/hooks";
 import { act } from "preact/test-utils";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { stubServer } from "../../core/api/testServer.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { createAccount } from "../../core/storage/testStorage.ts";
@@ -50,3 +52,28 @@ test.each([
     expect(close).not.toHaveBeenCalled();
   },
 );
+
+test.each([
+  ["", "Met in Ghent"],
+  ["Likes tea", "Met in Ghent\nLikes tea"],
+])("a private note that was written elsewhere isn't lost when one writes %j", async (written, expected) => {
+  let answer = (_: object[]) => {};
+  const relationships = new Promise<object[]>((resolve) => (answer = resolve));
+  stubServer(() => relationships);
+  function Profile() {
+    const [note, setNote] = useState("");
+    return (
+      <PrivateNoteSheet
+        account={ann}
+        note={note}
+        onRelationshipChange={(now) => setNote(now.note ?? "")}
+        onClose={close}
+      />
+    );
+  }
+  draw(<Profile />);
+  const field = find<HTMLTextAreaElement>("textarea");
+  if (written) await userEvent.fill(field, written);
+  answer([{ id: ann.id, note: "Met in Ghent" }]);
+  await expect.poll(() => field.value).toBe(expected);
+});
