@@ -148,10 +148,15 @@ describe("a change", () => {
       "away",
     );
     expect(provider.$preferences.get()).toBe(before);
-    server.records = new Preferences([], []).hidePost("1").obj;
+    const other = { creator: { did: "did:plc:other" } } as LabelerView;
+    server.records = new Preferences([], []).hidePost("1").subscribeLabeler("did:plc:other", other).obj;
+    api.getLabelers.mockResolvedValueOnce([labeler, other]);
     await provider.changePreferences((preferences) => preferences);
     expect(api.updatePreferences).not.toHaveBeenCalled();
-    expect(provider.$preferences.get()?.isPostHidden("1")).toBe(true);
+    const newer = provider.$preferences.get();
+    expect([newer?.isPostHidden("1"), newer?.labelerDefs]).toEqual([true, [labeler, other]]);
+    await provider.changePreferences((preferences) => preferences);
+    expect(provider.$preferences.get()).toBe(newer);
   });
 
   it("stays in the page while nobody is signed in", async () => {

@@ -55,8 +55,12 @@ export class PreferencesProvider {
     if (!loaded) throw new Error("Preferences are not loaded");
     if (!fresh || !loaded.persist) return loaded;
     const records = await this.api.getPreferences();
+    const labelerDids = Preferences.getLabelerDidsFromPreferences(records);
+    const known = loaded.getLabelerDids();
+    const hasNewLabeler = labelerDids.some((did) => !known.includes(did));
+    const newDefs = hasNewLabeler ? await this.#loadLabelers(labelerDids) : null;
     // Read after the wait: a labeler may have been added.
-    return new Preferences(records, this._preferences?.labelerDefs ?? loaded.labelerDefs);
+    return new Preferences(records, newDefs ?? this._preferences?.labelerDefs ?? loaded.labelerDefs);
   }
 
   /** Known with the account's records; requests need not wait until the labelers have defined their labels. */
