@@ -334,6 +334,7 @@ test("leaving a page takes the focus and the title along", async () => {
   await startAt("/page/form");
   root.querySelector<HTMLElement>("#form input")?.focus();
   expect(document.title).toBe(`form — ${appTitle}`);
+  expect(document.querySelector('[role="status"]')?.textContent).toBe("form");
   await router.go("/page/untitled");
   expect([document.activeElement, document.title]).toEqual([document.body, appTitle]);
 });

@@ -1,3 +1,4 @@
+import { announce } from "../announce.ts";
 import type { EventEmitter } from "../eventEmitter.ts";
 import { type EffectOptions, effect } from "../signals.ts";
 import type { Layout } from "./layout.ts";
@@ -57,6 +58,7 @@ export function pageEffect(root: HTMLElement, callback: () => unknown, options?:
   whileActive(root, () => effect(callback, options));
 }
 
+/** Names the page in the window's title and, whenever that changes, aloud. */
 export function bindPageTitle(
   root: HTMLElement,
   callback: () => string | null | undefined,
@@ -64,7 +66,10 @@ export function bindPageTitle(
 ): void {
   const setTitle = () => {
     const title = callback();
-    document.title = title ? `${title} \u2014 ${APP_TITLE}` : APP_TITLE;
+    const fullTitle = title ? `${title} \u2014 ${APP_TITLE}` : APP_TITLE;
+    if (document.title === fullTitle) return;
+    document.title = fullTitle;
+    if (title) announce(title);
   };
   pageEffect(root, setTitle, options);
   onPageHide(root, () => {

@@ -189,7 +189,7 @@ test("a conversation that was left is gone, also for who comes back through hist
   );
 });
 
-test("a message that arrives while the reader looks on is marked as read, once", async () => {
+test("a message that arrives while the reader looks on is said aloud and marked as read, once", async () => {
   const log = new HeldAnswers<object>();
   const markConvoAsRead = vi.fn(async () => {});
   const markNotificationsAsReadForConvo = vi.fn();
@@ -203,6 +203,7 @@ test("a message that arrives while the reader looks on is marked as read, once",
   await vi.waitFor(() => expect(texts()).toHaveLength(4));
   await frames(3);
   expect(markConvoAsRead).toHaveBeenCalledExactlyOnceWith("c");
+  expect(page.getByRole("status").element().textContent).toBe("Message 5");
   // The service has not counted it yet, so the badge must not fall.
   expect(markNotificationsAsReadForConvo).not.toHaveBeenCalled();
 });

@@ -1,7 +1,10 @@
+import { announce } from "../../announce.ts";
 import type { ChatNotificationService } from "../../chatNotificationService.ts";
+import { getConvoPreviewText } from "../../dataHelpers.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import { pageEffect } from "../../router.ts";
-import { Signal } from "../../signals.ts";
+import { Signal, untrack } from "../../signals.ts";
+import type { ConvoView } from "../../wire.ts";
 
 interface Options {
   convoId: string;
@@ -9,20 +12,34 @@ interface Options {
   chatNotificationService: ChatNotificationService | null;
 }
 
-/** Whatever is shown on the screen counts as read. */
+/** Whatever is shown on the screen counts as read; what comes meanwhile is also said aloud. */
 export function bindReadMark(
   root: HTMLElement,
   { convoId, dataLayer: { derived, mutations }, chatNotificationService }: Options,
 ): void {
-  const $latestMessageTimestamp = new Signal.Computed(() => {
+  /** Newest first. */
+  function getReceivedMessages() {
     const currentUserDid = derived.$currentUserDid.get();
-    const messages = derived.$hydratedConvoMessages.get(convoId)?.messages;
-    if (!currentUserDid || !messages) return null;
-    const latest = messages.find(
+    const messages = currentUserDid && derived.$hydratedConvoMessages.get(convoId)?.messages;
+    return (messages || []).filter(
       (message) => !("sender" in message) || message.sender.did !== currentUserDid,
     );
-    return latest?.sentAt ?? null;
-  });
+  }
+  function announceMessagesSince(timeMs: number, convo: ConvoView): void {
+    const context = {
+      currentUser: derived.$currentUser.get(),
+      convo,
+      profiles: derived.$convoProfiles.get(convoId),
+    };
+    const news = getReceivedMessages().filter(({ sentAt }) => Date.parse(sentAt) > timeMs);
+    announce(
+      news
+        .map((message) => getConvoPreviewText(message, context))
+        .reverse()
+        .join("\n"),
+    );
+  }
+  const $latestMessageTimestamp = new Signal.Computed(() => getReceivedMessages()[0]?.sentAt ?? null);
   const $isLoaded = new Signal.Computed(
     () => derived.$currentUser.get() !== null && derived.$hydratedConvoMessages.get(convoId) !== null,
   );
@@ -34,8 +51,10 @@ export function bindReadMark(
     const convo = derived.$convos.get(convoId);
     if (!convo || !$isLoaded.get()) return;
     const latestMs = latest ? Date.parse(latest) : 0;
-    const isNews = readUpToMs !== null && latestMs > readUpToMs;
+    const knownUpToMs = readUpToMs ?? latestMs;
+    const isNews = latestMs > knownUpToMs;
     readUpToMs = latestMs;
+    if (isNews) untrack(() => announceMessagesSince(knownUpToMs, convo));
     const isUnread = convo.unreadCount > 0;
     if (!latest || (!isUnread && !isNews)) return;
     // Messages that come while the reader looks on are counted by the service only.
