@@ -57,3 +57,26 @@ test.each([
     expect(found).toEqual([]);
   },
 );
+
+test("the keyboard's way up leads to nothing that the header covers", async () => {
+  const page = await openClient({ account: "marta" });
+  await page.locator(".page-visible .feed-item").nth(6).waitFor();
+  await page.evaluate(() => {
+    const items = document.querySelectorAll(".page-visible .feed-item");
+    const getButtons = (position: number) =>
+      [...(items[position]?.querySelectorAll("button") ?? [])].filter((button) => button.checkVisibility());
+    const last = getButtons(4).at(-1);
+    const first = getButtons(5)[0];
+    window.scrollBy({ top: (last?.getBoundingClientRect().top ?? 0) - 5, behavior: "instant" });
+    first?.focus({ preventScroll: true });
+  });
+  const isCovered = () =>
+    page.evaluate(() => {
+      const { left, top } = document.activeElement?.getBoundingClientRect() ?? { left: 0, top: 0 };
+      return document.elementFromPoint(left + 5, top + 5)?.closest(".header") !== null;
+    });
+  for (let step = 0; step < 10; step++) {
+    await page.keyboard.press("Shift+Tab");
+    expect(await isCovered()).toBe(false);
+  }
+});
