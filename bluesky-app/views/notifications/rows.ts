@@ -159,11 +159,14 @@ function rowTemplate({
 }): TemplateResult {
   const className = classnames("notification", { unread: notification.isRead === false });
   const content = html`<div class=${`notification-icon notification-icon-${look}`} aria-hidden="true">${icon}</div>
-    <div class="notification-content">${children}</div>`;
+    <div class="notification-content">${unreadMarkTemplate(notification)}${children}</div>`;
   return href
     ? html`<container-link class=${className} href=${href}>${content}</container-link>`
     : html`<div class=${className}>${content}</div>`;
 }
+
+const unreadMarkTemplate = ({ isRead }: HydratedNotification) =>
+  isRead === false ? html`<span class="visually-hidden">Unread</span>` : nothing;
 
 function groupedRowTemplate(group: NotificationGroup, row: GroupedRow, options: RowOptions): TemplateResult {
   const { notifications } = group;
@@ -215,6 +218,7 @@ function postRowTemplate({ notifications: [first] }: NotificationGroup, options:
   const replyToAuthor =
     parentPost && "author" in parentPost && !isEmptyPost(parentPost) ? parentPost.author : null;
   return html`<div class=${classnames("notification-post", { unread: first.isRead === false })}>
+    ${unreadMarkTemplate(first)}
     ${smallPostTemplate({
       post,
       currentUser,
