@@ -1,3 +1,4 @@
+import type { RefObject } from "preact";
 import { useEffect, useRef } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
@@ -7,6 +8,7 @@ import { holdInert } from "../../core/kit/sheets/holdInert.ts";
 import { states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
+import { WIDE } from "../media/growFromPreview.ts";
 import { PostMediaView, useMediaView } from "./PostMediaView.tsx";
 import { StatusThread } from "./StatusThread.tsx";
 
@@ -39,6 +41,25 @@ function useCanonicalLink(url: string | null | undefined) {
   }, [url]);
 }
 
+/** Puts everything out of reach that the post covers, and its thread too while a picture lies over it. */
+function useCovered(backdrop: RefObject<HTMLElement>, isMediaShown: boolean, hasThread: boolean) {
+  useEffect(() => {
+    const wide = matchMedia(WIDE);
+    let release = () => {};
+    function hold() {
+      release();
+      const thread = backdrop.current?.querySelector(".deck-container");
+      release = holdInert((!isMediaShown || wide.matches) && thread ? thread : undefined);
+    }
+    hold();
+    wide.addEventListener("change", hold);
+    return () => {
+      wide.removeEventListener("change", hold);
+      release();
+    };
+  }, [isMediaShown, hasThread]);
+}
+
 /**
  * A post with its thread, over the page that it was opened from; or one of its pictures. It stays while the reader
  * goes from post to post, so that Back finds each as it was left and "Close" leads to the page behind them all.
@@ -52,7 +73,7 @@ export function StatusPage({ id, instance: given }: StatusPageProps) {
   const view = useMediaView(id, instance, closeLink);
   const isMediaOnly = view.isShown && search.has("media-only");
   useCanonicalLink(post?.url);
-  useEffect(() => holdInert(backdrop.current?.querySelector(".deck-container") ?? undefined), [isMediaOnly]);
+  useCovered(backdrop, view.isShown, !isMediaOnly);
 
   return (
     <EditHistoryProvider statusID={id}>

@@ -1,5 +1,6 @@
 import { act } from "preact/test-utils";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { page } from "vitest/browser";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
 import { useLocation } from "../../core/kit/links/router.tsx";
@@ -92,6 +93,25 @@ it("a late answer stays with the post that it was asked for", async () => {
   await act(async () => release({ ancestors: [], descendants: [reply("11", "1")] }));
   expect(getText()).not.toContain("Words of 11");
   expect(document.querySelectorAll(".hero")).toHaveLength(1);
+});
+
+it("a thread is out of reach as long as a picture covers it, and not beside one", async () => {
+  const picture = { id: "m", type: "image", url: "data:," };
+  answers = { 1: post("1", { media_attachments: [picture] }), "1/context": {} };
+  await page.viewport(390, 700);
+  await open("/s/1");
+  await expect.poll(getText).toContain("Words of 1");
+  const isInert = () => find(".status-deck").inert;
+  expect(isInert()).toBe(false);
+  await open("/s/1?media-only=1");
+  await open("/s/1?media=1");
+  await expect.poll(isInert).toBe(true);
+  await page.viewport(1280, 700);
+  await expect.poll(isInert).toBe(false);
+  await page.viewport(390, 700);
+  await expect.poll(isInert).toBe(true);
+  await open("/s/1");
+  await expect.poll(isInert).toBe(false);
 });
 
 it("the window is named after who says what, as text", async () => {
