@@ -8,7 +8,9 @@ const ITEMS = ".timeline-item, .timeline-item-alt";
 const HEADER_HEIGHT = 44;
 
 export function focusItem(item: HTMLElement | undefined, block: ScrollLogicalPosition = "start"): void {
-  item?.focus({ preventScroll: true });
+  // Of a post that shows only pictures the link in it takes the focus.
+  const target = item?.matches("a, [tabindex]") ? item : item?.querySelector("a");
+  target?.focus({ preventScroll: true });
   item?.scrollIntoView({ block, inline: "center", behavior: "instant" });
 }
 

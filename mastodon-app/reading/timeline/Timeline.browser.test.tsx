@@ -1,10 +1,11 @@
 import { useMemo } from "preact/hooks";
 import { act } from "preact/test-utils";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
 import { navigate, useLocation } from "../../core/kit/links/router.tsx";
-import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
+import { clearPage, createPicture, draw, find } from "../../core/kit/testPage.tsx";
 import { barPerson, unbarPerson } from "../../core/state/barredPeople.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { createStatus } from "../../core/state/testStatuses.ts";
@@ -28,6 +29,8 @@ const createPost = (id: string, more: object = {}) =>
   } as object) as StoredStatus;
 
 const give = (...ids: string[]): FetchedPage<StoredStatus> => ({ value: ids.map((id) => createPost(id)) });
+const listOnce = (value: StoredStatus[]) => async (isFirst: boolean) =>
+  isFirst ? { value } : { done: true };
 const getShown = () => [...document.querySelectorAll(".timeline .content")].map((one) => one.textContent);
 
 beforeEach(() => {
@@ -62,11 +65,22 @@ it("of two quick changes of a filter the second one counts, also when it ends th
   expect(getShown()).toEqual([]);
 });
 
+it("j goes from picture to picture where only pictures are shown", async () => {
+  const mediaAttachments = [{ id: "m", type: "image", previewUrl: createPicture(100), meta: {} }];
+  const value = ["1", "2"].map((id) => createPost(id, { mediaAttachments }));
+  await ItemNavigation.preload();
+  show({ view: "media", fetchItems: listOnce(value) });
+  await expect.poll(() => document.querySelectorAll("a.media").length).toBe(2);
+  find(".deck-container").focus();
+  for (const id of ["1", "2"]) {
+    await userEvent.keyboard("j");
+    expect(document.activeElement?.getAttribute("href")).toContain(`/s/${id}?`);
+  }
+});
+
 it("a post keeps the focus when its answer joins it", async () => {
   const first = createPost("1");
   const answer = createPost("2", { inReplyToId: "1", inReplyToAccountId: "b" });
-  const listOnce = (value: StoredStatus[]) => async (isFirst: boolean) =>
-    isFirst ? { value } : { done: true };
   show({ fetchItems: listOnce([first]), refresh: "first" });
   await expect.poll(getShown).toHaveLength(1);
   const { hash } = find<HTMLAnchorElement>(".timeline-item");
