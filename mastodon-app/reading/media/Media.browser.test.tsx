@@ -1,5 +1,6 @@
 import { act } from "preact/test-utils";
 import { afterEach, expect, it, onTestFinished } from "vitest";
+import { cdp } from "vitest/browser";
 import { clearPage, createPicture, draw, find } from "../../core/kit/testPage.tsx";
 import { Media } from "./Media.tsx";
 import type { Attachment } from "./mediaKind.ts";
@@ -26,6 +27,23 @@ it("a dead picture is asked for at its two addresses, then offers the file, and 
   act(() => void dispatchEvent(new Event("online")));
   // It is dead still, and may have gone again by now.
   await expect.poll(() => failed.slice(2)).toEqual([dead, `${dead}AA`]);
+});
+
+it("a short film stands still for whoever wants no motion, until it is pointed at", async () => {
+  const devTools = cdp() as { send(method: string, parameters: object): Promise<unknown> };
+  const want = (value: string) =>
+    devTools.send("Emulation.setEmulatedMedia", { features: [{ name: "prefers-reduced-motion", value }] });
+  onTestFinished(() => void want(""));
+  const film = createFile({ type: "gifv", url: "data:video/mp4," });
+  for (const [value, playsItself] of [
+    ["no-preference", true],
+    ["reduce", false],
+  ] as const) {
+    await want(value);
+    clearPage();
+    draw(<Media media={film} autoAnimate />);
+    expect(find<HTMLVideoElement>("video").autoplay).toBe(playsItself);
+  }
 });
 
 it("a corrected description shows", () => {

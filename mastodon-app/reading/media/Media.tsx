@@ -1,5 +1,6 @@
 import { memo } from "preact/compat";
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { REDUCED_MOTION } from "../../core/content/customEmoji.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -81,7 +82,7 @@ export const Media = memo(
     const orientation = width && height ? (width > height ? "landscape" : "portrait") : undefined;
     const duration = original?.duration ?? 0;
     const isGIF = isShortLoop(media);
-    const playsWhenMeant = isGIF && !autoAnimate;
+    const playsWhenMeant = isGIF && (!autoAnimate || matchMedia(REDUCED_MOTION).matches);
     const hasCaption = Boolean(
       description &&
         ((showCaption && !isLongDescription(description)) ||
@@ -129,7 +130,7 @@ export const Media = memo(
           kind={kind}
           alt={hasCaption ? "" : (description ?? "")}
           isGIF={isGIF}
-          isPlaying={isGIF && Boolean(autoAnimate)}
+          isPlaying={isGIF && !playsWhenMeant}
           onSize={noteSize}
           onFailure={() => setHasFailed(true)}
         />

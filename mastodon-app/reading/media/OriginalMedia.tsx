@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "preact/hooks";
+import { REDUCED_MOTION } from "../../core/content/customEmoji.ts";
 import { safeHref } from "../../core/content/safeHref.ts";
 import { getAverageColor } from "./getAverageColor.ts";
 import {
@@ -80,6 +81,7 @@ function OriginalImage({ media }: OriginalMediaProps) {
 }
 
 function OriginalLoop({ media }: OriginalMediaProps) {
+  const isStill = matchMedia(REDUCED_MOTION).matches;
   const { url, remoteUrl, description } = media;
   const { width, height } = getFileSize(media);
   return (
@@ -90,7 +92,8 @@ function OriginalLoop({ media }: OriginalMediaProps) {
         width={width}
         height={height}
         preload="auto"
-        autoPlay
+        autoPlay={!isStill}
+        controls={isStill}
         muted
         loop
         playsInline
