@@ -1,6 +1,6 @@
 import debounce from "just-debounce-it";
 import type { mastodon } from "masto";
-import { useEffect, useMemo, useRef, useState } from "preact/hooks";
+import { useEffect, useId, useMemo, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
@@ -30,7 +30,8 @@ export function MentionModal({ onClose, onSelect, defaultSearchTerm = "" }: Ment
   /** What the listed ones were found with */
   const [foundWith, setFoundWith] = useState<string>();
   const field = useRef<HTMLInputElement>(null);
-  const list = useRef<HTMLUListElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const listId = useId();
   const searches = useRef(new LatestRun());
   const { masto, instance } = clientApi();
 
@@ -108,8 +109,12 @@ export function MentionModal({ onClose, onSelect, defaultSearchTerm = "" }: Ment
         <input
           ref={field}
           type="search"
+          role="combobox"
           placeholder={t("Search accounts")}
           aria-label={t("Search accounts")}
+          aria-expanded={accounts.length > 0}
+          aria-controls={listId}
+          aria-activedescendant={accounts[marked] && `${listId}-${marked}`}
           autoComplete="off"
           autoCorrect="off"
           autoCapitalize="off"
@@ -120,9 +125,23 @@ export function MentionModal({ onClose, onSelect, defaultSearchTerm = "" }: Ment
         />
       </form>
       {accounts.length > 0 ? (
-        <ul ref={list} class={`mention-list ${state === "loading" ? "is-busy" : ""}`}>
+        <div
+          ref={list}
+          id={listId}
+          role="listbox"
+          aria-label={t("Search accounts")}
+          class={`mention-list ${state === "loading" ? "is-busy" : ""}`}
+        >
           {accounts.map((account, place) => (
-            <li key={account.id} class={place === marked ? "is-marked" : undefined}>
+            // biome-ignore lint/a11y/useKeyWithClickEvents: the field hears the keys
+            <div
+              key={account.id}
+              id={`${listId}-${place}`}
+              role="option"
+              aria-selected={place === marked}
+              tabIndex={-1}
+              onClick={() => select(account)}
+            >
               <AccountBlock
                 account={account}
                 instance={instance}
@@ -130,17 +149,14 @@ export function MentionModal({ onClose, onSelect, defaultSearchTerm = "" }: Ment
                 relationship={relationships[account.id]}
                 showStats
                 showActivity
-                onClick={(event) => {
-                  event.preventDefault();
-                  select(account);
-                }}
+                onClick={() => {}}
               />
-              <button type="button" class="icon-btn" title={t("Add")} onClick={() => select(account)}>
+              <button type="button" class="icon-btn" title={t("Add")}>
                 <Icon icon="plus" size="xl" alt={t("Add")} />
               </button>
-            </li>
+            </div>
           ))}
-        </ul>
+        </div>
       ) : state === "loading" ? (
         <p class="state">
           <Loader abrupt />

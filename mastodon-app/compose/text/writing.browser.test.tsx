@@ -1,7 +1,7 @@
 import "../../styles/base.css";
 import { useState } from "preact/hooks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
@@ -145,6 +145,26 @@ test("Enter behind another name looks for it, and mentions nobody who was found 
   await expect.poll(() => find(".mention-list").textContent).toContain("@bob");
   await userEvent.keyboard("{Enter}");
   expect(select).toHaveBeenCalledWith("bob");
+});
+
+test("who is chosen by the arrows is named, and a press anywhere on a person takes them", async () => {
+  stubServer(({ url }) =>
+    url.pathname.endsWith("/search") ? [account("ann", "Ann"), account("anna", "Anna")] : [],
+  );
+  const select = vi.fn();
+  draw(<MentionModal defaultSearchTerm="ann" onClose={() => {}} onSelect={select} />);
+  const first = page.getByRole("option", { name: "Ann @ann" });
+  const second = page.getByRole("option", { name: "Anna @anna" });
+  await expect.element(first).toHaveAttribute("aria-selected", "true");
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.element(second).toHaveAttribute("aria-selected", "true");
+  const field = page.getByRole("combobox");
+  await expect.element(field).toHaveAttribute("aria-activedescendant", second.element().id);
+  await userEvent.keyboard("{Enter}");
+  await userEvent.click(first.getByRole("link"));
+  await userEvent.click(first.getByRole("button"));
+  first.element().dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  expect(select.mock.calls).toEqual([["anna"], ["ann"], ["ann"], ["ann"]]);
 });
 
 test("Enter looks again for a name that could not be looked for", async () => {

@@ -163,7 +163,7 @@ describe("shortcuts", () => {
 
 it("an emptied search field leaves the page below alone", async () => {
   location.hash = "#/a.example/t/search?media=1";
-  const field = page.getByRole("searchbox");
+  const field = page.getByRole("combobox");
   await field.fill("moss");
   await field.clear();
   find("input[type=search]").dispatchEvent(new Event("search", { bubbles: true }));

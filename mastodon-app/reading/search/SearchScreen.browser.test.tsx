@@ -42,7 +42,7 @@ it("Escape closes the suggestions and leaves the results; a search stays on the 
   stubServer(() => ({ accounts: [ann], hashtags: [], statuses: [] }));
   location.hash = "#/b.example/search?q=tide";
   draw(<SearchScreen />);
-  const field = page.getByRole("searchbox");
+  const field = page.getByRole("combobox");
   await field.click();
   const popover = page.getByText("Posts with tide");
   await expect.element(popover).toBeVisible();

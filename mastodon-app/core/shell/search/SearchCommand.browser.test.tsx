@@ -64,7 +64,11 @@ it("follows a suggestion however long the press takes", async () => {
   location.hash = "#/";
   draw(<SearchCommand onClose={onClose} />);
   await press(SLASH);
-  await page.getByRole("searchbox").fill("gulls");
+  const field = page.getByRole("combobox");
+  await field.fill("gulls");
+  await userEvent.keyboard("{ArrowDown}");
+  const marked = page.getByRole("option", { selected: true });
+  await expect.element(field).toHaveAttribute("aria-activedescendant", marked.element().id);
   await userEvent.click(page.getByText("Posts with gulls"), { delay: 300 });
   await expect.poll(() => location.hash).toBe("#/search?q=gulls&type=statuses");
 });

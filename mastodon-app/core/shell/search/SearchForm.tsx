@@ -1,5 +1,5 @@
 import { forwardRef } from "preact/compat";
-import { useImperativeHandle, useRef, useState } from "preact/hooks";
+import { useId, useImperativeHandle, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../api/clients.ts";
 import { t } from "../../i18n/t.ts";
 import { Icon } from "../../kit/icons/Icon.tsx";
@@ -41,6 +41,7 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSub
   const field = useRef<HTMLInputElement>(null);
   const form = useRef<HTMLFormElement>(null);
   const list = useRef<HTMLDivElement>(null);
+  const listId = useId();
 
   useImperativeHandle(ref, () => ({
     setValue: setText,
@@ -59,6 +60,7 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSub
         entry,
       }));
   const isRecent = !text.trim() && items.length > 0;
+  const isListed = isOpen && items.length > 0;
 
   function handleSubmit(event: Event) {
     event.preventDefault();
@@ -126,9 +128,13 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSub
         ref={field}
         name="q"
         type="search"
+        role="combobox"
         value={text}
         placeholder={t("Search")}
         aria-label={t("Search")}
+        aria-expanded={isListed}
+        aria-controls={listId}
+        aria-activedescendant={isListed && marked >= 0 ? `${listId}-${marked}` : undefined}
         dir="auto"
         autocomplete="off"
         autocorrect="off"
@@ -148,7 +154,7 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSub
       <div
         ref={list}
         class="search-popover"
-        hidden={!isOpen || items.length === 0}
+        hidden={!isListed}
         onMouseDown={(event) => event.preventDefault()}
       >
         {isRecent && (
@@ -156,17 +162,22 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSub
             <Icon icon="history" /> {t("Recent searches")}
           </p>
         )}
-        {items.map((item, position) => (
-          <Link
-            key={item.key}
-            to={item.to}
-            class={position === marked ? "search-popover-item focus" : "search-popover-item"}
-            onClick={() => follow(item)}
-          >
-            <Icon icon={item.icon} class="more-insignificant" />
-            <span>{item.label}</span>
-          </Link>
-        ))}
+        <div id={listId} role="listbox" aria-label={t("Search")}>
+          {items.map((item, position) => (
+            <Link
+              key={item.key}
+              id={`${listId}-${position}`}
+              role="option"
+              aria-selected={position === marked}
+              to={item.to}
+              class={position === marked ? "search-popover-item focus" : "search-popover-item"}
+              onClick={() => follow(item)}
+            >
+              <Icon icon={item.icon} class="more-insignificant" />
+              <span>{item.label}</span>
+            </Link>
+          ))}
+        </div>
         {isRecent && (
           <Link to={searchPath} class="search-popover-more" onClick={onSubmit}>
             <Icon icon="more2" class="more-insignificant" />
