@@ -194,6 +194,8 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
     <section
       ref={section}
       class={`composer ${standalone ? "standalone" : ""}`}
+      role={standalone ? undefined : "dialog"}
+      aria-label={t("Compose")}
       tabIndex={-1}
       data-behind-sheets={standalone || undefined}
       onFocusIn={sheets.noteFocus}

@@ -20,7 +20,7 @@ export function QrCodeModal({
   onScannerClick,
 }: QrCodeModalProps) {
   return (
-    <div id="qr-code-container">
+    <div id="qr-code-container" role="dialog" aria-label={t("QR code")} tabIndex={-1}>
       <div class="code-controls">
         {hasCamera && onScannerClick ? (
           <button type="button" class="icon-btn" onClick={() => onScannerClick()}>

@@ -72,7 +72,7 @@ export function QrScannerModal({ onClose, checkValidity, actionableText }: QrSca
   }
 
   return (
-    <div id="qr-scanner-container">
+    <div id="qr-scanner-container" role="dialog" aria-label={t("Scan QR code")} tabIndex={-1}>
       <header class="code-controls">
         <Loader hidden={status !== "loading"} />
         <button type="button" class="icon-btn" onClick={() => onClose()}>

@@ -2,6 +2,7 @@ import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { useLocationChange } from "../../core/kit/links/useLocationChange.ts";
+import { readHandle } from "../../core/kit/people/handle.ts";
 import type { ShownAccount } from "../../core/state/sheetRequests.ts";
 import { AccountInfo } from "./AccountInfo.tsx";
 import { isWholeAccount } from "./isWholeAccount.ts";
@@ -24,7 +25,13 @@ export function AccountSheet({ account, instance: given, onClose }: AccountSheet
   const shown = isNamed || isWholeAccount(account) ? account : account.acct;
   const key = `${isNamed ? account : account.id}@${instance}`;
   return (
-    <section class="sheet account-sheet" id="account-container" tabIndex={-1}>
+    <section
+      class="sheet account-sheet"
+      id="account-container"
+      role="dialog"
+      aria-label={isNamed ? account : readHandle(account.acct).title}
+      tabIndex={-1}
+    >
       <button type="button" class="icon-btn sheet-close" onClick={onClose}>
         <Icon icon="x" size="l" alt={t("Close")} />
       </button>

@@ -18,7 +18,7 @@ export interface LinkEmbedModalProps extends EmbedRequest {
 export function LinkEmbedModal({ html, url, width, height, onClose }: LinkEmbedModalProps) {
   const address = getEmbedAddress(html);
   return (
-    <div class="embed-modal-container">
+    <div class="embed-modal-container" role="dialog" aria-label={address && getDomain(address)} tabIndex={-1}>
       <div class="top-controls">
         <button type="button" class="icon-btn light" onClick={onClose}>
           <Icon icon="x" size="l" alt={t("Close")} />

@@ -1,4 +1,5 @@
 import type { ComponentChildren, HTMLAttributes } from "preact";
+import { useId } from "preact/hooks";
 import { t } from "../../i18n/t.ts";
 import { Icon } from "../icons/Icon.tsx";
 import "./Sheet.css";
@@ -13,10 +14,17 @@ export interface SheetProps extends Omit<HTMLAttributes<HTMLElement>, "title"> {
 
 /** The paper that lies in a `ModalSheet`: a heading, a close button, and content that scrolls under them. */
 export function Sheet({ title, onClose, actions, children, class: className, ...attributes }: SheetProps) {
+  const titleId = useId();
   return (
-    <section {...attributes} class={["sheet", className].filter(Boolean).join(" ")} tabIndex={-1}>
+    <section
+      {...attributes}
+      class={["sheet", className].filter(Boolean).join(" ")}
+      role="dialog"
+      aria-labelledby={title ? titleId : undefined}
+      tabIndex={-1}
+    >
       <header class="sheet-head">
-        {title && <h2>{title}</h2>}
+        {title && <h2 id={titleId}>{title}</h2>}
         <span class="sheet-actions">
           {actions}
           {onClose && (
