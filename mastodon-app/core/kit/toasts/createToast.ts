@@ -8,9 +8,11 @@ startToastify.defaults.text = "";
 
 let area: HTMLElement | undefined;
 
-/** Screen readers announce only what enters an element that was there before. */
+/** Screen readers announce only what enters an element that was there before, so the page brings it along. */
 function getToastArea(): HTMLElement {
-  area ??= Object.assign(document.createElement("div"), { className: "toast-area", role: "status" });
+  area ??=
+    document.querySelector<HTMLElement>(".toast-area") ??
+    Object.assign(document.createElement("div"), { className: "toast-area", role: "status" });
   if (!area.isConnected) document.body.append(area);
   return area;
 }
