@@ -21,15 +21,15 @@ export function unbarPerson({ url }: { url: string }): void {
   barred.delete(url);
 }
 
-/** Whether somebody was muted or blocked since the page was loaded. */
-export function getBarredState({ url }: { url: string }): BarredState | undefined {
-  const found = barred.get(url);
+/** Whether somebody was muted or blocked since the page was loaded. Nobody is where a post lacks its author. */
+export function getBarredState(account: { url: string } | null | undefined): BarredState | undefined {
+  const found = account && barred.get(account.url);
   return found && found.endsAtMs > Date.now() ? found.state : undefined;
 }
 
 /** Whether the post, or what it boosts, comes from somebody who was muted or blocked since the page was loaded. */
 export function isFromBarred({ account, reblog }: StoredStatus): boolean {
-  return Boolean(getBarredState(account) ?? (reblog && getBarredState(reblog.account)));
+  return Boolean(getBarredState(account) ?? getBarredState(reblog?.account));
 }
 
 export function watchBarredPeople(listener: () => void): () => void {

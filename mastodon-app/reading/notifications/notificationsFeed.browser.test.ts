@@ -70,7 +70,7 @@ it("whoever is blocked leaves the list at once, also when nobody else is in it",
   waiting.shift()?.answer(
     Response.json([
       { id: "12", type: "mention", created_at: "2026-03-04T12:00:00.000Z", account: bob, status },
-      { id: "11", type: "wink", created_at: "2026-03-04T12:00:00.000Z" },
+      { id: "11", type: "wink", created_at: "2026-03-04T12:00:00.000Z", status: { id: "2" } },
     ]),
   );
   await loading;

@@ -102,7 +102,7 @@ export const QuoteCard = memo(({ quote, level = 0 }: { quote: ShownQuote; level?
   const place = useContext(FilterContext);
   const decision = post && post.account.id !== getCurrentAccountID() && isFiltered(post.filtered, place);
   const isHidden = Boolean(decision && decision.action === "hide");
-  const barredState = useSyncExternalStore(watchBarredPeople, () => post && getBarredState(post.account));
+  const barredState = useSyncExternalStore(watchBarredPeople, () => getBarredState(post?.account));
   const reason = isHidden
     ? "filterHidden"
     : state && (WITHHELD.has(state) || REVEALABLE.has(state))
