@@ -41,7 +41,9 @@ test("one flick down the timeline without a network takes nothing away, and the 
     })
     .toBe(true);
   // Far above the window only the height of a post stays.
-  expect((await posts(page).allTextContents()).slice(texts.length - 5, texts.length)).toEqual(texts.slice(-5));
+  expect((await posts(page).allTextContents()).slice(texts.length - 5, texts.length)).toEqual(
+    texts.slice(-5),
+  );
   const scrollY = await page.evaluate(() => window.scrollY);
   const count = await posts(page).count();
   await setOffline(page, false);
