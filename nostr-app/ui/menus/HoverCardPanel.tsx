@@ -2,12 +2,15 @@ import { HoverCard as Kit } from "radix-ui";
 import {
   type ComponentProps,
   type FocusEventHandler,
+  type MouseEvent,
   type PointerEventHandler,
   type Ref,
   type RefObject,
   useImperativeHandle,
+  useState,
 } from "react";
 import { joinClasses } from "../joinClasses.ts";
+import { leaveOverlay } from "../overlays/modalManager.ts";
 
 /** What the kit wants to hear of the trigger. */
 export interface HoverHandlers {
@@ -41,8 +44,17 @@ export function HoverCardPanel({
   sideOffset = 4,
   ...props
 }: HoverCardPanelProps) {
+  const [isOpen, setIsOpen] = useState(true);
+
+  /** A page that opens from here would lie under the card, and under the dialog that the trigger stands in. */
+  function handleClick({ target, defaultPrevented }: MouseEvent) {
+    const opensPage = defaultPrevented && target instanceof Element && target.closest("a");
+    if (!opensPage) return;
+    setIsOpen(false);
+    if (element.current) leaveOverlay(element.current);
+  }
   return (
-    <Kit.Root defaultOpen>
+    <Kit.Root open={isOpen} onOpenChange={setIsOpen}>
       <Kit.Trigger asChild>
         <TriggerStandIn element={element} kit={kit} />
       </Kit.Trigger>
@@ -53,6 +65,7 @@ export function HoverCardPanel({
           align={align}
           sideOffset={sideOffset}
           collisionPadding={10}
+          onClick={handleClick}
           {...props}
         />
       </Kit.Portal>

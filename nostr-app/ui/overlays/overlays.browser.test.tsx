@@ -5,6 +5,7 @@ import { render } from "vitest-browser-react";
 import { ScreenSizeContext } from "../../providers/contexts/ScreenSizeContext.ts";
 import { DropdownMenuItem } from "../DropdownMenuItems.tsx";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from "../menus/DropdownMenu.tsx";
+import { HoverCard } from "../menus/HoverCard.tsx";
 import { Popover, PopoverContent } from "../menus/Popover.tsx";
 import { SecondaryPageContext } from "../navigation/SecondaryPageContext.ts";
 import { SecondaryPageLink } from "../navigation/SecondaryPageLink.tsx";
@@ -283,6 +284,25 @@ test("a finger that scrolls from a menu's button opens nothing, a tap does", asy
   for (const type of ["pointerdown", "pointerup", "click"]) send(type);
   await expect.element(page.getByRole("menu")).toBeVisible();
   expect(onCardClick).not.toHaveBeenCalled();
+});
+
+test("a link in the card on a name closes the card, and the dialog that the name stands in", async () => {
+  await render(
+    <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
+      <Dialog defaultOpen>
+        <DialogContent>
+          <HoverCard trigger={<button type="button">Juno</button>}>
+            <SecondaryPageLink to="/users/juno">Rings the bells</SecondaryPageLink>
+          </HoverCard>
+        </DialogContent>
+      </Dialog>
+    </SecondaryPageContext>,
+  );
+  await userEvent.hover(page.getByRole("button", { name: "Juno" }));
+  const link = page.getByText("Rings the bells");
+  await userEvent.click(link);
+  await expect.element(link).not.toBeInTheDocument();
+  await vi.waitFor(() => expect(page.getByRole("dialog").elements()).toHaveLength(0));
 });
 
 test("a press without a pointer, as screen readers send it, opens a menu", async () => {
