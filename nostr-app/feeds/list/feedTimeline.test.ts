@@ -26,7 +26,7 @@ interface Asked extends TimelineHandlers {
 function setUp(request: Partial<FeedRequest> = {}, stored: Promise<NostrEvent[]> = Promise.resolve([])) {
   const asked: Asked[] = [];
   const pages: ((events: NostrEvent[]) => void)[] = [];
-  const reader = { isAtTop: true, toasts: [] as string[] };
+  const reader = { isAtTop: true, needsAll: false, toasts: [] as string[] };
   const timeline = createFeedTimeline(
     {
       client: {
@@ -49,7 +49,7 @@ function setUp(request: Partial<FeedRequest> = {}, stored: Promise<NostrEvent[]>
     {
       startLogin: () => {},
       chooseDirect: (arrivals) => (reader.isAtTop ? arrivals : []),
-      isReadingBelow: () => !reader.isAtTop,
+      isReadingBelow: () => (reader.needsAll ? undefined : !reader.isAtTop),
       onRelayClose: (url) => void reader.toasts.push(url),
     },
   );
@@ -196,6 +196,17 @@ test.each([
     expect(timeline.get()).toMatchObject({ reachedEnd: false, gapCount: 1 });
   },
 );
+
+test("a list that counts its notes keeps them all", async () => {
+  const { timeline, reader, last } = setUp();
+  timeline.open();
+  await settle();
+  reader.needsAll = true;
+  const times = Array.from({ length: 3100 }, (_, index) => 4000 - index);
+  last().onEvents(createNotes(...times), true);
+  last().onNew?.(createNote(4000));
+  expect(timeline.get()).toMatchObject({ events: { length: 3100 }, gapCount: 0 });
+});
 
 test("a relay that answers late neither stretches the list beyond what the others told, nor ends it", async () => {
   const late = "wss://two.example/";

@@ -41,8 +41,8 @@ export interface FeedHandlers {
   startLogin: () => void;
   /** Which arrivals join the list at once; the others wait. */
   chooseDirect: (arrivals: NostrEvent[], events: NostrEvent[]) => NostrEvent[];
-  /** Somebody reads further down, and must not lose the place. */
-  isReadingBelow?: () => boolean;
+  /** Somebody reads further down, and must not lose the place. A list that can't tell needs all of its events. */
+  isReadingBelow?: () => boolean | undefined;
   onRelayClose?: (url: string, reason: string) => void;
 }
 
@@ -151,11 +151,11 @@ export function createFeedTimeline(
   function limitLength(): void {
     const { events, newEvents } = store.get();
     const hasWaiting = newEvents.length > 0;
-    if (areAlgoRelays || (!hasWaiting && handlers.isReadingBelow?.())) return;
     const growing = hasWaiting ? newEvents : events;
     const last = growing[KEPT_EVENTS - 1];
-    if (!last || growing.length <= MAX_EVENTS) return;
+    if (areAlgoRelays || !last || growing.length <= MAX_EVENTS) return;
     if (hasWaiting) store.set({ newEvents: newEvents.slice(0, KEPT_EVENTS) });
+    else if (handlers.isReadingBelow?.() ?? true) return;
     // Others of the same second may be among those that go.
     noteGap(last.created_at + 1);
   }
