@@ -202,7 +202,8 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
   async function refresh(pubkey: string, signal: AbortSignal): Promise<void> {
     const answered = new Set<string>();
     let relayList: Awaited<ReturnType<typeof refreshRelayList>> | undefined;
-    while (!signal.aborted) {
+    // Some people write only to relays that are gone for good.
+    for (let waitMs = RETRY_AFTER_MS; !signal.aborted; waitMs = Math.min(waitMs * 2, KNOWN_FOR_MS)) {
       if (!relayList?.hasAnswer) relayList = await refreshRelayList(pubkey, signal);
       const { write, isKnown, hasAnswer } = relayList;
       if (!signal.aborted) await refreshLists(pubkey, write, answered, signal);
@@ -213,7 +214,7 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
       }
       // Most lists are only where the account writes.
       if (isKnown && write.some((url) => answered.has(url))) return;
-      await untilOnline(RETRY_AFTER_MS, signal);
+      await untilOnline(waitMs, signal);
     }
   }
 
