@@ -53,6 +53,8 @@ function Poll({ event, poll, className }: PollNoteProps & { poll: PollMetadata }
     box,
   );
   const { visibleItems, restMark } = useStepwiseItems(poll.options, SHOWN_STEP);
+  // Drawn bit by bit, an ordinary poll would push down what stands below it.
+  const isShort = poll.options.length <= SHOWN_STEP;
   const tally = showsResults ? results : undefined;
   const mostVoters = tally ? countMostVoters(tally) : 0;
 
@@ -66,7 +68,7 @@ function Poll({ event, poll, className }: PollNoteProps & { poll: PollMetadata }
       {poll.endsAt !== undefined && (
         <p>{isOver ? t("Poll has ended") : t("Poll ends at {{time}}", { time: formatTime(poll.endsAt) })}</p>
       )}
-      {visibleItems.map(({ id, label }) => (
+      {(isShort ? poll.options : visibleItems).map(({ id, label }) => (
         <PollOption
           key={id}
           label={label}
@@ -78,7 +80,7 @@ function Poll({ event, poll, className }: PollNoteProps & { poll: PollMetadata }
           onClick={() => toggle(id)}
         />
       ))}
-      {restMark}
+      {!isShort && restMark}
       <div className="poll-foot">
         <span>{t("{{number}} votes", { number: results?.totalVotes ?? 0 })}</span>
         {isLoading ? (
