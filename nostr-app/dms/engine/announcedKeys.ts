@@ -43,8 +43,7 @@ export function createAnnouncedKeys({ client }: Pick<Engine, "client">) {
     await last.end;
   }
 
-  async function getCanonicalEncryptionPubkey(pubkey: string, isForced = false): Promise<string | null> {
-    if (isForced) await refresh(pubkey, true);
+  async function getCanonicalEncryptionPubkey(pubkey: string): Promise<string | null> {
     return getUsableEncryptionPubkey(await client.fetchEncryptionKeyAnnouncementEvent(pubkey));
   }
 
