@@ -56,7 +56,7 @@ export function createWallet({
 }: WalletDeps) {
   const store = createStore<WalletState>({ ...NO_WALLET, isDialogOpen: false });
   let loading: Promise<WalletKit> | undefined;
-  /** The address of the connected wallet, for those that are reached by one. */
+  /** The address of the wallet that is connected, or is just being connected, for those that are reached by one. */
   let connectedUrl: string | undefined;
   const readStored = () => readConfig(secrets.getSecret(SECRET_NAME));
 
@@ -98,6 +98,8 @@ export function createWallet({
     const stored = readStored();
     if (stored?.nwcUrl === connectedUrl) return;
     if (connectedUrl) kit.disconnect();
+    // Known before it is there: this is called again for each change of another tab.
+    connectedUrl = stored?.nwcUrl;
     if (stored) kit.connect(stored);
   }
 
@@ -135,7 +137,7 @@ export function createWallet({
     async disconnect(): Promise<void> {
       secrets.setSecret(SECRET_NAME, undefined);
       device.remove(KIT_STORAGE_KEY);
-      const kit = await loading;
+      const kit = await loading?.catch(() => undefined);
       kit?.disconnect();
     },
   };
