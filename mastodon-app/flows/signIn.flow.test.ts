@@ -67,6 +67,19 @@ test("accounts are switched, logged out and removed; what is left stays signed i
   const sheet = page.locator("#accounts-container");
   const row = (name: string) => sheet.getByRole("listitem").filter({ hasText: name });
   await row("Oda").getByRole("button", { name: "More" }).click();
+  const opening = page.waitForEvent("popup");
+  await page.getByRole("menuitem", { name: "Switch in new tab/window" }).click();
+  const tab = await opening;
+  await tab.waitForFunction((server) => globalThis.__ACCOUNT__?.endsWith(server), getServer("oda"));
+  const [id, instance] = (await tab.evaluate(() => globalThis.__ACCOUNT__))?.split("@") ?? [];
+  await tab.close();
+  // Followed from elsewhere the same address changes nobody.
+  await page.goto(`/?account=${id}&instance=${instance}`);
+  await page.waitForFunction((server) => globalThis.__ACCOUNT__?.endsWith(server), getServer("edda"));
+  await page.evaluate(() => {
+    if (globalThis.__STATES__) globalThis.__STATES__.showAccounts = true;
+  });
+  await row("Oda").getByRole("button", { name: "More" }).click();
   await page.getByRole("menuitem", { name: "Switch to this account" }).click();
   await page.waitForFunction((server) => globalThis.__ACCOUNT__?.endsWith(server), getServer("oda"));
   await page.evaluate(() => {

@@ -38,14 +38,14 @@ function dropQuery(): void {
   history.replaceState(history.state, "", (location.pathname || "/") + location.hash);
 }
 
-/** An address from elsewhere must not decide whom the user speaks for. */
-const isOpenedByClient = () => attempt(() => window.opener.location.origin === location.origin);
+/** An address from elsewhere must not decide whom the user speaks for. Looked up at once: the page lets go of its opener. */
+const isOpenedByClient = attempt(() => window.opener.location.origin === location.origin);
 
 /** The account that the address names, else the last one of this tab; else whichever is signed in. */
 async function findAccount(): Promise<AccountRecord | undefined> {
   const query = new URLSearchParams(location.search);
   const id = query.get("account");
-  const named = id && isOpenedByClient() ? getAccount(id, query.get("instance")) : null;
+  const named = id && isOpenedByClient ? getAccount(id, query.get("instance")) : null;
   if (named) {
     dropQuery();
     await forgetAnswers();
