@@ -6,6 +6,7 @@ import { Avatar } from "../../core/kit/people/Avatar.tsx";
 import { LazyRender } from "../../core/kit/view/LazyRender.tsx";
 import { states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
+import { useBarredState } from "../../core/state/useBarredState.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
 
@@ -15,7 +16,8 @@ export function CompactReply({ sKey }: { sKey: string }) {
   const key = statusKey(reply?.id, reply?.instance);
   const parent = useEntry(states.statuses, key);
   const place = useContext(FilterContext);
-  if (!parent || parent.sensitive || parent.spoilerText || !parent.content) return null;
+  const isBarred = Boolean(useBarredState(parent?.account));
+  if (!parent || isBarred || parent.sensitive || parent.spoilerText || !parent.content) return null;
   const { account, language, visibility } = parent;
   const decision = account.id !== getCurrentAccountID() && isFiltered(parent.filtered, place);
   if (decision && decision.action === "hide") return null;

@@ -1,5 +1,5 @@
 import type { mastodon } from "masto";
-import { memo, useSyncExternalStore } from "preact/compat";
+import { memo } from "preact/compat";
 import { useContext } from "preact/hooks";
 import { FilterContext, isFiltered } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
@@ -8,9 +8,9 @@ import { Link } from "../../core/kit/links/Link.tsx";
 import { NameText } from "../../core/kit/people/NameText.tsx";
 import { LazyShazam } from "../../core/kit/view/LazyShazam.tsx";
 import { useTruncated } from "../../core/kit/view/useTruncated.ts";
-import { getBarredState, watchBarredPeople } from "../../core/state/barredPeople.ts";
 import { type QuoteEntry, type StoredStatus, states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
+import { useBarredState } from "../../core/state/useBarredState.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
 import { StatusView } from "./StatusView.tsx";
@@ -102,7 +102,7 @@ export const QuoteCard = memo(({ quote, level = 0 }: { quote: ShownQuote; level?
   const place = useContext(FilterContext);
   const decision = post && post.account.id !== getCurrentAccountID() && isFiltered(post.filtered, place);
   const isHidden = Boolean(decision && decision.action === "hide");
-  const barredState = useSyncExternalStore(watchBarredPeople, () => getBarredState(post?.account));
+  const barredState = useBarredState(post?.account);
   const reason = isHidden
     ? "filterHidden"
     : state && (WITHHELD.has(state) || REVEALABLE.has(state))
