@@ -33,8 +33,9 @@ export function PostKeys(props: PostKeysProps) {
     const scope = post?.closest<HTMLElement>(SCOPE) ?? post;
     if (!scope) return;
     function handle(event: KeyboardEvent) {
-      const { key, shiftKey, metaKey, ctrlKey, altKey } = event;
-      if (metaKey || ctrlKey || altKey || event.defaultPrevented || isTyping(event)) return;
+      const { key, shiftKey, metaKey, ctrlKey, altKey, repeat } = event;
+      // A key that is held would like and unlike in turn.
+      if (repeat || metaKey || ctrlKey || altKey || event.defaultPrevented || isTyping(event)) return;
       const { facts, quoteOffer, mayAct } = newest.current;
       const actions = createPostActions(newest.current);
       const letter = key.toLowerCase();

@@ -9,6 +9,7 @@ import { provideComposer } from "../../core/shell/LazyCompose.tsx";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { getStatus, saveStatus } from "../../core/state/statuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
+import { PostKeys } from "./lateParts.tsx";
 import { StatusView, type StatusViewProps } from "./StatusView.tsx";
 
 const OWN = "one.example";
@@ -188,20 +189,28 @@ it.each([
   expect(document.querySelectorAll(".card img, .card.video")).toHaveLength(pictures);
 });
 
-it("a press on a key acts once, on a boost as on a quote", async () => {
+it("a press on a key acts once, however long it is held, on a boost as on a quote", async () => {
   const quoted = createPost("3");
   const boosted = createPost("2", { quote: { state: "accepted", quotedStatus: quoted } });
   save(createPost("1", { reblog: boosted }));
+  await PostKeys.preload();
   draw(
     <div class="timeline-item">
       <StatusView statusID="1" instance={OWN} />
     </div>,
   );
-  answer = () => toAnswer(boosted);
-  await act(async () => {
-    find(".timeline-item").dispatchEvent(new KeyboardEvent("keydown", { key: "l", bubbles: true }));
-  });
+  answer = () => ({ ...toAnswer(boosted), favourited: true });
+  const pressKey = (key: string, repeat = false) =>
+    act(async () => {
+      find(".timeline-item").dispatchEvent(new KeyboardEvent("keydown", { key, repeat, bubbles: true }));
+    });
+  await pressKey("l");
   await expect.poll(getPaths).toEqual(["POST /api/v1/statuses/2/favourite"]);
+  await pressKey("l", true);
+  await pressKey("d");
+  await expect
+    .poll(getPaths)
+    .toEqual(["POST /api/v1/statuses/2/favourite", "POST /api/v1/statuses/2/bookmark"]);
 });
 
 it("a post whose deletion was answered by nobody is looked for, and is gone", async () => {
