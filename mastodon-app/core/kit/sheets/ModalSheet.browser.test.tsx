@@ -111,6 +111,19 @@ describe("sheets in sheets", () => {
     await expect.poll(() => document.activeElement).toBe(find(".deck-container"));
   });
 
+  it("doesn't hear the key that opened it for as long as that is held", () => {
+    draw(
+      <ModalSheet>
+        <Box id="box" />
+      </ModalSheet>,
+    );
+    const isHeard = (repeat: boolean) =>
+      find("#box input").dispatchEvent(
+        new KeyboardEvent("keydown", { key: "r", repeat, bubbles: true, cancelable: true }),
+      );
+    expect([isHeard(true), isHeard(false), isHeard(true)]).toEqual([false, true, true]);
+  });
+
   it("has the keyboard, also when nothing in it asks for it", async () => {
     draw(
       <ModalSheet>

@@ -82,6 +82,7 @@ function OpenSheet({
   const [typedText] = useState(() => new TypedText(outerText));
   const pressedOn = useRef<EventTarget | null>(null);
   const isEscapePressed = useRef(false);
+  const hasHeardKey = useRef(false);
   // Read before anything in the sheet can take it.
   const [focusedBefore] = useState(() => document.activeElement);
 
@@ -138,6 +139,14 @@ function OpenSheet({
     if (target && getComputedStyle(target).pointerEvents !== "none") target.focus();
   }
 
+  /** The key that opened the sheet may still be held: it neither writes in it nor presses its buttons. */
+  function ignoreHeldKey(event: KeyboardEvent) {
+    hasHeardKey.current ||= !event.repeat;
+    if (hasHeardKey.current) return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
   /** Where the platform has no requests to close, the key itself asks, when it is released. */
   function handleKeyUp(event: KeyboardEvent) {
     const wasPressed = isEscapePressed.current;
@@ -158,6 +167,7 @@ function OpenSheet({
       onClick={handleClick}
       onFocus={handleFocus}
       onInput={typedText.noteInput}
+      onKeyDownCapture={ignoreHeldKey}
       onKeyDown={(event) => {
         isEscapePressed.current = isEscape(event);
       }}
