@@ -4,6 +4,7 @@ import { RefreshTokenError } from "../auth/errors.ts";
 import { json, settle, stubNetwork, stubPage } from "../auth/testKit.ts";
 import { BSKY_LABELER_DID, PUBLIC_SERVICE_ENDPOINT_URL } from "../config.ts";
 import { TokenRefreshError } from "../oauth.ts";
+import { withTabLock } from "../utils.ts";
 import { ANA, connect, DATA_SERVER } from "./testKit.ts";
 
 beforeEach(() => void vi.spyOn(console, "error").mockImplementation(() => {}));
@@ -121,7 +122,8 @@ test.each([
     const onTokenRefreshError = vi.fn(async () => {});
     const { api } = connect(() => Promise.reject(failure), { onTokenRefreshError });
     const ended = vi.fn();
-    api.request("com.example.read").then(ended, ended);
+    const read = () => api.request("com.example.read");
+    withTabLock("test", read).then(ended, ended);
     await settle();
     expect(onTokenRefreshError).toHaveBeenCalledExactlyOnceWith(ANA);
     expect(window.location.href).toBe(target);

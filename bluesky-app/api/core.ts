@@ -1,5 +1,5 @@
 import { RefreshTokenError } from "../auth/errors.ts";
-import { redirectTo } from "../auth/leavePage.ts";
+import { redirectAtOnce } from "../auth/leavePage.ts";
 import {
   BSKY_APPVIEW_SERVICE_DID,
   BSKY_CHAT_SERVICE_DID,
@@ -161,7 +161,7 @@ export class XrpcClient {
     console.error("Token refresh error", error);
     await this.onTokenRefreshError?.(this.isAuthenticated ? (this.session.did ?? null) : null);
     if (isPageHeld()) throw new SignedOutError({ cause: error });
-    return redirectTo(linkToLogin());
+    return redirectAtOnce(linkToLogin());
   }
 
   /** A read through the app view. */

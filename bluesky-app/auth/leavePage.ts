@@ -10,7 +10,13 @@ export function leaveTo(url: string): Promise<never> {
 
 /** For a page that has nothing (more) to show: "Back" leads to the one before it, not here again. */
 export function redirectTo(url: string): Promise<never> {
-  afterLockedWork(() => window.location.replace(url));
+  afterLockedWork(() => void redirectAtOnce(url));
+  return new Promise(() => {});
+}
+
+/** The same from within work under a lock, which would wait for its own end. */
+export function redirectAtOnce(url: string): Promise<never> {
+  window.location.replace(url);
   return new Promise(() => {});
 }
 
