@@ -6,6 +6,7 @@ import "../components/infinite-scroll-container.ts";
 import { getLastInteraction } from "../dataHelpers.ts";
 import { linkToConvo } from "../navigation.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
+import { scrollLocks } from "../scrollLocks.ts";
 import { untrack } from "../signals.ts";
 import { drawEach } from "../templates/drawEach.ts";
 import { headerTemplate } from "../templates/header.ts";
@@ -135,7 +136,8 @@ export async function chatView({ root, layout, context }: ScreenCall): Promise<v
       ({ status, muted, unreadCount }) => status === "accepted" && !muted && unreadCount > 0,
     );
     // Further down the list would end under the reader: only its first page comes anew.
-    if (listedUnread && listedUnread.length < unread && window.scrollY < window.innerHeight) void reload();
+    if (listedUnread && listedUnread.length < unread && scrollLocks.pageOffset < window.innerHeight)
+      void reload();
   });
   onPageShow(root, ({ action }) => {
     if (action !== "restore") void reload();
