@@ -39,7 +39,6 @@ export class NewChatDialog extends PeopleSearchSheet {
   /** In the order in which they were chosen. */
   readonly #members = new Map<string, Profile>();
   #groupName = "";
-  #isCreating = false;
 
   protected override loadAtStart(): void {
     super.loadAtStart();
@@ -94,11 +93,11 @@ export class NewChatDialog extends PeopleSearchSheet {
       type="button"
       class="rounded-button small-button primary-button"
       aria-label="Create"
-      aria-busy=${String(this.#isCreating)}
+      aria-busy=${String(this.isSaving)}
       ?disabled=${!this.#canCreate()}
       @click=${() => this.#createGroup()}
     >
-      ${this.#isCreating ? html`<span class="spinner"></span>` : "Create"}
+      ${this.isSaving ? html`<span class="spinner"></span>` : "Create"}
     </button>`;
   }
 
@@ -304,12 +303,12 @@ export class NewChatDialog extends PeopleSearchSheet {
 
   #canCreate(): boolean {
     const name = this.#groupName.trim();
-    return !this.#isCreating && name !== "" && graphemeCount(name) <= MAX_GROUP_NAME_GRAPHEME_LENGTH;
+    return !this.isSaving && name !== "" && graphemeCount(name) <= MAX_GROUP_NAME_GRAPHEME_LENGTH;
   }
 
   async #createGroup(): Promise<void> {
     if (!this.#canCreate()) return;
-    this.#isCreating = true;
+    this.isSaving = true;
     this.draw();
     try {
       const memberDids = [...this.#members.keys()];
@@ -320,7 +319,7 @@ export class NewChatDialog extends PeopleSearchSheet {
       console.error("Failed to create group chat", error);
       showToast(createGroupErrorToastMessage(error), { style: "error" });
     } finally {
-      this.#isCreating = false;
+      this.isSaving = false;
       this.draw();
     }
   }
