@@ -1,10 +1,14 @@
 import { isPassing, type RecordRef } from "../../api.ts";
 import { untrack } from "../../signals.ts";
+import { withTimeout } from "../../utils.ts";
 import { isFakeUri } from "../patches.ts";
 import { type MutationDeps, type OptimisticWrite, writeOptimistically } from "./deps.ts";
 
 type Deps = Pick<MutationDeps, "api" | "queue" | "unanswered">;
 type Uri = string | null | undefined;
+
+/** What other devices have done is worth a moment; the press itself must not wait for a server that stands still. */
+const NEWEST_PATIENCE_MS = 5000;
 
 /** What the account has a record for: that it likes or reposts a post, follows or blocks somebody. */
 export interface Relation {
@@ -60,7 +64,8 @@ export function createRelation(
   const write = async () => {
     const known = findStored() ?? unanswered.get(key);
     if (known && !unanswered.has(key)) return;
-    const uri = known ?? (findNewest && (await findNewest().catch(() => null)));
+    const uri =
+      known ?? (findNewest && (await withTimeout(findNewest, NEWEST_PATIENCE_MS).catch(() => null)));
     const found = uri && (await api.findRecord(uri));
     if (found) {
       unanswered.delete(key);
