@@ -24,6 +24,8 @@ export class NotificationLists extends ReactiveStore {
   readonly $isReloadingNotifications = new Signal.State(false);
   readonly $isReloadingMentionNotifications = new Signal.State(false);
   readonly lists: Readonly<Record<Tab, LoadedList>>;
+  /** Whoever comes to a list that nobody has looked at yet wants to see what has come by then. */
+  readonly #onSeen = () => void this.lists.all.load({ reload: true }).catch(logFailure);
 
   constructor(context: ViewContext, presence: PagePresence) {
     super("notificationsView");
@@ -58,9 +60,7 @@ export class NotificationLists extends ReactiveStore {
 
   markAsRead({ reload }: { reload: boolean }): void {
     if (reload && document.visibilityState !== "visible") {
-      // Nobody has looked at it yet, and whoever does wants to see what has come by then.
-      const onSeen = () => void this.lists.all.load({ reload }).catch(logFailure);
-      document.addEventListener("visibilitychange", onSeen, { once: true });
+      document.addEventListener("visibilitychange", this.#onSeen, { once: true });
       return;
     }
     const { notificationService, dataLayer } = this.#context;
