@@ -2,7 +2,8 @@ import type { ThreadForm } from "../../postCreator.ts";
 import type { Composer } from "./composer.ts";
 
 /*
- * What was sent of a thread goes with its draft, so that the thread is known again after the page was loaded anew. It lies among the draft's files, under the draft's id, and is deleted with them.
+ * What was sent of a thread goes with its draft, so that the thread is known again after the page was loaded anew. It
+ * lies among the draft's files, under the draft's id, and is deleted with them.
  */
 
 type Kept = ThreadForm["tries"];
