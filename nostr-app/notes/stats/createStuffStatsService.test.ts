@@ -12,10 +12,10 @@ const BEN = "b".repeat(64);
 const ARTICLE = `30023:${ADA}:tea`;
 const nowSeconds = () => Math.floor(Date.now() / 1000);
 
-/** A relay that holds these events, and can fall silent. */
+/** A relay that holds these events, and can fall silent, also for some questions alone. */
 function startStats(events: NostrEvent[] = []) {
   const relay = {
-    isSilent: false,
+    isSilent: (_: Filter[]): boolean => false,
     isChosen: true,
     events,
     questions: [] as Filter[][],
@@ -26,7 +26,7 @@ function startStats(events: NostrEvent[] = []) {
       async fetchEvents(urls, filter, { onevent, onanswer }: FetchEventsOptions = {}) {
         const filters = [filter].flat();
         if (urls.includes(URL)) relay.questions.push(filters);
-        if (relay.isSilent) return [];
+        if (relay.isSilent(filters)) return [];
         const found = relay.events.filter((event) => matchFilters(filters, event));
         for (const event of found) onevent?.(event);
         onanswer?.(URL);
@@ -97,9 +97,9 @@ test("silent relays leave nothing behind; later only news is asked for, by dates
   const note = createFakeEvent({ pubkey: ADA });
   const ahead = react([["e", note.id]], { created_at: nowSeconds() + 90_000 });
   const { relay, service } = startStats([react([["e", note.id]]), ahead]);
-  relay.isSilent = true;
+  relay.isSilent = () => true;
   expect((await service.fetchStuffStats(note)).updatedAt).toBeUndefined();
-  relay.isSilent = false;
+  relay.isSilent = () => false;
   expect((await service.fetchStuffStats(note)).likes).toHaveLength(2);
   relay.events.push(react([["e", note.id]], { created_at: 11 }));
   expect((await service.fetchStuffStats(note)).likes).toHaveLength(3);
@@ -126,6 +126,14 @@ test("the relays of a note's author aren't told who looks at it", async () => {
   expect(JSON.stringify(relay.questions)).not.toContain(BEN);
 });
 
+test("a relay that only knows the reader's own part leaves open what others have done", async () => {
+  const note = createFakeEvent({ pubkey: ADA });
+  const { relay, service } = startStats([react([["e", note.id]])]);
+  relay.isSilent = ([filter]) => !filter?.authors;
+  const stats = await service.fetchStuffStats(note, BEN);
+  expect([stats.likes?.length, stats.updatedAt]).toEqual([1, undefined]);
+});
+
 test("the notes of a list share their questions, and each keeps its own dates", async () => {
   const notes = Array.from({ length: 12 }, (_, index) =>
     createFakeEvent({ id: `${index}`.repeat(32).padEnd(64, "f").slice(0, 64), pubkey: ADA }),
@@ -138,7 +146,7 @@ test("the notes of a list share their questions, and each keeps its own dates", 
   expect(notes.map(({ id }) => service.getStuffStats(id)?.likes?.length)).toEqual(notes.map(() => 1));
   const questionCount = relay.questions.length;
   expect(questionCount).toBeLessThan(notes.length / 2);
-  relay.isSilent = true;
+  relay.isSilent = () => true;
   expect(await fetchAll()).not.toContain(true);
   const dates = relay.questions
     .slice(questionCount)

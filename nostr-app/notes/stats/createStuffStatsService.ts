@@ -100,15 +100,26 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
     return dedupeRelayUrls(MAX_RELAYS, urls, seenOn);
   }
 
-  /** Only relays that the reader has chosen are asked for the reader's own part: others would learn who looks at the note. */
-  function splitQuestion(urls: string[], filters: Filter[]): { urls: string[]; filters: Filter[] }[] {
+  /**
+   * Only relays that the reader has chosen are asked for the reader's own part: others would learn who looks at the note.
+   * Gives nothing as long as only these have answered: they needn't know what others have done.
+   */
+  async function askApart(
+    urls: string[],
+    filters: Filter[],
+    ask: (urls: string[], filters: Filter[]) => Promise<NostrEvent[] | undefined>,
+  ): Promise<NostrEvent[] | undefined> {
     const isOwnPart = ({ authors, "#P": senders }: Filter) => Boolean(authors ?? senders);
+    const ownPart = filters.filter(isOwnPart);
     const chosen = urls.filter(client.isChosenRelay);
-    const parts = [
-      { urls, filters: filters.filter((filter) => !isOwnPart(filter)) },
-      { urls: chosen.length > 0 ? chosen : getDefaultRelayUrls(), filters: filters.filter(isOwnPart) },
-    ];
-    return parts.filter((part) => part.filters.length > 0);
+    const [events, ownEvents = []] = await Promise.all([
+      ask(
+        urls,
+        filters.filter((filter) => !isOwnPart(filter)),
+      ),
+      ownPart.length > 0 ? ask(chosen.length > 0 ? chosen : getDefaultRelayUrls(), ownPart) : [],
+    ]);
+    return events && [...events, ...ownEvents];
   }
 
   /** Asks for all, or for what is new since the same was asked last. `ask` gives nothing when no relay has answered. */
@@ -138,17 +149,17 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
       const { event, stuffKey } = resolveStuff(stuff);
       const { read, takesZaps } = await findAuthor(event);
       const filters = createStatsFilters(stuff, { pubkey: pubkey ?? undefined, takesZaps });
-      await refresh(stuffKey, `all ${pubkey} ${takesZaps}`, filters, async (newFilters) => {
+      const ask = async (urls: string[], asked: Filter[]) => {
         let hasAnswer = false;
         const onanswer = () => {
           hasAnswer = true;
         };
-        const answers = splitQuestion(chooseRelays(event, read), newFilters).map(({ urls, filters }) =>
-          client.fetchEvents(urls, filters, { onevent: receive, onanswer }),
-        );
-        const events = (await Promise.all(answers)).flat();
+        const events = await client.fetchEvents(urls, asked, { onevent: receive, onanswer });
         return hasAnswer ? events : undefined;
-      });
+      };
+      await refresh(stuffKey, `all ${pubkey} ${takesZaps}`, filters, (newFilters) =>
+        askApart(chooseRelays(event, read), newFilters, ask),
+      );
       // Also when it has brought nothing: now that is known.
       notify(stuffKey);
       return records.get(stuffKey) ?? {};
@@ -158,15 +169,14 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
     async fetchListedStats(event: NostrEvent, pubkey: string | null): Promise<boolean> {
       const { read, takesZaps } = await findAuthor(event);
       const filters = createListedFilters(event, { pubkey: pubkey ?? undefined, takesZaps });
-      return refresh(getEventKey(event), `listed ${pubkey} ${takesZaps}`, filters, async (newFilters) => {
-        const answers = await Promise.all(
-          splitQuestion(chooseRelays(event, read), newFilters).flatMap(({ urls, filters }) =>
-            urls.map((url) => sharedQuestions.load({ url, filters })),
-          ),
-        );
+      const ask = async (urls: string[], asked: Filter[]) => {
+        const answers = await Promise.all(urls.map((url) => sharedQuestions.load({ url, filters: asked })));
         const known = answers.filter((events) => events !== undefined);
         return known.length > 0 ? known.flat() : undefined;
-      });
+      };
+      return refresh(getEventKey(event), `listed ${pubkey} ${takesZaps}`, filters, (newFilters) =>
+        askApart(chooseRelays(event, read), newFilters, ask),
+      );
     },
 
     subscribeStuffStats(stuffKey: string, callback: () => void): () => void {
