@@ -1,5 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { afterEach, describe, expect, test, vi } from "vitest";
+import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { getTestRelay } from "../../../practice/nostr/testRelay.ts";
 import { createPerson } from "../../services/client/testClient.ts";
 import {
@@ -288,6 +288,23 @@ describe("history", () => {
     signEvent.mockClear().mockRejectedValue(new Error("The user has refused"));
     await device.start();
     expect(signEvent).toHaveBeenCalledTimes(1);
+  });
+
+  test("who was away while a relay wanted a login hears from it on coming back", async () => {
+    const relay = getTestRelay("dm-login-away");
+    const { client, dms } = await startReadyDevice([relay]);
+    const subscribe = vi.spyOn(client, "subscribe").mockImplementation((_, __, { onclose }) => {
+      queueMicrotask(() => onclose?.(relay.url, "auth-required: who are you?"));
+      return { close: () => {} };
+    });
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    onTestFinished(() => void vi.useRealTimers());
+    await dms.reinit();
+    await vi.advanceTimersByTimeAsync(10_000);
+    const count = subscribe.mock.calls.length;
+    document.dispatchEvent(new Event("visibilitychange"));
+    await vi.advanceTimersByTimeAsync(0);
+    expect(subscribe).toHaveBeenCalledTimes(count + 1);
   });
 
   test("a relay that had enough of listeners for a while is listened to again", async () => {

@@ -16,6 +16,9 @@ const REQUEST_KINDS: readonly number[] = [
   AdditionalKind.KEY_TRANSFER,
 ];
 
+/** Whoever has not answered so many in a row is probably away, and is asked again on coming back to the page. */
+const LOGINS_UNTIL_AWAY = 4;
+
 function wait(milliseconds: number, signal: AbortSignal): Promise<void> {
   if (milliseconds <= 0) return Promise.resolve();
   return new Promise((resolve) => {
@@ -94,7 +97,8 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
             if (/^(auth-required|restricted)/.test(reason)) {
               const failures = failedLogins.get(relayUrl) ?? 0;
               failedLogins.set(relayUrl, failures + 1);
-              await wait(retryAfterMs * 2 ** failures, signal);
+              await wait(retryAfterMs * 2 ** Math.min(failures, LOGINS_UNTIL_AWAY), signal);
+              if (failures > LOGINS_UNTIL_AWAY) await untilOnline(retryAfterMs * 2 ** failures, signal);
             } else await untilOnline(retryAfterMs, signal);
             if (signal.aborted) return;
             await listen(run, relayUrl, hearing);
