@@ -33,17 +33,18 @@ test("one flick down the timeline without a network takes nothing away, and the 
   // Only then do her own reposts say "you".
   await page.locator(".sidebar-avatar .avatar").waitFor();
   await setOffline(page, true);
-  const texts = await posts(page).allTextContents();
+  const readFirst = async () => (await posts(page).allTextContents()).slice(0, 5);
+  const texts = await readFirst();
   await expect
     .poll(async () => {
       await flickToEnd(page);
       return offlineText(page).isVisible();
     })
     .toBe(true);
-  // Far above the window only the height of a post stays.
-  expect((await posts(page).allTextContents()).slice(texts.length - 5, texts.length)).toEqual(
-    texts.slice(-5),
-  );
+  // Far from the window only the height of a post stays.
+  await page.evaluate(() => window.scrollTo(0, 0));
+  await expect.poll(readFirst).toEqual(texts);
+  await flickToEnd(page);
   const scrollY = await page.evaluate(() => window.scrollY);
   const count = await posts(page).count();
   await setOffline(page, false);
