@@ -1,6 +1,7 @@
 import { type Ref, type RefObject, useEffect, useImperativeHandle, useMemo, useRef, useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { isTopInView } from "../../ui/lists/useKeepShown.ts";
 import type { FeedRequest } from "./feedTimeline.ts";
 
 /** What the controls around a feed do with its list. */
@@ -8,6 +9,8 @@ export interface FeedListHandle {
   scrollToTop: (behavior?: ScrollBehavior) => void;
   /** Brings the reader to the top and loads everything anew. */
   refresh: () => void;
+  /** Whether the reader has not gone down into the list. */
+  isTopInView: () => boolean;
 }
 
 /** What the reader does there is drawn first. */
@@ -63,7 +66,10 @@ export function useFeedHandle(
     return { scrollToTop, refresh, reload, pull };
   }, [anchor, getOnRefresh]);
 
-  useImperativeHandle(ref, () => ({ scrollToTop: actions.scrollToTop, refresh: actions.refresh }), [actions]);
+  useImperativeHandle(ref, () => {
+    const { scrollToTop, refresh } = actions;
+    return { scrollToTop, refresh, isTopInView: () => isTopInView(anchor.current) };
+  }, [actions, anchor]);
   const feedKey = JSON.stringify([subRequests, showKinds, areAlgoRelays, refreshCount, pubkey]);
   return { feedKey, ...actions };
 }

@@ -1,4 +1,4 @@
-import { useMemo, useRef } from "react";
+import { useMemo, useRef, useState } from "react";
 import { NoteList } from "../../feeds/list/NoteList.tsx";
 import type { FeedListHandle } from "../../feeds/list/useFeedHandle.ts";
 import { FeedTabs, useChosenTab } from "../../feeds/tabs/FeedTabs.tsx";
@@ -38,7 +38,13 @@ export function ProfileFeed({ pubkey, search = "" }: ProfileFeedProps) {
   const { tab, chooseTab } = useChosenTab(tabs);
 
   const isBetweenUs = tab === youFeedTab;
-  const subRequests = useProfileRequests(pubkey, isBetweenUs ? ownPubkey : null, search);
+  const noteCount = useRef(0);
+  const { subRequests, takeLatest } = useProfileRequests(
+    pubkey,
+    isBetweenUs ? ownPubkey : null,
+    search,
+    () => noteCount.current > 0 && list.current?.isTopInView() === false,
+  );
   const pinnedNoteCodes = usePinnedNoteCodes(pubkey);
   const hasPinnedNotes = !isBetweenUs && !tab?.kinds && !search;
 
@@ -67,21 +73,39 @@ export function ProfileFeed({ pubkey, search = "" }: ProfileFeedProps) {
         filterMutedNotes={false}
         showNewNotesDirectly={isOwn}
         pinnedEventIds={hasPinnedNotes ? pinnedNoteCodes : NO_CODES}
+        onFilteredCountChange={(count) => {
+          noteCount.current = count;
+        }}
+        onRefresh={takeLatest}
       />
     </>
   );
 }
 
-/** None until it is known where to ask. */
-function useProfileRequests(pubkey: string, partnerPubkey: string | null, search: string): SubRequest[] {
+/** Where to ask; nowhere until that is known. Another list would throw whoever reads back to its top. */
+export function useProfileRequests(
+  pubkey: string,
+  partnerPubkey: string | null,
+  search: string,
+  isReading: () => boolean,
+) {
   const question = useMemo(
     () => ({ pubkey, partnerPubkey: partnerPubkey ?? undefined, search: partnerPubkey ? "" : search }),
     [pubkey, partnerPubkey, search],
   );
+  const [isHeldBack, setIsHeldBack] = useState(false);
   const early = useLookup(question, (asked) => createProfileRequests(asked, READING_TIME_LIMIT_MS));
   // On a slow line the relay list comes later, and names the relays that have the notes.
-  const complete = useLookup(question, (asked) => createProfileRequests(asked));
-  return complete.value ?? early.value ?? NO_REQUESTS;
+  const complete = useLookup(question, async (asked, signal) => {
+    const requests = await createProfileRequests(asked);
+    if (!signal.aborted) setIsHeldBack(isReading());
+    return requests;
+  });
+  const latest = isHeldBack ? undefined : complete.value;
+  return {
+    subRequests: latest ?? early.value ?? NO_REQUESTS,
+    takeLatest: () => setIsHeldBack(false),
+  };
 }
 
 function usePinnedNoteCodes(pubkey: string): string[] {
