@@ -36,3 +36,18 @@ test("an overtaken load changes nothing, and a failed one is repeated as it was"
   expect(fetchItems).toHaveBeenLastCalledWith(true);
   expect(list.state.entries).toEqual([4]);
 });
+
+test("a further page that a failing reload has overtaken is not skipped", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const pages = [[1], [2], [3]];
+  const fetchItems = vi.fn(async () => ({ value: pages.shift() ?? [] }));
+  const list = new PagedList({ fetchItems });
+  await list.load(true);
+  const further = list.load();
+  fetchItems.mockRejectedValueOnce(new Error("offline"));
+  await Promise.all([further, list.load(true)]);
+  expect(list.state).toMatchObject({ phase: "error", entries: [1] });
+  await list.load();
+  await list.load();
+  expect(list.state.entries).toEqual([1, 2, 3]);
+});

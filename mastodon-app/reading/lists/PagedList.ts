@@ -22,6 +22,11 @@ interface Source<Entry> {
   arrange?: (page: readonly Entry[]) => readonly Entry[];
 }
 
+interface Shown<Entry> {
+  entries: readonly Entry[];
+  hasMore: boolean;
+}
+
 /** How many pages in a row may hold nothing that the user wants to see */
 const MAX_EMPTY_PAGES = 10;
 
@@ -33,6 +38,8 @@ export class PagedList<Entry> {
   readonly #listeners = new Set<() => void>();
   /** Whether the last load was to replace what is shown */
   isReload = true;
+  /** A further page that isn't in the list yet. When the reload that overtook it fails, it comes next. */
+  #arriving: Promise<Shown<Entry>> | undefined;
 
   constructor(source: Source<Entry>, kept?: PagedListState<Entry>) {
     this.source = source;
@@ -52,8 +59,11 @@ export class PagedList<Entry> {
     this.isReload = isFirst;
     this.#set({ phase: "loading" });
     try {
-      const page = await this.#runs.run((isNewest) => this.#fetchShown(isFirst, isNewest));
+      const page = await this.#runs.run((isNewest) =>
+        isFirst ? this.#fetchShown(true, isNewest) : this.#fetchMore(isNewest),
+      );
       if (!page) return false;
+      this.#arriving = undefined;
       const entries = isFirst ? page.entries : [...this.state.entries, ...page.entries];
       this.#set({ phase: "default", entries, hasMore: page.hasMore });
       return true;
@@ -77,14 +87,22 @@ export class PagedList<Entry> {
   }
 
   clear(): void {
+    this.#arriving = undefined;
     this.#set({ entries: [], hasMore: false });
   }
 
+  async #fetchMore(isNewest: () => boolean): Promise<Shown<Entry>> {
+    this.#arriving ??= this.#fetchShown(false, isNewest);
+    try {
+      return await this.#arriving;
+    } catch (error) {
+      this.#arriving = undefined;
+      throw error;
+    }
+  }
+
   /** Filters can leave nothing of a page; the list goes on behind it. */
-  async #fetchShown(
-    isFirst: boolean,
-    isNewest: () => boolean,
-  ): Promise<{ entries: readonly Entry[]; hasMore: boolean }> {
+  async #fetchShown(isFirst: boolean, isNewest: () => boolean): Promise<Shown<Entry>> {
     // The next page belongs to the load that has overtaken this one.
     for (let pages = 0; pages < MAX_EMPTY_PAGES && isNewest(); pages++) {
       const page = await this.source.fetchItems(isFirst && pages === 0);
@@ -94,7 +112,7 @@ export class PagedList<Entry> {
       const entries = this.source.arrange?.(page.value) ?? page.value;
       if (entries.length > 0) return { entries, hasMore: true };
     }
-    return { entries: [], hasMore: false };
+    return { entries: [], hasMore: !isNewest() };
   }
 
   #set(changes: Partial<PagedListState<Entry>>): void {

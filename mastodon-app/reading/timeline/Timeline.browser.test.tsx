@@ -151,15 +151,20 @@ it("Back finds also the page that was on its way when the list was left", async 
 
 it("a reload that fails takes nothing from a list, which goes on by itself", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
+  let release = (_: FetchedPage<StoredStatus>) => {};
+  const further = new Promise<FetchedPage<StoredStatus>>((resolve) => {
+    release = resolve;
+  });
   const fetchItems = vi
     .fn<TimelineProps["fetchItems"]>(async () => ({ done: true }))
     .mockResolvedValueOnce(give("1"))
-    .mockReturnValueOnce(new Promise(() => {}))
-    .mockRejectedValueOnce(new TypeError("Failed to fetch"))
-    .mockResolvedValueOnce(give("2"));
+    .mockReturnValueOnce(further)
+    .mockRejectedValueOnce(new TypeError("Failed to fetch"));
   show({ fetchItems, refresh: "first" });
   await expect.poll(() => fetchItems.mock.calls.length).toBe(2);
   show({ fetchItems, refresh: "second" });
+  await expect.poll(() => fetchItems.mock.calls.length).toBe(3);
+  release(give("2"));
   await expect.poll(getShown).toHaveLength(2);
   expect(document.querySelector("[role=alert]")).toBeNull();
 });
