@@ -19,6 +19,7 @@ export function barPerson(
 
 export function unbarPerson({ url }: { url: string }): void {
   barred.delete(url);
+  for (const listener of listeners) listener();
 }
 
 /** Whether somebody was muted or blocked since the page was loaded. Nobody is where a post lacks its author. */

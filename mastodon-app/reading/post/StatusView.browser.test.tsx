@@ -6,6 +6,7 @@ import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
 import { EditHistoryContext } from "../../core/kit/editHistory.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { provideComposer } from "../../core/shell/LazyCompose.tsx";
+import { barPerson, unbarPerson } from "../../core/state/barredPeople.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { getStatus, saveStatus } from "../../core/state/statuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
@@ -140,6 +141,18 @@ it("two posts that quote each other end somewhere, one of them never stored", ()
   states.statuses[`${OWN}/1`] = first;
   show({ status: first });
   expect(document.querySelectorAll(".status-card").length).toBeLessThan(6);
+});
+
+it("a quoted post goes when its author is muted, and is back once that is taken back", async () => {
+  const bob = { ...ANN, id: "b", acct: "bob", url: "https://one.example/@bob" };
+  const quotedStatus = createPost("2", { account: bob });
+  show({ status: createPost("1", { quote: { state: "accepted", quotedStatus } }) });
+  const isQuoteShown = () => document.body.textContent?.includes("Words of 2");
+  expect(isQuoteShown()).toBe(true);
+  await act(async () => barPerson(bob, "muted_account"));
+  expect(isQuoteShown()).toBe(false);
+  await act(async () => unbarPerson(bob));
+  expect(isQuoteShown()).toBe(true);
 });
 
 it("all that a warning covers is out of reach until it is opened, quotes and polls too", async () => {

@@ -162,7 +162,8 @@ function KnownPost(props: StatusViewProps) {
       instance={instance}
       blurred={decision && decision.action === "blur" ? decision.titlesStr : undefined}
       keepStored={() => {
-        if (given && !hasActed) saveStatus(given, instance, { sync: true, skipThreading: true });
+        if (given && !states.actedPosts[key])
+          saveStatus(given, instance, { sync: true, skipThreading: true });
         states.actedPosts[key] = true;
       }}
     />
