@@ -101,11 +101,11 @@ test("a list that can't be loaded says so; one that is there is shown at once, a
   await expect.element(page.getByText("No drafts yet")).toBeVisible();
 });
 
-test("a draft that the server keeps stays in the list", async () => {
+test("a draft that the server keeps stays in the list, and a deleted one stays away", async () => {
   const deleteDraft = vi.fn().mockRejectedValueOnce(new Error("no")).mockResolvedValue(undefined);
-  open(
-    makeDataLayer({ getDrafts: async () => ({ drafts: [makeDraft("1", [{ text: "One" }])] }), deleteDraft }),
-  );
+  const getDrafts = async () => ({ drafts: [makeDraft("1", [{ text: "One" }])] });
+  const dataLayer = makeDataLayer({ getDrafts, deleteDraft });
+  open(dataLayer);
   const deleted = vi.fn();
   dialog.addEventListener("draft-deleted", deleted);
   dialog.addEventListener("draft-selected", () => expect.fail("deleting restored the draft"));
@@ -119,4 +119,7 @@ test("a draft that the server keeps stays in the list", async () => {
       ),
     );
   }
+  // An answer from before the deletion.
+  await dataLayer.requests.loadDrafts({ reload: true });
+  await expect.element(page.getByText("No drafts yet")).toBeVisible();
 });

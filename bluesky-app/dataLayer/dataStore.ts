@@ -159,8 +159,9 @@ export class DataStore extends ReactiveStore {
   readonly recentMemberChanges = new RecentChanges<ItemsChange<ListItemView>>();
   readonly recentListsChanges = new RecentChanges<ItemsChange<ListView>>();
   readonly recentMembershipChanges = new RecentChanges<ItemsChange<ListWithMembership>>();
-  /** And for what was bookmarked; all under one key. */
+  /** And for what was bookmarked, and for drafts; all under one key. */
   readonly recentBookmarkChanges = new RecentChanges<ItemsChange<BookmarkView>>();
+  readonly recentDraftChanges = new RecentChanges<ItemsChange<DraftView>>();
   /** And for conversations, by id. */
   readonly recentConvoChanges = new RecentChanges<ConvoChange>();
 

@@ -193,7 +193,7 @@ test("a draft goes on on another device, and is gone once it is sent", async () 
   await startWriting(computer);
   await computer.getByRole("button", { name: "Drafts" }).click();
   await computer.locator("drafts-dialog .loading").waitFor({ state: "detached" });
-  expect(await computer.getByRole("button", { name: words }).count()).toBe(0);
+  await expect.poll(() => computer.getByRole("button", { name: words }).count()).toBe(0);
 });
 
 test("a post whose answer got lost is there once, also when its draft is sent after the page was loaded anew", async () => {

@@ -1,6 +1,6 @@
 import { addFeedItemToFeed, createNotFoundPost, isEmptyPost, parseUri } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
-import type { Draft, FeedViewPost, Post, PostView, ThreadNode } from "../../wire.ts";
+import type { Draft, DraftView, FeedViewPost, Post, PostView, ThreadNode } from "../../wire.ts";
 import type { ThreadChange } from "../dataStore.ts";
 import { changeCell, changeEntry, type MutationDeps, markDeleted } from "./deps.ts";
 import { prepareReplyCount } from "./replyCounts.ts";
@@ -141,7 +141,9 @@ export function createThreadMutations(deps: MutationDeps) {
       await api.deleteDraft(draftId);
       // What was sent of it lies under its id.
       await _deleteDraftMedia([...localRefs, draftId]);
-      changeCell($drafts, (page) => ({ ...page, drafts: page.drafts.filter(({ id }) => id !== draftId) }));
+      const remove = (drafts: DraftView[]) => drafts.filter(({ id }) => id !== draftId);
+      dataStore.recentDraftChanges.add("", remove);
+      changeCell($drafts, (page) => ({ ...page, drafts: remove(page.drafts) }));
     },
 
     _saveDraftMedia,

@@ -147,8 +147,14 @@ export function createFeedLoaders(deps: PostLoaderDeps) {
   async function loadDrafts({ reload = false }: PageOptions = {}): Promise<void> {
     const cursor = reload ? "" : readCollectionCursor(dataStore.$drafts);
     const page = await api.getDrafts({ cursor });
-    writePageToCollection(dataStore.$drafts, "drafts", page, { requestCursor: cursor, overwrite: reload });
-    await draftMediaStore.load(page.drafts.flatMap((view) => getLocalRefsFromDraft(view.draft)));
+    const drafts = dataStore.recentDraftChanges.applyTo("", page.drafts, !cursor);
+    writePageToCollection(
+      dataStore.$drafts,
+      "drafts",
+      { ...page, drafts },
+      { requestCursor: cursor, overwrite: reload },
+    );
+    await draftMediaStore.load(drafts.flatMap((view) => getLocalRefsFromDraft(view.draft)));
   }
 
   async function loadPinnedItems(): Promise<void> {
