@@ -248,6 +248,8 @@ describe("a sheet that asks before it closes", () => {
     expect(find(".deck-container").inert).toBe(true);
     await userEvent.keyboard("{Escape}");
     expect(ask).toHaveBeenCalledOnce();
+    draw(null);
+    await expect.poll(() => document.activeElement).toBe(find("#behind"));
   });
 });
 

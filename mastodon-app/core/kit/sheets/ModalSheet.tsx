@@ -1,6 +1,14 @@
 import type { ComponentChildren } from "preact";
 import { createPortal } from "preact/compat";
-import { useContext, useEffect, useErrorBoundary, useLayoutEffect, useRef, useState } from "preact/hooks";
+import {
+  useContext,
+  useEffect,
+  useErrorBoundary,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "preact/hooks";
 import { avoidKeyboard } from "./avoidKeyboard.ts";
 import { FailedSheet } from "./FailedSheet.tsx";
 import { focusDeck } from "./focusDeck.ts";
@@ -83,8 +91,11 @@ function OpenSheet({
   const pressedOn = useRef<EventTarget | null>(null);
   const isEscapePressed = useRef(false);
   const hasHeardKey = useRef(false);
-  // Read before anything in the sheet can take it.
-  const [focusedBefore] = useState(() => document.activeElement);
+  const focusedBefore = useRef<Element | null>(null);
+  // Read before anything in the sheet can take it, and again when whoever has minimised it comes back from further down.
+  useMemo(() => {
+    focusedBefore.current = document.activeElement;
+  }, [minimized]);
 
   function close(event?: Event) {
     if (!typedText.isPresent()) onClose?.(event);
@@ -97,7 +108,7 @@ function OpenSheet({
     const timer = setTimeout(() => {
       const sheet = ref.current;
       // Whoever is faster keeps the focus: a field in the sheet, or a menu opened from it.
-      const isFree = [focusedBefore, document.body, sheet].includes(document.activeElement);
+      const isFree = [focusedBefore.current, document.body, sheet].includes(document.activeElement);
       // Without the focus it would hear no keys.
       if (sheet && isFree) (findFocusTarget(sheet) ?? sheet).focus();
     }, FOCUS_DELAY_MS);
@@ -121,7 +132,7 @@ function OpenSheet({
   }, [minimized]);
 
   // Once the sheet has gone, and those that were opened from it.
-  useLayoutEffect(() => () => queueMicrotask(() => returnFocus(focusedBefore)), []);
+  useLayoutEffect(() => () => queueMicrotask(() => returnFocus(focusedBefore.current)), []);
 
   function handleClick(event: MouseEvent) {
     onClick?.(event);
