@@ -37,6 +37,7 @@ import {
   loadModule,
   loadOrTell,
   setPressFailureNotice,
+  withModule,
 } from "./utils.ts";
 import type { Screen, ViewContext } from "./viewContext.ts";
 import { waitForFirstFeed } from "./views/home/firstFeed.ts";
@@ -272,6 +273,21 @@ async function getFirstScreen(router: Router): Promise<void> {
   await Promise.resolve(router.match("/").viewGetter()).catch(() => {});
 }
 
+/** The host's shell doesn't ask as a browser does, and what was written may stand on a page left long ago. */
+function askToReload(reload: () => void): Promise<void> {
+  return withModule(
+    () => import("./modals/confirmModal.ts"),
+    async ({ confirmModal }) => {
+      const isSure = await confirmModal("What you have written and not sent yet will be lost.", {
+        title: "Reload?",
+        confirmButtonText: "Reload",
+        confirmButtonStyle: "danger",
+      });
+      if (isSure) reload();
+    },
+  );
+}
+
 /** Signs the user in again, and shows the first screen. */
 export async function main(): Promise<void> {
   setPressFailureNotice(() =>
@@ -298,13 +314,11 @@ export async function main(): Promise<void> {
   document.addEventListener("touchstart", () => {}, { passive: true });
   window.addEventListener("native-reload", () => {
     hapticsImpactLight();
-    if (!isPageHeld()) {
-      afterLockedWork(() => window.location.reload());
-      return;
-    }
-    // The shell doesn't ask as a browser does.
-    dispatchNativeRefreshEnded();
-    showToast("Send or discard what you have written before you reload.", { style: "warning" });
+    const reload = () => afterLockedWork(() => window.location.reload());
+    if (isPageHeld()) {
+      dispatchNativeRefreshEnded();
+      void askToReload(reload);
+    } else reload();
   });
   dispatchNativeRefreshEnded();
   void globalThis.allModules?.then(() =>

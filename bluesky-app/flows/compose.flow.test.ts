@@ -243,6 +243,9 @@ test("going back, or loading the page anew, asks before it takes what is written
   const dialog = await asked;
   expect(dialog.type()).toBe("beforeunload");
   await dialog.dismiss();
+  // So does the client where it runs in the host's shell.
+  await page.evaluate(() => window.dispatchEvent(new Event("native-reload")));
+  await page.getByRole("dialog", { name: "Reload?" }).getByRole("button", { name: "Cancel" }).click();
   await page.route("**/com.atproto.repo.applyWrites", (route) => route.abort());
   await page.keyboard.type(" done");
   await composer(page).getByRole("button", { name: "Post", exact: true }).click();
