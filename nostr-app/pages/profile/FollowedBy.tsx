@@ -8,7 +8,7 @@ import { clientService } from "../../services/singletons.ts";
 
 const MAX_ON_SMALL_SCREEN = 3;
 const MAX_ON_LARGE_SCREEN = 5;
-/** Each list can be a question to relays that nobody else needs. The next page asks them, too. */
+/** So many lists at a time: each can be a question to relays that nothing else on the page needs. */
 const MAX_QUESTIONS = 20;
 
 interface Question {
