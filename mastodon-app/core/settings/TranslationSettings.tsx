@@ -34,8 +34,8 @@ export function TranslationSettings() {
   return (
     <div class={isOn ? "sub-section" : "sub-section insignificant"}>
       <p>
-        <label>
-          {t("Translate to")}{" "}
+        <label class="setting">
+          <span>{t("Translate to")}</span>
           <select
             value={settings.contentTranslationTargetLanguage ?? ""}
             disabled={!isOn}
