@@ -9,7 +9,7 @@ import { useLoggedIn } from "../start/loggedIn.ts";
 import { getSheet } from "../start/sheets.ts";
 import { closeComposer, type States, states } from "../state/states.ts";
 import { wait } from "../util/wait.ts";
-import { type Page, tellOutcome } from "./composeOutcome.ts";
+import { hideOutcome, type Page, tellOutcome } from "./composeOutcome.ts";
 import { LazyCompose, preloadCompose } from "./LazyCompose.tsx";
 
 const PRELOAD_DELAY_MS = 1000;
@@ -68,12 +68,12 @@ function getComposerKey({ showCompose }: States): string {
 function Composer({ page }: { page: Page }) {
   const { composerState } = useSnapshot(states);
   const isShown = useRef(true);
-  useEffect(
-    () => () => {
+  useEffect(() => {
+    hideOutcome();
+    return () => {
       isShown.current = false;
-    },
-    [],
-  );
+    };
+  }, []);
   // Taken once: what the composer started from must not change under what is being written.
   const [request] = useState(() => {
     const flag = states.showCompose === true || !states.showCompose ? {} : states.showCompose;

@@ -1,5 +1,5 @@
 import { type Message, msg, t } from "../i18n/t.ts";
-import { showToastNotice } from "../kit/toasts/showToastNotice.ts";
+import { showToastNotice, type ToastHandle } from "../kit/toasts/showToastNotice.ts";
 import type { ComposeResult } from "../start/sheets.ts";
 import { type PageLocation, states } from "../state/states.ts";
 
@@ -22,21 +22,32 @@ export interface Page {
   getLocation: () => PageLocation;
 }
 
+let delay: ReturnType<typeof setTimeout> | undefined;
+let toast: ToastHandle | undefined;
+
+/** Over the next post it would look like news about that one. */
+export function hideOutcome(): void {
+  clearTimeout(delay);
+  toast?.hideToast();
+}
+
 /** When a composer has sent something, the screens load again and a toast leads to the new post. */
 export function tellOutcome(result: ComposeResult | undefined, { navigate, getLocation }: Page): void {
   const { newStatus, instance, type = "post", scheduledAt } = result ?? {};
   if (!newStatus) return;
   states.reloadStatusPage++;
   if (scheduledAt) states.reloadScheduledPosts++;
-  showToastNotice({
-    text: t((scheduledAt ? SCHEDULED : PUBLISHED)[type]),
-    delay: DELAY_MS,
-    duration: TOAST_MS,
-    onClick(toast) {
-      toast.hideToast();
-      states.prevLocation = getLocation();
-      if (scheduledAt) navigate("/sp");
-      else navigate(`${instance ? `/${instance}` : ""}/s/${newStatus.id}`);
-    },
-  });
+  hideOutcome();
+  delay = setTimeout(() => {
+    toast = showToastNotice({
+      text: t((scheduledAt ? SCHEDULED : PUBLISHED)[type]),
+      duration: TOAST_MS,
+      onClick() {
+        hideOutcome();
+        states.prevLocation = getLocation();
+        if (scheduledAt) navigate("/sp");
+        else navigate(`${instance ? `/${instance}` : ""}/s/${newStatus.id}`);
+      },
+    });
+  }, DELAY_MS);
 }

@@ -6,7 +6,7 @@ import { page, userEvent } from "vitest/browser";
 import { stubServer } from "../api/testServer.ts";
 import { clearPage, draw, find } from "../kit/testPage.tsx";
 import { LoggedInProvider } from "../start/loggedIn.ts";
-import { provideSheets } from "../start/sheets.ts";
+import { type ComposeProps, provideSheets } from "../start/sheets.ts";
 import { hideAllModals, type States, states } from "../state/states.ts";
 import { createAccount } from "../storage/testStorage.ts";
 import { ComposeButton } from "./ComposeButton.tsx";
@@ -18,8 +18,10 @@ import { SearchForm } from "./search/SearchForm.tsx";
 import { Shortcuts } from "./shortcuts/Shortcuts.tsx";
 
 let isComposerBroken = false;
-provideComposer(async () => () => {
+let closeComposer: ComposeProps["onClose"] = () => {};
+provideComposer(async () => ({ onClose }) => {
   if (isComposerBroken) throw new Error("a browser without graphemes");
+  closeComposer = onClose;
   return <textarea aria-label="Text" />;
 });
 let closeReport = () => {};
@@ -120,6 +122,17 @@ it("a composer that can't be drawn can be closed", async () => {
   await page.getByRole("button", { name: "Close" }).click();
   isComposerBroken = false;
   expect(states.showCompose).toBe(false);
+});
+
+it("that a post was published is not said over the next one", async () => {
+  const outcome = page.getByText("Post published. Check it out.");
+  await userEvent.keyboard("c");
+  await expect.element(page.getByLabelText("Text")).toBeVisible();
+  await act(() => closeComposer({ newStatus: { id: "1" } as mastodon.v1.Status }));
+  await expect.element(outcome).toBeVisible();
+  await userEvent.keyboard("c");
+  await expect.element(page.getByLabelText("Text")).toBeVisible();
+  await expect.element(outcome).not.toBeInTheDocument();
 });
 
 describe("shortcuts", () => {
