@@ -78,6 +78,7 @@ export function CatchupResults({ catchup, instance, page }: CatchupResultsProps)
     storeView(catchup.id, next);
   }
   useEffect(() => {
+    if (posts.length === 0) return;
     const toast = showToastNotice({ text: describeView(view), duration: TOAST_MS });
     return () => toast.hideToast();
   }, [selectedFilterCategory, selectedAuthor, sortBy, sortOrder, groupBy]);
@@ -246,6 +247,7 @@ export function CatchupResults({ catchup, instance, page }: CatchupResultsProps)
           )}
         </div>
       )}
+      {lines.length === 0 && <p class="state">{t("No posts found.")}</p>}
       <CatchupList lines={lines} instance={instance} root={page} />
       {lines.length > 5 && (
         <footer class="ui-state">
