@@ -22,9 +22,12 @@ type State = "default" | "loading" | "error";
 /** Only an ordinary web page can get a message from its pop-up that nobody else reads. */
 const canUsePopup = () => /^https?:$/.test(location.protocol);
 
-/** Loads this page with the code, as if the server had sent the browser back here. */
+/**
+ * Loads this page with the code, as if the server had sent the browser back here. Going back later leads past the form,
+ * which is done with.
+ */
 function returnWithCode(code: string): void {
-  location.href = `${location.origin}${location.pathname}?code=${encodeURIComponent(code)}`;
+  location.replace(`${location.origin}${location.pathname}?code=${encodeURIComponent(code)}`);
 }
 
 /** Where somebody names their server; the password is asked for there. */
