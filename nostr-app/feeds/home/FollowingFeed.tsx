@@ -11,6 +11,7 @@ import { getPubkeysFromPTags } from "../../services/events/tags.ts";
 import { clientService, openingFeed } from "../../services/singletons.ts";
 import { withTimeLimit } from "../../services/util/withTimeLimit.ts";
 import { Button } from "../../ui/controls/Button.tsx";
+import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";
 import { usePrimaryPage } from "../../ui/navigation/PrimaryPageContext.ts";
 import { useIsMuteListKnown } from "../notifications/service/useIsMuteListKnown.ts";
 import { NormalFeed } from "../tabs/NormalFeed.tsx";
@@ -69,8 +70,13 @@ export function useFollowingRequests() {
       return Promise.race([finding, opening.then((late) => late ?? finding)]);
     },
   });
-  // Whoever is followed later comes in with the next refresh, but the first ones at once.
-  const isWaiting = !found || found.isFollowingNobody;
+  const isActive = usePageActive();
+  /** From when the user follows nobody until there are notes to look at, and the page is on view. */
+  const [isNewcomer, setIsNewcomer] = useState(false);
+  const isBeginning = found?.isFollowingNobody ?? isNewcomer;
+  if (isNewcomer !== isBeginning && (isActive || isBeginning)) setIsNewcomer(isBeginning);
+  // Whoever is followed later comes in with the next refresh, but all whom a newcomer has found at once.
+  const isWaiting = !found || isNewcomer;
   if (isWaiting && ownList && version.list !== ownList) setVersion({ list: ownList, isRefresh: false });
   return { found, refresh: () => setVersion({ list: null, isRefresh: true }) };
 }
