@@ -78,6 +78,10 @@ test("by keyboard alone: down the timeline, into a post, like it, along its thre
   await page.locator("#home-page .timeline-item").first().waitFor();
   await page.keyboard.press("j");
   await page.keyboard.press("j");
+  const head = await page.locator("#home-page .deck-head").boundingBox();
+  const marked = await page.locator("#home-page .timeline-item:focus").boundingBox();
+  // Nothing of it is covered.
+  expect(marked?.y).toBeGreaterThanOrEqual((head?.height ?? 0) - 1);
   await page.keyboard.press("Enter");
   await hero(page).waitFor();
   const marking = page.waitForRequest(/\/(un)?bookmark$/);
