@@ -79,9 +79,10 @@ test("by keyboard alone: down the timeline, into a post, like it, along its thre
   await page.keyboard.press("j");
   await page.keyboard.press("j");
   const head = await page.locator("#home-page .deck-head").boundingBox();
-  const marked = await page.locator("#home-page .timeline-item:focus").boundingBox();
+  const marked = page.locator("#home-page .timeline-item:focus");
   // Nothing of it is covered.
-  expect(marked?.y).toBeGreaterThanOrEqual((head?.height ?? 0) - 1);
+  expect((await marked.boundingBox())?.y).toBeGreaterThanOrEqual((head?.height ?? 0) - 1);
+  const opened = await marked.getAttribute("href");
   await page.keyboard.press("Enter");
   await hero(page).waitFor();
   const marking = page.waitForRequest(/\/(un)?bookmark$/);
@@ -89,6 +90,12 @@ test("by keyboard alone: down the timeline, into a post, like it, along its thre
   await marking;
   await page.keyboard.press("Backspace");
   await page.locator(".status-deck").waitFor({ state: "detached" });
+  await page.locator("#home-page:focus").waitFor();
+  // On goes the reader, and not to the same post again.
+  await page.keyboard.press("j");
+  expect(await marked.getAttribute("href")).not.toBe(opened);
+  await page.keyboard.press("k");
+  expect(await marked.getAttribute("href")).toBe(opened);
 });
 
 test("a post opened while the connection is lost shows what is known, and its replies once it is back", async () => {

@@ -14,20 +14,28 @@ export function focusItem(item: HTMLElement | undefined, block: ScrollLogicalPos
   item?.scrollIntoView({ block, inline: "center", behavior: "instant" });
 }
 
+/** What the keys have come to in each page: whoever closes a post has the page itself in focus, and reads on from there. */
+const reached = new WeakMap<HTMLElement, HTMLElement>();
+
 /** The item after or before the focused one, or else the first that is wholly in view. */
 export function findNeighbour(
   container: HTMLElement,
   items: readonly HTMLElement[],
   step: 1 | -1,
 ): HTMLElement | undefined {
-  const focused = document.activeElement;
+  const { activeElement } = document;
+  const focused = (activeElement === container && reached.get(container)) || activeElement;
   const position = items.findIndex((item) => item === focused || item.contains(focused));
   const { top = 0, bottom = 0 } = items[position]?.getBoundingClientRect() ?? {};
-  if (position >= 0 && top < container.clientHeight && bottom > 0) return items[position + step];
-  return items.find((item) => {
-    const box = item.getBoundingClientRect();
-    return box.top >= HEADER_HEIGHT && box.left >= 0;
-  });
+  const isInView = position >= 0 && top < container.clientHeight && bottom > 0;
+  const next = isInView
+    ? items[position + step]
+    : items.find((item) => {
+        const box = item.getBoundingClientRect();
+        return box.top >= HEADER_HEIGHT && box.left >= 0;
+      });
+  if (next) reached.set(container, next);
+  return next;
 }
 
 /** Opens the first picture of a post, or the post, over the page that the list belongs to. */
