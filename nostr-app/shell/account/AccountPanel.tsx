@@ -1,11 +1,12 @@
 import { Bookmark, LogOut, Server, Settings, User, UserRoundPlus, Wallet } from "lucide-react";
-import { type ComponentProps, useState } from "react";
+import { type ComponentProps, useEffect, useState } from "react";
 import { AccountManager } from "../../accounts/login/LoginDialog.tsx";
 import { CopyChip } from "../../accounts/people/CopyChip.tsx";
 import { SimpleUserAvatar } from "../../accounts/people/SimpleUserAvatar.tsx";
 import { SimpleUsername } from "../../accounts/people/SimpleUsername.tsx";
 import { NpubQrCode } from "../../notes/people/NpubQrCode.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
+import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { formatNpub, pubkeyToNpub } from "../../services/events/userIds.ts";
 import { toBookmarks, toProfile, toRelaySettings, toSettings, toWallet } from "../../services/links.ts";
@@ -24,6 +25,10 @@ interface AccountPanelProps {
 /** The user's own corner on a small screen. */
 export function AccountPanel({ onClose }: AccountPanelProps) {
   const { pubkey } = useNostr();
+  const getOnClose = useLatest(onClose);
+  const isLoggedOut = !pubkey;
+  // A new account takes the place of the login form, which then doesn't hear any more that it has succeeded.
+  useEffect(() => (isLoggedOut ? () => getOnClose()?.() : undefined), [isLoggedOut, getOnClose]);
   if (pubkey) return <OwnPanel pubkey={pubkey} {...(onClose && { onClose })} />;
   return (
     <div className="account-panel">
