@@ -121,7 +121,8 @@ export function CollectionAddEditSheet({ collection, onClose }: CollectionAddEdi
           {collection ? t("Edit collection") : t("New collection")} {isLoading && <Loader abrupt />}
         </>
       }
-      onClose={isLoading ? undefined : () => onClose()}
+      onClose={() => onClose()}
+      isSaving={isLoading}
     >
       <form class="collection-form" onSubmit={handleSubmit}>
         <label>

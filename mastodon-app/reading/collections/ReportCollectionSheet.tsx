@@ -50,7 +50,8 @@ export function ReportCollectionSheet({ collection, domain, onClose }: ReportCol
     <Sheet
       id="report-collection-container"
       title={t("Report Collection")}
-      onClose={isLoading ? undefined : onClose}
+      onClose={onClose}
+      isSaving={isLoading}
     >
       <div inert class="report-preview">
         <CollectionCard collection={collection} />

@@ -194,7 +194,8 @@ function ProfileForm({ profile: loaded, onRemove, onClose }: ProfileFormProps) {
           {t("Edit profile")} {isLoading && <Loader abrupt />}
         </>
       }
-      onClose={isLoading ? undefined : () => onClose()}
+      onClose={() => onClose()}
+      isSaving={isLoading}
     >
       <form ref={form} class="sheet-form" onSubmit={handleSubmit}>
         <ProfilePictureField

@@ -62,7 +62,7 @@ export function PrivateNoteSheet({
   }
 
   return (
-    <Sheet id="private-note-container" title={t("Notes")} onClose={isBusy ? undefined : onClose}>
+    <Sheet id="private-note-container" title={t("Notes")} onClose={onClose} isSaving={isBusy}>
       <form class="sheet-form" onSubmit={handleSubmit}>
         <label>
           <small class="insignificant">{t("Only visible to you")}</small>

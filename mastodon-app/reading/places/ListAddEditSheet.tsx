@@ -105,7 +105,8 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
     <Sheet
       id="list-add-edit-container"
       title={list ? t("Edit list") : t("New list")}
-      onClose={isLoading ? undefined : () => onClose()}
+      onClose={() => onClose()}
+      isSaving={isLoading}
     >
       <form class="sheet-form" onSubmit={handleSubmit}>
         <label>

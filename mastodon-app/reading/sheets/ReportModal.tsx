@@ -109,7 +109,8 @@ export function ReportModal({ account, post, onClose }: ReportModalProps) {
     <Sheet
       id="report-modal-container"
       title={post ? t("Report Post") : t("Report @{username}", { username })}
-      onClose={isLoading ? undefined : onClose}
+      onClose={onClose}
+      isSaving={isLoading}
     >
       <div class="report-preview">
         {post ? (

@@ -1,11 +1,12 @@
 import "../../../styles/base.css";
 import { act } from "preact/test-utils";
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 
 import { useLocationChange } from "../links/useLocationChange.ts";
 import { clearPage, draw, find } from "../testPage.tsx";
 import { ModalSheet } from "./ModalSheet.tsx";
+import { Sheet } from "./Sheet.tsx";
 import { isSheetOpen } from "./sheetStack.ts";
 import { useCloseWatcher } from "./useCloseWatcher.ts";
 
@@ -251,6 +252,21 @@ describe("a sheet that asks before it closes", () => {
     draw(null);
     await expect.poll(() => document.activeElement).toBe(find("#behind"));
   });
+});
+
+it("can be left while its text is being saved, but only once that takes long", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const drawSheet = (isSaving: boolean) =>
+    draw(<Sheet title="Report" isSaving={isSaving} onClose={() => {}} />);
+  const canBeLeft = () => document.querySelector(".sheet-close") !== null;
+  await act(async () => drawSheet(true));
+  expect(canBeLeft()).toBe(false);
+  await act(async () => void vi.advanceTimersByTime(10_000));
+  expect(canBeLeft()).toBe(true);
+  await act(async () => drawSheet(false));
+  await act(async () => drawSheet(true));
+  expect(canBeLeft()).toBe(false);
 });
 
 it("tints the browser's bars, and leaves them in the colour of the theme chosen meanwhile", async () => {

@@ -143,7 +143,8 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
     <Sheet
       id="filters-add-edit-modal"
       title={filter ? t("Edit filter") : t("New filter")}
-      onClose={isLoading ? undefined : () => onClose()}
+      onClose={() => onClose()}
+      isSaving={isLoading}
     >
       <form class="filter-form" onSubmit={handleSubmit}>
         <label>
