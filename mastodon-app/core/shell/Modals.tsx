@@ -37,13 +37,13 @@ function closeThis(flag: Flag): () => void {
   };
 }
 
-// Whichever sheet closes, the keyboard goes back to what was being read.
 subscribe(states, (changes) => {
-  const hasClosed = changes.some(
-    ([operation, path, value]) =>
-      operation === "set" && path.length === 1 && /^show/i.test(String(path[0])) && !value,
+  const flags = changes.filter(
+    ([operation, path]) => operation === "set" && path.length === 1 && /^show/i.test(String(path[0])),
   );
-  if (hasClosed) focusDeck();
+  // Whichever sheet closes, the keyboard goes back to what was being read.
+  if (flags.some(([, , value]) => !value)) focusDeck();
+  if (flags.some(([, , value]) => value)) hideOutcome();
 });
 
 interface OpenSheetProps {
@@ -68,12 +68,12 @@ function getComposerKey({ showCompose }: States): string {
 function Composer({ page }: { page: Page }) {
   const { composerState } = useSnapshot(states);
   const isShown = useRef(true);
-  useEffect(() => {
-    hideOutcome();
-    return () => {
+  useEffect(
+    () => () => {
       isShown.current = false;
-    };
-  }, []);
+    },
+    [],
+  );
   // Taken once: what the composer started from must not change under what is being written.
   const [request] = useState(() => {
     const flag = states.showCompose === true || !states.showCompose ? {} : states.showCompose;

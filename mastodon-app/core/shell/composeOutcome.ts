@@ -25,7 +25,7 @@ export interface Page {
 let delay: ReturnType<typeof setTimeout> | undefined;
 let toast: ToastHandle | undefined;
 
-/** Over the next post it would look like news about that one. */
+/** Over the next post it would look like news about that one, and over any other sheet it would cover buttons. */
 export function hideOutcome(): void {
   clearTimeout(delay);
   toast?.hideToast();
