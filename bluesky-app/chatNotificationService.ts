@@ -52,6 +52,11 @@ export class ChatNotificationService {
     }
   }
 
+  /** For messages read as they came: a poll between the two has counted them, and the badge would stay until the next. */
+  recount(): void {
+    if (this.poller.isRunning && untrack(() => this.$numNotifications.get()) > 0) this.poller.restart();
+  }
+
   markNotificationsAsReadForConvo(
     convoId: string,
     { isRequest = false }: { isRequest?: boolean } = {},

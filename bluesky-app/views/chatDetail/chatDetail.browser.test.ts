@@ -193,9 +193,10 @@ test("a message that arrives while the reader looks on is said aloud and marked 
   const log = new HeldAnswers<object>();
   const markConvoAsRead = vi.fn(async () => {});
   const markNotificationsAsReadForConvo = vi.fn();
+  const recount = vi.fn();
   await open(
     { getChatLogs: log.ask, markConvoAsRead },
-    { chatNotificationService: { markNotificationsAsReadForConvo } },
+    { chatNotificationService: { markNotificationsAsReadForConvo, recount } },
   );
   await vi.waitFor(() => expect(texts()).toHaveLength(3));
   expect(markConvoAsRead).not.toHaveBeenCalled();
@@ -204,8 +205,9 @@ test("a message that arrives while the reader looks on is said aloud and marked 
   await frames(3);
   expect(markConvoAsRead).toHaveBeenCalledExactlyOnceWith("c");
   expect(page.getByRole("status").element().textContent).toBe("Message 5");
-  // The service has not counted it yet, so the badge must not fall.
+  // Whether a poll has counted it by now is unknown, so the badge doesn't fall but is asked for again.
   expect(markNotificationsAsReadForConvo).not.toHaveBeenCalled();
+  expect(recount).toHaveBeenCalledOnce();
 });
 
 test("the first answer in a new conversation is marked as read too", async () => {

@@ -60,6 +60,7 @@ export function bindReadMark(
     // Messages that come while the reader looks on are counted by the service only.
     mutations
       .markConvoAsRead(convoId, { alsoWhenRead: true })
+      .then(() => !isUnread && chatNotificationService?.recount())
       .catch((error: unknown) => console.warn("Error marking the conversation as read:", error));
     if (!isUnread) return;
     const isRequest = convo.status === "request";
