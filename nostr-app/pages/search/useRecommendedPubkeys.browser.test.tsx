@@ -5,6 +5,7 @@ import { FollowListContext } from "../../providers/contexts/FollowListContext.ts
 import { NostrContext } from "../../providers/contexts/NostrContext.ts";
 import { type UserTrust, UserTrustContext } from "../../providers/contexts/UserTrustContext.ts";
 import { createNostrValue } from "../../providers/testProviders.tsx";
+import { PageActiveContext } from "../../ui/navigation/PageActiveContext.ts";
 import { useRecommendedPubkeys } from "./useRecommendedPubkeys.ts";
 
 const doNothing = async () => {};
@@ -13,11 +14,12 @@ interface State {
   pubkey: string | null;
   /** The web of trust, which hands out new functions each time it grows. */
   people: string[];
+  isActive?: boolean;
 }
 const page = { change: (_: State) => {} };
 
 function Providers({ children }: { children: ReactNode }) {
-  const [{ pubkey, people }, setState] = useState<State>({ pubkey: "a", people: [] });
+  const [{ pubkey, people, isActive = false }, setState] = useState<State>({ pubkey: "a", people: [] });
   page.change = setState;
   const trust: UserTrust = {
     minTrustScore: 0,
@@ -35,7 +37,9 @@ function Providers({ children }: { children: ReactNode }) {
       <FollowListContext
         value={{ followingSet: new Set(["friend"]), follow: doNothing, unfollow: doNothing }}
       >
-        <UserTrustContext value={trust}>{children}</UserTrustContext>
+        <UserTrustContext value={trust}>
+          <PageActiveContext value={isActive}>{children}</PageActiveContext>
+        </UserTrustContext>
       </FollowListContext>
     </NostrContext>
   );
@@ -48,6 +52,8 @@ test("people come once the web of trust has grown, and never from the account be
     return result.current.pubkeys;
   };
   expect(result.current.pubkeys).toEqual([]);
+  // Somebody reads what stands below.
+  expect(await show({ pubkey: "a", people: ["x"], isActive: true })).toEqual([]);
   expect(await show({ pubkey: "a", people: ["a", "friend", "x", "y"] })).toEqual(["x", "y"]);
   // It goes on growing: who is on view stays.
   expect(await show({ pubkey: "a", people: ["z", "x", "y"] })).toEqual(["x", "y"]);
