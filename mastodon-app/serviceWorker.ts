@@ -36,7 +36,8 @@ registerRoute(
     sameOrigin && ["style", "script"].includes(request.destination) && Boolean(getBaseName(url.href)),
   new StaleWhileRevalidate({
     cacheName: "assets",
-    plugins: [...keep({ maxEntries: 40 }), new AssetHashPlugin()],
+    // The client begins with some hundred files: without one of them it doesn't open. Several can have the same name.
+    plugins: [...keep({ maxEntries: 400 }), new AssetHashPlugin({ maxHashes: 6 })],
   }),
 );
 

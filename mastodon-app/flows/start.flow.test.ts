@@ -94,3 +94,20 @@ test("whoever loses the connection while buttons and menus are on their way is t
   await page.locator("#compose-button").waitFor();
   expect(await retry.count()).toBe(0);
 });
+
+test("the worker keeps every file that the client begins with, for a start without a network", async () => {
+  const page = await openClient({ account: "oda" });
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  await page.reload();
+  await page.locator("#compose-button").waitFor();
+  const listMissing = () =>
+    page.evaluate(async () => {
+      const kept = await (await caches.open("assets")).keys();
+      const addresses = new Set(kept.map(({ url }) => url));
+      return performance
+        .getEntriesByType("resource")
+        .map(({ name }) => name)
+        .filter((name) => /\/assets\/.*\.(js|css)$/.test(name) && !addresses.has(name));
+    });
+  await expect.poll(listMissing).toEqual([]);
+});

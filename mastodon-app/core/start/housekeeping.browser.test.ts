@@ -58,20 +58,20 @@ it("stops sweeping as soon as somebody touches the page", async () => {
   expect(stored()).toEqual(["a.example/2", "a.example/3"]);
 });
 
-it("keeps fifty entries of each cache, and all icons", async () => {
+it("keeps fifty entries of each cache, and all icons and files of the client", async () => {
   const fill = async (name: string) => {
     const cache = await caches.open(name);
     for (let index = 0; index < 70; index++) await cache.put(`/${name}/${index}`, new Response(""));
     return async () => (await cache.keys()).map(({ url }) => url.split("/").at(-1));
   };
-  const [listPictures, listIcons] = [await fill("pictures"), await fill("icons")];
+  const [listPictures, ...listSpared] = [await fill("pictures"), await fill("icons"), await fill("assets")];
   globalThis.__IDLE__ = false;
   expect(await trimCaches()).toBe(false);
   globalThis.__IDLE__ = true;
   expect(await trimCaches()).toBe(true);
   expect(await listPictures()).toEqual(Array.from({ length: 50 }, (_, index) => String(index)));
-  expect(await listIcons()).toHaveLength(70);
-  for (const name of ["pictures", "icons"]) await caches.delete(name);
+  for (const list of listSpared) expect(await list()).toHaveLength(70);
+  for (const name of ["pictures", "icons", "assets"]) await caches.delete(name);
 });
 
 it("gives the page the chosen theme and text size, and iOS its status bar back", () => {

@@ -1,6 +1,8 @@
 import "./idle.ts";
 
 const MAX_ENTRIES = 50;
+/** Nothing opens without a network when files of the client itself are missing. */
+const SPARED = ["icons", "assets"];
 const RETRY_MS = 10_000;
 const TRIM_INTERVAL_MS = 3_600_000;
 
@@ -14,11 +16,11 @@ export function startCacheTrims(): void {
   setTimeout(run, RETRY_MS);
 }
 
-/** Leaves the first 50 entries of each cache but that of the icons. Tells whether it came to that. */
+/** Leaves the first 50 entries of each cache but those that the client itself needs. Tells whether it came to that. */
 export async function trimCaches(): Promise<boolean> {
   if (!globalThis.__IDLE__) return false;
   for (const name of await caches.keys()) {
-    if (name === "icons") continue;
+    if (SPARED.includes(name)) continue;
     const cache = await caches.open(name);
     for (const request of (await cache.keys()).slice(MAX_ENTRIES)) await cache.delete(request);
   }
