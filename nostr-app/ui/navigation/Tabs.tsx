@@ -108,11 +108,14 @@ export function Tabs<Value extends string>({
   );
 }
 
+/** Not under the end of the row, which fades as far as its padding reaches. */
 function bringIntoView(tab: HTMLElement, row: HTMLElement): void {
   const { left, right } = row.getBoundingClientRect();
-  const box = tab.getBoundingClientRect();
-  if (box.left < left) row.scrollBy({ left: box.left - left, behavior: "smooth" });
-  if (box.right > right) row.scrollBy({ left: box.right - right, behavior: "smooth" });
+  const { paddingLeft, paddingRight } = getComputedStyle(row);
+  const before = tab.getBoundingClientRect().left - left - Number.parseFloat(paddingLeft);
+  const after = tab.getBoundingClientRect().right - right + Number.parseFloat(paddingRight);
+  if (before < 0) row.scrollBy({ left: before, behavior: "smooth" });
+  if (after > 0) row.scrollBy({ left: after, behavior: "smooth" });
 }
 
 /** Moves the bar below the chosen tab, whenever that changes its place or its size, and brings both into view. */
