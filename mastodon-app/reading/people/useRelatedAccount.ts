@@ -2,6 +2,7 @@ import type { mastodon } from "masto";
 import { useEffect, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import type { Relationship } from "../../core/kit/people/relationships.ts";
+import { focusDeck } from "../../core/kit/sheets/focusDeck.ts";
 import { getCurrentAccountID, updateAccount } from "../../core/storage/accounts.ts";
 import { findRelated, NOBODY, type Related } from "./findRelated.ts";
 
@@ -85,6 +86,9 @@ export function useRelatedAccount(
         setState("error");
         onFail(error);
         return undefined;
+      } finally {
+        // The pressed button rested meanwhile, and the browser takes the focus from such a one.
+        if (document.activeElement === document.body) focusDeck();
       }
     },
   };

@@ -1,0 +1,41 @@
+import type { mastodon } from "masto";
+import { afterEach, expect, it, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { initClient } from "../../core/api/clients.ts";
+import { stubServer } from "../../core/api/testServer.ts";
+import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
+import { createAccount } from "../../core/storage/testStorage.ts";
+import { FollowButton } from "./FollowButton.tsx";
+import { useRelatedAccount } from "./useRelatedAccount.ts";
+
+const ann = { id: "2", acct: "ann", username: "ann" } as mastodon.v1.Account;
+
+function Profile() {
+  const related = useRelatedAccount(ann, "a.example", () => {});
+  return (
+    <main class="deck-container" tabIndex={-1}>
+      <FollowButton info={ann} related={related} onFollow={() => {}} />
+    </main>
+  );
+}
+
+afterEach(() => {
+  clearPage();
+  vi.unstubAllGlobals();
+});
+
+it("leaves the keyboard to the page once somebody is followed", async () => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  initClient({ instance: "a.example", accessToken: "token-1-a.example" });
+  let answer = (_: object) => {};
+  const following = new Promise<object>((resolve) => (answer = resolve));
+  stubServer(({ method }) => (method === "POST" ? following : [{ id: ann.id, following: false }]));
+  draw(<Profile />);
+  await page.getByRole("button", { name: "Follow" }).click();
+  await expect.poll(() => document.activeElement).toBe(document.body);
+  answer({ id: ann.id, following: true });
+  await expect.element(page.getByRole("button", { name: "Following" })).toBeVisible();
+  await expect.poll(() => document.activeElement).toBe(find(".deck-container"));
+  await userEvent.tab();
+  expect(document.activeElement?.textContent).toContain("Following");
+});
