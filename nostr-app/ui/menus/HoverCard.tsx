@@ -30,10 +30,16 @@ export function HoverCard({ trigger, ...props }: HoverCardProps) {
     clearTimeout(timer.current);
     if (!kit.current) setIsOpened(false);
   }
+  /** Whoever presses the name sees the page that it opens, and doesn't need the card. */
+  function handleClick() {
+    clearTimeout(timer.current);
+    setIsOpened(false);
+  }
   return (
     <>
       <Slot.Root
         ref={element}
+        onClick={handleClick}
         onPointerEnter={(event) => {
           if (kit.current) kit.current.onPointerEnter?.(event);
           else if (event.pointerType !== "touch") startOpening();
