@@ -6,6 +6,7 @@ import { NotificationsPage } from "./NotificationsPage.tsx";
 
 /** Of instance information the client keeps a copy. */
 const INSTANCES = { "a.example": { domain: "a.example", version: "4.5.0", apiVersions: { mastodon: 7 } } };
+const ANNOUNCEMENT = { id: "1", content: "<p>We move</p>", published_at: "2026-01-01T00:00:00Z", emojis: [] };
 const POLICY = { for_not_following: "accept", for_new_accounts: "filter", summary: {} };
 
 let requests: TestRequest[];
@@ -19,6 +20,7 @@ beforeEach(() => {
   followRequests = [];
   requests = stubServer(({ url, method }) => {
     if (url.pathname.endsWith("/follow_requests")) return followRequests;
+    if (url.pathname.endsWith("/announcements")) return [ANNOUNCEMENT];
     if (url.pathname.endsWith("/policy")) {
       return method === "GET" ? POLICY : Response.json({}, { status: 500 });
     }
@@ -58,7 +60,7 @@ it("an older page that fails can be asked for again", async () => {
 });
 
 // The page waits a second at most, which a busy machine can need for the first drawing.
-it("follow requests that come a little later don't push the notifications away", { retry: 2 }, async () => {
+it("follow requests that come a little later push nothing away", { retry: 2 }, async () => {
   let answer = (_: unknown[]) => {};
   followRequests = new Promise((resolve) => {
     answer = resolve;
@@ -68,9 +70,9 @@ it("follow requests that come a little later don't push the notifications away",
     expect(requests.some(({ url }) => url.pathname === "/api/v2/notifications")).toBe(true),
   );
   await new Promise((resolve) => setTimeout(resolve, 100));
-  expect(document.body.textContent).not.toContain("wink 9");
+  expect(document.body.textContent).not.toMatch(/Announcement|wink 9/);
   answer([]);
-  await vi.waitFor(() => expect(document.body.textContent).toContain("wink 9"));
+  await vi.waitFor(() => expect(document.body.textContent).toMatch(/Announcement.*wink 9/));
 });
 
 it("the filters send only what was changed, and a failure brings the old choice back", async () => {

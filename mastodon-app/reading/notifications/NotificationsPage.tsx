@@ -142,29 +142,33 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
               </button>
             )}
           </DeckHead>
-          <Announcements announcements={extras.announcements} />
-          <FollowRequests accounts={extras.followRequests} />
-          <FilteredNotifications policy={extras.policy} onChange={() => void reload()} />
-          {annualReport && <NotificationItem notification={annualReport} />}
-          {mentionsWay && (
-            <div class="notifications-options">
-              {mentionsWay === "link" ? (
-                <Link to="/mentions">
-                  <Icon icon="at" /> {t("Mentions")} <Icon icon="chevron-right" />
-                </Link>
-              ) : (
-                <label>
-                  <input
-                    type="checkbox"
-                    checked={onlyMentions}
-                    onChange={({ currentTarget }) => setOnlyMentions(currentTarget.checked)}
-                  />
-                  {t("Only mentions")}
-                </label>
+          {/* What comes above something else would push it away from under a finger. */}
+          {extras.isSettled && (
+            <>
+              <Announcements announcements={extras.announcements} />
+              <FollowRequests accounts={extras.followRequests} />
+              <FilteredNotifications policy={extras.policy} onChange={() => void reload()} />
+              {annualReport && <NotificationItem notification={annualReport} />}
+              {mentionsWay && (
+                <div class="notifications-options">
+                  {mentionsWay === "link" ? (
+                    <Link to="/mentions">
+                      <Icon icon="at" /> {t("Mentions")} <Icon icon="chevron-right" />
+                    </Link>
+                  ) : (
+                    <label>
+                      <input
+                        type="checkbox"
+                        checked={onlyMentions}
+                        onChange={({ currentTarget }) => setOnlyMentions(currentTarget.checked)}
+                      />
+                      {t("Only mentions")}
+                    </label>
+                  )}
+                </div>
               )}
-            </div>
+            </>
           )}
-          {/* What comes above them would push the notifications away from under a finger. */}
           {extras.isSettled && (drawnCount > 0 || (phase === "default" && groups.length === 0))
             ? arrangeByDay(groups.slice(0, drawnCount), new Date()).map((section, index) => (
                 <Day

@@ -20,6 +20,7 @@ import type { ColumnProps } from "../../../core/start/screens.ts";
 import { states } from "../../../core/state/states.ts";
 import { saveStatus } from "../../../core/state/statuses.ts";
 import { askUntilKnown } from "../../../core/util/askUntilKnown.ts";
+import { wait } from "../../../core/util/wait.ts";
 import { HistoryMemory } from "../../lists/HistoryMemory.ts";
 import { Restartable } from "../../lists/Restartable.ts";
 import { useHistoryKey } from "../../lists/useHistoryKey.ts";
@@ -37,6 +38,8 @@ import {
 import "./Trending.css";
 
 const CHECK_INTERVAL_MS = 300_000;
+/** Whoever has slow servers reads the posts first. */
+const LONGEST_WAIT_MS = 1000;
 
 interface Trends {
   tags: readonly mastodon.v1.Tag[];
@@ -69,13 +72,19 @@ function createTrendingSource(instance: string, isOwn: boolean, onTrends: (found
   return {
     stop: () => stopAsking(),
     async fetchItems(isFirst: boolean) {
+      let trendsCame: Promise<void> | undefined;
       if (isFirst) {
         stopAsking();
-        stopAsking = askUntilKnown(loadTrends);
+        trendsCame = new Promise((resolve) => {
+          stopAsking = askUntilKnown(() => loadTrends().finally(resolve));
+        });
       }
-      const { done, value = [] } = (await nullIfMissing(pages.read(isFirst, (place) => place.next()))) ?? {
-        done: true,
-      };
+      const [page] = await Promise.all([
+        nullIfMissing(pages.read(isFirst, (place) => place.next())),
+        // What comes above the posts would push them away from under a finger.
+        trendsCame && Promise.race([trendsCame, wait(LONGEST_WAIT_MS)]),
+      ]);
+      const { done, value = [] } = page ?? { done: true };
       if (isFirst && value[0]) newestID = value[0].id;
       for (const post of value) saveStatus(post, instance);
       return { done, value };
