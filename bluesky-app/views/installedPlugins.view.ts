@@ -144,16 +144,18 @@ export async function installedPluginsView({ root, context }: ScreenCall): Promi
     const updates = pluginService.$availableUpdates.get();
     return html`<div class="plugins-heading">
         <h2>Installed plugins</h2>
-        ${updateButtonTemplate(actions, Boolean(updates?.size))}
-        <button
-          type="button"
-          class="icon-button"
-          aria-label="Reload plugins"
-          ?disabled=${actions.$reloading.get()}
-          @click=${() => actions.reload()}
-        >
-          ${reloadIconTemplate()}
-        </button>
+        <div class="plugins-heading-actions">
+          ${updateButtonTemplate(actions, Boolean(updates?.size))}
+          <button
+            type="button"
+            class="icon-button"
+            aria-label="Reload plugins"
+            ?disabled=${actions.$reloading.get()}
+            @click=${() => actions.reload()}
+          >
+            ${reloadIconTemplate()}
+          </button>
+        </div>
       </div>
       <ul class="plugin-list">
         ${repeat(
