@@ -2,9 +2,11 @@ import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { Paginator } from "../../core/api/paginator.ts";
-import type { StoredStatus } from "../../core/state/states.ts";
+import { accountKey } from "../../core/state/accountKey.ts";
+import { type StoredStatus, states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { memoizeAsync } from "../../core/util/memoize.ts";
+import { wait } from "../../core/util/wait.ts";
 import type { FetchedPage } from "../lists/PagedList.ts";
 import { Restartable } from "../lists/Restartable.ts";
 import type { TimelineEntry } from "../timeline/grouping.ts";
@@ -13,6 +15,8 @@ import { type AccountFilters, getMonthBounds } from "./accountFilters.ts";
 const PAGE_SIZE = 20;
 const ACCOUNT_EXPIRY_MS = 1_800_000;
 const PINNED_GROUP_SIZE = 3;
+/** Whoever has slow servers reads the posts first. */
+const LONGEST_WAIT_MS = 1000;
 
 export const fetchAccount = memoizeAsync(
   (id: string, instance: string) => clientApi({ instance }).masto.v1.accounts.$select(id).fetch(),
@@ -71,9 +75,15 @@ export function createAccountPosts({ id, instance, filters, isColumn }: AccountP
     return pinned.map((post) => ({ ...post, _pinned: true }));
   }
 
+  /** The account stands above its posts, and would push them away from under a finger. */
+  async function waitForAccount(): Promise<void> {
+    if (states.accounts[accountKey(id, instance)]) return;
+    await Promise.race([fetchAccount(id, instance).catch(() => {}), wait(LONGEST_WAIT_MS)]);
+  }
+
   async function fetchPage(isFirst: boolean): Promise<FetchedPage<TimelineEntry>> {
     const [pinned, { done, value: posts = [] }] = await pages.read(isFirst, (place) =>
-      Promise.all([isFirst ? fetchPinned() : [], place.next()]),
+      Promise.all([isFirst ? fetchPinned() : [], place.next(), isFirst && waitForAccount()]),
     );
     for (const post of posts) keep(post);
     // Servers that don't know the question answer it with the newest posts.
