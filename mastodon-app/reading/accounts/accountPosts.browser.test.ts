@@ -10,15 +10,17 @@ const posts = (count: number, from = 0) =>
 let requests: TestRequest[];
 let found: object[] | null;
 let pinned: object[];
+let account: object | Promise<object>;
 let number = 0;
 
 beforeEach(() => {
   localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
   pinned = [];
+  account = { id: "7", acct: "ann" };
   requests = stubServer(({ url }) => {
     if (url.pathname.endsWith("/search")) return found && { statuses: found };
     if (url.pathname.endsWith("/statuses")) return url.searchParams.has("pinned") ? pinned : posts(3, 50);
-    return { id: "7", acct: "ann" };
+    return account;
   });
 });
 afterEach(() => vi.unstubAllGlobals());
@@ -68,4 +70,11 @@ it.each([
   expect(value.map(({ id }) => id)).toEqual([...ids, "post-50", "post-51", "post-52"]);
   const tagged = await create({ tagged: "tea" })(true);
   expect(tagged.value).toHaveLength(3);
+});
+
+it("posts come with the account that stands above them, but don't wait for it for long", async () => {
+  account = new Promise(() => {});
+  const before = performance.now();
+  expect((await create()(true)).value).toHaveLength(3);
+  expect(performance.now() - before).toBeGreaterThan(500);
 });
