@@ -109,4 +109,16 @@ describe("ChatNotificationService", () => {
     await vi.advanceTimersByTimeAsync(40_000);
     expect(await poll(1)).toEqual([1, 0]);
   });
+
+  test("a message that was counted while it was being read goes at once, not with the next poll", async () => {
+    answer = { unreadAcceptedConvos: 1 };
+    service.poller.start();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(service.$numNotifications.get()).toBe(1);
+    answer = {};
+    service.recount();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(service.$numNotifications.get()).toBe(0);
+    service.poller.stop();
+  });
 });
