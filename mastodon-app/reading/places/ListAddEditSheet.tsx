@@ -1,5 +1,5 @@
 import type { mastodon } from "masto";
-import { useRef, useState } from "preact/hooks";
+import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { supportsFeature } from "../../core/api/features.ts";
 import { forgetAnswers } from "../../core/api/forgetAnswers.ts";
@@ -44,6 +44,11 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
   // Asked before the first try, to tell afterwards whether that one has made a list all the same.
   const [listedBefore] = useState(() => (list ? undefined : fetchLists().catch(getLists)));
   const triedTitles = useRef(new Set<string>());
+  const name = useRef<HTMLInputElement>(null);
+  // Nothing else can be done with a new one first.
+  useEffect(() => {
+    if (!list) name.current?.focus();
+  }, []);
   const isLoading = state === "loading";
   const { lists } = clientApi().masto.v1;
 
@@ -112,6 +117,7 @@ export function ListAddEditSheet({ list, onClose }: ListAddEditSheetProps) {
         <label>
           {t("Name")}
           <input
+            ref={name}
             type="text"
             name="title"
             required

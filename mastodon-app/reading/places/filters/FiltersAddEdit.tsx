@@ -1,5 +1,5 @@
 import type { mastodon } from "masto";
-import { useRef, useState } from "preact/hooks";
+import { useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../../core/api/clients.ts";
 import { getAPIVersions } from "../../../core/api/instance.ts";
 import { removeOnce } from "../../../core/api/removeOnce.ts";
@@ -62,6 +62,11 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
   const list = useRef<HTMLUListElement>(null);
   /** What went out and was not confirmed */
   const lastTry = useRef<{ title: string; tried: string[] }>();
+  const title = useRef<HTMLInputElement>(null);
+  // Nothing else can be done with a new one first.
+  useEffect(() => {
+    if (!filter) title.current?.focus();
+  }, []);
   const isLoading = state === "loading";
   const canBlur = Number(getAPIVersions().mastodon ?? 0) >= 5;
   const { filters } = clientApi().masto.v2;
@@ -150,6 +155,7 @@ export function FiltersAddEdit({ filter, listed, onClose }: FiltersAddEditProps)
         <label>
           <b>{t("Title")}</b>
           <input
+            ref={title}
             type="text"
             name="title"
             required
