@@ -35,6 +35,8 @@ export function createSignDrafts({ database }: SignDraftsDeps) {
 
   async function sign({ account, signer }: Author, draft: DraftEvent, minPow: number): Promise<NostrEvent> {
     const { pubkey } = account;
+    // A slow phone signs longer than a press may wait for its answer.
+    await new Promise((resolve) => setTimeout(resolve));
     const copy = { ...structuredClone(draft), created_at: await chooseDate(pubkey, draft) };
     return signEventWith(signer, minPow > 0 ? await minePow({ ...copy, pubkey }, minPow) : copy);
   }
