@@ -104,7 +104,9 @@ test.each<{ screen: Screen; operation: string; answer: object; texts: string[]; 
       params: { handleOrDid: "did:plc:a", rkey: "1" },
     });
   screen = await open(load);
-  for (const text of list.texts) await expect.element(page.getByText(text, { exact: true })).toBeVisible();
+  // The page's name is also read out, beside the page.
+  const shown = page.elementLocator(screen.root);
+  for (const text of list.texts) await expect.element(shown.getByText(text, { exact: true })).toBeVisible();
   screen.hide();
   screen.show("restore");
   await frames();
