@@ -2,14 +2,15 @@ import { HoverCard as Kit } from "radix-ui";
 import {
   type ComponentProps,
   type FocusEventHandler,
-  type MouseEvent,
   type PointerEventHandler,
   type Ref,
   type RefObject,
+  useContext,
   useImperativeHandle,
   useState,
 } from "react";
 import { joinClasses } from "../joinClasses.ts";
+import { SecondaryPageContext, type SecondaryPages } from "../navigation/SecondaryPageContext.ts";
 import { leaveOverlay } from "../overlays/modalManager.ts";
 
 /** What the kit wants to hear of the trigger. */
@@ -46,29 +47,33 @@ export function HoverCardPanel({
 }: HoverCardPanelProps) {
   const [isOpen, setIsOpen] = useState(true);
 
+  const pages = useContext(SecondaryPageContext);
   /** A page that opens from here would lie under the card, and under the dialog that the trigger stands in. */
-  function handleClick({ target, defaultPrevented }: MouseEvent) {
-    const opensPage = defaultPrevented && target instanceof Element && target.closest("a");
-    if (!opensPage) return;
-    setIsOpen(false);
-    if (element.current) leaveOverlay(element.current);
-  }
+  const pagesFromCard: SecondaryPages | undefined = pages && {
+    ...pages,
+    push(url, index) {
+      setIsOpen(false);
+      if (element.current) leaveOverlay(element.current);
+      pages.push(url, index);
+    },
+  };
   return (
-    <Kit.Root open={isOpen} onOpenChange={setIsOpen}>
-      <Kit.Trigger asChild>
-        <TriggerStandIn element={element} kit={kit} />
-      </Kit.Trigger>
-      {/* An entry of a long list would cut it off. */}
-      <Kit.Portal>
-        <Kit.Content
-          className={joinClasses("panel hover-card-panel", className)}
-          align={align}
-          sideOffset={sideOffset}
-          collisionPadding={10}
-          onClick={handleClick}
-          {...props}
-        />
-      </Kit.Portal>
-    </Kit.Root>
+    <SecondaryPageContext value={pagesFromCard}>
+      <Kit.Root open={isOpen} onOpenChange={setIsOpen}>
+        <Kit.Trigger asChild>
+          <TriggerStandIn element={element} kit={kit} />
+        </Kit.Trigger>
+        {/* An entry of a long list would cut it off. */}
+        <Kit.Portal>
+          <Kit.Content
+            className={joinClasses("panel hover-card-panel", className)}
+            align={align}
+            sideOffset={sideOffset}
+            collisionPadding={10}
+            {...props}
+          />
+        </Kit.Portal>
+      </Kit.Root>
+    </SecondaryPageContext>
   );
 }

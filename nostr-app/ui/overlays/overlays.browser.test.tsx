@@ -292,7 +292,9 @@ test("a link in the card on a name closes the card, and the dialog that the name
       <Dialog defaultOpen>
         <DialogContent>
           <HoverCard trigger={<button type="button">Juno</button>}>
-            <SecondaryPageLink to="/users/juno">Rings the bells</SecondaryPageLink>
+            <SecondaryPageLink to="/users/juno" onClick={(event) => event.stopPropagation()}>
+              Rings the bells
+            </SecondaryPageLink>
           </HoverCard>
         </DialogContent>
       </Dialog>
