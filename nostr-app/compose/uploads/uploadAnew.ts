@@ -4,6 +4,9 @@ import { mediaUploadService } from "../../services/singletons.ts";
 import { collectImetaTags } from "../editor/draftAssets.ts";
 import { getErrorText } from "./uploadPlaceholders.ts";
 
+/** Long enough for a film. */
+const DOWNLOAD_TIMEOUT_MS = 5 * 60_000;
+
 /** The text for somebody else to post. The address of a file can name whoever has uploaded it: each gets another one. */
 export async function uploadAnew(text: string, author: MediaAuthor): Promise<string> {
   let changed = text;
@@ -12,7 +15,7 @@ export async function uploadAnew(text: string, author: MediaAuthor): Promise<str
     const isUpload = tag.some((entry) => entry.startsWith("x "));
     if (!isUpload || mediaUploadService.getUploader(url) === author.pubkey) continue;
     try {
-      const { file } = await fetchImageFile(url);
+      const { file } = await fetchImageFile(url, AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS));
       const uploaded = await mediaUploadService.upload(file, { getAuthor: async () => author });
       changed = changed.replaceAll(url, uploaded.url);
     } catch (error) {

@@ -98,7 +98,9 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
               const failures = failedLogins.get(relayUrl) ?? 0;
               failedLogins.set(relayUrl, failures + 1);
               await wait(retryAfterMs * 2 ** Math.min(failures, LOGINS_UNTIL_AWAY), signal);
-              if (failures > LOGINS_UNTIL_AWAY) await untilOnline(retryAfterMs * 2 ** failures, signal);
+              // A longer timer would end at once.
+              const pauseMs = Math.min(retryAfterMs * 2 ** failures, 2 ** 31 - 1);
+              if (failures > LOGINS_UNTIL_AWAY) await untilOnline(pauseMs, signal);
             } else await untilOnline(retryAfterMs, signal);
             if (signal.aborted) return;
             await listen(run, relayUrl, hearing);

@@ -60,8 +60,6 @@ export function createThreadTree() {
     return threads.size > 0 ? threads : NO_THREADS;
   }
 
-  const listDescendants = (key: string) => new Set([...readAllDescendantThreads(key).values()].flat());
-
   return {
     isFiled: (key: string): boolean => parentKeyMap.has(key),
 
@@ -86,7 +84,10 @@ export function createThreadTree() {
       if (replies.length > 0) ancestorChainCache.clear();
       threadListeners.notify(touched);
       allDescendantThreadsListeners.notify(changed);
-      for (const [key] of replies) ancestorChainListeners.notify([key, ...listDescendants(key)]);
+      const below = new Set(replies.map(([key]) => key));
+      // What is added on the way is visited, too.
+      for (const key of below) for (const reply of threadMap.get(key) ?? NO_KEYS) below.add(reply);
+      ancestorChainListeners.notify(below);
     },
 
     getThread: (key: string): readonly string[] => threadMap.get(key) ?? NO_KEYS,
@@ -111,7 +112,9 @@ export function createThreadTree() {
     },
 
     /** All that stands below the key. */
-    getDescendantReplyIds: (key: string): string[] => [...listDescendants(key)],
+    getDescendantReplyIds: (key: string): string[] => [
+      ...new Set([...readAllDescendantThreads(key).values()].flat()),
+    ],
 
     listenThread: threadListeners.listen,
     listenAllDescendantThreads: allDescendantThreadsListeners.listen,

@@ -4,6 +4,7 @@ import { useTheme } from "../../../providers/contexts/ThemeContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { config } from "../../../services/config.ts";
 import { toExternalContent } from "../../../services/links.ts";
+import { BoundedMap } from "../../../services/util/boundedMap.ts";
 import { supportsHover } from "../../../services/util/device.ts";
 import { joinClasses } from "../../../ui/joinClasses.ts";
 import { useIsNear } from "../../../ui/lists/useIsNear.ts";
@@ -15,6 +16,8 @@ import "./XPost.css";
 
 const MIN_HEIGHT = 225;
 const MAX_HEIGHT = 1000;
+/** By the posts' ids: what comes back into a list takes its place at once. */
+const knownHeights = new BoundedMap<string, number>({ maxSize: 500 });
 /** Many networks and browsers let nothing of X through. */
 const ANSWERS_WITHIN_MS = 15_000;
 
@@ -31,8 +34,9 @@ export const XPost = memo(function XPost(props: XPostProps) {
   const box = useRef<HTMLDivElement>(null);
   const isNear = useIsNear(box);
   if (!isNear) {
+    const height = knownHeights.get(props.tweetId) ?? MIN_HEIGHT;
     return (
-      <div ref={box} className={joinClasses("x-post", props.className)} style={{ height: MIN_HEIGHT }}>
+      <div ref={box} className={joinClasses("x-post", props.className)} style={{ height }}>
         <Skeleton className="x-post-skeleton" />
       </div>
     );
@@ -45,7 +49,7 @@ function PostFrame({ tweetId, url, className, embedded = true, theme }: XPostPro
   const t = useMessages();
   const { push } = useSecondaryPage();
   const frame = useRef<HTMLIFrameElement>(null);
-  const [height, setHeight] = useState(MIN_HEIGHT);
+  const [height, setHeight] = useState(() => knownHeights.get(tweetId) ?? MIN_HEIGHT);
   const [isRendered, setIsRendered] = useState(false);
   const [isLate, setIsLate] = useState(false);
 
@@ -54,8 +58,10 @@ function PostFrame({ tweetId, url, className, embedded = true, theme }: XPostPro
       if (origin !== config.xEmbedOrigin || source !== frame.current?.contentWindow) return;
       const report = readXReport(data);
       if (report.isRendered) setIsRendered(true);
-      if (report.height !== undefined)
-        setHeight(Math.min(MAX_HEIGHT, Math.max(MIN_HEIGHT, Math.ceil(report.height))));
+      if (report.height === undefined) return;
+      const reported = Math.min(MAX_HEIGHT, Math.max(MIN_HEIGHT, Math.ceil(report.height)));
+      knownHeights.set(tweetId, reported);
+      setHeight(reported);
     }
     window.addEventListener("message", handleMessage);
     const timer = setTimeout(() => setIsLate(true), ANSWERS_WITHIN_MS);
@@ -63,7 +69,7 @@ function PostFrame({ tweetId, url, className, embedded = true, theme }: XPostPro
       clearTimeout(timer);
       window.removeEventListener("message", handleMessage);
     };
-  }, []);
+  }, [tweetId]);
 
   const query = new URLSearchParams({
     dnt: "true",
