@@ -1,5 +1,6 @@
 import { MastoHttpError, type mastodon } from "masto";
 import { clientApi } from "../api/clients.ts";
+import { nullIfMissing } from "../api/isMissing.ts";
 import { LoginRequiredError } from "../api/pageLogin.ts";
 import { states, type UnfurledLink } from "../state/states.ts";
 import { saveStatus } from "../state/statuses.ts";
@@ -99,7 +100,7 @@ async function findBarredState(own: string, { post, instance }: FoundPost): Prom
     return accounts.lookup({ acct: acct.includes("@") ? acct : `${acct}@${instance}` });
   }
   // Whom the user's server doesn't know, nobody there has muted or blocked.
-  const known = instance === own ? post.account : await lookUpAuthor().catch(() => undefined);
+  const known = instance === own ? post.account : await nullIfMissing(lookUpAuthor());
   const [relationship] = known ? await accounts.relationships.fetch({ id: [known.id] }) : [];
   if (relationship?.blocking) return "blocked_account";
   if (relationship?.domainBlocking) return "blocked_domain";

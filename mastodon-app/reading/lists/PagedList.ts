@@ -92,11 +92,12 @@ export class PagedList<Entry> {
   }
 
   async #fetchMore(isNewest: () => boolean): Promise<Shown<Entry>> {
-    this.#arriving ??= this.#fetchShown(false, isNewest);
+    const arriving = this.#arriving ?? this.#fetchShown(false, isNewest);
+    this.#arriving = arriving;
     try {
-      return await this.#arriving;
+      return await arriving;
     } catch (error) {
-      this.#arriving = undefined;
+      if (this.#arriving === arriving) this.#arriving = undefined;
       throw error;
     }
   }

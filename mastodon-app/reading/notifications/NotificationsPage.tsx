@@ -6,6 +6,7 @@ import { FilterContext } from "../../core/content/filters.ts";
 import { t } from "../../core/i18n/t.ts";
 import { niceDateTime } from "../../core/kit/dates/niceDateTime.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
+import { isTyping } from "../../core/kit/isTyping.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
@@ -91,7 +92,7 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
   function handleKey(event: KeyboardEvent) {
     const { key, target, metaKey, ctrlKey, altKey, shiftKey, currentTarget } = event;
     if (!(target instanceof Element) || !(currentTarget instanceof HTMLElement)) return;
-    if (target.closest("input, select, textarea, [contenteditable]")) return;
+    if (isTyping(event)) return;
     const isPlain = !metaKey && !ctrlKey && !altKey && !shiftKey;
     const focused = target.closest<HTMLElement>(".notification");
     if (key === ".") showNewest();

@@ -53,8 +53,9 @@ export const getNotifications = () => states.notifications as readonly DisplayGr
 
 /** Whether nobody is in it but people whom the user has muted or blocked */
 function isBarred({ account, sampleAccounts, _accounts, status }: DisplayGroup): boolean {
-  const people = _accounts ?? (sampleAccounts?.length ? sampleAccounts : [account]);
-  return Boolean(status && isFromBarred(status)) || people.every((one) => getBarredState(one));
+  const people = _accounts ?? sampleAccounts ?? [account];
+  const isNobodyLeft = people.length > 0 && people.every((one) => getBarredState(one));
+  return Boolean(status && isFromBarred(status)) || isNobodyLeft;
 }
 
 watchBarredPeople(() => {
