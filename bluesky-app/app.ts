@@ -110,7 +110,7 @@ function followPreferences(preferences: PreferencesProvider): void {
   document.addEventListener("visibilitychange", () => {
     if (document.visibilityState !== "visible") return;
     preferences
-      .changePreferences((current) => current)
+      .changePreferences((current) => current, { subject: "newer preferences" })
       .catch((error: unknown) => console.warn("Error looking for newer preferences:", error));
   });
 }

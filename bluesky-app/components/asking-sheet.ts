@@ -2,6 +2,11 @@ import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { confirmModal } from "../modals/confirmModal.ts";
 import { SheetElement } from "./sheet-element.ts";
 
+export const DISCARD_CHANGES = {
+  title: "Discard changes?",
+  message: "Are you sure you want to discard your changes?",
+};
+
 /** A sheet that asks before it throws away what was entered. */
 export abstract class AskingSheet extends SheetElement {
   protected abstract readonly discardQuestion: { title: string; message: string };

@@ -4,7 +4,7 @@ import { resetScrollOnBlur } from "../dialogHelpers.ts";
 import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { sheetHeaderTemplate } from "../templates/sheetHeader.ts";
 import { graphemeCount } from "../utils.ts";
-import { AskingSheet } from "./asking-sheet.ts";
+import { AskingSheet, DISCARD_CHANGES } from "./asking-sheet.ts";
 import { counterTemplate } from "./post-composer/counter.ts";
 
 const MAX_ALT_TEXT_GRAPHEMES = 2000;
@@ -17,10 +17,7 @@ export interface AltTextSavedDetail {
 export class ImageAltTextDialog extends AskingSheet {
   imageUrl: string | null = null;
   protected readonly closingEvent = "alt-text-dialog-closed";
-  protected readonly discardQuestion = {
-    title: "Discard changes?",
-    message: "Are you sure you want to discard your changes?",
-  };
+  protected readonly discardQuestion = DISCARD_CHANGES;
   #value = "";
   #valueBefore = "";
   #placeholder = "";

@@ -6,7 +6,7 @@ import type { DragToDismissOptions } from "../dragHelpers.ts";
 import { ReactiveStore, Signal } from "../signals.ts";
 import { sheetSearchFieldTemplate } from "../templates/searchField.ts";
 import type { Profile } from "../wire.ts";
-import { AskingSheet } from "./asking-sheet.ts";
+import { AskingSheet, DISCARD_CHANGES } from "./asking-sheet.ts";
 
 const SEARCH_LIMIT = 12;
 
@@ -19,10 +19,7 @@ export class PeopleSearchStore extends ReactiveStore {
 export abstract class PeopleSearchSheet extends AskingSheet {
   dataLayer: DataLayer | null = null;
   protected readonly closingEvent = "dialog-closed";
-  protected readonly discardQuestion = {
-    title: "Discard changes?",
-    message: "Are you sure you want to discard your changes?",
-  };
+  protected readonly discardQuestion = DISCARD_CHANGES;
   protected abstract readonly store: PeopleSearchStore;
   #hasBegun = false;
 

@@ -28,6 +28,8 @@ export class PluginFeedFilters {
   readonly #hiddenItems: HiddenFeedItemsStore;
   /** The newest refresh of each feed; an older one that ends later writes nothing. */
   readonly #refreshes = new Map<string, symbol>();
+  /** Feeds that are about to be judged again. */
+  readonly #dueFeeds = new Set<string>();
 
   constructor(filters: Iterable<PluginHandler>, dataLayer: DataLayer, hiddenItems: HiddenFeedItemsStore) {
     this.#filters = filters;
@@ -63,11 +65,18 @@ export class PluginFeedFilters {
   /** For a page that waits to be shown. Filters that need longer judge it once they are free again. */
   async judgePage(feedUri: string, page: FeedPage): Promise<HiddenFeedItems> {
     const { hidden, overdue } = await this.#judge(feedUri, page, PAGE_LIMIT_MS);
-    for (const answer of overdue) {
-      // By then the page is part of its feed.
-      void answer.then(() => wait(0)).then(() => this.refreshFeedFilters(feedUri));
-    }
+    for (const answer of overdue) void answer.then(() => this.#refreshSoon(feedUri));
     return hidden;
+  }
+
+  /** Once, however many pages have waited for the same answer. */
+  async #refreshSoon(feedUri: string): Promise<void> {
+    if (this.#dueFeeds.has(feedUri)) return;
+    this.#dueFeeds.add(feedUri);
+    // By then the page is part of its feed.
+    await wait(0);
+    this.#dueFeeds.delete(feedUri);
+    await this.refreshFeedFilters(feedUri);
   }
 
   /** Judges what is loaded again: one feed, or all of them. */
