@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { transform } from "esbuild";
-import { nameWithHash, type SiteFiles } from "../../tools/build/site.ts";
+import { COMPILE_EARLY, nameWithHash, type SiteFiles } from "../../tools/build/site.ts";
 import {
   type BundleExports,
   type Bundles,
@@ -13,9 +13,6 @@ import {
 import { DirectImports } from "./directImports.ts";
 import type { Library } from "./libraries.ts";
 import { MODULES_PATH, type ModuleGraph } from "./modules.ts";
-
-/** A browser that knows this line compiles all functions in the background, not each one when it is first called. */
-const COMPILE_EARLY = "//# allFunctionsCalledOnLoad\n";
 
 /** An element is called after its class, whose name doesn't outlive this. */
 const REGISTRATION = /^(\w+)\.register\(\);$/gm;

@@ -2,6 +2,12 @@ import { createHash } from "node:crypto";
 import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { dirname, join, relative, sep } from "node:path";
 
+/**
+ * A browser that knows this line compiles all functions of a script in the background, not each one when it is first
+ * called. It only counts as the first line.
+ */
+export const COMPILE_EARLY = "//# allFunctionsCalledOnLoad\n";
+
 /** A built client: what lies at each address path of its site, such as "/index.html". */
 export type SiteFiles = Map<string, Buffer>;
 

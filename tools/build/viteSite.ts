@@ -5,7 +5,7 @@ import type { BuildOptions, BuiltSite } from "../clientDescription.ts";
 import { type Policy, writePolicy } from "./policy.ts";
 import { preloadPart } from "./preloadPart.ts";
 import { readCommit, readVersion } from "./release.ts";
-import { readFolder, type SiteFiles } from "./site.ts";
+import { COMPILE_EARLY, readFolder, type SiteFiles } from "./site.ts";
 
 /** A module with one plain object, which another network's values can replace. */
 export interface SettingsModule<Settings extends object> {
@@ -178,7 +178,10 @@ async function bundle(config: InlineConfig, rolldownOptions: Rolldown.RolldownOp
   for (const result of [built].flat()) {
     if (!("output" in result)) continue;
     for (const file of result.output) {
-      files.set(`/${file.fileName}`, Buffer.from(file.type === "chunk" ? file.code : file.source));
+      files.set(
+        `/${file.fileName}`,
+        Buffer.from(file.type === "chunk" ? COMPILE_EARLY + file.code : file.source),
+      );
     }
   }
   return files;
