@@ -103,6 +103,13 @@ test("a new post begins as the user has chosen on the server, whatever case that
   });
 });
 
+test("who may quote, and whether media lie covered, holds for answers as for new posts", () => {
+  setPreferences({ "posting:default:quote_policy": "followers", "posting:default:sensitive": true });
+  const habits = { quoteApprovalPolicy: "followers", sensitiveMedia: true };
+  expect(open({}).state).toMatchObject(habits);
+  expect(open({ replyToStatus: createPost(ann) }).state).toMatchObject(habits);
+});
+
 const picture = { id: "m1", type: "image", url: "https://a.example/a.png", description: "A boat" };
 
 test.each<[string, boolean, () => ComposeForm]>([

@@ -1,4 +1,5 @@
 import { getQuotePolicy, supportsNativeQuote } from "../../core/api/features.ts";
+import type { Visibility } from "../../core/kit/visibility.ts";
 import type { ComposeRequest } from "../../core/state/sheetRequests.ts";
 import { getCurrentAccount } from "../../core/storage/accounts.ts";
 import { getPreferences } from "../../core/storage/preferences.ts";
@@ -35,6 +36,17 @@ function getPreferredVisibility() {
   return isVisibility(preferred) ? preferred : undefined;
 }
 
+/** What the user has chosen on the server for all that they write, answers too. */
+function readHabits(visibility: Visibility): Pick<ComposeFields, "sensitiveMedia" | "quoteApprovalPolicy"> {
+  const preferences = getPreferences();
+  const policy = preferences["posting:default:quote_policy"]?.toLowerCase();
+  const isClosed = visibility === "private" || visibility === "direct";
+  return {
+    sensitiveMedia: preferences["posting:default:sensitive"] === true,
+    quoteApprovalPolicy: isClosed ? "nobody" : isQuotePolicy(policy) ? policy : "public",
+  };
+}
+
 /** Whom an answer mentions: its author first, everybody once, never the writer. */
 function listMentioned({ account, mentions }: Status): string[] {
   const own = getCurrentAccount()?.info.acct;
@@ -53,11 +65,13 @@ function startReply(post: Status, replyMode: ComposeRequest["replyMode"]): Start
   const author = `@${post.account.acct} `;
   const others = mentioned.filter((acct) => acct !== post.account.acct).map((acct) => `@${acct}`);
   const preferred = post.visibility === "public" ? getPreferredVisibility() : undefined;
+  const visibility = preferred ?? post.visibility;
   const fields: ComposeFields = {
     ...createFields(),
+    ...readHabits(visibility),
     spoilerText: post.spoilerText,
     sensitive: Boolean(post.spoilerText),
-    visibility: preferred ?? post.visibility,
+    visibility,
     language: normalizeLanguageCode(post.language) ?? getPreferredLanguage() ?? DEFAULT_LANGUAGE,
   };
   if (mentioned.length === 0) return { fields };
@@ -72,17 +86,14 @@ function startReply(post: Status, replyMode: ComposeRequest["replyMode"]): Start
 
 function startPost(): Start {
   const fields = createFields();
-  const preferences = getPreferences();
-  const visibility = getPreferredVisibility();
-  const policy = preferences["posting:default:quote_policy"]?.toLowerCase();
-  const isClosed = visibility === "private" || visibility === "direct";
+  const visibility = getPreferredVisibility() ?? fields.visibility;
   return {
     fields: {
       ...fields,
-      visibility: visibility ?? fields.visibility,
+      ...readHabits(visibility),
+      visibility,
       language: getPreferredLanguage() ?? fields.language,
-      sensitive: preferences["posting:default:sensitive"] === true,
-      quoteApprovalPolicy: isClosed ? "nobody" : isQuotePolicy(policy) ? policy : fields.quoteApprovalPolicy,
+      sensitive: getPreferences()["posting:default:sensitive"] === true,
     },
   };
 }
