@@ -80,10 +80,7 @@ export function PostingSection() {
     const [value = "public"] = VISIBILITIES.find(([option]) => option === chosen) ?? [];
     try {
       await masto.v1.accounts.updateCredentials({ source: { privacy: value } });
-      keep({
-        "posting:default:visibility": value,
-        ...(value === "private" && { "posting:default:quote_policy": "nobody" }),
-      });
+      keep({ "posting:default:visibility": value });
       showToastNotice(t("Default visibility updated"));
     } catch {
       alert(t("Failed to update default visibility"));
