@@ -4,7 +4,7 @@ import { useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { GoogleToken } from "../../services/custody/googleToken.ts";
-import { type CreationOptions, keyCustodyService } from "../../services/custody/keyCustodyService.ts";
+import { keyCustodyService } from "../../services/custody/keyCustodyService.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { AccountForm } from "../forms/AccountForm.tsx";
 import { BackupCheck } from "../forms/BackupCheck.tsx";
@@ -46,9 +46,10 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
 
   async function finish(
     signIn: GoogleToken,
-    creation: CreationOptions | undefined,
     show: (progress: Progress) => void,
+    newKey?: Uint8Array,
   ): Promise<void> {
+    const creation = newKey && !isRegistered ? { ...operatorOptions, secretKey: newKey } : undefined;
     const login = await keyCustodyService.finishLogin(central, signIn, creation, (step) => {
       if (step === "loggingIn") setIsRegistered(true);
       show(step);
@@ -56,19 +57,17 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
     // Who has closed the dialog doesn't want to become somebody else.
     if (!isShown()) return;
     show("loggingIn");
-    await bunkerLogin(login.bunkerUrl, login.central);
+    await bunkerLogin(login.bunkerUrl, login.central, newKey);
     if (isShown()) onLoginSuccess();
   }
   const handleSignIn = () =>
     run("authenticating", async (show) => {
       const signIn = await keyCustodyService.startLogin(central, show);
-      if (signIn.hasAccount) await finish(signIn.token, undefined, show);
+      if (signIn.hasAccount) await finish(signIn.token, show);
       else setToken(signIn.token);
     });
   const handleCreate = (signIn: GoogleToken) =>
-    run(isRegistered ? "loggingIn" : "creating", (show) =>
-      finish(signIn, isRegistered ? undefined : { ...operatorOptions, secretKey }, show),
-    );
+    run(isRegistered ? "loggingIn" : "creating", (show) => finish(signIn, show, secretKey));
   function handleGenerate() {
     setSecretKey(generateSecretKey());
     setIsBackedUp(false);

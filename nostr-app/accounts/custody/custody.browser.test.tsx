@@ -38,6 +38,7 @@ async function openGoogleLogin(relayName: string) {
   const finishLogin = vi.spyOn(keyCustodyService, "finishLogin");
   return {
     ...providers,
+    relay,
     bunker,
     startLogin,
     finishLogin,
@@ -45,8 +46,8 @@ async function openGoogleLogin(relayName: string) {
   };
 }
 
-test("a new account is registered once, however often its login fails", async () => {
-  const { get, bunker, startLogin, finishLogin, login } = await openGoogleLogin("custody-new");
+test("a new account is registered once, however often its login fails, and gets its first lists", async () => {
+  const { get, relay, bunker, startLogin, finishLogin, login } = await openGoogleLogin("custody-new");
   startLogin.mockRejectedValueOnce(new ZirarazuruvPopupClosedError());
   await getButton("Continue with Google").click();
   await expect.element(getButton("Continue with Google")).toBeEnabled();
@@ -73,6 +74,13 @@ test("a new account is registered once, however often its login fails", async ()
   );
   const creations = finishLogin.mock.calls.map(([, , creation]) => creation);
   expect(creations).toEqual([expect.objectContaining({ threshold: 3 }), creations[0], undefined]);
+  const newPubkey = getPublicKey(creations[0]?.secretKey ?? new Uint8Array());
+  await eventually(async () => {
+    const sent = (await relay.seen()).map(({ message }) => Object(message[1]));
+    expect(sent.filter(({ pubkey }) => pubkey === newPubkey).map(({ kind }) => kind)).toEqual([
+      3, 10000, 10002,
+    ]);
+  });
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });
 

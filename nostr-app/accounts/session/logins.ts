@@ -68,6 +68,12 @@ export function createLogins(deps: LoginDeps): Logins {
     return account.pubkey;
   }
 
+  function giveFirstLists(signer: NsecSigner): void {
+    publishFirstLists(signer).catch((error: unknown) =>
+      console.error("[accounts] the first lists could not be made:", error),
+    );
+  }
+
   async function logInByExtension(number: number): Promise<string> {
     const signer = new Nip07Signer();
     await signer.init();
@@ -108,11 +114,7 @@ export function createLogins(deps: LoginDeps): Logins {
         ? { pubkey, signerType: "ncryptsec", ncryptsec: await encryptKey(key, password) }
         : { pubkey, signerType: "nsec", nsec: nsecEncode(key) };
       const finishing = finish(number, account, signer);
-      if (isSetUp) {
-        publishFirstLists(signer).catch((error: unknown) =>
-          console.error("[accounts] the first lists could not be made:", error),
-        );
-      }
+      if (isSetUp) giveFirstLists(signer);
       return finishing;
     },
 
@@ -133,11 +135,18 @@ export function createLogins(deps: LoginDeps): Logins {
       }
     },
 
-    async bunkerLogin(input, centralUrl) {
+    async bunkerLogin(input, centralUrl, newKey) {
       const number = current.begin();
       const { BunkerLoginSigner } = await fetchCode(() => import("../signers/BunkerLoginSigner.ts"));
       const signer = new BunkerLoginSigner();
-      return finishRemote(number, signer, await signer.login(input), centralUrl);
+      const finishing = finishRemote(number, signer, await signer.login(input), centralUrl);
+      if (newKey) {
+        // The signer elsewhere may take its time, and the account is in use meanwhile.
+        const owner = new NsecSigner();
+        owner.open(newKey);
+        giveFirstLists(owner);
+      }
+      return finishing;
     },
 
     async nostrConnectionLogin(clientSecretKey, uri) {

@@ -77,8 +77,11 @@ export interface Logins {
   /** Asks for the password. */
   ncryptsecLogin: (ncryptsec: string) => Promise<string>;
   nip07Login: () => Promise<string>;
-  /** The second address is that of the key-custody server that signs for the account, if one does. */
-  bunkerLogin: (bunker: string, centralUrl?: string) => Promise<string>;
+  /**
+   * The second address is that of the key-custody server that signs for the account, if one does. With the key of a new
+   * account it gets its first lists.
+   */
+  bunkerLogin: (bunker: string, centralUrl?: string, newKey?: Uint8Array) => Promise<string>;
   /** Waits for a signer that reads the address, as a QR code for instance. */
   nostrConnectionLogin: (clientSecretKey: Uint8Array, uri: string) => Promise<string>;
   npubLogin: (npub: string) => Promise<string>;
