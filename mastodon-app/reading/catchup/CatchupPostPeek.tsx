@@ -9,6 +9,7 @@ import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { getPreferences } from "../../core/storage/preferences.ts";
+import { getMediaPreference } from "../media/getMediaPreference.ts";
 import type { Attachment } from "../media/mediaKind.ts";
 
 const SIZE_PX = 48;
@@ -75,7 +76,9 @@ export function CatchupPostPeek({ post, filterInfo, isThread }: CatchupPostPeekP
   const emojis = [...(post.emojis ?? []), ...(quoted?.emojis ?? [])];
   const media = post.mediaAttachments?.length ? post.mediaAttachments : (quoted?.mediaAttachments ?? []);
   const isBlurred = filterInfo && filterInfo.action === "blur";
-  const showsMedia = expands || (!spoilerText && !sensitive && !isBlurred);
+  const preference = getMediaPreference();
+  const isCovered = spoilerText || sensitive || preference === "hide_all";
+  const showsMedia = !isBlurred && (!isCovered || preference === "show_all");
   const showsText = expands || !spoilerText;
   const isPartOfThread = isThread || (inReplyToAccountId && inReplyToAccountId === account?.id);
   const threadTag = isPartOfThread && <span class="tag">{t("Thread")}</span>;

@@ -5,8 +5,8 @@ import { type StoredStatus, states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
 import { isCurrentAccount } from "../../core/storage/accounts.ts";
-import { getPreferences } from "../../core/storage/preferences.ts";
 import { statusRoute } from "../post/statusRoute.ts";
+import { getMediaPreference } from "./getMediaPreference.ts";
 import { Media } from "./Media.tsx";
 import type { Attachment } from "./mediaKind.ts";
 
@@ -39,15 +39,16 @@ export function MediaPost({
   const decision = !isCurrentAccount(account.id, instance) && isFiltered(filtered, place);
   if (decision && decision.action === "hide") return null;
 
-  const showsAll = String(getPreferences()["reading:expand:media"]).toLowerCase() === "show_all";
+  const preference = getMediaPreference();
+  const hidesAll = preference === "hide_all";
   const filterTitleStr = decision ? decision.titlesStr : "";
   const classes = [
     "media-post",
     className,
     `visibility-${visibility}`,
     decision && "filtered",
-    sensitive && "has-spoiler",
-    showsAll && "show-media",
+    (sensitive || hidesAll) && "has-spoiler",
+    preference === "show_all" && "show-media",
   ];
   const key = statusKey(id, instance);
   return (
@@ -56,7 +57,9 @@ export function MediaPost({
         <Cell
           key={`${key} ${media.id}`}
           data-state-post-id={statusID ? key : undefined}
-          data-spoiler-text={spoilerText || (sensitive ? t("Sensitive media") : undefined)}
+          data-spoiler-text={
+            spoilerText || (sensitive ? t("Sensitive media") : hidesAll ? t("Show media") : undefined)
+          }
           data-filtered-text={
             decision
               ? filterTitleStr

@@ -11,6 +11,7 @@ import { type StoredStatus, states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
 import { getPreferences } from "../../core/storage/preferences.ts";
+import { getMediaPreference } from "../media/getMediaPreference.ts";
 import { MediaFirstContainer } from "../media/MediaFirstContainer.tsx";
 import { Card } from "./Card.tsx";
 import { CollectionCard, PostPoll, TranslationBlock } from "./lateParts.tsx";
@@ -40,9 +41,8 @@ export interface PostBodyProps extends StatusViewProps {
 
 /** Which parts of a post lie face down, and how the user turns them. */
 function useCovers({ post, previewMode, blurred }: PostBodyProps) {
-  const preferences = getPreferences();
-  const opensSpoilers = Boolean(preferences["reading:expand:spoilers"]);
-  const mediaPreference = String(preferences["reading:expand:media"] ?? "default").toLowerCase();
+  const opensSpoilers = Boolean(getPreferences()["reading:expand:spoilers"]);
+  const mediaPreference = getMediaPreference();
   const isOpened = useEntry(states.spoilers, post.id);
   const isMediaOpened = useEntry(states.spoilersMedia, post.id);
   const showsAll = mediaPreference === "show_all" && !blurred;
