@@ -10,12 +10,17 @@ import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { useLatestRun } from "../../core/kit/useLatestRun.ts";
 import { useTitle } from "../../core/kit/useTitle.ts";
+import { wait } from "../../core/util/wait.ts";
 import { DeckHead } from "../timeline/DeckHead.tsx";
 import { CatchupResults } from "./CatchupResults.tsx";
 import { CatchupHelp, CatchupStart } from "./CatchupStart.tsx";
 import type { Catchup as CatchupRecord } from "./catchupPosts.ts";
 import { fetchCatchupPosts, readCatchup, storeCatchup } from "./catchupRecords.ts";
+import { noteBarredAuthors } from "./noteBarredAuthors.ts";
 import "./Catchup.css";
+
+/** So long a kept catch-up waits to hear who has been muted or blocked since. */
+const PATIENCE_MS = 3000;
 
 /** Gathers the posts and keeps them. Gives the id of the new catch-up, or null when there was nothing to be had. */
 async function gather(duration: number | null): Promise<string | null> {
@@ -43,7 +48,11 @@ export function Catchup() {
     setPhase(id ? "loading" : "start");
     // Also without an id: whatever was under way belongs to the page before.
     void runs
-      .run(async () => ({ found: id ? await readCatchup(id) : undefined }))
+      .run(async () => {
+        const found = id ? await readCatchup(id) : undefined;
+        if (found) await Promise.race([noteBarredAuthors(found.posts), wait(PATIENCE_MS)]);
+        return { found };
+      })
       .then((read) => {
         if (!read) return;
         setCatchup(read.found);

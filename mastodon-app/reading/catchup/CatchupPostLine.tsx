@@ -7,6 +7,7 @@ import { shortenNumber } from "../../core/kit/numbers.ts";
 import { Avatar } from "../../core/kit/people/Avatar.tsx";
 import { NameText } from "../../core/kit/people/NameText.tsx";
 import type { StoredStatus } from "../../core/state/states.ts";
+import { useBarredState } from "../../core/state/useBarredState.ts";
 import { CatchupPostPeek } from "./CatchupPostPeek.tsx";
 import { type CatchupLine, type CatchupPost, getQuoteId } from "./catchupPosts.ts";
 
@@ -16,9 +17,18 @@ const Face = ({ account: { avatarStatic, avatar, bot } }: { account: Account }) 
   <Avatar url={avatarStatic || avatar} size="l" squircle={bot} />
 );
 
+function getQuotedAuthor({ quote }: StoredStatus): Account | undefined {
+  const quoted = quote && "quotedStatus" in quote ? quote.quotedStatus?.account : undefined;
+  return quoted ?? (quote && "account" in quote ? (quote.account as Account) : undefined);
+}
+
+interface AuthorsProps extends Pick<CatchupLine, "post" | "boosters"> {
+  quotedAuthor: Account | undefined;
+}
+
 /** Who is behind a post: the booster, the one who quotes, or the author. */
-function Authors({ post, boosters }: Pick<CatchupLine, "post" | "boosters">) {
-  const { account, reblog, quote } = post;
+function Authors({ post, boosters, quotedAuthor }: AuthorsProps) {
+  const { account, reblog } = post;
   if (reblog) {
     return (
       <>
@@ -30,9 +40,7 @@ function Authors({ post, boosters }: Pick<CatchupLine, "post" | "boosters">) {
       </>
     );
   }
-  if (!getQuoteId(post) || !quote) return <NameText account={account} showAvatar />;
-  const quoted = "quotedStatus" in quote ? quote.quotedStatus?.account : undefined;
-  const quotedAuthor = quoted ?? ("account" in quote ? (quote.account as Account) : undefined);
+  if (!getQuoteId(post) || !quotedAuthor) return <NameText account={account} showAvatar />;
   return (
     <>
       <Face account={account} /> <Icon icon="quote" /> <NameText account={quotedAuthor} showAvatar />
@@ -94,12 +102,14 @@ function describe(post: CatchupPost): string {
 export const CatchupPostLine = memo(
   ({ post, boosters }: Pick<CatchupLine, "post" | "boosters">) => {
     const shown = post.reblog ?? post;
+    const quotedAuthor = getQuotedAuthor(shown);
+    const isQuoteBarred = Boolean(useBarredState(quotedAuthor));
     return (
       <div class={describe(post)}>
         <span class="heard">{nameAuthors(post)}: </span>
         {/* The whole line is one link, so the names in it are none. */}
         <span class="post-author" inert>
-          <Authors post={post} boosters={boosters} />
+          <Authors post={post} boosters={boosters} quotedAuthor={isQuoteBarred ? undefined : quotedAuthor} />
         </span>
         <CatchupPostPeek post={shown} filterInfo={post._filtered} isThread={post._thread} />
         <span class="post-meta">

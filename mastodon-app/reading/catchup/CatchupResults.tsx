@@ -7,6 +7,7 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { getNumberFormat } from "../../core/kit/numbers.ts";
 import { isSheetOpen } from "../../core/kit/sheets/sheetStack.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
+import { useUnbarredPosts } from "../../core/state/useUnbarredPosts.ts";
 import { AuthorsBar } from "./AuthorsBar.tsx";
 import { CatchupLinkBlock } from "./CatchupLinkBlock.tsx";
 import { CatchupList, moveInCatchup } from "./CatchupList.tsx";
@@ -60,7 +61,8 @@ interface CatchupResultsProps {
 
 /** The posts of one catch-up, to be sorted, filtered and looked through. */
 export function CatchupResults({ catchup, instance, page }: CatchupResultsProps) {
-  const posts = useMemo(() => [...catchup.posts].sort((a, b) => getTime(a) - getTime(b)), [catchup]);
+  const wanted = useUnbarredPosts(catchup.posts);
+  const posts = useMemo(() => [...wanted].sort((a, b) => getTime(a) - getTime(b)), [wanted]);
   const { counts, categories, links } = useMemo(
     () => computeCatchupStats(posts, supportsNativeQuote()),
     [posts],

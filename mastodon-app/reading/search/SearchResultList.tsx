@@ -8,6 +8,7 @@ import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { shortenNumber } from "../../core/kit/numbers.ts";
 import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
+import { useUnbarredPosts } from "../../core/state/useUnbarredPosts.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import type { SearchResults, SearchState, SearchType } from "./useSearchRun.ts";
 
@@ -123,7 +124,9 @@ export interface SearchResultListProps extends ItemsProps {
   toTyped: (type: string) => string;
 }
 
-export function SearchResultList({ state, instance, type, toTyped }: SearchResultListProps) {
+export function SearchResultList({ state: found, instance, type, toTyped }: SearchResultListProps) {
+  const statuses = useUnbarredPosts(found.results.statuses);
+  const state = { ...found, results: { ...found.results, statuses } };
   const { results, phase } = state;
   return arrangeSections(results, type).map(({ key, heading, seeMore, empty }) => {
     const List = LISTS[key];

@@ -1,0 +1,79 @@
+import { act } from "preact/test-utils";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { initClient } from "../../core/api/clients.ts";
+import { stubServer } from "../../core/api/testServer.ts";
+import type { FilterDecision } from "../../core/content/filters.ts";
+import { clearPage, createPicture, draw } from "../../core/kit/testPage.tsx";
+import { barPerson, unbarPerson } from "../../core/state/barredPeople.ts";
+import { createStatus } from "../../core/state/testStatuses.ts";
+import { type Preferences, setPreferences } from "../../core/storage/preferences.ts";
+import { createAccount } from "../../core/storage/testStorage.ts";
+import { Catchup } from "./Catchup.tsx";
+import { CatchupPostPeek } from "./CatchupPostPeek.tsx";
+import type { CatchupPost } from "./catchupPosts.ts";
+import { storeCatchup } from "./catchupRecords.ts";
+
+const OWN = "one.example";
+
+const createPost = (author: string, more: object = {}) =>
+  createStatus(`by ${author}`, {
+    account: {
+      id: author,
+      acct: author,
+      username: author,
+      displayName: "",
+      url: `https://${OWN}/@${author}`,
+    },
+    content: `Words of ${author}`,
+    createdAt: "2026-01-01T00:00:00Z",
+    ...more,
+  } as object) as CatchupPost;
+
+beforeEach(() => {
+  localStorage.accounts = JSON.stringify([createAccount("me", OWN)]);
+  initClient({ instance: OWN, accessToken: `token-me-${OWN}` });
+});
+afterEach(() => {
+  clearPage();
+  setPreferences({});
+  vi.unstubAllGlobals();
+});
+
+it("a kept catch-up shows nobody who was blocked since, before the page was loaded or in it", async () => {
+  const [ann, bob] = [createPost("ann"), createPost("bob")];
+  stubServer(({ url }) =>
+    url.pathname.endsWith("/relationships")
+      ? url.searchParams.getAll("id[]").map((id) => ({ id, blocking: id === "cleo" }))
+      : undefined,
+  );
+  const id = await storeCatchup([ann, bob, createPost("dan", { reblog: createPost("cleo") })], null, 0);
+  location.hash = `#/catchup?id=${id}`;
+  draw(<Catchup />);
+  const getLines = () => [...document.querySelectorAll(".post-peek-html")].map((line) => line.textContent);
+  await expect.poll(getLines).toEqual(["Words of ann", "Words of bob"]);
+  await act(async () => barPerson(bob.account));
+  expect(getLines()).toEqual(["Words of ann"]);
+  await act(async () => unbarPerson(bob.account));
+  expect(getLines()).toHaveLength(2);
+});
+
+const blurred: FilterDecision = { action: "blur", titles: ["x"], titlesStr: "x" };
+
+it.each<[string, Preferences, object, FilterDecision | undefined, boolean]>([
+  ["a plain picture", {}, {}, undefined, true],
+  ["one that lies covered like all", { "reading:expand:media": "hide_all" }, {}, undefined, false],
+  [
+    "a sensitive one beside open texts",
+    { "reading:expand:spoilers": true },
+    { sensitive: true },
+    undefined,
+    false,
+  ],
+  ["a sensitive one of all", { "reading:expand:media": "show_all" }, { sensitive: true }, undefined, true],
+  ["one that a filter covers", { "reading:expand:media": "show_all" }, {}, blurred, false],
+])("shows %s as the timelines do", (_name, preferences, more, filterInfo, isShown) => {
+  setPreferences(preferences);
+  const mediaAttachments = [{ id: "1", type: "image", previewUrl: createPicture(4) }];
+  draw(<CatchupPostPeek post={createPost("ann", { mediaAttachments, ...more })} filterInfo={filterInfo} />);
+  expect(Boolean(document.querySelector(".post-peek img"))).toBe(isShown);
+});
