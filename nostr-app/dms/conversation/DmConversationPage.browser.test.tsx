@@ -104,3 +104,19 @@ test("a message full of films begins with a few of them", async () => {
   await more.click();
   await expect.poll(countFilms).toBe(2 * first);
 });
+
+test("who can't write yet learns why, in words that are true", async () => {
+  const { getByRole, getByText, logIn } = await openConversation();
+  await expect.element(getByRole("button", { name: "Sign In" })).toBeVisible();
+
+  vi.mocked(encryptionKeyService.hasEncryptionKey).mockReturnValue(false);
+  for (const [hasEncryptionKey, title] of [
+    [false, "Enable Direct Messages"],
+    [true, "Encryption key out of sync"],
+  ] as const) {
+    const support = { hasDmRelays: false, hasEncryptionKey, encryptionPubkey: null };
+    vi.mocked(dmService.checkDmSupport).mockResolvedValue(support);
+    logIn(createPerson().pubkey);
+    await expect.element(getByText(title)).toBeVisible();
+  }
+});

@@ -4,6 +4,7 @@ import { type Ref, useCallback, useState } from "react";
 import { UserAvatar } from "../../accounts/people/UserAvatar.tsx";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useFetchProfile } from "../../providers/hooks/useFetchProfile.ts";
+import { useLookup } from "../../providers/hooks/useLookup.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { DmMessage } from "../../services/database/records.ts";
 import { isValidPubkey } from "../../services/events/userIds.ts";
@@ -16,6 +17,8 @@ import { Spinner } from "../../ui/Spinner.tsx";
 import { DmComposer } from "../composer/DmComposer.tsx";
 import { getMessagePreview } from "../engine/messageRecords.ts";
 import type { ReplyTo } from "../engine/sending.ts";
+import { dmService } from "../services.ts";
+import { DmSignInPrompt } from "../setup/DmSignInPrompt.tsx";
 import { DmMessageList, type ScrollToMessageRequest } from "./DmMessageList.tsx";
 import { type SupportState, useDmSupport } from "./useDmSupport.ts";
 import { useKeyOutOfSync } from "./useKeyOutOfSync.ts";
@@ -42,12 +45,19 @@ interface DmConversationPageProps {
 /** The private conversation with one person. */
 export function DmConversationPage({ pubkey: parameter, index, ref }: DmConversationPageProps) {
   const t = useMessages();
-  const { pubkey, account } = useNostr();
+  const { pubkey, account, isInitialized } = useNostr();
   const peer = readPeer(parameter);
   if (!isValidPubkey(peer)) {
     return (
       <SecondaryPageLayout ref={ref} index={index} title={t("Conversation")}>
         <p className="dm-conversation-invalid">{t("Invalid user")}</p>
+      </SecondaryPageLayout>
+    );
+  }
+  if (isInitialized && !pubkey) {
+    return (
+      <SecondaryPageLayout ref={ref} index={index} title={t("Conversation")}>
+        <DmSignInPrompt />
       </SecondaryPageLayout>
     );
   }
@@ -99,7 +109,7 @@ function Conversation({ peer, userId, index, ref }: ConversationProps) {
             <SupportNotice state={support.state} onRefresh={() => void support.check(true)} />
           )}
         </div>
-        {isOutOfSync && <OutOfSyncOverlay />}
+        {isOutOfSync && <KeyOverlay />}
       </div>
     </SecondaryPageLayout>
   );
@@ -149,23 +159,40 @@ function SupportNotice({ state, onRefresh }: SupportNoticeProps) {
   );
 }
 
-function OutOfSyncOverlay() {
+const KEY_TEXTS = {
+  elsewhere: [
+    "Encryption key out of sync",
+    "Your DM encryption key was updated on another device or client. Sync it to continue this conversation.",
+    "Sync encryption key",
+  ],
+  none: [
+    "Enable Direct Messages",
+    "Direct messages are end-to-end encrypted with a dedicated key pair, separate from your Nostr identity key. Only the public portion is published so others can send you encrypted messages.",
+    "Continue",
+  ],
+} as const;
+
+/** Covers the conversation while this device lacks the account's key, which may never have had one. */
+function KeyOverlay() {
   const t = useMessages();
+  const { pubkey } = useNostr();
   const { navigate } = usePrimaryPage();
+  const { value, isFetching } = useLookup(pubkey ?? undefined, (own) => dmService.checkDmSupport(own));
+  const [title, explanation, action] = KEY_TEXTS[value?.hasEncryptionKey ? "elsewhere" : "none"];
   return (
-    <div className="dm-out-of-sync">
-      <section>
-        <KeyRound aria-hidden />
-        <h2>{t("Encryption key out of sync")}</h2>
-        <p>
-          {t(
-            "Your DM encryption key was updated on another device or client. Sync it to continue this conversation.",
-          )}
-        </p>
-        <Button size="lg" onClick={() => navigate("dms")}>
-          {t("Sync encryption key")}
-        </Button>
-      </section>
+    <div className="dm-out-of-sync" aria-busy={isFetching}>
+      {isFetching ? (
+        <Spinner />
+      ) : (
+        <section>
+          <KeyRound aria-hidden />
+          <h2>{t(title)}</h2>
+          <p>{t(explanation)}</p>
+          <Button size="lg" onClick={() => navigate("dms")}>
+            {t(action)}
+          </Button>
+        </section>
+      )}
     </div>
   );
 }

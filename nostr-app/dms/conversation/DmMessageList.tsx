@@ -18,6 +18,7 @@ import { listenMinutes } from "../../services/util/minutes.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { ListEntry } from "../../ui/lists/ListEntry.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
+import { useEngineLoading } from "../list/useConversations.ts";
 import { moveFocus } from "../moveFocus.ts";
 import { dmService } from "../services.ts";
 import { DmMessageBubble } from "./DmMessageBubble.tsx";
@@ -61,6 +62,13 @@ const ListLoading = () => (
     <Spinner />
   </div>
 );
+
+function EmptyList() {
+  const t = useMessages();
+  // Old messages may be on their way.
+  if (useEngineLoading()) return <ListLoading />;
+  return <div className="dm-list-state">{t("No messages yet. Send one!")}</div>;
+}
 
 /** Two frames later what was added has its place. */
 function afterLayout(run: () => void): void {
@@ -137,7 +145,7 @@ function AccountMessageList(props: DmMessageListProps & { accountPubkey: string 
     );
   }
   if (pages.length === 0 && pending.length === 0) {
-    return <div className="dm-list-state">{t("No messages yet. Send one!")}</div>;
+    return <EmptyList />;
   }
   return (
     <div className="dm-list">
