@@ -1,3 +1,4 @@
+import { confirmRefusal, isRefused } from "../api/pageLogin.ts";
 import { getAccounts, hasAccountInInstance } from "../storage/accounts.ts";
 import {
   getCredentialApplication,
@@ -32,11 +33,12 @@ async function findDelegate(domain: string): Promise<string> {
 }
 
 /** Servers delete clients that nobody uses, so a stored registration counts only beside a login that works. */
-function findApplication(domain: string) {
-  const hasLogin = getAccounts().some(
-    ({ instanceURL, accessToken }) => instanceURL === domain && accessToken,
+async function findApplication(domain: string) {
+  const tokens = getAccounts().flatMap(({ instanceURL, accessToken }) =>
+    instanceURL === domain && accessToken ? [accessToken] : [],
   );
-  return hasLogin ? getCredentialApplication(domain) : null;
+  await Promise.all(tokens.map((token) => confirmRefusal(token, domain)));
+  return tokens.every(isRefused) ? null : getCredentialApplication(domain);
 }
 
 async function register(domain: string) {
@@ -52,7 +54,7 @@ export async function beginSignIn(server: string): Promise<string> {
   // The tab's own copy is safe from sign-ins in other tabs.
   for (const storage of [store.local, store.session]) storage.set("instanceURL", domain);
   deleteVerifier();
-  const application = findApplication(domain) ?? (await register(domain));
+  const application = (await findApplication(domain)) ?? (await register(domain));
   const request = {
     instanceURL: domain,
     client_id: application.client_id,

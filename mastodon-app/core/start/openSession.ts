@@ -1,6 +1,7 @@
 import { clientApi } from "../api/clients.ts";
 import { supportsFeature } from "../api/features.ts";
 import { forgetAnswers } from "../api/forgetAnswers.ts";
+import { getReason } from "../api/getReason.ts";
 import { initInstance, initPreferences } from "../api/initClients.ts";
 import { hasInstance } from "../api/instance.ts";
 import { t } from "../i18n/t.ts";
@@ -98,7 +99,7 @@ export async function openSession(): Promise<Session> {
       return await completeSignIn(code);
     } catch (error) {
       console.error("[login]", error);
-      alert(t("Failed to log in. Please try again or try another server."));
+      alert(getReason(error) ?? t("Failed to log in. Please try again or try another server."));
     } finally {
       forgetSecrets();
     }

@@ -1,0 +1,47 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { openSession } from "../start/openSession.ts";
+import { createAccount } from "../storage/testStorage.ts";
+import { beginSignIn } from "./beginSignIn.ts";
+
+const SERVER = "a.example";
+
+beforeEach(() => {
+  localStorage.clear();
+  sessionStorage.clear();
+  localStorage.credentialApplications = JSON.stringify({
+    [SERVER]: { client_id: "old", client_secret: "s" },
+  });
+});
+
+/** A server that knows these paths only. */
+function stubAnswers(answers: Record<string, () => Response>): void {
+  vi.stubGlobal("fetch", async (address: string | URL) => {
+    const answer = answers[new URL(address).pathname];
+    return answer ? answer() : Response.json({ error: "Record not found" }, { status: 404 });
+  });
+}
+
+test.each([
+  ["works", 200, "old"],
+  ["has been ended by the server", 401, "new"],
+])("beside a login that %s (%i) the client signs in as %s", async (_name, status, clientID) => {
+  localStorage.accounts = JSON.stringify([createAccount(clientID, SERVER)]);
+  stubAnswers({
+    "/api/v1/accounts/verify_credentials": () => Response.json({ error: "Revoked" }, { status }),
+    "/api/v1/apps": () => Response.json({ client_id: "new", client_secret: "s" }),
+  });
+  expect(new URL(await beginSignIn(SERVER)).searchParams.get("client_id")).toBe(clientID);
+});
+
+test("whoever the server doesn't let in yet is told why", async () => {
+  const reason = "Your login is currently pending approval";
+  const alert = vi.spyOn(window, "alert").mockReturnValue();
+  localStorage.instanceURL = SERVER;
+  stubAnswers({
+    "/oauth/token": () => Response.json({ access_token: "token" }),
+    "/api/v1/accounts/verify_credentials": () => Response.json({ error: reason }, { status: 403 }),
+  });
+  history.replaceState(null, "", "?code=1");
+  expect(await openSession()).toEqual({ isLoggedIn: false });
+  expect(alert.mock.calls).toEqual([[reason]]);
+});
