@@ -18,7 +18,7 @@ interface AccountMenuProps {
 /** Leads to the same account on its own server, and on the user's. */
 export function AccountMenu({ account, instance }: AccountMenuProps) {
   const runs = useLatestRun();
-  const { instance: currentInstance } = clientApi();
+  const { authenticated, instance: currentInstance } = clientApi();
   const host = parseURL(account?.url)?.host;
 
   async function switchTo(server: string, acct: string) {
@@ -51,7 +51,7 @@ export function AccountMenu({ account, instance }: AccountMenuProps) {
           />
         </small>
       </MenuItem>
-      {instance !== currentInstance && (
+      {authenticated && instance !== currentInstance && (
         <MenuItem
           disabled={!account}
           onClick={() => account && void switchTo(currentInstance, getHandle(account, instance))}

@@ -18,7 +18,7 @@ export interface ServerMenuItemsProps {
 
 /** Lead to the same page on another server, and back to one's own. */
 export function ServerMenuItems({ instance, toRoute }: ServerMenuItemsProps) {
-  const { instance: currentInstance } = clientApi();
+  const { authenticated, instance: currentInstance } = clientApi();
 
   function askForServer() {
     const answer = prompt(t(QUESTION));
@@ -33,7 +33,7 @@ export function ServerMenuItems({ instance, toRoute }: ServerMenuItemsProps) {
       <MenuItem onClick={askForServer}>
         <Icon icon="bus" /> <span>{t("Go to another server…")}</span>
       </MenuItem>
-      {currentInstance !== instance && (
+      {authenticated && currentInstance !== instance && (
         <MenuLink to={toRoute(currentInstance)}>
           <Icon icon="bus" />{" "}
           <small class="menu-double-lines">

@@ -10,6 +10,7 @@ import { navigate } from "../../core/kit/links/router.tsx";
 import { TryAgain } from "../../core/kit/TryAgain.tsx";
 import { useLoggedIn } from "../../core/start/loggedIn.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
+import { store } from "../../core/storage/store.ts";
 import { settings } from "../../settings.ts";
 import { statusRoute } from "../post/statusRoute.ts";
 import { findOnOwnServer, type LoadedThread } from "./useThread.ts";
@@ -22,10 +23,11 @@ function getLoginRoute(): string {
   return server ? `/login?${new URLSearchParams({ instance: server, submit: "1" })}` : "/login";
 }
 
-const VisitorNote = () => (
+/** Whoever logs in here comes back to the post. */
+const VisitorNote = ({ route }: { route: string }) => (
   <div class="post-status-banner">
     <p>{t("You're not logged in. Interactions (reply, boost, etc) are not possible.")}</p>
-    <Link to={getLoginRoute()} class="btn">
+    <Link to={getLoginRoute()} class="btn" onClick={() => store.session.set("loginRedirect", route)}>
       {t("Log in")}
     </Link>
   </div>
@@ -96,7 +98,7 @@ export function HeroNotes({ hero, instance, phase, reload, hasReplies }: HeroNot
   const isElsewhere = isLoggedIn && instance !== clientApi().instance;
   return (
     <>
-      {!isLoggedIn && !isLoading && <VisitorNote />}
+      {hero && !isLoggedIn && !isLoading && <VisitorNote route={statusRoute(hero.id, instance)} />}
       {isElsewhere && <OtherServerNote key={hero?.id} {...{ hero, instance, isLoading }} />}
       {isLoading && expected > 0 && !hasReplies && (
         <div class="ui-state">
