@@ -1,8 +1,6 @@
 import type { ComponentChildren } from "preact";
 import { useEffect, useErrorBoundary } from "preact/hooks";
-import { t } from "../i18n/t.ts";
-import { FailedScreen } from "./FailedScreen.tsx";
-import { Link } from "./links/Link.tsx";
+import { FailedPage } from "./FailedScreen.tsx";
 import { useLocation } from "./links/router.tsx";
 
 /** Keeps the fault of a page in that page: it can be drawn anew, and the way to all others stays open. */
@@ -14,12 +12,5 @@ export function GuardedScreen({ children }: { children: ComponentChildren }) {
     if (error) retry();
   }, [pathname, search]);
 
-  if (!error) return <>{children}</>;
-  return (
-    <FailedScreen onRetry={retry}>
-      <Link to="/" class="text-link">
-        {t("Go home")}
-      </Link>
-    </FailedScreen>
-  );
+  return error ? <FailedPage onRetry={retry} /> : <>{children}</>;
 }

@@ -1,4 +1,5 @@
 import type { ComponentChildren, ComponentType } from "preact";
+import { FailedPage } from "../kit/FailedScreen.tsx";
 import { GuardedScreen } from "../kit/GuardedScreen.tsx";
 import { lazyScreen } from "../kit/lazyScreen.tsx";
 import { type Location, Routes, type RouteTable, useLocation, useParams } from "../kit/links/router.tsx";
@@ -8,7 +9,11 @@ import { RequireLogin } from "./RequireLogin.tsx";
 import { getScreen, type Screens } from "./screens.ts";
 
 const Welcome = lazyScreen(async () => (await import("../login/Welcome.tsx")).Welcome);
-const Login = lazyScreen(async () => (await import("../login/Login.tsx")).Login);
+const Login = lazyScreen(
+  async () => (await import("../login/Login.tsx")).Login,
+  undefined,
+  (_, onRetry) => <FailedPage onRetry={onRetry} />,
+);
 
 /** A page that no part of the client brings yet is missing. */
 function show<Name extends keyof Screens>(

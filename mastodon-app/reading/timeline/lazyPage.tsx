@@ -1,10 +1,9 @@
 import type { ComponentType } from "preact";
 import { useEffect, useState } from "preact/hooks";
 import { type Message, t } from "../../core/i18n/t.ts";
-import { FailedScreen } from "../../core/kit/FailedScreen.tsx";
+import { FailedPage } from "../../core/kit/FailedScreen.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { lazyScreen } from "../../core/kit/lazyScreen.tsx";
-import { Link } from "../../core/kit/links/Link.tsx";
 import { focusDeck } from "../../core/kit/sheets/focusDeck.ts";
 import { DeckHead } from "./DeckHead.tsx";
 
@@ -39,11 +38,5 @@ export const lazyPage = <Props extends object>(title: Message, load: () => Promi
   lazyScreen(
     load,
     () => <ComingPage title={title} />,
-    (_, onRetry) => (
-      <FailedScreen onRetry={onRetry}>
-        <Link to="/" class="text-link">
-          {t("Go home")}
-        </Link>
-      </FailedScreen>
-    ),
+    (_, onRetry) => <FailedPage onRetry={onRetry} />,
   );
