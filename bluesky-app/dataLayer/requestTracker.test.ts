@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Signal } from "../signals.ts";
+import { displayRelativeTime, renewRelativeTimeBase } from "../utils.ts";
 import { createOutage, createRefusal, HeldAnswers } from "./requests/fixture.ts";
 import { RequestTracker } from "./requestTracker.ts";
 
@@ -142,3 +143,20 @@ test("where one gets through at the reader's wish, the others are asked for too"
   await vi.advanceTimersByTimeAsync(200);
   expect(state.count).toBe(2);
 });
+
+test.each([
+  [{ replacesList: true }, "2h"],
+  [{ replacesList: false }, "1m"],
+  [{ replacesList: true, isFollowed: false }, "1m"],
+])(
+  "a post that came while the page stood open has its age once a list of %j is there",
+  async (options, age) => {
+    renewRelativeTimeBase();
+    const { state, run } = setUp(lose, options);
+    state.isOver = true;
+    const writtenAtMs = Date.now() + 3_600_000;
+    vi.setSystemTime(writtenAtMs + 7_200_000);
+    await run();
+    expect(displayRelativeTime(writtenAtMs)).toBe(age);
+  },
+);

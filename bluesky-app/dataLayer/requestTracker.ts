@@ -1,6 +1,7 @@
 import { ApiError, getRetryDelayMs, isUnanswered, RETRY_AFTER_MS } from "../api.ts";
 import { scrollLocks } from "../scrollLocks.ts";
 import { untrack } from "../signals.ts";
+import { renewRelativeTimeBase } from "../utils.ts";
 import { StatusStore } from "./statusStore.ts";
 
 /** A reader who has gone further down than this is not taken back to the start of a list. */
@@ -59,6 +60,8 @@ export class RequestTracker {
     try {
       // An effect may call this: what the loader reads is not the effect's business.
       const result = await untrack(load);
+      // It is about to be drawn in place of what was read until now.
+      if (replacesList && this.statusStore.$statuses.isFollowed(id)) renewRelativeTimeBase();
       // Unless a newer one has ended before.
       if (this.statusStore.getLoading(id)) this.statusStore.setError(id, null);
       return result;

@@ -16,22 +16,22 @@ const UNITS: readonly (readonly [ms: number, suffix: string])[] = [
 ];
 
 /**
- * Ages are measured from the moment at which the page was entered or came back to the front, so that all
- * times on a page agree and stand still while it is read. By the device's clock.
+ * Ages are measured from the moment at which the page was entered, came back to the front or got a new list, so that
+ * all times on a page agree and stand still while it is read. By the device's clock.
  */
-let enteredAtMs = Date.now();
+let measuredAtMs = Date.now();
+export function renewRelativeTimeBase(): void {
+  measuredAtMs = Date.now();
+}
 if (typeof window !== "undefined") {
-  const reset = () => {
-    enteredAtMs = Date.now();
-  };
-  window.addEventListener("page-transition", reset);
+  window.addEventListener("page-transition", renewRelativeTimeBase);
   document.addEventListener("visibilitychange", () => {
-    if (!document.hidden) reset();
+    if (!document.hidden) renewRelativeTimeBase();
   });
 }
 
 /** Changes when the ages on the page may read differently. */
-export const getRelativeTimeBase = (): number => toServerTime(enteredAtMs);
+export const getRelativeTimeBase = (): number => toServerTime(measuredAtMs);
 
 export function displayRelativeTime(timestamp: DateInput): string {
   const ageMs = getRelativeTimeBase() - new Date(timestamp).getTime();
