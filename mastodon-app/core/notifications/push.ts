@@ -1,6 +1,7 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../api/clients.ts";
 import { getVapidKey } from "../api/instance.ts";
+import { getAccounts } from "../storage/accounts.ts";
 
 export const isPushSupported = () => "serviceWorker" in navigator && "PushManager" in window;
 
@@ -46,6 +47,13 @@ function isSameKey(a: ArrayBuffer | null | undefined, b: Uint8Array): boolean {
   return bytes.length === b.length && bytes.every((byte, index) => byte === b[index]);
 }
 
+/** Whether another server sends to this browser: there is room for one. */
+function isForeign({ options }: PushSubscription): boolean {
+  const vapidKey = getVapidKey();
+  const key = options.applicationServerKey;
+  return Boolean(vapidKey && key && !isSameKey(key, decodeKey(vapidKey)));
+}
+
 export interface PushPair {
   subscription?: PushSubscription | null;
   backendSubscription?: ServerSubscription;
@@ -54,25 +62,20 @@ export interface PushPair {
 /** What the browser and the server have agreed on. Fails when they no longer mean the same. */
 export async function getPushSubscription(): Promise<PushPair | undefined> {
   if (!isPushSupported()) return undefined;
-  const { subscription } = await getRegistrationAndSubscription();
+  const { subscription: found } = await getRegistrationAndSubscription();
+  const subscription = found && isForeign(found) ? undefined : found;
   const backendSubscription: ServerSubscription | undefined = await fetchPushSubscription().catch(
     (error: unknown) => {
       if (error instanceof Error && /(not found|unknown)/i.test(error.message)) return undefined;
       throw error;
     },
   );
-  const vapidKey = getVapidKey();
   if (subscription && backendSubscription) {
     if (subscription.endpoint !== backendSubscription.endpoint) {
       throw new PushMismatchError("Backend subscription endpoint changed");
     }
-    if (backendSubscription.serverKey !== vapidKey) {
+    if (backendSubscription.serverKey !== getVapidKey()) {
       throw new PushMismatchError("Backend subscription key and vapid key changed");
-    }
-  } else if (subscription && vapidKey) {
-    if (!isSameKey(subscription.options.applicationServerKey, decodeKey(vapidKey))) {
-      await subscription.unsubscribe();
-      throw new PushMismatchError("Subscription key and vapid key changed");
     }
   }
   return { subscription, backendSubscription };
@@ -96,13 +99,16 @@ export async function initPushSubscription(wishes: PushWishes): Promise<PushPair
     const wanted = { subscription: { endpoint, keys: { p256dh, auth } }, data };
     return createPushSubscription(wanted as Parameters<typeof createPushSubscription>[0]);
   };
-  if (known) {
-    const backendSubscription = await updatePushSubscription({ data }).catch(() => create(known));
+  if (known && !isForeign(known)) {
+    const updated = await updatePushSubscription({ data }).catch(() => undefined);
+    // The server may still send to what this browser had before.
+    const backendSubscription = updated?.endpoint === known.endpoint ? updated : await create(known);
     return { subscription: known, backendSubscription };
   }
   const vapidKey = getVapidKey();
   if (!vapidKey) throw new Error("No server key found");
   if (!registration) throw new Error("No service worker");
+  await known?.unsubscribe();
   const subscription = await registration.pushManager.subscribe({
     userVisibleOnly: true,
     applicationServerKey: decodeKey(vapidKey),
@@ -123,5 +129,8 @@ export async function unsubscribePush(): Promise<void> {
   const { subscription } = await getRegistrationAndSubscription();
   if (!subscription) return;
   await removePushSubscription();
-  await subscription.unsubscribe();
+  // Another account on this server may get its notifications by the same subscription.
+  const { instance } = clientApi();
+  const users = getAccounts().filter((one) => one.accessToken && one.instanceURL === instance);
+  if (users.length < 2 && !isForeign(subscription)) await subscription.unsubscribe();
 }

@@ -81,7 +81,7 @@ export function PushNotificationsSection({ onClose }: { onClose?: () => void }) 
         if (!isShown) return;
         const { alerts, policy } = pair?.backendSubscription ?? {};
         if (pair?.backendSubscription && policy !== "none") {
-          setAllowed(true);
+          setAllowed(Boolean(pair.subscription));
           const chosen = Object.entries(alerts ?? {}).map(([type, value]) => [type, value === true]);
           setKnown({ policy: policy ?? "all", alerts: Object.fromEntries(chosen) });
         }
