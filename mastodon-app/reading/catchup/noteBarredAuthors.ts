@@ -11,7 +11,7 @@ export async function noteBarredAuthors(posts: readonly CatchupPost[]): Promise<
   const people = posts.flatMap((post) => {
     const shown = post.reblog ?? post;
     const quoted = getPlainQuote(shown);
-    return [post, shown, ...(quoted ? [quoted] : [])].map(({ account }) => account);
+    return [post.account, shown.account, quoted?.account].filter((account) => account != null);
   });
   const found = await fetchRelationships(people, known);
   Object.assign(known, found);
