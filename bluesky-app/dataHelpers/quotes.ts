@@ -4,6 +4,7 @@ import type {
   EmptyPost,
   Post,
   PostView,
+  Profile,
   QuotedRecord,
   QuotedRecordView,
 } from "../wire.ts";
@@ -113,6 +114,25 @@ export function transformNestedQuotes<T extends QuotingPost>(
   transform: (quote: QuotedRecord) => QuotedRecord,
 ): T {
   return transformQuote(post, (quote) => transformQuote(transform(quote), transform));
+}
+
+type Account = Pick<Profile, "did" | "viewer">;
+
+/** Changes what a post says of its author and of those whom it quotes; the very same post when nothing changes. */
+export function updateAuthors<T extends Post>(
+  post: T,
+  update: <Author extends Account>(author: Author) => Author,
+): T {
+  const updateAuthor = <View extends QuotingPost>(view: View): View => {
+    const before: Account | undefined = "author" in view ? view.author : undefined;
+    const author = before && update(before);
+    return author === before ? view : { ...view, author };
+  };
+  return updateAuthor(
+    transformNestedQuotes(post, (quote) =>
+      quote.$type === "app.bsky.embed.record#viewRecord" ? updateAuthor(quote) : quote,
+    ),
+  );
 }
 
 function isBlockedQuoteOf(value: unknown, uri: string): boolean {

@@ -1,4 +1,4 @@
-import { embedViewRecordToPostView, getQuotedPost, isEmptyPost } from "../dataHelpers.ts";
+import { embedViewRecordToPostView, getQuotedPost, isEmptyPost, updateAuthors } from "../dataHelpers.ts";
 import { ReactiveStore, Signal, SignalMap, untrack } from "../signals.ts";
 import type {
   BookmarkView,
@@ -196,9 +196,7 @@ export class DataStore extends ReactiveStore {
       .of(post.uri)
       .reduce((view, apply) => (isEmptyPost(view) ? view : apply(view)), post);
     if (isEmptyPost(changed)) return changed;
-    const { author } = changed;
-    const changedAuthor = author && this.#withRecentAccountChanges(author.did, author);
-    return changedAuthor === author ? changed : { ...changed, author: changedAuthor };
+    return updateAuthors(changed, (author) => this.#withRecentAccountChanges(author.did, author));
   }
 
   #withRecentAccountChanges<View extends AccountView>(did: string, view: View): View {

@@ -1,3 +1,4 @@
+import { updateAuthors } from "../dataHelpers.ts";
 import { ComputedMap, ReactiveStore, Signal, SignalMap, untrack } from "../signals.ts";
 import type { ChatMessage, ConvoView, Post, Profile } from "../wire.ts";
 import type { DataStore } from "./dataStore.ts";
@@ -148,10 +149,7 @@ export class PatchStore extends ReactiveStore {
 
   applyPostPatches<T extends Post>(post: T, patches: readonly Patch<patching.PostPatch>[]): T {
     const patched = reduce(post, patches, this.applyPostPatch<T>);
-    const author = "author" in patched ? patched.author : undefined;
-    if (!author?.did) return patched;
-    const patchedAuthor = this.applyProfilePatches(author);
-    return patchedAuthor === author ? patched : { ...patched, author: patchedAuthor };
+    return updateAuthors(patched, (author) => this.applyProfilePatches(author));
   }
   applyProfilePatches<T extends ProfileLike>(
     profile: T,

@@ -45,7 +45,8 @@ export function createFeedViews(views: ViewInputs & PostViews & ProfileViews) {
     const page = dataStore.$feeds.get(feedUri);
     const preferences = $preferences.get();
     if (!page || !preferences) return null;
-    const feed = { feed: hydrateItems(page.feed, true), cursor: page.cursor };
+    const items = page.feed.filter((item) => !isUnwantedRepost(item));
+    const feed = { feed: hydrateItems(items, true), cursor: page.cursor };
     const keepFlags = hiddenFeedItemsStore.$items.get(feedUri) ?? {};
     return isFollowingFeedUri(feedUri)
       ? filterFollowingFeed(feed, userDid ? { did: userDid } : $currentUser.get(), preferences, keepFlags)
@@ -113,6 +114,13 @@ export function createFeedViews(views: ViewInputs & PostViews & ProfileViews) {
 
   function hydrateOutsideThread(posts: readonly Post[]): Post[] {
     return posts.map((post) => getPostWithParentAuthor(post.uri)).filter((post) => post !== null);
+  }
+
+  /** Whom the reader mutes or blocks is no longer heard in what they repost. */
+  function isUnwantedRepost({ reason }: FeedViewPost): boolean {
+    if (reason?.$type !== "app.bsky.feed.defs#reasonRepost" || !reason.by) return false;
+    const { viewer } = patchStore.$patchedProfiles.get(reason.by.did) ?? reason.by;
+    return Boolean(viewer?.muted || viewer?.blocking);
   }
 
   function hydrateItems(items: readonly FeedViewPost[], withContext: boolean): FeedViewPost[] {

@@ -1,6 +1,8 @@
 import { describe, expect, it, vi } from "vitest";
 import { isPostView } from "../../dataHelpers.ts";
 import type { FeedViewPost, LabelerView, PostView, PreferenceRecord } from "../../wire.ts";
+import { markDeleted } from "../mutations/deps.ts";
+import { createProfileMutations } from "../mutations/profiles.ts";
 import { Preferences } from "../preferences.ts";
 import { makePost, makeProfile, postUri } from "../requests/fixture.ts";
 import { setUpDerived } from "./fixture.ts";
@@ -184,6 +186,54 @@ describe("blocks", () => {
     for (const post of circle) expect(derived.$hydratedPosts.get(post.uri)).toBe(post);
     expect(derived.$hydratedPosts.get(postUri("c/1"))).toMatchObject({
       embed: { record: { uri: postUri("a/1"), embeds: [{ record: { uri: postUri("b/1") } }] } },
+    });
+  });
+});
+
+describe("what a loaded timeline still holds of somebody", () => {
+  const quoted = makePost("b/1");
+  const quoting = makePost("a/1", { embed: quoteOf(quoted) });
+  const by = makeProfile("did:plc:b");
+  const reason = { $type: "app.bsky.feed.defs#reasonRepost", by, indexedAt: "" } as const;
+
+  it.each(["block", "mute"] as const)(
+    "leaves with a %s, and comes back when it is lifted",
+    async (relation) => {
+      const setup = setUpDerived({
+        api: {
+          blockActor: async () => ({ uri: "at://block" }),
+          unblockActor: async () => {},
+          muteActor: async () => {},
+          unmuteActor: async () => {},
+        },
+      });
+      const { dataStore, derived } = setup;
+      const { blockProfile, unblockProfile, muteProfile, unmuteProfile } = createProfileMutations(setup);
+      const feed: FeedViewPost[] = [
+        { post: quoting },
+        { post: makePost("c/1"), reason },
+        { post: makePost("d/1") },
+      ];
+      dataStore.setPosts(feed.map(({ post }) => post));
+      dataStore.$feeds.set("following", { feed, cursor: null });
+      const read = () => derived.$hydratedFeeds.get("following")?.feed.map(({ post }) => post.uri);
+      await (relation === "block" ? blockProfile : muteProfile)(by);
+      expect(read()).toEqual([postUri("d/1")]);
+      // An answer that was given before.
+      dataStore.setPosts([quoting]);
+      expect(read()).toEqual([postUri("d/1")]);
+      const known = dataStore.$profiles.get(by.did) ?? by;
+      await (relation === "block" ? unblockProfile : unmuteProfile)(known);
+      expect(read()).toHaveLength(3);
+    },
+  );
+
+  it("says in place of a quote that the post is deleted", () => {
+    const { dataStore, derived } = setUpDerived();
+    dataStore.setPosts([quoted, quoting]);
+    markDeleted({ dataStore }, quoted.uri);
+    expect(derived.$hydratedPosts.get(quoting.uri)).toMatchObject({
+      embed: { record: { $type: "app.bsky.embed.record#viewNotFound" } },
     });
   });
 });

@@ -9,8 +9,10 @@ import {
   isBlockedPost,
   isBlockingUser,
   isEmptyPost,
+  isNotFoundPost,
   markBlockedQuoteNotFound,
   replaceBlockedQuote,
+  transformNestedQuotes,
 } from "../../dataHelpers.ts";
 import { ComputedMap } from "../../signals.ts";
 import type { ChatMessage, Post, ProfileViewBasic } from "../../wire.ts";
@@ -73,7 +75,7 @@ export function createPostViews(views: ViewInputs) {
       const { $type: _, ...author } = post.author;
       return createBlockedPost({ uri: post.uri, author });
     }
-    const complete = attachJoinLinkPreview(resolveBlockedQuote(addType(post)));
+    const complete = attachJoinLinkPreview(withdrawQuotes(resolveBlockedQuote(addType(post))));
     const marked = applyIsHidden(applyMutedWords(complete, preferences), preferences);
     return applyToQuotes(applyLabels(marked, preferences), preferences);
   }
@@ -86,8 +88,21 @@ export function createPostViews(views: ViewInputs) {
     if (isBlockingUser(quote) || isBlockedByViewer(quote)) return post;
     if (leadsBackTo(post.uri, quote.uri)) return post;
     const quoted = $hydratedPosts.get(quote.uri);
-    if (!quoted) return post;
+    if (!quoted || isBlockedPost(quoted)) return post;
     return replaceBlockedQuote(post, isEmptyPost(quoted) ? quoted : createEmbedFromPost(quoted));
+  }
+
+  /** A quote stays as it was loaded, although the reader may have blocked its author or deleted it since. */
+  function withdrawQuotes(post: Post): Post {
+    return transformNestedQuotes(post, (quote) => {
+      if (quote.$type !== "app.bsky.embed.record#viewRecord") return quote;
+      const { uri, author } = quote;
+      const stored = dataStore.$posts.get(uri);
+      if (isNotFoundPost(stored)) return { $type: "app.bsky.embed.record#viewNotFound", uri, notFound: true };
+      if (!author?.viewer?.blocking) return quote;
+      const { did, viewer } = author;
+      return { $type: "app.bsky.embed.record#viewBlocked", uri, blocked: true, author: { did, viewer } };
+    });
   }
 
   /** Posts can quote each other in a circle, and none of them can then be shown within itself. */

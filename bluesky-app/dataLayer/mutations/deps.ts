@@ -1,10 +1,9 @@
 import { type Api, isUnanswered } from "../../api.ts";
-import { createNotFoundPost, isEmptyPost } from "../../dataHelpers.ts";
+import { createNotFoundPost, isEmptyPost, updateAuthors } from "../../dataHelpers.ts";
 import type { PostCreator } from "../../postCreator.ts";
 import { type Signal, type SignalMap, untrack } from "../../signals.ts";
 import { TimeoutError } from "../../utils.ts";
-import type { PostView } from "../../wire.ts";
-import type { DataStore } from "../dataStore.ts";
+import type { AccountChange, DataStore } from "../dataStore.ts";
 import type { KeyedQueue } from "../keyedQueue.ts";
 import type { PatchStore } from "../patchStore.ts";
 import type { PreferencesProvider } from "../preferencesProvider.ts";
@@ -114,15 +113,16 @@ export function markDeleted({ dataStore }: Pick<MutationDeps, "dataStore">, post
   dataStore.setPosts([notice]);
 }
 
-/** Changes every stored post of an account. Quoted previews stay as they are. */
+/** Changes what every stored post says of an account, as its author or as somebody whom it quotes. */
 export function updatePostsByAuthor(
   { dataStore }: Pick<MutationDeps, "dataStore">,
   did: string,
-  update: (post: PostView) => PostView,
+  update: AccountChange,
 ): void {
   const posts = untrack(() => [...dataStore.$posts.values()]);
   for (const post of posts) {
-    if (!post || isEmptyPost(post) || post.author?.did !== did) continue;
-    dataStore.$posts.set(post.uri, update(post));
+    if (!post || isEmptyPost(post)) continue;
+    const updated = updateAuthors(post, (author) => (author.did === did ? update(author) : author));
+    if (updated !== post) dataStore.$posts.set(post.uri, updated);
   }
 }

@@ -45,6 +45,8 @@ describe("editing the profile", () => {
       pinnedPost: { uri: "at://post", cid: "1" },
     } as Partial<ProfileRecord>);
     dataStore.$profiles.set(me.did, me);
+    const own = makePost("me/1", { author: me });
+    dataStore.setPosts([own]);
     await operations.updateProfile(me, {
       displayName: "New",
       description: "new",
@@ -64,6 +66,7 @@ describe("editing the profile", () => {
     const shown = { displayName: "New", description: "new", banner: "" };
     expect(dataStore.$currentUser.get()).toMatchObject(shown);
     expect(dataStore.$profiles.get(me.did)).toMatchObject(shown);
+    expect(dataStore.$posts.get(own.uri)).toMatchObject({ author: { displayName: "New" } });
     expect(dataStore.$currentUser.get()?.avatar).toContain("/img/avatar/plain/did:plc:me/new@jpeg");
     expect(dataStore.$detailedProfiles.get(me.did)).toBeNull();
     // An answer that doesn't know of it yet changes nothing.

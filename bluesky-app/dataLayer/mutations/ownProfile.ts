@@ -4,7 +4,7 @@ import { untrack } from "../../signals.ts";
 import type { PostView, Profile, ProfileRecord } from "../../wire.ts";
 import type { AccountChange } from "../dataStore.ts";
 import { applyCurrentUserPatch } from "../patches.ts";
-import { changeCell, changeEntry, type MutationDeps } from "./deps.ts";
+import { changeCell, changeEntry, type MutationDeps, updatePostsByAuthor } from "./deps.ts";
 import { changedImageUrl, changeImage, definedMembers, type Image } from "./records.ts";
 
 /** Writes of the account's profile record: each reads it first and is refused when another one came between. */
@@ -115,6 +115,7 @@ export function createOwnProfileMutations(deps: MutationDeps) {
       changeEntry($profiles, did, merge);
       changeEntry($detailedProfiles, did, merge);
       changeCell($currentUser, (user) => (user.did === did ? merge(user) : user));
+      updatePostsByAuthor(deps, did, merge);
     },
 
     async pinPost(post: PostView): Promise<void> {
