@@ -56,6 +56,7 @@ export const lightningService = createLightningService({
   client: clientService,
   device,
   loadKit: wallet.loadKit,
+  restoreWallet: wallet.restore,
 });
 provideEventServices(lightningService);
 

@@ -10,6 +10,7 @@ import { createBareProfile } from "../events/profile.ts";
 import { createDeviceStore } from "../settings/deviceStore.ts";
 import { createTestDevice } from "../settings/testStorage.ts";
 import { createLightningService } from "./lightningService.ts";
+import type { WalletKit, WalletProvider } from "./wallet.ts";
 
 const SENDER_KEY = generateSecretKey();
 const SENDER = getPublicKey(SENDER_KEY);
@@ -56,7 +57,10 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const loadKit = () => Promise.reject(new Error("Not in this test"));
+const walletDeps = {
+  loadKit: vi.fn((): Promise<WalletKit> => Promise.reject(new Error("Not in this test"))),
+  restoreWallet: vi.fn(async (): Promise<{ sendPayment: WalletProvider["sendPayment"] } | null> => null),
+};
 
 function startService(device = createTestDevice(), receipts: NostrEvent[] = []) {
   const client = {
@@ -73,7 +77,11 @@ function startService(device = createTestDevice(), receipts: NostrEvent[] = []) 
     }),
     fetchRelayList: async () => RELAYS,
   };
-  const service = createLightningService({ client, device: createDeviceStore(device.storage), loadKit });
+  const service = createLightningService({
+    client,
+    device: createDeviceStore(device.storage),
+    ...walletDeps,
+  });
   const sendPayment = vi.fn(async (_invoice: string) => ({ preimage: "aa" }));
   service.provider = { sendPayment };
   return { service, client, sendPayment, zap: () => service.zap(SENDER, RECIPIENT, 21, "Zap!") };
@@ -212,6 +220,28 @@ describe("a zap", () => {
     expect(await zap()).toEqual({ invoice: bill.pr, preimage: bill.preimage });
   });
 
+  test("that another app has paid while the page slept has not been closed unpaid", async () => {
+    const bill = createBill(21_000);
+    server.answer = () => ({ pr: bill.pr, verify: "https://pay.example/verify" });
+    const { service, zap } = startService();
+    service.provider = null;
+    const launchPaymentModal = ({ onCancelled }: { onCancelled: () => void }) => {
+      server.verification = { settled: true, preimage: bill.preimage };
+      onCancelled();
+      return {};
+    };
+    walletDeps.loadKit.mockResolvedValueOnce(Object({ launchPaymentModal }));
+    expect(await zap()).toEqual({ invoice: bill.pr, preimage: bill.preimage });
+  });
+
+  test("is paid by the wallet of last time, also while that is being connected", async () => {
+    const { service, zap, sendPayment } = startService();
+    service.provider = null;
+    walletDeps.restoreWallet.mockResolvedValueOnce({ sendPayment });
+    await zap();
+    expect(sendPayment).toHaveBeenCalledOnce();
+  });
+
   test("that may have been paid is tried with the same invoice, until that expires", async () => {
     const { zap, sendPayment } = startService();
     sendPayment.mockRejectedValue(new Error("No answer"));
@@ -232,7 +262,7 @@ test("long Lightning codes lead to their server", async () => {
   const other = createLightningService({
     client,
     device: createDeviceStore(createTestDevice().storage),
-    loadKit,
+    ...walletDeps,
   });
   other.provider = service.provider;
   await other.zap(SENDER, RECIPIENT, 1, "");

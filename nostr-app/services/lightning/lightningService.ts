@@ -31,6 +31,7 @@ export interface LightningServiceDeps {
   >;
   device: DeviceStore;
   loadKit: () => Promise<WalletKit>;
+  restoreWallet: () => Promise<Pick<WalletProvider, "sendPayment"> | null>;
 }
 
 /** A zap as the user wants it. */
@@ -62,10 +63,10 @@ async function askForInvoice(
 export type LightningService = ReturnType<typeof createLightningService>;
 
 /** All payments of this client. */
-export function createLightningService({ client, device, loadKit }: LightningServiceDeps) {
+export function createLightningService({ client, device, ...walletDeps }: LightningServiceDeps) {
   const unpaidZaps = createUnpaidZaps(device);
   const { validateZapReceipt } = createZapReceiptChecks(client);
-  const payments = createPayments({ client, loadKit, getProvider: () => service.provider });
+  const payments = createPayments({ client, ...walletDeps, getProvider: () => service.provider });
 
   async function fetchInvoice({ callback, lnurl }: ZapEndpoint, order: ZapOrder): Promise<ZapInvoice> {
     const { signer, recipient, event, milliSats, comment, recipientRelays, senderRelays } = order;
@@ -168,7 +169,8 @@ export function createLightningService({ client, device, loadKit }: LightningSer
       try {
         const result = await payments.pay(invoice, onInvoiceReady, place);
         if (result) unpaidZaps.forget(zapKey);
-        return result;
+        // A page sleeps while another app pays, and hears nothing of it.
+        return result ?? (await findPayment(invoice).catch(() => null));
       } catch (error) {
         // Only the wallet's answer may have got lost.
         const payment = await findPayment(invoice).catch(() => null);

@@ -49,9 +49,11 @@ interface PaymentDeps {
   client: Pick<ClientService, "subscribe" | "query">;
   loadKit: () => Promise<WalletKit>;
   getProvider: () => Pick<WalletProvider, "sendPayment"> | null;
+  /** Gives the wallet of last time, which takes a while to connect. */
+  restoreWallet: () => Promise<Pick<WalletProvider, "sendPayment"> | null>;
 }
 
-export function createPayments({ client, loadKit, getProvider }: PaymentDeps) {
+export function createPayments({ client, loadKit, getProvider, restoreWallet }: PaymentDeps) {
   /** Calls back when the invoice is paid by other means; returns what ends the watching. */
   function watchPayment(
     { pr, verify }: ZapInvoice,
@@ -119,7 +121,7 @@ export function createPayments({ client, loadKit, getProvider }: PaymentDeps) {
       onInvoiceReady?: () => void,
       place?: ReceiptPlace,
     ): Promise<PaymentResult | null> {
-      const provider = getProvider();
+      const provider = getProvider() ?? (await restoreWallet());
       if (!provider) return showInvoice(invoice, onInvoiceReady, place);
       const { preimage } = await provider.sendPayment(invoice.pr).catch(explainFailure);
       onInvoiceReady?.();

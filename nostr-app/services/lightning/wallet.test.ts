@@ -2,17 +2,23 @@ import { expect, test, vi } from "vitest";
 import { createDeviceStore } from "../settings/deviceStore.ts";
 import { createWallet } from "./wallet.ts";
 
-test("a wallet that takes its time is connected once, whatever other tabs change meanwhile", async () => {
-  let secret: string | undefined = JSON.stringify({
-    connectorName: "NWC",
-    nwcUrl: "nostr+walletconnect://a",
-  });
+test("a wallet that takes its time is waited for, and connected once, whatever other tabs change meanwhile", async () => {
+  const config = { connectorName: "NWC", nwcUrl: "nostr+walletconnect://a" };
+  let secret: string | undefined = JSON.stringify(config);
   let tellChange = () => {};
+  let tellConnecting = () => {};
+  let tellConnected = (_provider: object) => {};
   const kit = {
     init: () => {},
-    connect: vi.fn(),
+    connect: vi.fn(() => tellConnecting()),
     disconnect: vi.fn(),
-    onConnected: () => () => {},
+    getConnectorConfig: () => config,
+    onConnecting: (listener: typeof tellConnecting) => {
+      tellConnecting = listener;
+    },
+    onConnected: (listener: typeof tellConnected) => {
+      tellConnected = listener;
+    },
     onDisconnected: () => () => {},
     onModalOpened: () => () => {},
     onModalClosed: () => () => {},
@@ -29,10 +35,14 @@ test("a wallet that takes its time is connected once, whatever other tabs change
     device: createDeviceStore(undefined),
     importKit: async () => Object(kit),
   });
-  await wallet.restore();
+  const restored = wallet.restore();
+  await wallet.loadKit();
   tellChange();
   await wallet.loadKit();
   expect(kit.connect).toHaveBeenCalledOnce();
+  const provider = { getInfo: async () => ({}) };
+  tellConnected(provider);
+  expect(await restored).toBe(provider);
 
   secret = undefined;
   tellChange();

@@ -3,6 +3,7 @@ import { isObject, parseJson } from "../settings/formats.ts";
 import type { LocalStorageService } from "../settings/localStorageService.ts";
 import { fetchCode } from "../util/fetchCode.ts";
 import { createStore } from "../util/store.ts";
+import { withTimeLimit } from "../util/withTimeLimit.ts";
 
 export type WalletKit = typeof import("@getalby/bitcoin-connect");
 type KitProvider = Parameters<Parameters<WalletKit["onConnected"]>[0]>[0];
@@ -28,6 +29,8 @@ const APP_NAME = "Corvane";
 const SECRET_NAME = "walletConnection";
 /** Where the kit keeps wallets. */
 const KIT_STORAGE_KEY = "bc:config";
+/** A wallet that is silent holds up nobody for longer. */
+const CONNECTING_TIME_LIMIT_MS = 10_000;
 
 function readConfig(text: string | undefined): KitConfig | undefined {
   const config = parseJson(text ?? null);
@@ -58,7 +61,9 @@ export function createWallet({
   let loading: Promise<WalletKit> | undefined;
   /** The address of the wallet that is connected, or is just being connected, for those that are reached by one. */
   let connectedUrl: string | undefined;
+  let connecting: Promise<void> | undefined;
   const readStored = () => readConfig(secrets.getSecret(SECRET_NAME));
+  const isStored = () => Boolean(secrets.getSecret(SECRET_NAME) || device.read(KIT_STORAGE_KEY));
 
   function configure(kit: WalletKit, persistConnection: boolean): void {
     kit.init({
@@ -103,9 +108,22 @@ export function createWallet({
     if (stored) kit.connect(stored);
   }
 
+  function untilConnected(): Promise<void> {
+    let stopListening = () => {};
+    const connected = new Promise<void>((resolve) => {
+      stopListening = store.listen(() => store.get().provider && resolve());
+    });
+    return withTimeLimit(connected, CONNECTING_TIME_LIMIT_MS)
+      .catch(() => {})
+      .finally(stopListening);
+  }
+
   async function startKit(): Promise<WalletKit> {
     const kit = await importKit();
     configure(kit, true);
+    kit.onConnecting(() => {
+      connecting = untilConnected();
+    });
     kit.onConnected((provider) => handleConnected(kit, provider));
     kit.onDisconnected(() => handleDisconnected(kit));
     kit.onModalOpened(() => store.set({ isDialogOpen: true }));
@@ -129,9 +147,15 @@ export function createWallet({
     get: store.get,
     listen: store.listen,
     loadKit,
-    /** Connects the wallet that was connected when the client was last used. */
-    async restore(): Promise<void> {
-      if (secrets.getSecret(SECRET_NAME) || device.read(KIT_STORAGE_KEY)) await loadKit();
+    /** Whether a wallet was connected when the client was last used. */
+    isStored,
+    /** Connects that wallet, and gives it once it has answered. */
+    async restore(): Promise<WalletProvider | null> {
+      if (isStored()) {
+        await loadKit();
+        await connecting;
+      }
+      return store.get().provider;
     },
     /** Takes the wallet from this device, also one that is not connected yet. */
     async disconnect(): Promise<void> {

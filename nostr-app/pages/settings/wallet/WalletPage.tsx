@@ -1,11 +1,12 @@
 import { Vault, Wallet, Zap } from "lucide-react";
-import { type Ref, useId, useState } from "react";
+import { type Ref, useEffect, useId, useState } from "react";
 import { useZap } from "../../../providers/contexts/ZapContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { showFailure } from "../../../providers/showFailure.ts";
 import { toDuzero } from "../../../services/links.ts";
 import { wallet } from "../../../services/singletons.ts";
 import { parseWholeNumber } from "../../../services/util/parseWholeNumber.ts";
+import { runWhenIdle } from "../../../services/util/runWhenIdle.ts";
 import { Input } from "../../../ui/controls/TextFields.tsx";
 import type { PageHandle } from "../../../ui/navigation/PrimaryPageContext.ts";
 import { useSecondaryPage } from "../../../ui/navigation/SecondaryPageContext.ts";
@@ -60,8 +61,19 @@ export function WalletPage(props: WalletPageProps) {
   );
 }
 
+/** Whether the wallet of last time is still being connected. */
+function useIsWalletComing(): boolean {
+  const [isComing, setIsComing] = useState(wallet.isStored);
+  useEffect(() => {
+    const look = () => wallet.restore().catch(() => {});
+    if (isComing) runWhenIdle(() => void look().then(() => setIsComing(false)));
+  }, [isComing]);
+  return isComing;
+}
+
 function ConnectSection() {
   const t = useMessages();
+  const isComing = useIsWalletComing();
   const { push } = useSecondaryPage();
   const [isOpening, setIsOpening] = useState(false);
 
@@ -75,6 +87,18 @@ function ConnectSection() {
     } finally {
       setIsOpening(false);
     }
+  }
+  if (isComing) {
+    return (
+      <SettingsSection title={t("Connection")}>
+        <SettingsRow
+          icon={<Wallet aria-hidden />}
+          title={t("Connected wallet")}
+          trailing={<Spinner />}
+          aria-busy
+        />
+      </SettingsSection>
+    );
   }
   return (
     <SettingsSection title={t("Connect wallet")}>
