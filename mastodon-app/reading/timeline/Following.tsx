@@ -44,11 +44,12 @@ function createHomeSource() {
       return { done, value: [...value].sort(byTime) };
     },
     async checkForUpdates() {
+      const isFirst = !newestID;
       const posts = await list({ limit: CHECK_SIZE, sinceId: newestID, ...more });
       const [first] = posts;
       if (!first || first.id === newestID) return false;
       newestID = first.id;
-      return filterStatuses(dedupeBoosts(posts, instance), "home").some(({ reblog }) => !reblog);
+      return filterStatuses(dedupeBoosts(posts, instance), "home").some(({ reblog }) => isFirst || !reblog);
     },
   };
 }

@@ -295,3 +295,36 @@ it("whoever reads on while newer posts are on their way stays where they are by 
   await expect.poll(() => document.querySelectorAll(".timeline-row").length).toBe(40);
   expect(Math.abs((read?.getBoundingClientRect().top ?? 0) - top)).toBeLessThan(2);
 });
+
+it.each([
+  ["Timeline", Timeline],
+  ["Timeline2", Timeline2],
+])("the first posts that come show by themselves in an empty %s", async (name, List) => {
+  let page = give();
+  const fetchItems = async (place?: unknown) => (place === false ? { done: true } : page);
+  const checkForUpdates = async () => page.value?.length !== 0;
+  const more = { fetchItems, checkForUpdates, checkForUpdatesInterval: 20 };
+  draw(<List id={`new ${name}`} emptyText="Nothing" {...more} />);
+  await expect.poll(() => document.body.textContent).toContain("Nothing");
+  page = give("1");
+  await expect.poll(getShown).toHaveLength(1);
+});
+
+it("a list that a block has emptied goes on with what others wrote", async () => {
+  const account = { id: "r", acct: "rude", username: "rude", url: "https://one.example/@rude" };
+  const flood = Array.from({ length: 80 }, (_, index) => createPost(`${index + 10}`, { account }));
+  const fetchItems = vi
+    .fn<TimelineProps["fetchItems"]>(async () => ({ done: true }))
+    .mockResolvedValueOnce({ value: flood })
+    .mockResolvedValueOnce(give("1"));
+  draw(
+    <div style={{ height: "400px", display: "grid" }}>
+      <Timeline fetchItems={fetchItems} filterContext="notifications" />
+    </div>,
+  );
+  await expect.poll(() => document.querySelectorAll(".timeline-row").length).toBe(80);
+  expect(fetchItems).toHaveBeenCalledTimes(1);
+  await act(async () => barPerson(account));
+  await expect.poll(getShown).toEqual(["1"]);
+  unbarPerson(account);
+});

@@ -249,9 +249,14 @@ export function Timeline(props: TimelineProps) {
     [],
   );
 
+  /** Nobody reads in an empty list: what comes is shown at once. */
+  const isEmpty = () => list.state.entries.length === 0 && list.state.phase !== "loading";
+
   async function lookForUpdates(isReturn = false) {
     if (states.settings.autoRefresh && (globalThis.__IDLE__ || isReturn) && isAtTop()) await reload();
-    else if (await isBehind()) setHasNew(true);
+    else if (!(await isBehind())) return;
+    else if (isEmpty()) await reload();
+    else setHasNew(true);
   }
 
   useEffect(() => {
@@ -267,8 +272,10 @@ export function Timeline(props: TimelineProps) {
   }, [hasNew, Boolean(checkForUpdates), props.checkForUpdatesInterval]);
 
   useSentPosts(async () => {
-    if (!(await isBehind())) return false;
-    if (isAtTop()) await reload();
+    // Without a check, as for the user's own posts, only a reload can tell.
+    const isUnknown = !checkForUpdates && isEmpty();
+    if (!isUnknown && !(await isBehind())) return false;
+    if (isAtTop() || isEmpty()) await reload();
     else setHasNew(true);
     return true;
   });
@@ -289,7 +296,7 @@ export function Timeline(props: TimelineProps) {
     kept?.scrollTop,
   );
 
-  const hasButton = hasNew && entries.length > 0 && phase !== "loading";
+  const hasButton = hasNew && phase !== "loading";
   function showNewest() {
     if (hasButton) void reload(true);
     scrollToTop(container.current);
@@ -363,7 +370,12 @@ export function Timeline(props: TimelineProps) {
                 {isSettled && !hasMore && <p class="ui-state insignificant">{t("The end.")}</p>}
               </>
             ) : phase === "default" && entries.length === 0 ? (
-              <p class="state">{emptyText}</p>
+              // Further pages may hold posts of others than those who were muted or blocked.
+              hasMore ? (
+                <MoreButton onWanted={() => void list.load()} root={container.current} />
+              ) : (
+                <p class="state">{emptyText}</p>
+              )
             ) : (
               phase !== "error" && <ul class="timeline">{hasWaited && <SkeletonRows count={5} />}</ul>
             )}

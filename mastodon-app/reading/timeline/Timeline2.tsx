@@ -134,11 +134,15 @@ export function Timeline2(props: Timeline2Props) {
   }, [isLoaded]);
 
   async function lookForNewer() {
-    const current = timeline.getState();
-    if (!current.minID || !checkForUpdates) return;
-    const isThere = await checkForUpdates({ minID: current.minID }).catch(() => undefined);
+    const { entries, phase, minID: newest } = timeline.getState();
+    const isEmpty = entries.length === 0;
+    if ((isEmpty && phase !== "default") || !checkForUpdates) return;
+    const minID = isEmpty ? undefined : newest;
+    const isThere = await checkForUpdates({ minID }).catch(() => undefined);
     // Without an answer the way up stays open where it was.
-    if (isThere !== undefined && timeline.getState().minID === current.minID) timeline.showNewer(isThere);
+    if (isThere === undefined || timeline.getState().minID !== newest) return;
+    if (isThere && isEmpty) load("start");
+    else timeline.showNewer(isThere);
   }
 
   useSentPosts(async () => {
