@@ -45,10 +45,7 @@ function useEmojiSearch(query: string): FoundEmojis {
   return query ? found : NOTHING_FOUND;
 }
 
-const readRecentEmojis = () =>
-  recentEmojiStore
-    .getRecent(MAX_RECENT)
-    .filter((emoji) => typeof emoji === "string" || emojiService.isOwnEmoji(emoji));
+const readRecentEmojis = () => emojiService.getRecentEmojis(MAX_RECENT);
 
 /** Those used most, without custom ones that the user has no more. */
 function useRecentEmojis(): [emojis: (string | EmojiInfo)[], readAgain: () => void] {

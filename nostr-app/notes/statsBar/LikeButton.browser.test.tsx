@@ -15,6 +15,7 @@ const ME = "e".repeat(64);
 
 afterEach(() => {
   localStorageService.setQuickReaction(false);
+  localStorageService.setQuickReactionEmoji("+");
   vi.restoreAllMocks();
 });
 
@@ -67,6 +68,16 @@ test("a double click likes once, however fast the relays are", async () => {
   await button.click({ clickCount: 2, delay: 200 });
   await expect.element(button).toHaveAccessibleName("Like: 1");
   expect(publish).toHaveBeenCalledOnce();
+});
+
+test("a quick reaction doesn't tell whose emoji it is", async () => {
+  const wave = { shortcode: "wave", url: "https://m.example/wave.png" };
+  localStorageService.setQuickReactionEmoji({ ...wave, setAddress: `30030:${"a".repeat(64)}:mine` });
+  const { answer, publish, button } = await drawButton();
+  answer.resolve({});
+  await button.click();
+  await expect.poll(() => JSON.stringify(publish.mock.lastCall)).toContain('["emoji","wave",');
+  expect(JSON.stringify(publish.mock.lastCall)).not.toContain("30030");
 });
 
 test("with quick reactions the keyboard, which can't hold a button, leads to the choice, and goes on where it was", async () => {

@@ -36,10 +36,16 @@ export function LikeButton({ stuff }: { stuff: Stuff }) {
   const ownReaction = sentEmoji ?? unsentEmoji;
 
   const like = (emoji: string | EmojiInfo) => react(emoji, { showFor: SPINNER_LIMIT_MS });
+  function likeAtOnce() {
+    if (typeof quickReactionEmoji === "string") return like(quickReactionEmoji);
+    // All accounts of this device share it, and its set can name another one.
+    const { shortcode, url } = quickReactionEmoji;
+    return like({ shortcode, url });
+  }
   const choose = () => setIsChoosing(true);
   const { handlers } = usePress({
     // The keyboard can't hold a button.
-    onPress: ({ isByKeyboard }) => (quickReaction && !isByKeyboard ? like(quickReactionEmoji) : choose()),
+    onPress: ({ isByKeyboard }) => (quickReaction && !isByKeyboard ? likeAtOnce() : choose()),
     ...(quickReaction && { onHold: choose }),
   });
   function handleChoice(emoji?: string | EmojiInfo) {

@@ -3,6 +3,7 @@ import { useState } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { recentEmojiStore } from "../../services/emoji/recentEmojiStore.ts";
 import { type EmojiInfo, getEmojiKey } from "../../services/events/emojis.ts";
+import { emojiService } from "../../services/singletons.ts";
 import { Emoji } from "../../ui/emoji/Emoji.tsx";
 import "./QuickReactionBar.css";
 
@@ -17,7 +18,7 @@ interface QuickReactionBarProps {
 
 /** Those that the user likes best come first. */
 function getSuggestions(count: number): (string | EmojiInfo)[] {
-  const emojis = [...recentEmojiStore.getRecent(), ...defaultQuickReactions];
+  const emojis = [...emojiService.getRecentEmojis(count), ...defaultQuickReactions];
   return [...new Map(emojis.map((emoji) => [getEmojiKey(emoji), emoji])).values()].slice(0, count);
 }
 

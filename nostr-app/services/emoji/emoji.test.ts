@@ -86,10 +86,19 @@ test("while another list loads, what is being written keeps its emoji, and the n
   await loading;
   expect(getNames()).toEqual([["wave"]]);
   expect(service.getEmojiById(id)?.shortcode).toBe("hare");
-  expect(service.isOwnEmoji(createEmoji("hare"))).toBe(false);
 
   await service.init(null);
   expect(getNames()).toEqual([[]]);
+});
+
+test("whoever comes next is offered no emoji of another account, and none from its sets", async () => {
+  const { service, recent } = createTestService({ mine: async () => createSet("mine", "hare", "wave") });
+  const setAddress = `30030:${person.pubkey}:mine`;
+  recent.push("🫡", { ...createEmoji("hare"), setAddress }, { ...createEmoji("wave"), setAddress });
+  await service.init(createList([], ["mine"]));
+  expect(service.getRecentEmojis()).toEqual(recent);
+  await service.init(createList(["wave"], []));
+  expect(service.getRecentEmojis()).toEqual(["🫡", createEmoji("wave")]);
 });
 
 test("one's own emoji are found by any part of their name, and those used most come first", async () => {

@@ -95,8 +95,11 @@ export function createEmojiService({ fetchEmojiSetEvents, recent }: EmojiService
 
     getEmojiById: (id: string): EmojiInfo | undefined => emojiMap.get(id) ?? externalEmojis.get(id),
 
-    /** Whether the emoji belongs to the user's list or to one of its sets. */
-    isOwnEmoji: (emoji: EmojiInfo): boolean => emojiMap.has(getEmojiId(emoji)),
+    /** Those used most on this device. Custom ones only if this user has them, and from the set that they are in here. */
+    getRecentEmojis: (limit?: number): (string | EmojiInfo)[] =>
+      recent
+        .getRecent(limit)
+        .flatMap((emoji) => (typeof emoji === "string" ? emoji : (emojiMap.get(getEmojiId(emoji)) ?? []))),
 
     /** By any part of their shortcode. Without a query all, those used most first. */
     async searchEmojis(query: string): Promise<EmojiInfo[]> {
