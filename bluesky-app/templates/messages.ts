@@ -13,10 +13,9 @@ import { cornerDownRightIconTemplate, emojiIconTemplate, moreMenuIconTemplate } 
 import type { Chunks, Row } from "./messages/chunks.ts";
 import {
   formatTime,
-  getDayOfWeek,
+  getDayName,
   groupMessageGroupsByDay,
   groupMessages,
-  isSameDate,
   type MessageDay,
   type SenderGroup,
 } from "./messages/grouping.ts";
@@ -80,9 +79,9 @@ const only = (act: (event: Event) => unknown) => (event: Event) => {
   act(event);
 };
 
-function messageDayTitleTemplate({ date, startTime }: { date: Date; startTime: string }): TemplateResult {
-  const day = isSameDate(date, new Date()) ? html`<strong>Today</strong>` : getDayOfWeek(date);
-  return html`<h2 class="message-day-title">${day} at ${formatTime(startTime)}</h2>`;
+function messageDayTitleTemplate({ day, startTime }: { day: string; startTime: string }): TemplateResult {
+  const name = day === "Today" ? html`<strong>${day}</strong>` : day;
+  return html`<h2 class="message-day-title">${name} at ${formatTime(startTime)}</h2>`;
 }
 
 function systemMessageTemplate({
@@ -279,10 +278,11 @@ function dayRows({ date, messageGroups }: MessageDay, surroundings: Surroundings
     const draw = () => systemMessageTemplate({ message, profiles });
     return [{ key: message.id, inputs: [message, profiles], draw }];
   });
+  const day = getDayName(date);
   const title = {
     key: `day of ${rows[0]?.key}`,
-    inputs: [date.getTime(), startTime, isSameDate(date, new Date())],
-    draw: () => messageDayTitleTemplate({ date, startTime }),
+    inputs: [day, startTime],
+    draw: () => messageDayTitleTemplate({ day, startTime }),
   };
   return [title, ...rows];
 }

@@ -1,6 +1,6 @@
-import { expect, it } from "vitest";
+import { expect, it, test } from "vitest";
 import type { MessageView, SystemMessageView } from "../../wire.ts";
-import { groupMessageGroupsByDay, groupMessages, type MessageEntry } from "./grouping.ts";
+import { getDayName, groupMessageGroupsByDay, groupMessages, type MessageEntry } from "./grouping.ts";
 
 /** Sent at that local time. */
 const at = (time: string, day = 5) => {
@@ -62,4 +62,14 @@ it("a group belongs to the day on which it ended", () => {
     [5, ["a"]],
     [6, ["bc", "d"]],
   ]);
+});
+
+test.each([
+  ["2024-03-13T00:10", "Today"],
+  ["2024-03-12T23:50", "Tuesday"],
+  ["2024-03-07T00:00", "Thursday"],
+  ["2024-03-06T23:50", "Wednesday, March 6, 2024"],
+  ["2023-03-14T12:00", "Tuesday, March 14, 2023"],
+])("on a Wednesday, %s is headed %j", (date, name) => {
+  expect(getDayName(new Date(date), new Date("2024-03-13T08:00"))).toBe(name);
 });

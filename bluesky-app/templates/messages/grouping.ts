@@ -1,4 +1,4 @@
-import { differenceInMinutes } from "../../utils.ts";
+import { differenceInMinutes, formatFullDate } from "../../utils.ts";
 import type { MessageView, SystemMessageView } from "../../wire.ts";
 
 /** A longer pause begins a new group. */
@@ -82,4 +82,11 @@ const timeFormat = new Intl.DateTimeFormat(undefined, { hour: "numeric", minute:
 const weekdayFormat = new Intl.DateTimeFormat("en-US", { weekday: "long" });
 
 export const formatTime = (timestamp: string): string => timeFormat.format(new Date(timestamp));
-export const getDayOfWeek = (date: Date): string => weekdayFormat.format(date);
+
+/** A weekday alone names a day of the last week. */
+export function getDayName(date: Date, today = new Date()): string {
+  if (isSameDate(date, today)) return "Today";
+  const weekday = weekdayFormat.format(date);
+  const weekStart = new Date(today.getFullYear(), today.getMonth(), today.getDate() - 6);
+  return date < weekStart ? `${weekday}, ${formatFullDate(date)}` : weekday;
+}
