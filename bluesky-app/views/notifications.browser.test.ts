@@ -55,6 +55,8 @@ it("counts everything as seen with the first page, but not what comes while the 
   await open();
   await vi.waitFor(() => expect(pagesAsked()).toEqual(["all ", "all next"]));
   expect(markNotificationsAsRead).toHaveBeenCalledTimes(1);
+  screen.root.style.height = "5000px";
+  window.scrollTo(0, 500);
   $numNotifications.set(1);
   release();
   await vi.waitFor(() => expect(screen.root.textContent).toContain("No more notifications"));
@@ -92,6 +94,22 @@ it("counts nothing as seen in a tab that nobody has looked at", async () => {
   visibility.mockRestore();
   document.dispatchEvent(new Event("visibilitychange"));
   await vi.waitFor(() => expect(markNotificationsAsRead).toHaveBeenCalled());
+});
+
+it("shows at once what comes for a reader at the top", async () => {
+  await open();
+  await settle();
+  await vi.waitFor(() => expect($numNotifications.get()).toBe(0));
+  getNotifications.mockResolvedValue({ notifications: [follow("news")] });
+  $numNotifications.set(1);
+  await vi.waitFor(() => expect(screen.root.textContent).toContain("news"));
+  expect($numNotifications.get()).toBe(0);
+});
+
+it("leaves read what was read on another device, however far the reader goes on here", async () => {
+  await open();
+  await vi.waitFor(() => expect(screen.root.textContent).toContain("No more notifications"));
+  expect(markNotificationsAsRead).toHaveBeenCalledOnce();
 });
 
 it("keeps the unread marks when the list cannot be loaded", async () => {

@@ -35,6 +35,12 @@ export async function notificationsView({ root, layout, context }: ScreenCall): 
     await notifications.reload(untrack(() => $activeTab.get()));
   }
 
+  function loadNews(): void {
+    all.load({ reload: true }).catch(logFailure);
+    // Otherwise new mentions would count as read without ever having been on the screen.
+    if (untrack(() => $activeTab.get()) === "mentions") mentions.load({ reload: true }).catch(logFailure);
+  }
+
   async function handleTabClick(tab: Tab): Promise<void> {
     if (tab === untrack(() => $activeTab.get())) {
       await scrollAndReloadNotifications();
@@ -87,9 +93,13 @@ export async function notificationsView({ root, layout, context }: ScreenCall): 
   onPageShow(root, () => {
     if (window.scrollY > MAX_RELOAD_OFFSET_PX) return;
     window.scrollTo({ top: 0, behavior: "instant" });
-    all.load({ reload: true }).catch(logFailure);
-    // Otherwise new mentions would count as read without ever having been on the screen.
-    if (untrack(() => $activeTab.get()) === "mentions") mentions.load({ reload: true }).catch(logFailure);
+    loadNews();
+  });
+  // What comes while the page is open. Its showing, just before, has asked for what was there.
+  pageEffect(root, () => {
+    if (!context.notificationService?.$numNotifications.get()) return;
+    const isLoading = untrack(() => notifications.getStatus("all").loading);
+    if (!isLoading && scrollLocks.pageOffset <= MAX_RELOAD_OFFSET_PX) loadNews();
   });
 }
 
