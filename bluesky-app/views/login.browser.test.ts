@@ -38,7 +38,7 @@ async function open({ query = {}, accounts, profiles = [], currentDid }: Options
   window.history.replaceState(null, "", url);
   const login = vi.fn<(args: unknown) => Promise<unknown>>(never);
   const switchToAccount = vi.fn(async (_did: string) => {});
-  const go = vi.fn();
+  const back = vi.fn();
   const auth = {
     provider: accounts
       ? { switchToAccount }
@@ -52,9 +52,9 @@ async function open({ query = {}, accounts, profiles = [], currentDid }: Options
   const dataLayer = { declarative: { ensureDetailedProfiles: async () => profiles } };
   const root = document.createElement("div");
   document.body.append(root);
-  await loginView({ root, router: { go }, context: { auth, dataLayer } } as never);
+  await loginView({ root, router: { back }, context: { auth, dataLayer } } as never);
   root.dispatchEvent(new CustomEvent("page-show", { detail: { scrollY: 0, action: "advance" } }));
-  return { root, login, switchToAccount, go };
+  return { root, login, switchToAccount, back };
 }
 
 const handleInput = () => page.getByLabelText("Username or email");
@@ -196,8 +196,11 @@ test("two quick clicks start one account action", async () => {
   expect(switchToAccount.mock.calls).toEqual([["did:1"]]);
 });
 
-test("adding an account starts with the form, and Back leads to the list, then home", async () => {
-  const { go } = await open({ accounts: [account("did:1", "ana.example.com")], query: { addAccount: "1" } });
+test("adding an account starts with the form, and Back leads to the list, then to where one came from", async () => {
+  const { back } = await open({
+    accounts: [account("did:1", "ana.example.com")],
+    query: { addAccount: "1" },
+  });
   await expect.element(handleInput()).toHaveFocus();
   await page.getByRole("button", { name: "Back" }).click();
   await expect.element(page.getByText("Sign in as...")).toBeVisible();
@@ -205,7 +208,7 @@ test("adding an account starts with the form, and Back leads to the list, then h
   await expect.element(handleInput()).toHaveFocus();
   await page.getByRole("button", { name: "Back" }).click();
   await page.getByRole("button", { name: "Back" }).click();
-  expect(go).toHaveBeenCalledWith("/");
+  expect(back).toHaveBeenCalledExactlyOnceWith({ fallbackRoute: "/" });
 });
 
 test("after Back from the authorization server the form works again, and the old attempt is forgotten", async () => {

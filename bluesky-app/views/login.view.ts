@@ -74,7 +74,7 @@ export async function loginView({ root, router, context }: ScreenCall): Promise<
       state.$forceShowForm.set(false);
       showError(null);
     } else {
-      router.go("/");
+      router.back({ fallbackRoute: "/" });
     }
   }
 
