@@ -338,7 +338,7 @@ it("deletes a post only when the server has, and a late like doesn't bring it ba
   expect(read()).toMatchObject({ $type: "app.bsky.feed.defs#notFoundPost" });
 });
 
-it("remembers feedback on a feed though its operator can't be told", async () => {
+it("takes a post out of a feed that sends no feedback, and out of others when their operator can be told", async () => {
   const { operations, calls, derived } = setUp();
   const event = "app.bsky.feed.defs#requestLess";
   await operations.sendShowLessInteraction("at://1", "at://feed");
@@ -348,5 +348,5 @@ it("remembers feedback on a feed though its operator can't be told", async () =>
   ).rejects.toThrow("away");
   const sent = { item: "at://2", event, feedContext: "context" };
   expect(calls).toEqual([`${JSON.stringify([sent])} to did:web:feed#bsky_fg`]);
-  expect(derived.$showLessInteractions.get("at://feed")).toEqual([{ item: "at://1", event }, sent]);
+  expect(derived.$showLessInteractions.get("at://feed")).toEqual([{ item: "at://1", event }]);
 });

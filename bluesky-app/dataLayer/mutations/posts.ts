@@ -111,7 +111,7 @@ export function createPostMutations(deps: MutationDeps) {
     changeCell($bookmarks, (page) => ({ ...page, bookmarks: change(page.bookmarks, true) }));
   }
 
-  /** Recorded first: the post leaves the feed whether or not the feed's operator hears of it. */
+  /** Recorded first: the post leaves the feed at once, and comes back when the feed's operator can't be told. */
   async function sendFeedback(
     event: FeedFeedback,
     postUri: string,
@@ -125,12 +125,17 @@ export function createPostMutations(deps: MutationDeps) {
       ...(feedContext ? { feedContext } : {}),
     };
     const $sent = event === "requestLess" ? dataStore.$showLessInteractions : dataStore.$showMoreInteractions;
-    $sent.set(feedUri, [...(untrack(() => $sent.get(feedUri)) ?? []), interaction]);
+    const readSent = () => untrack(() => $sent.get(feedUri)) ?? [];
+    $sent.set(feedUri, [...readSent(), interaction]);
     if (!feedProxyUrl) return;
     try {
       await api.sendInteractions([interaction], feedProxyUrl);
     } catch (error) {
       console.error("Failed to send feed feedback", error);
+      $sent.set(
+        feedUri,
+        readSent().filter((other) => other !== interaction),
+      );
       throw error;
     }
   }
