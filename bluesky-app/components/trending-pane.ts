@@ -77,10 +77,10 @@ export class TrendingPane extends SidePane {
     const rows = trends && toRows(trends);
     const hasNothing = !hasFailed && rows?.length === 0;
     const isHidden = displayPreferences.$trendingHidden.get() || hasNothing;
-    render(isHidden ? nothing : this.#paneTemplate(hasFailed, rows), this);
+    render(isHidden ? nothing : this.#paneTemplate(dataLayer, hasFailed, rows), this);
   }
 
-  #paneTemplate(hasFailed: boolean, rows: TrendRow[] | null): TemplateResult {
+  #paneTemplate({ isAuthenticated }: DataLayer, hasFailed: boolean, rows: TrendRow[] | null): TemplateResult {
     const body = hasFailed
       ? html`<div class="trending-error">
           <p>Error loading trends</p>
@@ -91,9 +91,14 @@ export class TrendingPane extends SidePane {
       <header class="pane-header">
         ${trendingIconTemplate()}
         <h2 id="trending-title">Trending</h2>
-        <button type="button" class="icon-button" aria-label="Trending options" @click=${() => this.handleHide()}>
-          ${moreMenuIconTemplate()}
-        </button>
+        ${
+          // Only the settings bring the pane back, and visitors have none.
+          isAuthenticated
+            ? html`<button type="button" class="icon-button" aria-label="Trending options" @click=${() => this.handleHide()}>
+                ${moreMenuIconTemplate()}
+              </button>`
+            : nothing
+        }
       </header>
       ${body}
     </section>`;
