@@ -59,18 +59,18 @@ export class NotificationLists extends ReactiveStore {
   }
 
   markAsRead({ reload }: { reload: boolean }): void {
-    if (reload && document.visibilityState !== "visible") {
+    // Further pages tell nothing newer, and by now the reader may have seen more on another device.
+    if (!reload) return;
+    if (document.visibilityState !== "visible") {
       document.addEventListener("visibilitychange", this.#onSeen, { once: true });
       return;
     }
     const { notificationService, dataLayer } = this.#context;
-    const { hasFailed, hasNews, newest } = untrack(() => ({
+    const { hasFailed, newest } = untrack(() => ({
       hasFailed: Boolean(this.getStatus("all").error),
-      hasNews: Boolean(notificationService?.$numNotifications.get()),
       newest: dataLayer.derived.$notifications.get()?.[0],
     }));
-    // What has come since the first page is not in the list, and the reader has not seen it.
-    if (hasFailed || (!reload && hasNews) || !this.#presence.isPresent) return;
+    if (hasFailed || !this.#presence.isPresent) return;
     // The clocks can differ by a moment, and what is listed is seen.
     const seenAtMs = Math.max(this.#askedAtMs, Date.parse(newest?.indexedAt ?? "") || 0);
     notificationService?.markNotificationsAsRead(new Date(seenAtMs).toISOString()).catch(logFailure);
