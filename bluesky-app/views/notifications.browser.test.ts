@@ -112,12 +112,6 @@ it("leaves read what was read on another device, however far the reader goes on 
   expect(markNotificationsAsRead).toHaveBeenCalledOnce();
 });
 
-it("leaves read what was read on another device, however far the reader goes on here", async () => {
-  await open();
-  await vi.waitFor(() => expect(screen.root.textContent).toContain("No more notifications"));
-  expect(markNotificationsAsRead).toHaveBeenCalledOnce();
-});
-
 it("keeps the unread marks when the list cannot be loaded", async () => {
   getNotifications.mockRejectedValue(createRefusal(500));
   await open();
