@@ -12,6 +12,7 @@ import { getStatus, saveStatus } from "../../core/state/statuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
 import { PostKeys } from "./lateParts.tsx";
 import { StatusView, type StatusViewProps } from "./StatusView.tsx";
+import "../../styles/cloak.css";
 
 const OWN = "one.example";
 const OTHER = "two.example";
@@ -52,6 +53,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   clearPage();
+  document.body.classList.remove("cloak");
   vi.unstubAllGlobals();
   for (const entries of [states.statuses, states.statusQuotes, states.accounts, states.actedPosts]) {
     for (const key of Object.keys(entries)) delete entries[key];
@@ -83,6 +85,17 @@ it("a post that was only drawn is liked and, drawn anew, unliked again, and show
     .poll(getPaths)
     .toEqual(["POST /api/v1/statuses/1/favourite", "POST /api/v1/statuses/1/unfavourite"]);
   await expect.poll(() => find(".favourite-button").getAttribute("aria-pressed")).toBe("false");
+});
+
+it("a post that was drawn before an edit shows the new words, also after a like", async () => {
+  const post = createPost("1");
+  const edited = createPost("1", { content: "<p>Corrected</p>", editedAt: "2026-01-02T00:00:00Z" });
+  answer = () => ({ ...toAnswer(edited), edited_at: "2026-01-02T00:00:00Z", favourited: true });
+  show({ status: post, showActionsBar: true });
+  act(() => save(edited));
+  await expect.poll(() => find(".content").textContent).toBe("Corrected");
+  await press(".favourite-button");
+  expect(find(".content").textContent).toBe("Corrected");
 });
 
 it("no address from a server becomes a script", async () => {
@@ -153,6 +166,32 @@ it("a quoted post goes when its author is muted, and is back once that is taken 
   expect(isQuoteShown()).toBe(false);
   await act(async () => unbarPerson(bob));
   expect(isQuoteShown()).toBe(true);
+});
+
+it("cloaked, no word that somebody wrote can be read", async () => {
+  document.body.classList.add("cloak");
+  const [card, poll] = [
+    { url: "https://far.example", type: "link", title: "Secret", description: "Secret" },
+    { id: "p", options: [{ title: "Secret", votesCount: 1 }], votesCount: 1 },
+  ];
+  save(createPost("parent", { content: "Secret" }));
+  states.statusReply[`${OWN}/1`] = { id: "parent", instance: OWN };
+  draw([
+    <StatusView key="1" status={createPost("1", { card })} instance={OWN} showReplyParent />,
+    <StatusView key="2" status={createPost("2", { poll, spoilerText: "Secret" })} instance={OWN} />,
+  ]);
+  const findWords = () =>
+    [...document.querySelectorAll("body *")].filter((element) =>
+      [...element.childNodes].some((node) => node instanceof Text && node.data.includes("Secret")),
+    );
+  await expect.poll(() => findWords().length).toBe(5);
+  const isReadable = (element: Element) =>
+    getComputedStyle(element).getPropertyValue("-webkit-text-fill-color") !== "rgba(0, 0, 0, 0)";
+  expect(
+    findWords()
+      .filter(isReadable)
+      .map(({ className }) => className),
+  ).toEqual([]);
 });
 
 it("all that a warning covers is out of reach until it is opened, quotes and polls too", async () => {

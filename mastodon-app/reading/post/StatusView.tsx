@@ -123,7 +123,8 @@ function KnownPost(props: StatusViewProps) {
   const key = statusKey(given?.id ?? statusID, instance) ?? "";
   const stored = useEntry(states.statuses, key);
   const hasActed = useEntry(states.actedPosts, key);
-  const found = given && stored && hasActed ? { ...stored, _pinned: given._pinned } : (given ?? stored);
+  const isOutdated = hasActed || (stored?.editedAt ?? "") > (given?.editedAt ?? "");
+  const found = given && stored && isOutdated ? { ...stored, _pinned: given._pinned } : (given ?? stored);
   const { editHistoryMode, editHistoryRef, editedAtIndex = 0, statusID: editedID } = useEditHistory();
   const place = useContext(FilterContext);
   if (!found) return null;
@@ -163,7 +164,7 @@ function KnownPost(props: StatusViewProps) {
       blurred={decision && decision.action === "blur" ? decision.titlesStr : undefined}
       keepStored={() => {
         if (given && !states.actedPosts[key])
-          saveStatus(given, instance, { sync: true, skipThreading: true });
+          saveStatus(found, instance, { sync: true, skipThreading: true });
         states.actedPosts[key] = true;
       }}
     />
