@@ -49,7 +49,9 @@ export class PinnedFeedsPane extends SidePane {
       render(nothing, this);
       return;
     }
-    const selectedUri = this.hasAttribute("show-selected") ? dataLayer.derived.$selectedFeedUri.get() : null;
+    const selectedUri = this.hasAttribute("show-selected")
+      ? (dataLayer.derived.$selectedFeedUri.get() ?? items?.[0]?.uri)
+      : null;
     const areMoreActive = this.hasAttribute("more-feeds-active");
     render(
       html`<nav class="pane pinned-feeds" aria-label="Pinned feeds">

@@ -1,5 +1,6 @@
 import type { FeedViewPost, Post, ProfileViewBasic } from "../wire.ts";
 import { isPostView } from "./posts.ts";
+import { parseUri } from "./uris.ts";
 
 type Reply = NonNullable<FeedViewPost["reply"]>;
 type ReplyAuthor = Pick<ProfileViewBasic, "did" | "viewer">;
@@ -38,6 +39,14 @@ export function getPostsFromFeed({ feed }: { feed: readonly FeedViewPost[] }): P
     if (isPostView(reply?.parent)) add(reply.parent);
   }
   return [...posts.values()];
+}
+
+/** Whether it holds, from its start to its end, nothing that anybody else has written: as long as one follows nobody. */
+export function hasOnlyOwnPosts(
+  { feed, cursor }: { feed: readonly FeedViewPost[]; cursor?: string | null },
+  did: string | null | undefined,
+): boolean {
+  return !cursor && feed.every(({ post }) => parseUri(post.uri).repo === did);
 }
 
 export function isPinnedPost(feedItem: FeedViewPost): boolean {

@@ -16,7 +16,7 @@ import type { PatchStore } from "./patchStore.ts";
 import type { PreferencesProvider } from "./preferencesProvider.ts";
 
 export type { HydratedDraftPost, HydratedDraftView } from "./derived/drafts.ts";
-export type { HydratedPinnedItem } from "./derived/feeds.ts";
+export { type HydratedPinnedItem, TIMELINE } from "./derived/feeds.ts";
 export type { HydratedNotification } from "./derived/notifications.ts";
 export type { HydratedLike, RecentSearchProfile } from "./derived/profiles.ts";
 export type { HydratedThread, HydratedThreadPost } from "./derived/threads.ts";

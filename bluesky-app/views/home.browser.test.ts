@@ -67,6 +67,20 @@ it("shows the people whom somebody follows when nothing is pinned", async () => 
   expect(screen.root.querySelector("[role=tab]")?.textContent).toBe("Following");
 });
 
+it("asks anew for what others write, on every return, until somebody has written something", async () => {
+  const feed = [{ post: makePost("me/1") }];
+  const getFollowingFeed = vi.fn(async () => ({ feed: [...feed], cursor: null }));
+  screen = await openScreen(homeView, { api: { getFollowingFeed } });
+  await vi.waitFor(() => expect(screen?.root.textContent).toContain("me/1"));
+  feed.unshift({ post: makePost("anna/1") });
+  for (let visit = 1; visit <= 2; visit++) {
+    screen.hide();
+    screen.show("restore");
+    await vi.waitFor(() => expect(screen?.root.textContent).toContain("anna/1"));
+  }
+  expect(getFollowingFeed).toHaveBeenCalledTimes(2);
+});
+
 it("offers a look at the maker of a feed that fails", async () => {
   screen = await openScreen(homeView, {
     preferences: pinning("broken").map((record) => ({

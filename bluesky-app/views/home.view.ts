@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import "../components/tab-bar.ts";
 import { FOLLOWING_FEED_URI, LOGGED_OUT_FEED_URI } from "../config.ts";
+import { TIMELINE } from "../dataLayer/derived.ts";
 import { bindPageTitle, bindToPage, onPageHide, onPageShow, pageEffect } from "../router.ts";
 import { untrack } from "../signals.ts";
 import { headerTemplate } from "../templates/header.ts";
@@ -12,7 +13,7 @@ import { classnames, offerFromModule } from "../utils.ts";
 import type { ScreenCall, ViewContext } from "../viewContext.ts";
 import { DrawnFeeds } from "./home/drawnFeeds.ts";
 import { type FeedSurroundings, feedContentsTemplate } from "./home/feedContents.ts";
-import { HomeFeeds, logFeedFailure, TIMELINE } from "./home/feeds.ts";
+import { HomeFeeds, logFeedFailure } from "./home/feeds.ts";
 import { FeedTabs } from "./home/feedTabs.ts";
 import { SeenPostObservers } from "./home/seenPosts.ts";
 import { composeButtonTemplate } from "./shared/composeButton.ts";
@@ -27,7 +28,7 @@ export async function homeView({ root, layout, router, context }: ScreenCall): P
   const { mutations } = dataLayer;
   selectFirstFeed(context);
 
-  const feeds = new HomeFeeds(dataLayer, { isAuthenticated });
+  const feeds = new HomeFeeds(dataLayer);
   const drawnFeeds = new DrawnFeeds(dataLayer);
   const seenPosts = isAuthenticated ? new SeenPostObservers(api) : null;
   const tabs = new FeedTabs({ feeds, drawnFeeds, seenPosts, mutations });

@@ -25,6 +25,13 @@ export type HydratedPinnedItem =
   | { type: "list"; data: ListView; uri: string; displayName: string }
   | (FeedGeneratorView & { type: "feed"; data: FeedGeneratorView });
 
+export const TIMELINE: HydratedPinnedItem = {
+  type: "timeline",
+  data: { uri: FOLLOWING_FEED_URI, displayName: "Following" },
+  uri: FOLLOWING_FEED_URI,
+  displayName: "Following",
+};
+
 const NO_INTERACTIONS: readonly FeedInteraction[] = [];
 
 /** Feeds, searches and bookmarks: pages of posts, and what is left out of them. */
@@ -101,9 +108,11 @@ export function createFeedViews(views: ViewInputs & PostViews & ProfileViews) {
       dataStore.$showLessInteractions.get(feedUri) ?? NO_INTERACTIONS,
   );
 
-  const $hydratedPinnedItems = new Signal.Computed(
-    () => dataStore.$pinnedItems.get()?.map((item) => hydratePinnedItem(item)) ?? null,
-  );
+  const $hydratedPinnedItems = new Signal.Computed(() => {
+    const pinned = dataStore.$pinnedItems.get()?.map((item) => hydratePinnedItem(item)) ?? null;
+    // An account that has pinned nothing still reads the people whom it follows.
+    return pinned?.length === 0 && isAuthenticated ? [TIMELINE] : pinned;
+  });
 
   function hydratePostSearchResults(
     $results: Signal.State<PagedCollection<"posts", PostView> | null>,
@@ -154,7 +163,7 @@ export function createFeedViews(views: ViewInputs & PostViews & ProfileViews) {
   function hydratePinnedItem(item: PinnedItem): HydratedPinnedItem {
     switch (item.type) {
       case "timeline":
-        return { ...item, uri: FOLLOWING_FEED_URI, displayName: "Following" };
+        return TIMELINE;
       case "list":
         return { ...item, uri: item.data.uri, displayName: item.data.name };
       default: {

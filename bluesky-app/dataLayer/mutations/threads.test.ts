@@ -51,6 +51,21 @@ describe("a new thread", () => {
     expect(tab("replies")).toEqual([postUri("me/3")]);
   });
 
+  it("stands in a timeline in which nobody else has written yet", async () => {
+    const { operations, dataStore } = setUp([makePost("me/1")]);
+    const read = () => dataStore.$feeds.get("following")?.feed.map(({ post }) => post.uri);
+    for (const [listed, shown] of [
+      [[], ["me/1"]],
+      [["me/0"], ["me/1", "me/0"]],
+      [["a/1"], ["a/1"]],
+    ] as const) {
+      const feed = listed.map((name) => ({ post: makePost(name) }));
+      dataStore.$feeds.set("following", { feed, cursor: null });
+      await operations.createThread(publish());
+      expect(read()).toEqual(shown.map(postUri));
+    }
+  });
+
   it("stands first among the replies to the post that it answers", async () => {
     const { operations, tab, dataStore, derived } = setUp([makePost("me/1", { parent: "a/1" })]);
     const answered = makePost("a/1");

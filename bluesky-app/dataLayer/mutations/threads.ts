@@ -1,4 +1,11 @@
-import { addFeedItemToFeed, createNotFoundPost, isEmptyPost, parseUri } from "../../dataHelpers.ts";
+import { FOLLOWING_FEED_URI } from "../../config.ts";
+import {
+  addFeedItemToFeed,
+  createNotFoundPost,
+  hasOnlyOwnPosts,
+  isEmptyPost,
+  parseUri,
+} from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import type { Draft, DraftView, FeedViewPost, Post, PostView, ThreadNode } from "../../wire.ts";
 import type { ThreadChange } from "../dataStore.ts";
@@ -16,7 +23,7 @@ export interface DraftMediaEntry {
 /** New posts and threads, and the drafts that become them. */
 export function createThreadMutations(deps: MutationDeps) {
   const { api, dataStore, draftMediaStore, postCreator } = deps;
-  const { $posts, $postThreads, $authorFeeds, $drafts } = dataStore;
+  const { $posts, $postThreads, $authorFeeds, $feeds, $drafts } = dataStore;
 
   function findReferenced(uri: string): Post {
     const post = untrack(() => $posts.get(uri));
@@ -96,6 +103,14 @@ export function createThreadMutations(deps: MutationDeps) {
         changeEntry($postThreads, replyTo.uri, addReply);
       }
       if (first) addToAuthorFeed(first, replyTo ? "replies" : "posts");
+      if (first && !replyTo) {
+        // Others find it among the newer posts when they load their timeline anew.
+        changeEntry($feeds, FOLLOWING_FEED_URI, (page) =>
+          hasOnlyOwnPosts(page, parseUri(first.uri).repo)
+            ? { ...page, feed: addFeedItemToFeed({ post: first }, page.feed) }
+            : page,
+        );
+      }
       for (const post of later) addToAuthorFeed(post, "replies");
       return { uris, posts };
     },

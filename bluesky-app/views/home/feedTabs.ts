@@ -39,7 +39,7 @@ export class FeedTabs {
   }
 
   async handleTabClick(uri: string): Promise<void> {
-    const { drawnFeeds, mutations, seenPosts } = this.#with;
+    const { feeds, drawnFeeds, mutations, seenPosts } = this.#with;
     const before = this.#readSelectedUri();
     if (uri === before) {
       await this.scrollAndReloadFeed();
@@ -48,6 +48,7 @@ export class FeedTabs {
     this.#feedScrollState.store(before);
     drawnFeeds.$materializedFeedUris.add(before);
     mutations.setSelectedFeedUri(uri);
+    feeds.reloadFeedWithoutOthers();
     await this.#feedScrollState.restore(uri);
     seenPosts?.check(uri);
   }
@@ -59,6 +60,7 @@ export class FeedTabs {
 
   /** Another screen may have chosen another feed; the offset that was restored belongs to the old one. */
   async handlePageShow({ scrollY }: PageShowDetail): Promise<void> {
+    this.#with.feeds.reloadFeedWithoutOthers();
     const selectedUri = this.#readSelectedUri();
     const uriBefore = this.#uriAtHide;
     this.#uriAtHide = null;

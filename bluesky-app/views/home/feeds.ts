@@ -1,17 +1,11 @@
 import { FOLLOWING_FEED_URI } from "../../config.ts";
+import { hasOnlyOwnPosts } from "../../dataHelpers.ts";
 import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import type { HydratedPinnedItem } from "../../dataLayer/derived.ts";
 import { Signal, untrack } from "../../signals.ts";
 import { PAGE_OPTIONS } from "./firstFeed.ts";
 
 const MAX_PRELOADED_FEEDS = 5;
-
-export const TIMELINE: HydratedPinnedItem = {
-  type: "timeline",
-  data: { uri: FOLLOWING_FEED_URI, displayName: "Following" },
-  uri: FOLLOWING_FEED_URI,
-  displayName: "Following",
-};
 
 export const logFeedFailure = (error: unknown) => console.error("[home] could not load the feed", error);
 
@@ -24,14 +18,10 @@ export class HomeFeeds {
   readonly $selectedItem: Signal.Computed<HydratedPinnedItem | null>;
   readonly #$feedContextsByFeedUri: Signal.Computed<Map<string, Map<string, string | null>>>;
 
-  constructor(dataLayer: DataLayer, { isAuthenticated }: { isAuthenticated: boolean }) {
+  constructor(dataLayer: DataLayer) {
     const { derived } = dataLayer;
     this.#dataLayer = dataLayer;
-    this.$items = new Signal.Computed(() => {
-      const pinned = derived.$hydratedPinnedItems.get();
-      // An account that has pinned nothing still reads the people whom it follows.
-      return pinned?.length === 0 && isAuthenticated ? [TIMELINE] : pinned;
-    });
+    this.$items = derived.$hydratedPinnedItems;
     this.$selectedItem = new Signal.Computed(() => {
       const items = this.$items.get() ?? [];
       const selectedUri = derived.$selectedFeedUri.get();
@@ -70,6 +60,17 @@ export class HomeFeeds {
     if (uri !== FOLLOWING_FEED_URI && this.$items.get() === null) return;
     untrack(() => {
       if (this.#isMissing(uri)) this.loadPage(uri).catch(logFeedFailure);
+    });
+  }
+
+  /** Whoever comes back after following their first people finds what these have written. */
+  reloadFeedWithoutOthers(): void {
+    untrack(() => {
+      const uri = this.getSelectedUri();
+      const page = this.#dataLayer.dataStore.$feeds.get(uri);
+      const { loading } = this.#dataLayer.requests.getStatus(`loadNextFeedPage-${uri}`);
+      if (loading || !page || !hasOnlyOwnPosts(page, this.#dataLayer.derived.$currentUserDid.get())) return;
+      this.loadPage(uri, { reload: true }).catch(logFeedFailure);
     });
   }
 
