@@ -51,7 +51,11 @@ export const threadService = createThreadService({
 });
 
 const device = createDeviceStore();
-export const wallet = createWallet({ secrets: localStorageService, device });
+export const wallet = createWallet({
+  secrets: localStorageService,
+  settings: localStorageService,
+  device,
+});
 export const lightningService = createLightningService({
   client: clientService,
   device,

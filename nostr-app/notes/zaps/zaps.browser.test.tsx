@@ -10,7 +10,7 @@ import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider
 import { ZapProvider } from "../../providers/ZapProvider.tsx";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { createBareProfile } from "../../services/events/profile.ts";
-import { clientService, lightningService, localStorageService } from "../../services/singletons.ts";
+import { clientService, lightningService, localStorageService, wallet } from "../../services/singletons.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { stuffStatsService } from "../stats/stuffStatsService.ts";
 import { TopZaps } from "./TopZaps.tsx";
@@ -99,6 +99,14 @@ test("with quick zaps the keyboard opens the dialog first", async () => {
   const { zap } = await drawButton({ isQuick: true });
   await userEvent.tab();
   await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("button", { name: "Zap 21 sats" })).toBeVisible();
+  expect(zap).not.toHaveBeenCalled();
+});
+
+test("quick zaps go with the wallet: the next one pays nothing unasked", async () => {
+  const { zap, button } = await drawButton({ isQuick: true });
+  await wallet.disconnect();
+  await button.click();
   await expect.element(page.getByRole("button", { name: "Zap 21 sats" })).toBeVisible();
   expect(zap).not.toHaveBeenCalled();
 });

@@ -32,6 +32,7 @@ test("a wallet that takes its time is waited for, and connected once, whatever o
         return () => {};
       },
     },
+    settings: { setQuickZap: () => {} },
     device: createDeviceStore(undefined),
     importKit: async () => Object(kit),
   });

@@ -47,6 +47,7 @@ function readLightningAddress(nwcUrl: string | undefined): string | null {
 
 interface WalletDeps {
   secrets: Pick<LocalStorageService, "getSecret" | "setSecret" | "listenChanges">;
+  settings: Pick<LocalStorageService, "setQuickZap">;
   device: DeviceStore;
   importKit?: () => Promise<WalletKit>;
 }
@@ -54,6 +55,7 @@ interface WalletDeps {
 /** The user's own wallet, which pays without asking. */
 export function createWallet({
   secrets,
+  settings,
   device,
   importKit = () => fetchCode(() => import("@getalby/bitcoin-connect")),
 }: WalletDeps) {
@@ -159,6 +161,8 @@ export function createWallet({
     },
     /** Takes the wallet from this device, also one that is not connected yet. */
     async disconnect(): Promise<void> {
+      // The next one may be somebody else's, and asks before it pays.
+      settings.setQuickZap(false);
       secrets.setSecret(SECRET_NAME, undefined);
       device.remove(KIT_STORAGE_KEY);
       const kit = await loading?.catch(() => undefined);

@@ -43,7 +43,7 @@ function readFormerTrustScore(device: DeviceStore): number {
 }
 
 /** What the user answers with, and what the client keeps out of sight. */
-export function createNoteSettings({ keep, share, shareMap }: StoredValues, device: DeviceStore) {
+export function createNoteSettings({ keep, share, shareMap, announce }: StoredValues, device: DeviceStore) {
   const quickReaction = keep(StorageKey.QUICK_REACTION, flag(false), false);
   const reactionEmoji = keep(StorageKey.QUICK_REACTION_EMOJI, emojiFormat, "+");
   const clientTag = keep(StorageKey.ADD_CLIENT_TAG, flag(false), false);
@@ -97,7 +97,11 @@ export function createNoteSettings({ keep, share, shareMap }: StoredValues, devi
     getDefaultZapComment: zapComment.get,
     setDefaultZapComment: zapComment.set,
     getQuickZap: quickZap.get,
-    setQuickZap: quickZap.set,
+    setQuickZap: (isOn: boolean) => {
+      quickZap.set(isOn);
+      // It also goes with the wallet, and then the buttons have to hear of it.
+      announce(StorageKey.QUICK_ZAP);
+    },
     hasShownCreateWalletGuideToast: (pubkey: string) => walletGuides.get().includes(pubkey),
     markCreateWalletGuideToastAsShown: (pubkey: string) => {
       if (!walletGuides.get().includes(pubkey))
