@@ -2,6 +2,7 @@ import { render } from "lit-html";
 import { closeWithAnimation, isBackdropClick, isBesideSheet } from "../dialogHelpers.ts";
 import { enableDragToDismiss } from "../dragHelpers.ts";
 import { scrollLocks } from "../scrollLocks.ts";
+import { effect } from "../signals.ts";
 
 export interface ModalRenderContext<Options, Result> {
   dismiss: (value?: Result) => Promise<void>;
@@ -82,6 +83,7 @@ export class Modal<Options extends object = object, Result = void> {
     return touched.closest("button") !== null;
   }
 
+  /** Drawn again whenever a cell that it reads changes. */
   render(_context: ModalRenderContext<Options, Result>): unknown {
     throw new Error(`${this.constructor.name} must implement render()`);
   }
@@ -108,7 +110,7 @@ export class Modal<Options extends object = object, Result = void> {
       render(this.render({ dismiss: this.dismiss, update, props: this.options }), dialog);
       nameAfterContent(dialog);
     };
-    update();
+    const stopDrawing = effect(update);
 
     dialog.addEventListener("click", (event) => {
       if (isBackdropClick(event) && isBesideSheet(event, dialog)) dismissIfAllowed();
@@ -138,6 +140,7 @@ export class Modal<Options extends object = object, Result = void> {
     await new Promise<void>((resolve) => {
       dialog.addEventListener("close", () => resolve(), { once: true });
     });
+    stopDrawing();
     if (drag) drag.cleanup();
     scrollLock.release();
     dialog.remove();

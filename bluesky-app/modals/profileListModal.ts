@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { profileFeedTemplate } from "../templates/profileFeed.ts";
+import type { Profile } from "../wire.ts";
 import { Modal, type ModalRenderContext } from "./modal.ts";
 
 type ProfileFeedOptions = Parameters<typeof profileFeedTemplate>[0];
@@ -10,10 +11,12 @@ export interface ProfileListOptions
     "isAuthenticated" | "currentUserDid" | "profileInteractionHandler" | "pluginService"
   > {
   title?: string;
+  /** Gives an account as it is known by now. */
+  getLatest?: (profile: Profile) => Profile;
 }
 
 interface ProfileListProps extends ProfileListOptions {
-  profiles: ProfileFeedOptions["profiles"];
+  profiles: readonly Profile[];
 }
 
 class ProfileListModal extends Modal<ProfileListProps> {
@@ -26,11 +29,11 @@ class ProfileListModal extends Modal<ProfileListProps> {
   }
 
   override render({ props }: ModalRenderContext<ProfileListProps, void>): TemplateResult {
-    const { title, ...list } = props;
+    const { title, profiles, getLatest = (profile) => profile, ...list } = props;
     return html`<div class="modal-dialog-content">
       ${title ? html`<h2 class="modal-dialog-title">${title}</h2>` : nothing}
       <div class="profile-list-modal-body sheet-scroll-region">
-        ${profileFeedTemplate({ ...list, hasMore: false, skeletonCount: 0, emptyMessage: "No one to show" })}
+        ${profileFeedTemplate({ ...list, profiles: profiles.map(getLatest), emptyMessage: "No one to show" })}
       </div>
     </div>`;
   }
@@ -38,7 +41,7 @@ class ProfileListModal extends Modal<ProfileListProps> {
 
 /** Shows a complete list of profiles; nothing more is loaded. */
 export async function profileListModal(
-  profiles: ProfileFeedOptions["profiles"],
+  profiles: readonly Profile[],
   options: ProfileListOptions,
 ): Promise<void> {
   await ProfileListModal.open({ ...options, profiles });

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { createRefusal } from "../dataLayer/requests/fixture.ts";
 import { Signal } from "../signals.ts";
-import { frames, makeAccount } from "../templates/testKit.ts";
+import { frames, makeAccount, makeDataLayer } from "../templates/testKit.ts";
+import type { Profile } from "../wire.ts";
 import { notificationsView } from "./notifications.view.ts";
 import { openScreen, type ShownScreen } from "./shared/screenTestKit.ts";
 
@@ -110,6 +111,24 @@ it("leaves read what was read on another device, however far the reader goes on 
   await open();
   await vi.waitFor(() => expect(screen.root.textContent).toContain("No more notifications"));
   expect(markNotificationsAsRead).toHaveBeenCalledOnce();
+});
+
+it("shows in the sheet of a notification's people at once whom the reader follows", async () => {
+  getNotifications.mockResolvedValue({ notifications: [follow("a"), follow("b")] });
+  const createFollowRecord = async () => ({ uri: "at://did:plc:me/app.bsky.graph.follow/1" });
+  const dataLayer = makeDataLayer({ getNotifications, createFollowRecord });
+  const handleFollow = (profile: Profile) => dataLayer.mutations.followProfile(profile);
+  const interactionHandlers = { postInteractionHandler: {}, profileInteractionHandler: { handleFollow } };
+  screen = await openScreen(notificationsView, { context: { dataLayer, interactionHandlers } });
+  await settle();
+  screen.root.querySelector<HTMLElement>(".notification-others")?.click();
+  const readButtons = () =>
+    [...document.querySelectorAll<HTMLElement>("dialog .profile-row-right button")].map((button) =>
+      button.textContent?.trim(),
+    );
+  await vi.waitFor(() => expect(readButtons()).toEqual(["Follow", "Follow"]));
+  document.querySelector<HTMLElement>("dialog .profile-row-right button")?.click();
+  await vi.waitFor(() => expect(readButtons()).toEqual(["Following", "Follow"]));
 });
 
 it("keeps the unread marks when the list cannot be loaded", async () => {

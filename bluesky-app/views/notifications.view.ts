@@ -125,6 +125,7 @@ function bodyTemplate(tab: Tab, notifications: NotificationLists, context: ViewC
       postInteractionHandler,
       profileInteractionHandler,
       pluginService,
+      hydrateListed: dataLayer.derived.hydrateListed,
     }),
   );
 }

@@ -26,6 +26,8 @@ const MAX_AVATARS = 5;
 
 export interface RowOptions extends PostSurroundings {
   profileInteractionHandler: ProfileActions;
+  /** Gives an account as it is known by now. */
+  hydrateListed: (profile: Profile) => Profile;
 }
 
 interface GroupedRow {
@@ -126,12 +128,19 @@ function avatarsTemplate(notifications: readonly HydratedNotification[]): Templa
 function othersTemplate(group: NotificationGroup, sheetTitle: string, options: RowOptions): unknown {
   const otherCount = group.notifications.length - 1;
   if (otherCount === 0) return nothing;
-  const { isAuthenticated = false, currentUserDid, profileInteractionHandler, pluginService } = options;
+  const {
+    isAuthenticated = false,
+    currentUserDid,
+    profileInteractionHandler,
+    pluginService,
+    hydrateListed,
+  } = options;
   const showEverybody = (event: Event) => {
     event.stopPropagation();
     const profiles = group.notifications.map(({ author }) => author);
     void profileListModal(profiles, {
       title: sheetTitle,
+      getLatest: hydrateListed,
       isAuthenticated,
       currentUserDid,
       profileInteractionHandler,
