@@ -147,9 +147,12 @@ describe("conversations", () => {
     const { operations, dataStore, derived } = setUp({ leaveConvo: async () => ({}) }, request);
     dataStore.$convoRequestList.set({ convos: [request], cursor: null });
     dataStore.$convoList.set({ convos: [request], cursor: null });
+    dataStore.$profileChatStatus.set("did:plc:a", { canChat: true, convo: request });
     await operations.rejectConvo(request);
     expect(dataStore.$convoRequestList.get()?.convos).toEqual([]);
     expect(derived.$convoList.get()).toEqual([]);
+    // The profile's button would lead to a conversation that isn't there.
+    expect(derived.$profileChatStatus.get("did:plc:a")).toEqual({ canChat: true });
   });
 
   it("are gone as well when the service doesn't know them after a try that got no answer", async () => {

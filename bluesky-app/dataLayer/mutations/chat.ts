@@ -1,9 +1,9 @@
 import type { OutgoingMessage } from "../../api/chat.ts";
 import { ApiError, isPassing } from "../../api.ts";
 import { isAvailableJoinLinkPreview } from "../../dataHelpers.ts";
-import { untrack } from "../../signals.ts";
+import { type SignalMap, untrack } from "../../signals.ts";
 import { getCurrentTimestamp, now } from "../../utils.ts";
-import type { ConvoView, MessageView } from "../../wire.ts";
+import type { ConvoAvailability, ConvoView, JoinLinkPreview, MessageView } from "../../wire.ts";
 import type { ConvoChange } from "../dataStore.ts";
 import { withLastMessage } from "../requests/convoLog.ts";
 import { changeCell, changeEntry, type MutationDeps, writeForCertain, writeOptimistically } from "./deps.ts";
@@ -26,13 +26,32 @@ interface NewGroup {
 /** Direct and group chat. */
 export function createChatMutations(deps: MutationDeps) {
   const { api, dataStore, patchStore, preferencesProvider, queue } = deps;
-  const { $convos, $convoList, $convoRequestList, $convoMessages, $messages, $joinLinkPreviewsByCode } =
-    dataStore;
+  const {
+    $convos,
+    $convoList,
+    $convoRequestList,
+    $convoMessages,
+    $messages,
+    $joinLinkPreviewsByCode,
+    $profileChatStatus,
+  } = dataStore;
 
   /** Holds for a while against answers that were given without knowing of it. */
   function changeConvo(id: string, change: ConvoChange): void {
     dataStore.recentConvoChanges.add(id, change);
     changeEntry($convos, id, change);
+  }
+
+  /** Profiles and invitations name the conversation that they lead to. */
+  function forgetWay<View extends ConvoAvailability | JoinLinkPreview>(
+    $views: SignalMap<string, View>,
+    id: string,
+  ): void {
+    for (const key of untrack(() => [...$views.keys()])) {
+      changeEntry($views, key, (view) =>
+        "convo" in view && view.convo?.id === id ? { ...view, convo: undefined } : view,
+      );
+    }
   }
 
   /** Conversations that may have been left without an answer having come */
@@ -50,6 +69,8 @@ export function createChatMutations(deps: MutationDeps) {
     }
     unconfirmedLeaves.delete(id);
     $convos.set(id, null);
+    forgetWay($profileChatStatus, id);
+    forgetWay($joinLinkPreviewsByCode, id);
     changeCell($list, (page) => ({ ...page, convos: page.convos.filter((convo) => convo.id !== id) }));
   }
 
