@@ -78,6 +78,8 @@ export interface States {
   /** By the `href` attribute of the link. */
   readonly unfurledLinks: Entries<UnfurledLink>;
   readonly accounts: Entries<Readonly<mastodon.v1.Account>>;
+  /** How the user stands to others, by their id on the user's own server; the newest that is known. */
+  readonly relationships: Entries<Readonly<mastodon.v1.Relationship>>;
 
   notifications: object[];
   /** The newest notification that was shown, in whichever tab, and when it was asked for. Without an id there was none yet. */
@@ -200,6 +202,7 @@ export const states = proxy<States>({
   spoilersMedia: createEntries(),
   unfurledLinks: createEntries(),
   accounts: createEntries(),
+  relationships: createEntries(),
   notifications: [],
   notificationsLast: null,
   notificationsShowNew: false,

@@ -3,8 +3,11 @@ import { afterEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer } from "../../core/api/testServer.ts";
+import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
+import type { Relationship } from "../../core/kit/people/relationships.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { createAccount } from "../../core/storage/testStorage.ts";
+import { ReportModal } from "../sheets/ReportModal.tsx";
 import { FollowButton } from "./FollowButton.tsx";
 import { useRelatedAccount } from "./useRelatedAccount.ts";
 
@@ -38,4 +41,23 @@ it("leaves the keyboard to the page once somebody is followed", async () => {
   await expect.poll(() => document.activeElement).toBe(find(".deck-container"));
   await userEvent.tab();
   expect(document.activeElement?.textContent).toContain("Following");
+});
+
+it("whoever is blocked along with a report is followed nowhere on the screen any more", async () => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  initClient({ instance: "a.example", accessToken: "token-1-a.example" });
+  const relationship = { id: ann.id, following: true } as Relationship;
+  stubServer(({ method }) => (method === "POST" ? { id: ann.id, blocking: true } : [relationship]));
+  draw(
+    <>
+      <Profile />
+      <AccountBlock account={ann} showStats relationship={relationship} />
+      <ReportModal account={ann} onClose={() => {}} />
+    </>,
+  );
+  const facts = page.getByText("Following", { exact: true });
+  await expect.poll(() => facts.elements().length).toBe(2);
+  await page.getByRole("button", { name: "Block profile" }).click();
+  await expect.element(page.getByRole("button", { name: "Follow", exact: true })).toBeVisible();
+  expect(facts.elements()).toEqual([]);
 });

@@ -3,6 +3,8 @@ import { useEffect, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import type { Relationship } from "../../core/kit/people/relationships.ts";
 import { focusDeck } from "../../core/kit/sheets/focusDeck.ts";
+import { states } from "../../core/state/states.ts";
+import { useEntry } from "../../core/state/useEntry.ts";
 import { getCurrentAccountID, updateAccount } from "../../core/storage/accounts.ts";
 import { findRelated, NOBODY, type Related } from "./findRelated.ts";
 
@@ -21,6 +23,11 @@ export interface RelatedAccount extends Related {
   setRelationship: (relationship: Relationship) => void;
 }
 
+/** For every place that shows it */
+const setRelationship = (relationship: Relationship) => {
+  states.relationships[relationship.id] = relationship;
+};
+
 /**
  * How the user stands to an account that was read from any server. Give the component of another account another key.
  * @param onKnown gets each relationship that was asked for.
@@ -32,6 +39,8 @@ export function useRelatedAccount(
 ): RelatedAccount {
   const [state, setState] = useState<RelatedAccount["state"]>("loading");
   const [found, setFound] = useState<Related>(NOBODY);
+  const newest = useEntry(states.relationships, found.relationship?.id);
+  const relationship = newest ?? found.relationship;
 
   useEffect(() => {
     let isWanted = true;
@@ -40,9 +49,10 @@ export function useRelatedAccount(
       try {
         const related = await findRelated(info, instance);
         if (!isWanted) return;
+        const { account, relationship } = related;
+        if (relationship) setRelationship(relationship);
         setFound(related);
         setState("default");
-        const { account, relationship } = related;
         if (account && relationship) onKnown({ relationship, currentID: account.id });
       } catch {
         if (!isWanted) return;
@@ -64,24 +74,23 @@ export function useRelatedAccount(
     }
   }, [found.isSelf, info]);
 
-  const setRelationship = (relationship: Relationship) => setFound((before) => ({ ...before, relationship }));
-
   return {
     ...found,
+    relationship,
     state,
     setRelationship,
     async change(work, onFail = alert) {
       setState("loading");
-      const ask = () => work(found.relationship);
+      const ask = () => work(relationship);
       try {
-        const relationship = await ask().catch((error: unknown) => {
+        const answer = await ask().catch((error: unknown) => {
           if (!(error instanceof TypeError)) throw error;
           // What got no answer may have been done all the same: asked for once more, the server tells.
           return ask();
         });
-        setRelationship(relationship);
+        setRelationship(answer);
         setState("default");
-        return relationship;
+        return answer;
       } catch (error) {
         setState("error");
         onFail(error);

@@ -14,6 +14,7 @@ import { StatusView } from "../post/StatusView.tsx";
 import { type Rule, translateRules } from "./translateRules.ts";
 import "../../core/kit/sheets/sheetForm.css";
 import { barPerson } from "../../core/state/barredPeople.ts";
+import { states } from "../../core/state/states.ts";
 import "./report.css";
 
 export interface ReportModalProps {
@@ -95,7 +96,7 @@ export function ReportModal({ account, post, onClose }: ReportModalProps) {
     const requests = masto.v1.accounts.$select(account.id);
     const isMute = extra === "mute";
     try {
-      await (isMute ? requests.mute() : requests.block());
+      states.relationships[account.id] = await (isMute ? requests.mute() : requests.block());
       barPerson(account, isMute ? "muted_account" : "blocked_account");
       showToastNotice(isMute ? t("Muted {username}", { username }) : t("Blocked {username}", { username }));
     } catch {

@@ -5,6 +5,8 @@ import { enhanceContent } from "../../content/enhanceContent.ts";
 import { unwrapLinks } from "../../content/unwrapLinks.ts";
 import { RichText } from "../../i18n/RichText.tsx";
 import { t } from "../../i18n/t.ts";
+import { states } from "../../state/states.ts";
+import { useEntry } from "../../state/useEntry.ts";
 import { getCurrentAccountID } from "../../storage/accounts.ts";
 import { getDomain } from "../../util/domain.ts";
 import { niceDateTime } from "../dates/niceDateTime.ts";
@@ -100,7 +102,8 @@ export function AccountFacts({
   ...props
 }: AccountFactsProps) {
   const { bot, group, followersCount = 0, fields, emojis, createdAt } = account;
-  const known = Object.entries(props.relationship ?? {});
+  const newest = useEntry(states.relationships, props.relationship?.id);
+  const known = Object.entries(newest ?? props.relationship ?? {});
   const relation = getRelation(
     Object.fromEntries(known.filter(([name]) => !excludeRelationshipAttrs.includes(name))),
   );

@@ -1,5 +1,6 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../../api/clients.ts";
+import { states } from "../../state/states.ts";
 import { getCurrentAccountID } from "../../storage/accounts.ts";
 import { chunk } from "../../util/chunk.ts";
 import { memoizeAsync } from "../../util/memoize.ts";
@@ -51,9 +52,15 @@ export async function fetchRelationships(
   );
   if (ids.length === 0) return null;
   const { relationships } = clientApi().masto.v1.accounts;
+  const before = { ...states.relationships };
   try {
     const answers = await Promise.all(chunk(ids, MOST_AT_ONCE).map((id) => relationships.fetch({ id })));
-    return Object.fromEntries(answers.flat().map((relationship) => [relationship.id, relationship]));
+    const found = answers.flat().map((relationship) => [relationship.id, relationship] as const);
+    for (const [id, relationship] of found) {
+      // What the user has changed meanwhile is newer.
+      if (states.relationships[id] === before[id]) states.relationships[id] = relationship;
+    }
+    return Object.fromEntries(found);
   } catch {
     return null;
   }
