@@ -7,7 +7,7 @@ import { setPreferences } from "../../core/storage/preferences.ts";
 import { createAccount, stubStorage } from "../../core/storage/testStorage.ts";
 import { ComposeForm } from "./ComposeForm.ts";
 import { changeVisibility } from "./changeVisibility.ts";
-import { pollExpiresIn } from "./fields.ts";
+import { type ComposeFields, NEW_POLL, pollExpiresIn } from "./fields.ts";
 
 const person = (id: string, acct: string) => ({ id, acct, username: acct }) as mastodon.v1.Account;
 const me = person("1", "me");
@@ -133,17 +133,38 @@ test.each<[string, boolean, () => ComposeForm]>([
     false,
     () => open({ draftStatus: { status: "Long text", mediaAttachments: [picture] } }),
   ],
+  ["a poll without a word in it", true, () => open({ draftStatus: { uid: "u", poll: NEW_POLL } })],
+  [
+    "a choice of a poll",
+    false,
+    () => open({ draftStatus: { uid: "u", poll: { ...NEW_POLL, options: ["Tea", ""] } } }),
+  ],
+  ["a content warning", false, () => open({ draftStatus: { uid: "u", spoilerText: "Spiders" } })],
+  [
+    "the content warning that it answers",
+    true,
+    () => open({ replyToStatus: createPost(ann, [], { spoilerText: "Spiders" }) }),
+  ],
 ])("closing a composer with %s loses nothing: %s", (_name, isDiscardable, create) => {
   expect(create().isDiscardable()).toBe(isDiscardable);
 });
 
-test("an edit with pictures can be closed until something in it has changed", () => {
-  const editStatus = createPost(me, [], { mediaAttachments: [picture] });
+test.each<[string, Partial<ComposeFields>]>([
+  ["text", { status: "High tide" }],
+  ["content warning", { spoilerText: "Weather" }],
+  ["pictures", { mediaAttachments: [] }],
+  ["poll", { poll: null }],
+])("an edit can be closed until its %s has changed", (_name, changes) => {
+  const poll = { id: "p", options: [{ title: "Tea" }, { title: "Coffee" }], multiple: false };
+  const editStatus = createPost(me, [], { mediaAttachments: [picture], poll });
   const form = open({ editStatus });
   expect(form.isDiscardable()).toBe(false);
   form.fillIn(editStatus, { text: "Low tide", spoilerText: "" });
   expect(form.isDiscardable()).toBe(true);
-  form.change({ status: "High tide" });
+  const moved = open({ editStatus, draftStatus: structuredClone(form.toDraft()) });
+  moved.fillIn(editStatus, { text: "Low tide", spoilerText: "" });
+  expect(moved.isDiscardable()).toBe(true);
+  form.change(changes);
   expect(form.isDiscardable()).toBe(false);
 });
 

@@ -2,6 +2,7 @@ import { useSyncExternalStore } from "preact/compat";
 import type { ComposeDraft, ComposeRequest } from "../../core/state/sheetRequests.ts";
 import { states } from "../../core/state/states.ts";
 import { getCurrentAccountID } from "../../core/storage/accounts.ts";
+import { isSameValue } from "../../core/util/isSameValue.ts";
 import { randomId } from "../../core/util/randomId.ts";
 import { countPost } from "./countText.ts";
 import { applyDraft, type ComposeFields, type OpenTry, type Status } from "./fields.ts";
@@ -28,8 +29,8 @@ export class ComposeForm {
   readonly request: ComposeRequest;
   /** Where to go on writing, unless at the end */
   readonly caret: number | undefined;
-  /** What stood in the text before anybody wrote */
-  readonly #startText: string;
+  /** What stood there before anybody wrote */
+  #start: ComposeFields;
   #state: ComposeState;
   readonly #listeners = new Set<() => void>();
   readonly #arrivals = new Set<Promise<boolean>>();
@@ -39,7 +40,7 @@ export class ComposeForm {
     const { fields, tail } = startForm(request);
     this.request = request;
     // A draft without an id is the client's own, such as the name of whom to mention.
-    this.#startText = ((!draft?.uid && draft?.status) || fields.status).trim();
+    this.#start = { ...fields, status: (!draft?.uid && draft?.status) || fields.status };
     this.uid = draft?.uid || randomId();
     this.#state = {
       ...(draft && !editStatus ? applyDraft(fields, draft) : fields),
@@ -85,6 +86,7 @@ export class ComposeForm {
     const { draftStatus } = this.request;
     const fields =
       source || draftStatus ? readPost(post, source ?? { text: "", spoilerText: "" }) : this.#state;
+    if (source) this.#start = fields;
     this.change({
       ...(draftStatus ? applyDraft(fields, draftStatus) : fields),
       sourceText: source?.text,
@@ -121,19 +123,18 @@ export class ComposeForm {
 
   /** Whether closing would lose nothing. */
   isDiscardable(): boolean {
-    const { status, mediaAttachments, loadState, sourceText } = this.#state;
+    const { status, spoilerText, poll, mediaAttachments, loadState } = this.#state;
     const { replyToStatus, editStatus } = this.request;
     if (loadState === "loading") return false;
-    const text = status.trim();
-    if (mediaAttachments.length === 0) {
-      if (!text || text === this.#startText) return true;
-      const answered = replyToStatus?.account;
-      if (answered && answered.id !== getCurrentAccountID() && text === `@${answered.acct}`) return true;
-    }
-    const isKept = mediaAttachments.every(
-      ({ id, description, uploadedDescription }) => id && description === uploadedDescription,
+    if (editStatus) return isSameValue({ ...this.#state, ...this.#start }, this.#state);
+    const answered = replyToStatus?.account;
+    const author = answered && answered.id !== getCurrentAccountID() && `@${answered.acct}`;
+    return (
+      mediaAttachments.length === 0 &&
+      !poll?.options.some((option) => option.trim()) &&
+      ["", this.#start.spoilerText.trim()].includes(spoilerText.trim()) &&
+      ["", this.#start.status.trim(), author].includes(status.trim())
     );
-    return Boolean(editStatus) && status === sourceText && isKept;
   }
 }
 
