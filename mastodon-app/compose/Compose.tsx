@@ -9,6 +9,7 @@ import { withViewTransition } from "../core/kit/view/withViewTransition.ts";
 import { openComposeWindow } from "../core/shell/openComposer.ts";
 import type { ComposeProps } from "../core/start/sheets.ts";
 import { states } from "../core/state/states.ts";
+import { askUntilKnown } from "../core/util/askUntilKnown.ts";
 import { StatusView } from "../reading/post/StatusView.tsx";
 import { AddTools } from "./AddTools.tsx";
 import { CloseRequests } from "./CloseRequests.tsx";
@@ -26,7 +27,7 @@ import { ComposeMedia } from "./media/ComposeMedia.tsx";
 import { attachFiles } from "./media/prepareMediaFiles.ts";
 import { useFileDrops } from "./media/useFileDrops.ts";
 import { PollEditor } from "./poll/PollEditor.tsx";
-import { submitForm } from "./send/submitForm.ts";
+import { findSubmitted, submitForm } from "./send/submitForm.ts";
 import { ComposeTextarea } from "./text/ComposeTextarea.tsx";
 import { canHaveQuote, type FoundQuote, findQuote } from "./text/findQuote.ts";
 import { replaceText } from "./text/insertTextAtCursor.ts";
@@ -86,12 +87,20 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
   const { isFilled, activeQuote: quote } = form;
   const isUsable = isFilled && !isLoading;
   const focusText = () => text.current?.focus();
+  const sending = { masto, instance, keeper, isOpen };
 
   useEffect(() => {
     if (!sharedData) return;
     if (sharedData.initialText) form.change({ status: sharedData.initialText });
     if (sharedData.files.length > 0) void attachFiles(form, sharedData.files);
   }, []);
+
+  // The text of the post that is edited can't be had.
+  useEffect(() => {
+    if (loadState !== "error" || isFilled) return;
+    end();
+    onClose();
+  }, [loadState]);
 
   useLayoutEffect(() => {
     const caret = form.caret ?? form.state.status.length;
@@ -115,10 +124,19 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
   async function close() {
     if (!isOpen()) return;
     if (!form.isDiscardable() && !confirm(t("You have unsaved changes. Discard this post?"))) return;
+    const isBeingSent = form.state.loadState === "loading";
     end();
     await keeper.remove();
     onClose();
+    if (!isBeingSent) tellIfSent();
   }
+
+  /** A post that was given up may be out all the same. */
+  const tellIfSent = () =>
+    askUntilKnown(async () => {
+      const result = await findSubmitted(form, sending);
+      if (result) onClose(result);
+    });
 
   async function popOut() {
     const opened = openComposeWindow(createHandOver(form));
@@ -147,12 +165,13 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
 
   async function handleSubmit(event: Event) {
     event.preventDefault();
-    const result = await submitForm(form, { masto, instance, keeper, isOpen });
+    const result = await submitForm(form, sending);
     if (result) {
       end();
       onClose(result);
-      // What was being sent couldn't be written in, and so lost the keyboard.
-    } else if (document.activeElement === document.body) sheets.refocus();
+    } else if (!isOpen()) tellIfSent();
+    // What was being sent couldn't be written in, and so lost the keyboard.
+    else if (document.activeElement === document.body) sheets.refocus();
   }
 
   function handleKeyDown(event: KeyboardEvent) {

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../core/api/clients.ts";
+import { describeError } from "../core/api/describeError.ts";
 import { t } from "../core/i18n/t.ts";
 import { showToastNotice } from "../core/kit/toasts/showToastNotice.ts";
 import type { ComposeRequest } from "../core/state/sheetRequests.ts";
@@ -7,7 +8,6 @@ import { states } from "../core/state/states.ts";
 import { store } from "../core/storage/store.ts";
 import { DraftKeeper, WINDOW_DRAFT } from "./drafts/DraftKeeper.ts";
 import { ComposeForm } from "./form/ComposeForm.ts";
-import { describeFailure } from "./send/describeFailure.ts";
 
 const SAVE_INTERVAL_MS = 5000;
 
@@ -27,7 +27,7 @@ async function loadSource(form: ComposeForm): Promise<void> {
     const { source } = clientApi().masto.v1.statuses.$select(editStatus.id);
     form.fillIn(editStatus, await source.fetch());
   } catch (error) {
-    alert(describeFailure(error));
+    alert(describeError(error));
     form.fillIn(editStatus);
   }
 }

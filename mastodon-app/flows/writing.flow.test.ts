@@ -271,9 +271,7 @@ test("an edit whose text can't be fetched changes nothing", async () => {
   await control.add({ match: "/source", origin: getOrigin(), answer: { status: 500 } });
   await hero.getByRole("button", { name: "More" }).last().click();
   await page.getByRole("menuitem", { name: /^Edit/ }).click();
-  await page.locator(".toastify.alert").first().waitFor();
-  expect(await page.locator(".composer button[type=submit]").isDisabled()).toBe(true);
-  await page.getByRole("button", { name: "Close" }).last().click();
+  await page.getByText("Your server gave no answer. Try again in a moment.").waitFor();
   await waitForEnd(page);
 });
 
@@ -394,6 +392,11 @@ test("a post that goes out after its composer was closed says so, and leaves the
   const page = await openClient({ account: "oda", hostName: HOST });
   const control = getControl();
   page.on("dialog", (dialog) => dialog.accept());
+  await openComposer(page, `Given up ${mark}`);
+  await failToHear(page, control);
+  await page.getByRole("button", { name: "Close" }).last().click();
+  await page.getByText("Post published. Check it out.").waitFor();
+
   await openComposer(page, `On its way ${mark}`);
   await control.hold(POSTS, { method: "POST", origin: getOrigin() });
   await send(page);

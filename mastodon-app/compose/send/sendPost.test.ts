@@ -6,7 +6,7 @@ import type { DraftKeeper } from "../drafts/DraftKeeper.ts";
 import { ComposeForm } from "../form/ComposeForm.ts";
 import type { ComposeAttachment } from "../form/fields.ts";
 import { appendAttachments } from "../media/prepareMediaFiles.ts";
-import { sendPost } from "./sendPost.ts";
+import { findSent, sendPost } from "./sendPost.ts";
 import { submitForm } from "./submitForm.ts";
 
 const KEY = "Idempotency-Key";
@@ -62,6 +62,7 @@ class SmallServer {
       const isThere = this.posts.some((post) => post.id === known.id);
       return isThere && !known.scheduled_at === !wanted.scheduled_at ? known : null;
     }
+    if (!wanted.status) return Response.json({ error: "Text can't be blank" }, { status: 422 });
     const post = { ...wanted, id: `p${++this.#count}` };
     this.posts.push(post);
     if (key) this.#known.set(key, post);
@@ -182,6 +183,23 @@ test.each([
   form.change({ scheduledAt: after });
   await send(form);
   expect(server.posts.map((post) => post.scheduled_at)).toEqual([after?.toISOString()]);
+});
+
+test.each([
+  ["is out", "onAnswer", null, 1],
+  ["is to come later", "onAnswer", inHours(1), 1],
+  ["never arrived", "onRequest", null, 0],
+] as const)("whoever gives up a post that %s can be told so", async (_name, lost, scheduledAt, count) => {
+  server[lost] = (request) => {
+    if (isPost(request)) lose();
+  };
+  const form = createForm("Low tide");
+  form.change({ scheduledAt });
+  await expect(send(form)).rejects.toThrow();
+  server[lost] = () => {};
+  const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
+  const sent = await findSent(form, masto);
+  expect([server.posts.length, sent?.id]).toEqual([count, server.posts[0]?.id]);
 });
 
 test("a description that was corrected after a failed try reaches the server", async () => {

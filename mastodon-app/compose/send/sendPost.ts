@@ -142,11 +142,40 @@ export const asParams = (params: OpenTry["params"]) =>
 
 const createHeader = (key: string) => ({ requestInit: { headers: { "Idempotency-Key": key } } });
 
-async function postOnce({ params }: OpenTry, { masto }: SendDeps, key?: string): Promise<Sent> {
+async function postOnce(
+  { params }: Pick<OpenTry, "params">,
+  { masto }: Pick<SendDeps, "masto">,
+  key?: string,
+): Promise<Sent> {
   const sent: Sent = await masto.v1.statuses.create(asParams(params), key ? createHeader(key) : undefined);
   // Something on the way may have answered in the server's place.
   if (!sent?.id) throw new Error("The server sent no post");
   return sent;
+}
+
+/**
+ * What the server has of a form that was given up before any answer came. Servers look for the key before they read the
+ * rest of a request, and refuse a post that says nothing.
+ */
+export async function findSent(
+  { request, state }: ComposeForm,
+  masto: SendDeps["masto"],
+): Promise<Sent | null> {
+  const { editStatus } = request;
+  if (editStatus) {
+    if (state.loadState !== "error") return null;
+    const post = await masto.v1.statuses.$select(editStatus.id).fetch();
+    return (post.editedAt ?? null) === (editStatus.editedAt ?? null) ? null : post;
+  }
+  for (const { params } of state.openTries) {
+    const nothing = { params: { visibility: "direct", scheduledAt: params.scheduledAt } };
+    try {
+      return await postOnce(nothing, { masto }, state.idempotencyKey);
+    } catch (error) {
+      if (!isRefusal(error)) throw error;
+    }
+  }
+  return null;
 }
 
 /** A post without its key may be there twice, so nothing but such a server may look like one. */

@@ -11,6 +11,7 @@ import { getEditParams } from "./postParams.ts";
 import {
   AbandonedError,
   asParams,
+  findSent,
   getScheduledTime,
   type Sent,
   sendPost,
@@ -41,10 +42,28 @@ function isReady({ state }: ComposeForm): boolean {
   return isDescribed || confirm(t("Some media have no descriptions. Continue?"));
 }
 
+const describeSent = ({ request }: ComposeForm, newStatus: Sent, instance: string): ComposeResult => ({
+  type: request.editStatus ? "edit" : request.replyToStatus ? "reply" : "post",
+  newStatus,
+  instance,
+  scheduledAt: getScheduledTime(newStatus),
+});
+
+/** What to tell the host of a form that was given up, when only the answers were lost and the server has it. */
+export async function findSubmitted(
+  form: ComposeForm,
+  { masto, instance, keeper }: SubmitDeps,
+): Promise<ComposeResult | undefined> {
+  const sent = await findSent(form, masto);
+  if (!sent) return undefined;
+  await keeper.remove();
+  return describeSent(form, sent, instance);
+}
+
 /** Sends the form. Gives what to tell the host, or nothing when it hasn't been sent; the user then knows why. */
 export async function submitForm(form: ComposeForm, deps: SubmitDeps): Promise<ComposeResult | undefined> {
   if (form.state.loadState === "loading" || !form.isFilled) return undefined;
-  const { editStatus, replyToStatus } = form.request;
+  const { editStatus } = form.request;
   form.change({ loadState: "loading" });
   const isComplete = await form.whenComplete();
   if (!deps.isOpen()) return undefined;
@@ -59,12 +78,7 @@ export async function submitForm(form: ComposeForm, deps: SubmitDeps): Promise<C
     await deps.keeper.remove();
     form.change({ loadState: "default" });
     if (deps.isOpen()) Object.assign(states.composerState, { minimized: false, publishing: false });
-    return {
-      type: editStatus ? "edit" : replyToStatus ? "reply" : "post",
-      newStatus,
-      instance: deps.instance,
-      scheduledAt: getScheduledTime(newStatus),
-    };
+    return describeSent(form, newStatus, deps.instance);
   } catch (error) {
     form.change({ loadState: "error" });
     if (!deps.isOpen()) return undefined;
