@@ -6,6 +6,7 @@ import { IconSpriteProvider } from "./core/kit/icons/IconSpriteProvider.tsx";
 import { HashRouter } from "./core/kit/links/router.tsx";
 import { showLoginNotices } from "./core/notifications/showLoginNotices.ts";
 import { applyAppearance } from "./core/start/appearance.ts";
+import { reflectSettings } from "./core/start/reflectSettings.ts";
 import { replaceAlert } from "./core/start/replaceAlert.ts";
 import { setupStandaloneViewport } from "./core/start/standaloneViewport.ts";
 import { attempt } from "./core/util/attempt.ts";
@@ -14,6 +15,7 @@ import { noteFirstPosts } from "./core/util/firstPosts.ts";
 async function start(root: HTMLElement): Promise<void> {
   replaceAlert();
   applyAppearance();
+  reflectSettings();
   showLoginNotices();
   // What goes wrong here is read there, where the tools are open.
   attempt(() => {

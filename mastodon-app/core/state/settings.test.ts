@@ -59,10 +59,12 @@ it("adds to what another tab has added meanwhile", async () => {
   loadAccountSettings();
   storeValue("shortcuts", [{ type: "following" }, { type: "mentions" }]);
   storeValue("settings-contentTranslationHideLanguages", ["de"]);
+  storeValue("settings-cloakMode", true);
   const write = vi.spyOn(localStorage, "setItem");
   page.dispatchEvent(new Event("storage"));
   await Promise.resolve();
   expect(write).not.toHaveBeenCalled();
+  expect(states.settings.cloakMode).toBe(true);
   states.shortcuts.push({ type: "trending" });
   states.settings.contentTranslationHideLanguages.push("fr");
   await Promise.resolve();

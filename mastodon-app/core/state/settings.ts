@@ -61,29 +61,40 @@ function take<Value>(key: string, isValid: (value: unknown) => value is Value, u
   return value;
 }
 
-/** What another tab has shown is no news in this one either. */
-function refreshNews(): void {
-  const before = known.get("notificationsLast");
-  const last = take("notificationsLast", isNotification, null);
-  if (known.get("notificationsLast") !== before) states.notificationsLast = last;
+/** Takes what another tab has changed. */
+function refresh<Value>(
+  key: string,
+  isValid: (value: unknown) => value is Value,
+  usual: Value,
+  show: (value: Value) => void,
+): void {
+  const before = known.get(key);
+  const value = take(key, isValid, usual);
+  if (known.get(key) !== before) show(value);
 }
 
-/**
- * Another tab may have added to one of these lists; this one must not put its old list over that with its next
- * change.
- */
-function refreshLists(): void {
-  if (isLoaded) refreshNews();
-  if (!isLoaded || shortcutHolders > 0) return;
-  const before = [known.get("shortcuts"), known.get(HIDE_LANGUAGES)];
-  const shortcuts = take("shortcuts", isShortcuts, []);
-  const hidden = take(HIDE_LANGUAGES, isTextList, []);
-  if (known.get("shortcuts") !== before[0]) states.shortcuts = shortcuts;
-  if (known.get(HIDE_LANGUAGES) !== before[1]) states.settings.contentTranslationHideLanguages = hidden;
+function refreshAll(): void {
+  if (!isLoaded) return;
+  // What another tab has shown is no news in this one either.
+  refresh("notificationsLast", isNotification, null, (last) => {
+    states.notificationsLast = last;
+  });
+  // Whoever takes a screenshot may take it of any tab.
+  refresh("settings-cloakMode", isSwitch, false, (isOn) => {
+    states.settings.cloakMode = isOn;
+  });
+  if (shortcutHolders > 0) return;
+  // Another tab may have added to these lists; the next change here must not put the old ones over that.
+  refresh("shortcuts", isShortcuts, [], (shortcuts) => {
+    states.shortcuts = shortcuts;
+  });
+  refresh(HIDE_LANGUAGES, isTextList, [], (hidden) => {
+    states.settings.contentTranslationHideLanguages = hidden;
+  });
 }
 
-globalThis.addEventListener?.("storage", refreshLists);
-globalThis.document?.addEventListener("visibilitychange", refreshLists);
+globalThis.addEventListener?.("storage", refreshAll);
+globalThis.document?.addEventListener("visibilitychange", refreshAll);
 
 function isSetting(name: unknown): name is keyof Settings {
   return typeof name === "string" && Object.hasOwn(DEFAULT_SETTINGS, name);
@@ -94,6 +105,8 @@ function isOfKind(value: unknown, usual: Settings[keyof Settings]): boolean {
   if (Array.isArray(usual)) return isTextList(value);
   return usual === null ? typeof value === "string" && value !== "" : typeof value === typeof usual;
 }
+
+const isSwitch = (value: unknown): value is boolean => typeof value === "boolean";
 
 function isTextList(value: unknown): value is string[] {
   return Array.isArray(value) && value.every((text) => typeof text === "string");

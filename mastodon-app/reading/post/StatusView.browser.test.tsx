@@ -177,7 +177,12 @@ it("cloaked, no word that somebody wrote can be read", async () => {
   save(createPost("parent", { content: "Secret" }));
   states.statusReply[`${OWN}/1`] = { id: "parent", instance: OWN };
   draw([
-    <StatusView key="1" status={createPost("1", { card })} instance={OWN} showReplyParent />,
+    <StatusView
+      key="1"
+      status={createPost("1", { card, inReplyToId: "parent", inReplyToAccountId: "a" })}
+      instance={OWN}
+      showReplyParent
+    />,
     <StatusView key="2" status={createPost("2", { poll, spoilerText: "Secret" })} instance={OWN} />,
   ]);
   const findWords = () =>
