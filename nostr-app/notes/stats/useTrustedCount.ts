@@ -1,4 +1,5 @@
 import { useMemo } from "react";
+import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
 import { useUserTrust } from "../../providers/contexts/UserTrustContext.ts";
 import { useLookup } from "../../providers/hooks/useLookup.ts";
 import { TrustScoreFilterId } from "../../services/constants/policies.ts";
@@ -7,20 +8,23 @@ import { useStuffStats } from "./useStuffStats.ts";
 function useTrustedCount(stuffKey: string, field: "likes" | "reposts"): number {
   const stats = useStuffStats(stuffKey);
   const { getMinTrustScore, meetsMinTrustScore } = useUserTrust();
+  const { mutePubkeySet } = useMuteList();
   const minScore = getMinTrustScore(TrustScoreFilterId.INTERACTIONS);
   // The list grows in place, so only the record tells that there is somebody new.
+  const entries = useMemo(
+    () => stats?.[field]?.filter(({ pubkey }) => !mutePubkeySet.has(pubkey)) ?? [],
+    [stats, field, mutePubkeySet],
+  );
+  const isCertain = minScore <= 0 || entries.length === 0;
   const question = useMemo(
-    () =>
-      minScore > 0 && stats?.[field]
-        ? { stuffKey, entries: stats[field], minScore, meetsMinTrustScore }
-        : undefined,
-    [stuffKey, stats, field, minScore, meetsMinTrustScore],
+    () => (isCertain ? undefined : { stuffKey, entries, minScore, meetsMinTrustScore }),
+    [isCertain, stuffKey, entries, minScore, meetsMinTrustScore],
   );
   const { latest } = useLookup(question, async ({ entries }) => {
     const trusted = await Promise.all(entries.map(({ pubkey }) => meetsMinTrustScore(pubkey, minScore)));
     return trusted.filter(Boolean).length;
   });
-  if (minScore <= 0) return stats?.[field]?.length ?? 0;
+  if (isCertain) return entries.length;
   return latest?.key.stuffKey === stuffKey ? (latest.value ?? 0) : 0;
 }
 

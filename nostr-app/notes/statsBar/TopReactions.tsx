@@ -1,4 +1,5 @@
 import { useMemo, useState } from "react";
+import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import type { Stuff } from "../../services/threads/stuff.ts";
@@ -38,12 +39,19 @@ export function groupLikes(likes: StuffLike[] = []): ReactionGroup[] {
   return [...groups.values()].toSorted((a, b) => b.pubkeys.size - a.pubkeys.size);
 }
 
-/** All reactions by emoji. Who holds one for a moment joins in. */
+/**
+ * All reactions by emoji. Each can be any words, and those of muted people are left out. Who holds one for a moment
+ * joins in.
+ */
 export function TopReactions({ stuff, scrollAreaClassName, contentClassName }: TopReactionsProps) {
   const { pubkey } = useNostr();
   const { stuffKey } = useStuff(stuff);
   const stats = useStuffStats(stuffKey);
-  const groups = useMemo(() => groupLikes(stats?.likes), [stats]);
+  const { mutePubkeySet } = useMuteList();
+  const groups = useMemo(
+    () => groupLikes(stats?.likes?.filter((like) => !mutePubkeySet.has(like.pubkey))),
+    [stats, mutePubkeySet],
+  );
   const { isReacting, react } = useReaction(stuff);
   const [chosenKey, setChosenKey] = useState("");
   if (groups.length === 0) return null;

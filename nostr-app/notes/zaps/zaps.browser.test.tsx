@@ -13,6 +13,7 @@ import { createBareProfile } from "../../services/events/profile.ts";
 import { clientService, lightningService, localStorageService, wallet } from "../../services/singletons.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { stuffStatsService } from "../stats/stuffStatsService.ts";
+import { TopReactions } from "../statsBar/TopReactions.tsx";
 import { TopZaps } from "./TopZaps.tsx";
 import { ZapButton } from "./ZapButton.tsx";
 
@@ -130,11 +131,14 @@ const WithoutBen = ({ children }: { children: ReactNode }) => (
   <MuteListContext value={{ ...useMuteList(), mutePubkeySet: new Set([BEN]) }}>{children}</MuteListContext>
 );
 
-test("who is muted says nothing by way of money", async () => {
+test("who is muted says nothing by way of money or reactions", async () => {
   vi.spyOn(clientService, "fetchProfile").mockImplementation(async (id) => createBareProfile(id));
   const event = createFakeEvent({ pubkey: ME });
   stuffStatsService.addZap(ADA, event.id, "one bill", 5, "Well said");
   stuffStatsService.addZap(BEN, event.id, "another bill", 100, "Read this");
+  const react = (pubkey: string, content: string) =>
+    createFakeEvent({ pubkey, content, kind: 7, tags: [["e", event.id]] });
+  stuffStatsService.updateStuffStatsByEvents([react(ADA, "Hear, hear"), react(BEN, "Go away")]);
   const { wrapper: Providers } = createTestProviders();
   await render(
     <ScreenSizeProvider>
@@ -142,11 +146,13 @@ test("who is muted says nothing by way of money", async () => {
         <Providers>
           <WithoutBen>
             <TopZaps stuff={event} />
+            <TopReactions stuff={event} />
           </WithoutBen>
         </Providers>
       </UserPreferencesProvider>
     </ScreenSizeProvider>,
   );
   await expect.element(page.getByText("Well said")).toBeVisible();
-  expect(document.body.textContent).not.toContain("Read this");
+  await expect.element(page.getByText("Hear, hear")).toBeVisible();
+  expect(document.body.textContent).not.toMatch(/Read this|Go away/);
 });

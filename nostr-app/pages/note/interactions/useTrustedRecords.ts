@@ -1,5 +1,6 @@
 import { useCallback } from "react";
 import { useWorkedOut } from "../../../feeds/list/useWorkedOut.ts";
+import { useMuteList } from "../../../providers/contexts/MuteListContext.ts";
 import { useUserTrust } from "../../../providers/contexts/UserTrustContext.ts";
 import { TrustScoreFilterId } from "../../../services/constants/policies.ts";
 
@@ -17,13 +18,14 @@ const sortNewestFirst = <T extends Dated>(records: readonly T[]): T[] =>
  */
 export function useTrustedRecords<T extends Dated>(read: () => readonly T[]): T[] | undefined {
   const { getMinTrustScore, meetsMinTrustScore } = useUserTrust();
+  const { mutePubkeySet } = useMuteList();
   const minScore = getMinTrustScore(TrustScoreFilterId.INTERACTIONS);
 
   const work = useCallback((): T[] | Promise<T[]> => {
-    const records = sortNewestFirst(read());
+    const records = sortNewestFirst(read().filter(({ pubkey }) => !mutePubkeySet.has(pubkey)));
     if (minScore <= 0 || records.length === 0) return records;
     const verdicts = records.map(({ pubkey }) => meetsMinTrustScore(pubkey, minScore));
     return Promise.all(verdicts).then((areTrusted) => records.filter((_, index) => areTrusted[index]));
-  }, [read, minScore, meetsMinTrustScore]);
+  }, [read, mutePubkeySet, minScore, meetsMinTrustScore]);
   return useWorkedOut<T[] | undefined>(work, undefined).value;
 }
