@@ -152,7 +152,7 @@ export function NotificationsPage({ columnMode }: ColumnProps) {
               {annualReport && <NotificationItem notification={annualReport} />}
               {mentionsWay && (
                 <div class="notifications-options">
-                  {mentionsWay === "link" ? (
+                  {mentionsWay === "link" && !onlyMentions ? (
                     <Link to="/mentions">
                       <Icon icon="at" /> {t("Mentions")} <Icon icon="chevron-right" />
                     </Link>
