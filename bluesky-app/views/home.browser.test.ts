@@ -128,7 +128,7 @@ it("draws the posts that fill the window first, and asks for no further page bef
   expect(screen.root.textContent).toContain("End of feed");
 });
 
-it("has the posts that were being read also when another page has loaded their feed anew", async () => {
+it("has the posts that were being read when another page has loaded their feed anew, and at its top the new ones", async () => {
   let count = 0;
   const getFollowingFeed = async () => ({ feed: [{ post: makePost(`anna/${++count}`) }], cursor: null });
   const dataLayer = makeDataLayer({ getFollowingFeed });
@@ -137,9 +137,17 @@ it("has the posts that were being read also when another page has loaded their f
   screen.hide();
   await dataLayer.requests.loadNextFeedPage({ type: "timeline", uri: "following" }, { reload: true });
   expect(dataLayer.dataStore.$feeds.get("following")?.feed[0]?.post.uri).toContain("/2");
+  screen.root.style.height = "5000px";
+  window.scrollTo(0, 500);
   screen.show("restore");
   await frames(3);
   expect(screen.root.textContent).toContain("anna/1");
+  screen.hide();
+  await dataLayer.requests.loadNextFeedPage({ type: "timeline", uri: "following" }, { reload: true });
+  window.scrollTo(0, 0);
+  screen.show("restore");
+  await frames(3);
+  expect(screen.root.textContent).toContain("anna/3");
 });
 
 it("shows a feed that was chosen beside another page from its top, also when that page never came", async () => {

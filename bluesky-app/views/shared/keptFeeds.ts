@@ -2,11 +2,14 @@ import type { DataLayer } from "../../dataLayer/dataLayer.ts";
 import { onPageHide, onPageShow } from "../../router.ts";
 import { untrack } from "../../signals.ts";
 
+/** So near to the top nobody has a place to lose, and the newer posts are welcome. */
+const MAX_OFFSET_PX = 200;
+
 type FeedStore = DataLayer["dataStore"]["$feeds"];
 
 /**
- * Several pages can show one feed, and each loads it anew when it is opened. Who comes back to this one finds the posts
- * that were there before. Call it before the drawing is set up, which would show the other page's posts for a moment.
+ * Several pages can show one feed, and each loads it anew when it is opened. Who comes back to their place in this one
+ * finds the posts that were there before. Call it before the drawing is set up, which would show the other page's posts for a moment.
  */
 export function keepFeeds(
   root: HTMLElement,
@@ -21,7 +24,9 @@ export function keepFeeds(
     kept = untrack(readFeeds);
   });
   onPageShow(root, () => {
-    for (const { key, page, hidden } of kept.splice(0)) {
+    const left = kept.splice(0);
+    if (window.scrollY <= MAX_OFFSET_PX) return;
+    for (const { key, page, hidden } of left) {
       const last = page?.feed.at(-1);
       // Further pages and single changes leave it in the list.
       if (!page || !last || untrack(() => $feeds.get(key))?.feed.includes(last)) continue;
