@@ -1,5 +1,8 @@
-/** An answer can wait 10 s for what its posts embed, and the app view lags a few seconds behind the data server. */
-const HOLD_MS = 15_000;
+/**
+ * An answer can take 60 s and wait 10 s more for what its posts embed, and the app view lags a few seconds behind the
+ * data server.
+ */
+const HOLD_MS = 75_000;
 
 interface RecentChange<Apply> {
   key: string;

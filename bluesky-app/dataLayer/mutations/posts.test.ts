@@ -178,12 +178,14 @@ describe.each([
     answers.release(1, {});
     await removing;
     expect(calls).toHaveLength(2);
+    // An answer takes its time on a poor line.
+    vi.advanceTimersByTime(70_000);
     for (const view of [added, post]) {
       dataStore.setPosts([view]);
       expect(look(read())).toEqual([false, 2]);
     }
     // Later on an answer knows better: the user has other devices.
-    vi.advanceTimersByTime(20_000);
+    vi.advanceTimersByTime(10_000);
     dataStore.setPosts([added]);
     expect(look(read())).toEqual([true, 3]);
   });
