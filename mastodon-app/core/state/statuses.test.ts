@@ -57,6 +57,24 @@ it.each([
   expect(states.statusQuotes["a.example/1"]).toEqual([entry]);
 });
 
+it("an edit takes away what the links before it led to, and leaves a native quote", () => {
+  const [native, linked] = [{ id: "8", native: true }, { id: "9" }];
+  const save = (content: string) => saveStatus(createStatus("1", { content }), { ...quiet, sync: true });
+  save("before");
+  states.statusQuotes["1"] = [native, linked];
+  save("before");
+  expect(states.statusQuotes["1"]).toEqual([native, linked]);
+  save("after");
+  expect(states.statusQuotes["1"]).toEqual([native]);
+});
+
+it("an old copy of a boost leaves the newer post in it alone", () => {
+  const sync = { ...quiet, sync: true };
+  saveStatus(createStatus("1", { favourited: true }), sync);
+  saveStatus(createStatus("2", { reblog: createStatus("1") }), { ...sync, override: false });
+  expect(getStatus("1")?.favourited).toBe(true);
+});
+
 it("tells only the readers of a post, and only of changes", () => {
   const [first, second] = [vi.fn(), vi.fn()];
   const stop = subscribeEntry(states.statuses, "1", first);

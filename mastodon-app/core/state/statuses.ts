@@ -31,6 +31,7 @@ export interface SaveOptions {
 interface PendingStatus {
   post: StoredStatus;
   instance?: string;
+  override: boolean;
 }
 
 let pending: PendingStatus[] = [];
@@ -57,10 +58,10 @@ export function saveStatus(
   const marked = stored?._pinned && !post._pinned ? { ...post, _pinned: true } : post;
   if (stored && (!override || isSameValue(marked, stored))) return;
 
-  if (sync) storeStatus({ post: marked, instance });
+  if (sync) storeStatus({ post: marked, instance, override });
   else {
     if (pending.length === 0) queueMicrotask(storePending);
-    pending.push({ post: marked, instance });
+    pending.push({ post: marked, instance, override });
   }
 
   if (skipThreading && skipUnfurling) return;
@@ -83,30 +84,41 @@ function storePending(): void {
   for (const status of batch) storeStatus(status);
 }
 
-function storeStatus({ post, instance }: PendingStatus): void {
-  storeEntry(post, instance);
-  if (post.reblog) storeEntry(post.reblog, instance);
+function storeStatus({ post, instance, override }: PendingStatus): void {
+  storeEntry(post, instance, override);
+  if (post.reblog) storeEntry(post.reblog, instance, override);
   const shown = post.reblog ?? post;
   const key = statusKey(shown.id, instance);
-  const quote = readQuote(shown, instance);
+  const quote = readQuote(shown, instance, override);
   if (!key || !quote) return;
   // Links found in the text may stand behind it.
   if (!isSameValue(states.statusQuotes[key]?.[0], quote)) states.statusQuotes[key] = [quote];
 }
 
-function storeEntry(post: StoredStatus, instance?: string): void {
+function storeEntry(post: StoredStatus, instance: string | undefined, override: boolean): void {
   const key = statusKey(post.id, instance);
-  if (key) states.statuses[key] = deepFreeze(post);
+  const stored = key && states.statuses[key];
+  if (!key || (stored && !override)) return;
+  states.statuses[key] = deepFreeze(post);
+  const quotes = states.statusQuotes[key];
+  // What its links led to belongs to the text before an edit.
+  if (quotes && stored && stored.content !== post.content) {
+    states.statusQuotes[key] = quotes.filter((quote) => quote?.native);
+  }
 }
 
 /** Stores the post that another one quotes, and gives what to remember of the quote. */
-function readQuote(post: StoredStatus, instance?: string): QuoteEntry | undefined {
+function readQuote(
+  post: StoredStatus,
+  instance: string | undefined,
+  override: boolean,
+): QuoteEntry | undefined {
   const { quote } = post;
   if (!quote) return undefined;
   const quoted = getQuotedStatus(post);
   const state = "state" in quote ? quote.state : undefined;
   if (!quoted) return state && { state, native: true };
-  storeEntry(quoted, instance);
+  storeEntry(quoted, instance, override);
   const { id, account } = quoted;
   const url = `/${instance ? `${instance}/` : ""}s/${id}`;
   return { id, instance, url, native: true, ...(state && { state, account }) };

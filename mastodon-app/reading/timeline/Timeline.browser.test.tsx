@@ -7,11 +7,14 @@ import { stubServer } from "../../core/api/testServer.ts";
 import { navigate, useLocation } from "../../core/kit/links/router.tsx";
 import { clearPage, createPicture, draw, find } from "../../core/kit/testPage.tsx";
 import { barPerson, unbarPerson } from "../../core/state/barredPeople.ts";
+import { clearEntries } from "../../core/state/entries.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
+import { getStatus, saveStatus, updateStatus } from "../../core/state/statuses.ts";
 import { createStatus } from "../../core/state/testStatuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
 import type { FetchedPage } from "../lists/PagedList.ts";
 import { ItemNavigation } from "./lateParts.ts";
+import { keepWindow, readWindow } from "./storedWindow.ts";
 import { Timeline, type TimelineProps } from "./Timeline.tsx";
 import { Timeline2 } from "./Timeline2.tsx";
 import { TimelineItem } from "./TimelineItem.tsx";
@@ -262,6 +265,17 @@ it("the posts of somebody who was just muted leave the lists, also out of a boos
   await expect.poll(getShown).toEqual(["of Ann", "of Bob", "boosted"]);
   await act(async () => barPerson(ann));
   await expect.poll(getShown).toEqual(["of Bob"]);
+});
+
+it("the paged timeline still knows after a reload that a boosted post was liked", () => {
+  const boost = createPost("2", { reblog: createPost("1") });
+  saveStatus(boost, OWN, { sync: true, skipThreading: true, skipUnfurling: true });
+  updateStatus("1", OWN, { favourited: true });
+  const place = { entries: [boost], minID: "2", maxID: "2", showNewer: false, showOlder: true };
+  keepWindow("liked", OWN, { place, updatedAt: Date.now() });
+  clearEntries(states.statuses);
+  readWindow("liked", OWN);
+  expect(getStatus("1", OWN)?.favourited).toBe(true);
 });
 
 it("whoever reads on while newer posts are on their way stays where they are by then", async () => {

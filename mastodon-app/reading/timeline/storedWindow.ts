@@ -73,7 +73,10 @@ export function keepWindow(
     store.account.del(getKey(id));
     return;
   }
-  const renew = (post: StoredStatus) => getStatus(post.id, instance) ?? post;
+  const renew = (post: StoredStatus): StoredStatus => {
+    const newest = getStatus(post.id, instance) ?? post;
+    return newest.reblog ? { ...newest, reblog: renew(newest.reblog) } : newest;
+  };
   const items = entries.map((entry) =>
     isGroup(entry) ? { ...entry, items: entry.items.map(renew) } : renew(entry),
   );
