@@ -228,7 +228,7 @@ describe("favourite relays", () => {
       set,
       sign(10012, [["relay", ONE], theirSetTag, lostSetTag, setTag, ["alt", "mine"]], "kept"),
     );
-    const { get, logIn } = await startProviders([relay]);
+    const { get, logIn, act } = await startProviders([relay]);
     await logIn(key);
     await eventually(() => expect(get().favorites.relaySets.map(({ name }) => name)).toEqual(["Home"]));
     expect(get().favorites.favoriteRelays).toEqual([ONE]);
@@ -259,8 +259,10 @@ describe("favourite relays", () => {
     await eventually(() => expect(get().favorites.relaySets[0]?.relayUrls).toEqual([THREE]));
 
     await relay.behave({ refusesEvents: "error: busy" });
-    await createRelaySet("Work", [ONE]);
+    expect(await createRelaySet("Work", [ONE])).toBe(false);
     expect(listErrors()).toEqual([expect.stringMatching(/^Failed to create relay set: .*busy/)]);
+    await act(() => get().favorites.reorderFavoriteRelays([THREE, TWO, ONE]));
+    expect(get().favorites.favoriteRelays).toEqual([ONE, TWO, THREE]);
     await relay.behave({ refusesEvents: null });
     await createRelaySet("Work", [ONE]);
     await eventually(() =>
@@ -315,7 +317,7 @@ test("the feed follows its account, a relay's stays", async () => {
   const relay = getTestRelay("feed-choice");
   const { get, logIn } = await startProviders([relay]);
   await eventually(() => expect(get().feed).toMatchObject({ feedInfo: null, isReady: true }));
-  const ada = await logIn();
+  await logIn();
   await eventually(() =>
     expect(get().feed).toMatchObject({ feedInfo: { feedType: "following" }, isReady: true }),
   );
@@ -323,9 +325,6 @@ test("the feed follows its account, a relay's stays", async () => {
   await eventually(() =>
     expect(get().feed).toMatchObject({ feedInfo: { feedType: "following" }, isReady: true }),
   );
-  await get().feed.switchFeed("pinned", { pubkey: ada });
-  const ben = await logIn();
-  await eventually(() => expect(localStorageService.getFeedInfo(ben)).toEqual({ feedType: "pinned" }));
   const slow = get().feed.switchFeed("relays", { activeRelaySetId: "unknown" });
   await get().feed.switchFeed("relay", { relay: "one.example" });
   await slow;
@@ -337,4 +336,24 @@ test("the feed follows its account, a relay's stays", async () => {
   await get().nostr.switchAccount(null);
   await eventually(() => expect(get().nostr.pubkey).toBeNull());
   expect(get().feed).toMatchObject({ ...relayFeed, isReady: true });
+});
+
+test("what one account reads is no choice of the next one, who may have pinned nobody", async () => {
+  const { get, logIn } = await startProviders([getTestRelay("feed-owners")]);
+  const expectFeed = (feedType: string) =>
+    eventually(() => expect(get().feed).toMatchObject({ feedInfo: { feedType }, isReady: true }));
+  const [ben, newcomer] = [createOwner(), createOwner()];
+  const choice = { feedType: "relay", id: "wss://one.example/" } as const;
+  localStorageService.setFeedInfo(choice, ben.pubkey);
+  const ada = await logIn();
+  await expectFeed("following");
+  await get().feed.switchFeed("pinned", { pubkey: ada });
+  await logIn(newcomer.key);
+  await expectFeed("following");
+  await logIn(ben.key);
+  await expectFeed("following");
+  await get().nostr.switchAccount(null);
+  await eventually(() => expect(get().feed).toMatchObject({ feedInfo: null, isReady: true }));
+  const stored = [ada, newcomer.pubkey, ben.pubkey].map(localStorageService.getFeedInfo);
+  expect(stored).toEqual([{ feedType: "pinned" }, undefined, choice]);
 });

@@ -33,7 +33,7 @@ vi.mock(import("../../services/util/fetchCode.ts"), { spy: true });
 // No code comes by itself before the first notes, and so none before the first test.
 await vi.hoisted(async () => (await import("../../services/util/firstNotes.ts")).expectFirstNotes());
 
-const doNothing = async () => {};
+const doNothing = async () => true;
 const FAVORITES = {
   favoriteRelays: ["wss://harbour.example/"],
   relaySets: [],

@@ -3,17 +3,18 @@ import { createContext } from "react";
 import type { RelaySet } from "../../services/relays/relaySet.ts";
 import { useProvided } from "./useProvided.ts";
 
+/** Each change tells of its failure, and gives whether it was saved. */
 export interface FavoriteRelaysValue {
   favoriteRelays: string[];
   relaySets: RelaySet[];
-  addFavoriteRelays: (urls: string[]) => Promise<void>;
-  deleteFavoriteRelays: (urls: string[]) => Promise<void>;
-  reorderFavoriteRelays: (urls: string[]) => Promise<void>;
-  createRelaySet: (name: string, urls?: string[]) => Promise<void>;
-  addRelaySets: (events: NostrEvent[]) => Promise<void>;
-  deleteRelaySet: (id: string) => Promise<void>;
-  updateRelaySet: (relaySet: RelaySet) => Promise<void>;
-  reorderRelaySets: (relaySets: RelaySet[]) => Promise<void>;
+  addFavoriteRelays: (urls: string[]) => Promise<boolean>;
+  deleteFavoriteRelays: (urls: string[]) => Promise<boolean>;
+  reorderFavoriteRelays: (urls: string[]) => Promise<boolean>;
+  createRelaySet: (name: string, urls?: string[]) => Promise<boolean>;
+  addRelaySets: (events: NostrEvent[]) => Promise<boolean>;
+  deleteRelaySet: (id: string) => Promise<boolean>;
+  updateRelaySet: (relaySet: RelaySet) => Promise<boolean>;
+  reorderRelaySets: (relaySets: RelaySet[]) => Promise<boolean>;
 }
 
 export const FavoriteRelaysContext = createContext<FavoriteRelaysValue | undefined>(undefined);

@@ -38,7 +38,8 @@ function useFavorites(event: NostrEvent | null) {
   const [reordered, setReordered] = useState({ published, ...published });
   const shown = reordered.published === published ? reordered : published;
   const showOrder = useCallback(
-    (order: Partial<Favorites>) => setReordered({ published, ...shown, ...order }),
+    (order: Partial<Favorites> | null) =>
+      setReordered({ published, ...(order ? shown : published), ...order }),
     [published, shown],
   );
   return { shown, showOrder };
@@ -68,22 +69,26 @@ function useRelaySetEvents({ pubkey, relayList }: NostrValue, setIds: string[]) 
 type FavoriteActions = Omit<FavoriteRelaysValue, "favoriteRelays" | "relaySets">;
 type Change = (owner: changes.FavoriteRelaysOwner) => Promise<void>;
 
-/** `change` tells of its failure under the name given. */
+/** `change` tells of its failure under the name given. Without an order `showOrder` shows the published one. */
 function createActions(
-  change: (whatFailed: string, change: Change) => Promise<void>,
-  showOrder: (order: Partial<Favorites>) => void,
+  change: (whatFailed: string, change: Change) => Promise<boolean>,
+  showOrder: (order: Partial<Favorites> | null) => void,
 ): FavoriteActions {
+  async function reorder(order: Partial<Favorites>, whatFailed: string, run: Change): Promise<boolean> {
+    showOrder(order);
+    const isSaved = await change(whatFailed, run);
+    if (!isSaved) showOrder(null);
+    return isSaved;
+  }
   return {
     addFavoriteRelays: (urls) =>
       change("Failed to add favorite relays", (owner) => changes.addFavoriteRelays(owner, urls)),
     deleteFavoriteRelays: (urls) =>
       change("Failed to delete favorite relays", (owner) => changes.deleteFavoriteRelays(owner, urls)),
-    reorderFavoriteRelays: (urls) => {
-      showOrder({ urls });
-      return change("Failed to reorder favorite relays", (owner) =>
+    reorderFavoriteRelays: (urls) =>
+      reorder({ urls }, "Failed to reorder favorite relays", (owner) =>
         changes.reorderFavoriteRelays(owner, urls),
-      );
-    },
+      ),
     createRelaySet: (name, urls = []) =>
       change("Failed to create relay set", (owner) => changes.createRelaySet(owner, name, urls)),
     addRelaySets: (events) =>
@@ -94,8 +99,9 @@ function createActions(
       change("Failed to update relay set", (owner) => changes.updateRelaySet(owner, relaySet)),
     reorderRelaySets: (relaySets) => {
       const setIds = relaySets.map(({ id }) => id);
-      showOrder({ setIds });
-      return change("Failed to reorder relay sets", (owner) => changes.reorderRelaySets(owner, setIds));
+      return reorder({ setIds }, "Failed to reorder relay sets", (owner) =>
+        changes.reorderRelaySets(owner, setIds),
+      );
     },
   };
 }
@@ -123,7 +129,7 @@ export function FavoriteRelaysProvider({ children }: { children: ReactNode }) {
 
   const getLatest = useLatest({ nostr, favoriteRelays, relaySets, showOrder });
   const actions = useMemo(() => {
-    async function change(whatFailed: string, run: Change): Promise<void> {
+    async function change(whatFailed: string, run: Change): Promise<boolean> {
       const latest = getLatest();
       const { pubkey, followAccount, publish, updateFavoriteRelaysEvent } = latest.nostr;
       try {
@@ -137,8 +143,10 @@ export function FavoriteRelaysProvider({ children }: { children: ReactNode }) {
           shownUrls: latest.favoriteRelays,
           shownRelaySets: latest.relaySets,
         });
+        return true;
       } catch (error) {
         showFailure(whatFailed, error);
+        return false;
       }
     }
     return createActions(change, (order) => getLatest().showOrder(order));

@@ -12,7 +12,7 @@ import { SaveRelayDropdown } from "../saving/SaveRelayDropdown.tsx";
 import { RelayInfoCard } from "./RelayInfoCard.tsx";
 
 const [ONE, TWO, OTHER] = ["wss://one.example/", "wss://two.example/", "wss://other.example/"] as const;
-const doNothing = async () => {};
+const doNothing = async () => true;
 
 test("relays go where they are missing; a press on their star doesn't open the card", async () => {
   const calls = { addFavoriteRelays: vi.fn(doNothing), updateRelaySet: vi.fn(doNothing), openCard: vi.fn() };

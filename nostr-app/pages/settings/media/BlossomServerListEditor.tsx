@@ -48,7 +48,8 @@ export function BlossomServerListEditor() {
   const [running, setRunning] = useState<Change>();
   const servers = [...new Set(getServersFromServerTags(latestTags ?? value?.tags ?? []))];
 
-  async function save(change: Change, step: ServerListStep): Promise<void> {
+  /** Gives whether it was saved. */
+  async function save(change: Change, step: ServerListStep): Promise<boolean> {
     const isStillCurrent = nostr.followAccount();
     setRunning(change);
     try {
@@ -65,16 +66,15 @@ export function BlossomServerListEditor() {
         update: clientService.updateBlossomServerListEventCache,
       });
       setLatestTags(newest);
+      return true;
     } catch (failure) {
       if (isStillCurrent()) showFailure(t(FAILURES[change.name]), failure);
-      throw failure;
+      return false;
     } finally {
       setRunning(undefined);
     }
   }
-  /** For buttons, which have nothing to keep when it fails. */
-  const press = (name: Change["name"], url: string, step: ServerListStep) => () =>
-    save({ name, url }, step).catch(() => {});
+  const press = (name: Change["name"], url: string, step: ServerListStep) => () => save({ name, url }, step);
   const isRunning = (name: Change["name"], url: string) => running?.name === name && running.url === url;
 
   // While it is looked for again, what is being typed stays.

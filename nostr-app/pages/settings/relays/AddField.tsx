@@ -10,8 +10,8 @@ interface AddFieldProps {
   placeholder: string;
   /** Gives what is wrong with the text; "" leaves it in the field without a word. */
   check?: (text: string) => string | undefined;
-  /** The field is emptied at once, or when what it gives has ended; after a failure it keeps the text. */
-  onAdd: (text: string) => Promise<void> | undefined;
+  /** The field is emptied at once, or when what it gives has become true; otherwise it keeps the text. */
+  onAdd: (text: string) => Promise<boolean | undefined> | undefined;
   /** Leaving the field adds the text, too. */
   addsOnLeaving?: boolean;
   /** Tells of every change, also when the field is emptied. */
@@ -41,10 +41,7 @@ export function AddField(props: AddFieldProps) {
     const adding = onAdd(text);
     if (!adding) return changeText("");
     setIsAdding(true);
-    adding
-      .then(() => changeText(""))
-      .catch(() => {})
-      .finally(() => setIsAdding(false));
+    adding.then((isAdded) => isAdded && changeText("")).finally(() => setIsAdding(false));
   }
   return (
     <div className="add-field">

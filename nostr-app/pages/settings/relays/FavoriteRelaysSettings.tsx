@@ -1,4 +1,5 @@
 import { useFavoriteRelays } from "../../../providers/contexts/FavoriteRelaysContext.ts";
+import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { normalizeUrl } from "../../../services/util/url.ts";
 import { SortableList } from "../../../ui/lists/SortableList.tsx";
@@ -37,11 +38,14 @@ function RelaySetList() {
 
 function AddRelaySetInput() {
   const t = useMessages();
+  const { checkLogin } = useNostr();
   const { createRelaySet } = useFavoriteRelays();
-  function handleAdd(name: string): undefined {
-    void createRelaySet(name);
-  }
-  return <AddField placeholder={t("Add a new relay set")} onAdd={handleAdd} />;
+  return (
+    <AddField
+      placeholder={t("Add a new relay set")}
+      onAdd={(name) => checkLogin(() => createRelaySet(name))}
+    />
+  );
 }
 
 function FavoriteRelayList() {
@@ -63,6 +67,7 @@ function FavoriteRelayList() {
 
 function AddFavoriteRelayInput() {
   const t = useMessages();
+  const { checkLogin } = useNostr();
   const { favoriteRelays, addFavoriteRelays } = useFavoriteRelays();
   function check(text: string): string | undefined {
     const url = normalizeUrl(text);
@@ -73,7 +78,7 @@ function AddFavoriteRelayInput() {
     <AddField
       placeholder={t("Add a new relay")}
       check={check}
-      onAdd={(text) => addFavoriteRelays([normalizeUrl(text)])}
+      onAdd={(text) => checkLogin(() => addFavoriteRelays([normalizeUrl(text)]))}
     />
   );
 }

@@ -58,7 +58,7 @@ function RelaySetRelayEditor({ relaySet }: RelaySetProps) {
     <div className="relay-set-relays">
       <RelayUrlsEditor
         urls={relaySet.relayUrls}
-        onChange={(relayUrls) => void updateRelaySet({ ...relaySet, relayUrls })}
+        onChange={(relayUrls) => updateRelaySet({ ...relaySet, relayUrls })}
       />
     </div>
   );

@@ -9,8 +9,8 @@ import "./RelayUrlsEditor.css";
 
 interface RelayUrlsEditorProps {
   urls: string[];
-  /** Gets the whole list after each change. */
-  onChange: (urls: string[]) => void;
+  /** Gets the whole list after each change. What takes a while gives whether it was saved. */
+  onChange: (urls: string[]) => Promise<boolean> | undefined;
 }
 
 /** Relays that can be taken out, and a field for one more. */
@@ -25,9 +25,6 @@ export function RelayUrlsEditor({ urls, onChange }: RelayUrlsEditorProps) {
     if (holds(url)) return t("Relay already exists");
     return isWebsocketUrl(url) ? undefined : t("invalid relay URL");
   }
-  function handleAdd(text: string): undefined {
-    onChange([...urls, normalizeUrl(text)]);
-  }
   function handleRemove(url: string) {
     const removed = normalizeUrl(url);
     if (removed) onChange(urls.filter((known) => normalizeUrl(known) !== removed));
@@ -41,7 +38,12 @@ export function RelayUrlsEditor({ urls, onChange }: RelayUrlsEditorProps) {
           ))}
         </ul>
       )}
-      <AddField placeholder={t("Add a new relay")} check={check} onAdd={handleAdd} addsOnLeaving />
+      <AddField
+        placeholder={t("Add a new relay")}
+        check={check}
+        onAdd={(text) => onChange([...urls, normalizeUrl(text)])}
+        addsOnLeaving
+      />
     </div>
   );
 }

@@ -51,7 +51,7 @@ function RelayListEditor({ title, description, warning, builtInUrls, read, write
   // The next change begins with what is on view.
   const [urls, lookAgain] = useStored(read);
 
-  function handleChange(next: string[]) {
+  function handleChange(next: string[]): undefined {
     write(next);
     lookAgain();
   }
