@@ -32,8 +32,9 @@ export function FeedProvider({ children }: { children: ReactNode }) {
   const [choices] = useState(() => new LatestRun());
   const getLatest = useLatest({ pubkey, relaySets, feed });
 
-  const switchFeed: Feed["switchFeed"] = useCallback(
-    async (feedType, options = {}) => {
+  /** Stores what the user has chosen; what else an account is shown must not take the place of that. */
+  const showFeed = useCallback(
+    async (isChosen: boolean, ...[feedType, options = {}]: Parameters<Feed["switchFeed"]>) => {
       const reader = getLatest();
       if (feedType) setFeed((current) => ({ ...current, isReady: false }));
       const choosing = async () => ({ choice: feedType && (await chooseFeed(feedType, options, reader)) });
@@ -45,25 +46,28 @@ export function FeedProvider({ children }: { children: ReactNode }) {
       else if (!choice || getLatest().pubkey !== reader.pubkey) {
         setFeed((current) => ({ ...current, isReady: true }));
       } else {
-        localStorageService.setFeedInfo(choice.feedInfo, reader.pubkey);
+        if (isChosen) localStorageService.setFeedInfo(choice.feedInfo, reader.pubkey);
         setFeed({ ...choice, isReady: true });
       }
     },
     [getLatest, choices],
   );
+  const switchFeed: Feed["switchFeed"] = useCallback((...choice) => showFeed(true, ...choice), [showFeed]);
 
   useEffect(() => {
     if (!isInitialized) return;
     const { feedInfo } = getLatest().feed;
-    if (feedInfo && firstReader.current === pubkey) {
-      localStorageService.setFeedInfo(feedInfo, pubkey);
-      return;
-    }
+    if (feedInfo && firstReader.current === pubkey) return;
     firstReader.current = undefined;
     if (feedInfo && !isPersonal(feedInfo)) return;
-    const next = feedInfo && pubkey ? feedInfo : getFirstFeed(pubkey);
-    switchFeed(next?.feedType ?? null, { pubkey, relay: next?.id ?? null, activeRelaySetId: next?.id });
-  }, [isInitialized, pubkey, getLatest, switchFeed]);
+    // Whoever comes next may have pinned nobody.
+    const next = pubkey && feedInfo?.feedType === "following" ? feedInfo : getFirstFeed(pubkey);
+    showFeed(false, next?.feedType ?? null, {
+      pubkey,
+      relay: next?.id ?? null,
+      activeRelaySetId: next?.id,
+    });
+  }, [isInitialized, pubkey, getLatest, showFeed]);
 
   const value = useMemo(() => ({ ...feed, switchFeed }), [feed, switchFeed]);
   return <FeedContext value={value}>{children}</FeedContext>;
