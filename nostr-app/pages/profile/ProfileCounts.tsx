@@ -12,27 +12,30 @@ import { FollowedBy } from "./FollowedBy.tsx";
 
 /** How many people and relays somebody has in the lists, which open with a press. */
 export function ProfileCounts({ pubkey }: { pubkey: string }) {
-  const t = useMessages();
   const { pubkey: ownPubkey } = useNostr();
-  const { mutePubkeySet } = useMuteList();
   const isOwn = pubkey === ownPubkey;
   return (
     <div className="profile-counts">
       {isOwn ? <OwnFollowingCount pubkey={pubkey} /> : <FollowingCount pubkey={pubkey} />}
       {isOwn ? <OwnRelayCount /> : <RelayCount pubkey={pubkey} />}
-      {isOwn ? (
-        <Count to={toMuteList()} count={mutePubkeySet.size} label={t("Muted")} />
-      ) : (
-        <FollowedBy pubkey={pubkey} />
-      )}
+      {isOwn ? <MutedCount pubkey={pubkey} /> : <FollowedBy pubkey={pubkey} />}
     </div>
   );
 }
 
 function OwnFollowingCount({ pubkey }: { pubkey: string }) {
   const t = useMessages();
+  const { followListEvent, areListsKnown } = useNostr();
   const { followingSet } = useFollowList();
-  return <Count to={toFollowingList(pubkey)} count={followingSet.size} label={t("Following")} />;
+  const count = followListEvent || areListsKnown ? followingSet.size : <Spinner />;
+  return <Count to={toFollowingList(pubkey)} count={count} label={t("Following")} />;
+}
+
+function MutedCount({ pubkey }: { pubkey: string }) {
+  const t = useMessages();
+  const { mutePubkeySet, listPubkey } = useMuteList();
+  const count = listPubkey === pubkey ? mutePubkeySet.size : <Spinner />;
+  return <Count to={toMuteList()} count={count} label={t("Muted")} />;
 }
 
 function FollowingCount({ pubkey }: { pubkey: string }) {
