@@ -1,15 +1,17 @@
-import { type ReactNode, useEffect, useMemo, useState } from "react";
+import { type ReactNode, useEffect, useMemo } from "react";
+import { StorageKey } from "../services/constants/storageKeys.ts";
 import type { MediaUploadServiceConfig } from "../services/settings/serviceConfigs.ts";
 import { localStorageService, mediaUploadService } from "../services/singletons.ts";
 import { MediaUploadServiceContext } from "./contexts/MediaUploadServiceContext.ts";
 import { useNostr } from "./contexts/NostrContext.ts";
+import { useAccountSetting } from "./hooks/useAccountSetting.ts";
+
+const KEYS = [StorageKey.MEDIA_UPLOAD_SERVICE_CONFIG_MAP];
 
 /** Each account has its own choice of where files go. */
 export function MediaUploadServiceProvider({ children }: { children: ReactNode }) {
   const { pubkey, startLogin } = useNostr();
-  const [choice, setChoice] = useState<{ pubkey: string; config: MediaUploadServiceConfig }>();
-  const storedConfig = useMemo(() => localStorageService.getMediaUploadServiceConfig(pubkey), [pubkey]);
-  const serviceConfig = choice && choice.pubkey === pubkey ? choice.config : storedConfig;
+  const [serviceConfig, readAgain] = useAccountSetting(localStorageService.getMediaUploadServiceConfig, KEYS);
   useEffect(() => mediaUploadService.setServiceConfig(serviceConfig), [serviceConfig]);
 
   const value = useMemo(
@@ -17,11 +19,11 @@ export function MediaUploadServiceProvider({ children }: { children: ReactNode }
       serviceConfig,
       updateServiceConfig(config: MediaUploadServiceConfig) {
         if (!pubkey) return startLogin();
-        setChoice({ pubkey, config });
         localStorageService.setMediaUploadServiceConfig(pubkey, config);
+        readAgain();
       },
     }),
-    [serviceConfig, pubkey, startLogin],
+    [serviceConfig, readAgain, pubkey, startLogin],
   );
   return <MediaUploadServiceContext value={value}>{children}</MediaUploadServiceContext>;
 }

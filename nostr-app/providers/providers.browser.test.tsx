@@ -1,9 +1,17 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { renderHook } from "vitest-browser-react";
 import { clientService, localStorageService } from "../services/singletons.ts";
+import { useMediaUploadService } from "./contexts/MediaUploadServiceContext.ts";
+import { NostrContext } from "./contexts/NostrContext.ts";
 import { ScreenSizeContext, useScreenSize } from "./contexts/ScreenSizeContext.ts";
+import { useTranslation } from "./contexts/TranslationContext.ts";
 import { useUserPreferences } from "./contexts/UserPreferencesContext.ts";
+import { useUserTrust } from "./contexts/UserTrustContext.ts";
+import { MediaUploadServiceProvider } from "./MediaUploadServiceProvider.tsx";
 import { ScreenSizeProvider } from "./ScreenSizeProvider.tsx";
+import { createNostrValue } from "./testProviders.tsx";
+import { TranslationProvider } from "./translation/TranslationProvider.tsx";
+import { UserTrustProvider } from "./trust/UserTrustProvider.tsx";
 import { UserPreferencesProvider } from "./UserPreferencesProvider.tsx";
 
 afterEach(() => {
@@ -82,6 +90,48 @@ test("tabs that another window has changed are read again", async () => {
   expect(localStorageService.getFeedTabs()).not.toEqual(before);
   await vi.waitFor(() => expect(result.current.feedTabs).toEqual(localStorageService.getFeedTabs()));
   localStorage.removeItem("feedTabs");
+});
+
+test("where files go, who translates and whom one trusts is what another window has chosen last", async () => {
+  const me = "e".repeat(64);
+  const changeElsewhere = (key: string, map: object) => {
+    localStorage.setItem(key, JSON.stringify(map));
+    window.dispatchEvent(new StorageEvent("storage", { key, storageArea: localStorage }));
+  };
+  const nostr = createNostrValue({ pubkey: me });
+  const { result, act } = await renderHook(
+    () => ({ upload: useMediaUploadService(), translation: useTranslation(), trust: useUserTrust() }),
+    {
+      wrapper: ({ children }) => (
+        <NostrContext value={nostr}>
+          <TranslationProvider>
+            <UserTrustProvider>
+              <MediaUploadServiceProvider>{children}</MediaUploadServiceProvider>
+            </UserTrustProvider>
+          </TranslationProvider>
+        </NostrContext>
+      ),
+    },
+  );
+  const read = ({ upload, translation, trust } = result.current) => [
+    upload.serviceConfig,
+    translation.config,
+    trust.getMinTrustScore("notifications"),
+  ];
+  const upload = { type: "nip96", service: "https://files.example" } as const;
+  const translator = { service: "libre_translate", server: "https://words.example" } as const;
+  await act(() => {
+    result.current.upload.updateServiceConfig(upload);
+    result.current.translation.updateConfig(translator);
+    result.current.trust.updateMinTrustScore("notifications", 60);
+  });
+  expect(read()).toEqual([upload, translator, 60]);
+
+  changeElsewhere("mediaUploadServiceConfigMap", { [me]: { type: "blossom" } });
+  changeElsewhere("translationServiceConfigMap", { [me]: { service: "corvane" } });
+  changeElsewhere("minTrustScoreMap", { notifications: 100 });
+  await vi.waitFor(() => expect(read()).toEqual([{ type: "blossom" }, { service: "corvane" }, 100]));
+  localStorage.clear();
 });
 
 test("outside its provider a hook says which one is missing", async () => {

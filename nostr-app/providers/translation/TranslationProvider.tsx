@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { getLanguage, listenLanguage } from "../../i18n/catalogues.ts";
+import { StorageKey } from "../../services/constants/storageKeys.ts";
 import type { TranslationServiceConfig } from "../../services/settings/serviceConfigs.ts";
 import {
   corvaneTranslateService,
@@ -13,20 +14,11 @@ import { libreTranslateService } from "../../services/translation/libreTranslate
 import { translateEventTexts } from "../../services/translation/translateEventTexts.ts";
 import { useNostr } from "../contexts/NostrContext.ts";
 import { type Translation, TranslationContext } from "../contexts/TranslationContext.ts";
+import { useAccountSetting } from "../hooks/useAccountSetting.ts";
 import { useLatest } from "../hooks/useLatest.ts";
 
-/** Who translates for the current account. */
-function useTranslationConfig(pubkey: string | null) {
-  const stored = useMemo(() => localStorageService.getTranslationServiceConfig(pubkey), [pubkey]);
-  const [chosen, setChosen] = useState<{ owner: string | null; config: TranslationServiceConfig }>();
-  return {
-    config: chosen?.owner === pubkey ? chosen.config : stored,
-    updateConfig: (config: TranslationServiceConfig) => {
-      localStorageService.setTranslationServiceConfig(config, pubkey);
-      setChosen({ owner: pubkey, config });
-    },
-  };
-}
+/** The key to a server comes with the accounts' secrets. */
+const KEYS = [StorageKey.TRANSLATION_SERVICE_CONFIG_MAP, StorageKey.ACCOUNTS];
 
 /** The set with the id as its newest, without the oldest ones when there are too many. */
 function addNewest(ids: Set<string>, id: string): Set<string> {
@@ -38,9 +30,9 @@ function addNewest(ids: Set<string>, id: string): Set<string> {
 export function TranslationProvider({ children }: { children: ReactNode }) {
   const { pubkey, startLogin } = useNostr();
   const language = useSyncExternalStore(listenLanguage, getLanguage);
-  const { config, updateConfig } = useTranslationConfig(pubkey);
+  const [config, readAgain] = useAccountSetting(localStorageService.getTranslationServiceConfig, KEYS);
   const [translatedEventIdSet, setTranslatedEventIdSet] = useState(() => new Set<string>());
-  const getCurrent = useLatest({ pubkey, startLogin, config, updateConfig });
+  const getCurrent = useLatest({ pubkey, startLogin, config });
 
   useEffect(() => corvaneTranslateService.changeCurrentPubkey(pubkey), [pubkey]);
 
@@ -67,7 +59,10 @@ export function TranslationProvider({ children }: { children: ReactNode }) {
     };
 
     return {
-      updateConfig: (next) => getCurrent().updateConfig(next),
+      updateConfig(next: TranslationServiceConfig) {
+        localStorageService.setTranslationServiceConfig(next, getCurrent().pubkey);
+        readAgain();
+      },
       getAccount: () => askMakers(corvaneTranslateService.getAccount),
       regenerateApiKey: () => askMakers(corvaneTranslateService.regenerateApiKey),
 
@@ -95,7 +90,7 @@ export function TranslationProvider({ children }: { children: ReactNode }) {
       showOriginalEvent: (eventId) =>
         setTranslatedEventIdSet((ids) => new Set([...ids].filter((id) => id !== eventId))),
     } satisfies Partial<Translation>;
-  }, [language, getCurrent]);
+  }, [language, getCurrent, readAgain]);
 
   const value = useMemo(
     () => ({ config, translatedEventIdSet, ...actions }),

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useMemo, useState } from "react";
 import { SPAM_PERCENTILE_THRESHOLD } from "../../services/constants/limits.ts";
 import { FeedTrustScoreFilterId } from "../../services/constants/policies.ts";
+import { StorageKey } from "../../services/constants/storageKeys.ts";
 import { getPubkeysFromPTags } from "../../services/events/tags.ts";
 import {
   clientService,
@@ -88,6 +89,13 @@ const readScores = () => ({
 /** From whom the user wants to read at each place of the client: everybody at 0, the web of trust at 100. */
 function useMinTrustScores() {
   const [scores, setScores] = useState(readScores);
+  useEffect(
+    () =>
+      localStorageService.listenChanges((key) => {
+        if (key === StorageKey.MIN_TRUST_SCORE_MAP) setScores(readScores());
+      }),
+    [],
+  );
   return useMemo(() => {
     const { minTrustScore, minTrustScoreMap } = scores;
     const getMinTrustScore: UserTrust["getMinTrustScore"] = (place) =>
