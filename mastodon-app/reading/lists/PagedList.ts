@@ -80,12 +80,6 @@ export class PagedList<Entry> {
     return this.load(this.isReload);
   }
 
-  /** Changes what is there, without a load. */
-  revise(change: (entries: readonly Entry[]) => readonly Entry[]): void {
-    const entries = change(this.state.entries);
-    if (entries !== this.state.entries) this.#set({ entries });
-  }
-
   clear(): void {
     this.#arriving = undefined;
     this.#set({ entries: [], hasMore: false });

@@ -7,7 +7,7 @@ import { useLocation } from "../../core/kit/links/router.tsx";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { LoggedInProvider } from "../../core/start/loggedIn.ts";
 import { provideSheets } from "../../core/start/sheets.ts";
-import { barPerson } from "../../core/state/barredPeople.ts";
+import { barPerson, unbarPerson } from "../../core/state/barredPeople.ts";
 import { states } from "../../core/state/states.ts";
 import { getStatus, updateStatus } from "../../core/state/statuses.ts";
 import { createAccount } from "../../core/storage/testStorage.ts";
@@ -150,6 +150,8 @@ it("whoever is blocked leaves the thread at once, also out of the cards that quo
   await act(async () => barPerson(bob));
   expect(getText()).not.toMatch(/Words of (11|9)/);
   expect(getText()).toMatch(/Words of 12.*hidden because you've blocked @bob@b\.example/);
+  await act(async () => unbarPerson(bob));
+  expect(getText()).toMatch(/Words of 11.*Words of 12.*Words of 9/);
 });
 
 it("the warning of an opened post opens by itself, not that of a post in it", async () => {

@@ -2,9 +2,10 @@ import { useEffect, useMemo, useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
 import { type Api, clientApi } from "../../core/api/clients.ts";
 import { useEditHistory } from "../../core/kit/editHistory.ts";
-import { isFromBarred, watchBarredPeople } from "../../core/state/barredPeople.ts";
+import { isFromBarred } from "../../core/state/barredPeople.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
 import { getStatus, saveStatus, statusKey } from "../../core/state/statuses.ts";
+import { useBarrings } from "../../core/state/useBarrings.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
 import { type BuiltThread, buildThread, filterByVersion, type ThreadContext } from "./buildThread.ts";
 import { retry } from "./retry.ts";
@@ -57,13 +58,9 @@ function numberThread(hero: StoredStatus, instance: string): void {
   );
 }
 
-function leaveOutBarred({ hero, context }: Fetched): Fetched {
+function leaveOutBarred({ ancestors, descendants }: ThreadContext): ThreadContext {
   const isWanted = (post: StoredStatus) => !isFromBarred(post);
-  const { ancestors, descendants } = context;
-  return {
-    hero,
-    context: { ancestors: ancestors.filter(isWanted), descendants: descendants.filter(isWanted) },
-  };
+  return { ancestors: ancestors.filter(isWanted), descendants: descendants.filter(isWanted) };
 }
 
 interface Load {
@@ -108,16 +105,12 @@ export function useThread(id: string, api: Api): LoadedThread {
   });
   const [loaded, setLoaded] = useState<{ key?: string; fetched: Fetched }>();
   const [isOld, setIsOld] = useState(false);
+  const barrings = useBarrings();
   const { editHistoryMode, editHistoryRef, editedAtIndex = 0 } = useEditHistory();
   const phase = settled.key === key ? settled.phase : "loading";
   const fetched = loaded?.key === key ? loaded?.fetched : undefined;
 
   useEffect(() => () => runs.close(), [runs]);
-  useEffect(
-    () =>
-      watchBarredPeople(() => setLoaded((now) => now && { ...now, fetched: leaveOutBarred(now.fetched) })),
-    [],
-  );
 
   const lastReload = useRef(reloadStatusPage);
   useEffect(() => {
@@ -148,7 +141,8 @@ export function useThread(id: string, api: Api): LoadedThread {
       const kept = getStatus(id, instance) && threadMemory.entries.get(id);
       return kept ?? { entries: [{ id, kind: "hero", weight: 0 }], ownCount: 0, descendantsCount: 0 };
     }
-    const { hero, context } = fetched;
+    const { hero } = fetched;
+    const context = leaveOutBarred(fetched.context);
     const versions = (editHistoryMode && editHistoryRef?.current) || [];
     if (versions.length === 0) return buildThread(hero, context);
     // What no version showed for a while may have been dropped; what the user did since then stays.
@@ -157,7 +151,7 @@ export function useThread(id: string, api: Api): LoadedThread {
       ...context,
       descendants: filterByVersion(context.descendants, versions, editedAtIndex),
     });
-  }, [key, fetched, editHistoryMode, editedAtIndex]);
+  }, [key, fetched, barrings, editHistoryMode, editedAtIndex]);
 
   useEffect(() => {
     if (fetched && !editHistoryMode) threadMemory.entries.set(id, thread);

@@ -241,7 +241,7 @@ it("boosts that a filter warns of stand last, together; those that it hides take
   expect(document.querySelector("h3")).toBeNull();
 });
 
-it("the posts of somebody who was just muted leave the lists, also out of a boost, but not a profile", async () => {
+it("the posts of somebody who is muted leave the lists until that is taken back, also out of a boost, but not a profile", async () => {
   const ann = { id: "a", acct: "ann", username: "ann", url: "https://one.example/@ann" };
   const bob = { ...ann, id: "b", acct: "bob", url: "https://one.example/@bob" };
   const posts = [
@@ -254,6 +254,9 @@ it("the posts of somebody who was just muted leave the lists, also out of a boos
   await expect.poll(getShown).toEqual(["of Ann", "of Bob", "boosted"]);
   await act(async () => barPerson(ann));
   await expect.poll(getShown).toEqual(["of Bob"]);
+  await act(async () => unbarPerson(ann));
+  await expect.poll(getShown).toEqual(["of Ann", "of Bob", "boosted"]);
+  await act(async () => barPerson(ann));
 
   clearPage();
   show({ fetchItems });

@@ -27,9 +27,9 @@ import { isDeckOrSheetOpen } from "./isDeckOrSheetOpen.ts";
 import { ItemNavigation } from "./lateParts.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
 import { noteRows, RowsContext, type RowsValue, type SeenRows } from "./TimelineRow.tsx";
-import { useBarredPeople } from "./useBarredPeople.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
 import { useSentPosts } from "./useSentPosts.ts";
+import { useUnbarredEntries } from "./useUnbarredEntries.ts";
 import "./Timeline.css";
 
 const CHECK_INTERVAL_MS = 15_000;
@@ -166,11 +166,11 @@ export function Timeline(props: TimelineProps) {
   const [feed] = useState(() => kept?.feed ?? createFeed(pickSource(props), instance));
   feed.newest = pickSource(props);
   const { list } = feed;
-  const [{ phase, error, entries, hasMore }, setState] = useState(list.getState);
+  const [{ phase, error, entries: loaded, hasMore }, setState] = useState(list.getState);
   // Before the first load begins: what is there already is drawn in the first frame.
   useLayoutEffect(() => list.subscribe(() => setState(list.getState())), []);
   // A profile shows its posts also to whoever has muted it.
-  useBarredPeople(list, Boolean(filterContext));
+  const entries = useUnbarredEntries(loaded, Boolean(filterContext));
   const [rows] = useState<RowsValue>(() => ({
     root: container,
     seen: kept?.seen ?? new Map(),

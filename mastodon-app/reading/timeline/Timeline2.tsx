@@ -8,18 +8,19 @@ import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
+import { isFromBarred, watchBarredPeople } from "../../core/state/barredPeople.ts";
 import { states } from "../../core/state/states.ts";
 import { noteFirstPosts } from "../../core/util/firstPosts.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
-import { getEntryKey } from "./grouping.ts";
+import { getEntryKey, leaveOutPosts } from "./grouping.ts";
 import { ItemNavigation } from "./lateParts.ts";
 import { isStale, keepWindow, readWindow, type ScrollAnchor, verifyPosts } from "./storedWindow.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
 import { TimelineWindow, type WindowMode, type WindowSource, type WindowState } from "./timelineWindow.ts";
-import { useBarredPeople } from "./useBarredPeople.ts";
 import { useScrollDirection } from "./useScrollDirection.ts";
 import { useSentPosts } from "./useSentPosts.ts";
+import { useUnbarredEntries } from "./useUnbarredEntries.ts";
 import "./Timeline.css";
 import "./Timeline2.css";
 import { TryAgain } from "../../core/kit/TryAgain.tsx";
@@ -104,11 +105,11 @@ export function Timeline2(props: Timeline2Props) {
       ),
   );
   const state = useSyncExternalStore(timeline.subscribe, timeline.getState);
-  const { entries, phase, mode, showNewer, showOlder, minID } = state;
-  useBarredPeople(timeline);
+  const { entries: loaded, phase, mode, showNewer, showOlder, minID } = state;
+  const entries = useUnbarredEntries(loaded);
   const [isHeaderHidden, setHeaderHidden] = useState(false);
   const anchor = useRef(kept?.scrollAnchor);
-  const drawnEntries = useRef(entries);
+  const drawnEntries = useRef(loaded);
   const updatedAt = useRef(kept?.updatedAt ?? Date.now());
   const hiddenAt = useRef(0);
 
@@ -118,15 +119,21 @@ export function Timeline2(props: Timeline2Props) {
   }
 
   // What the reader looks at by then stays where it is when posts come above.
-  useLayoutEffect(
-    () =>
+  useLayoutEffect(() => {
+    const note = () => {
+      if (container.current) anchor.current = findAnchor(container.current);
+    };
+    const stops = [
+      watchBarredPeople(note),
       timeline.subscribe(() => {
         const next = timeline.getState();
-        if (next.entries === drawnEntries.current || next.mode === "start" || !container.current) return;
-        anchor.current = findAnchor(container.current);
+        if (next.entries !== drawnEntries.current && next.mode !== "start") note();
       }),
-    [],
-  );
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, []);
 
   const isLoaded = phase === "default" || phase === "error" || entries.length > 0;
   useEffect(() => {
@@ -151,7 +158,9 @@ export function Timeline2(props: Timeline2Props) {
   });
 
   const keep = () => {
-    const { phase: _, mode: __, ...place } = timeline.getState();
+    const { phase: _, mode: __, ...current } = timeline.getState();
+    // After a reload nobody would know any more whom to leave out.
+    const place = { ...current, entries: leaveOutPosts(current.entries, isFromBarred) };
     const scrollAnchor = container.current ? findAnchor(container.current) : undefined;
     keepWindow(id, instance, { place, updatedAt: updatedAt.current, scrollAnchor });
   };
@@ -174,7 +183,7 @@ export function Timeline2(props: Timeline2Props) {
   useLayoutEffect(() => {
     if (container.current && anchor.current) restoreAnchor(container.current, anchor.current);
     anchor.current = undefined;
-    drawnEntries.current = entries;
+    drawnEntries.current = loaded;
     if (!isFirstRun.current && phase === "default") {
       updatedAt.current = Date.now();
       keep();

@@ -82,12 +82,6 @@ export class TimelineWindow {
     if (this.state.showNewer !== isThere) this.#set({ showNewer: isThere });
   }
 
-  /** Changes what is there, without a load. */
-  revise(change: (entries: readonly TimelineEntry[]) => readonly TimelineEntry[]): void {
-    const entries = change(this.state.entries);
-    if (entries !== this.state.entries) this.#set({ entries });
-  }
-
   async load(mode: WindowMode): Promise<void> {
     this.#set({ phase: "loading", mode });
     try {
