@@ -20,7 +20,9 @@ import type { ProfileViewDetailed } from "./wire.ts";
 
 const startAddress = window.location.href;
 const me = makeAccount("me", { followersCount: 1234, followsCount: 5 });
-const dataLayer = makeDataLayer();
+const dataLayer = makeDataLayer({
+  createFollowRecord: async () => ({ uri: "at://did:plc:me/app.bsky.graph.follow/1" }),
+});
 const $unread = new Signal.State(0);
 const $unreadChats = new Signal.State(0);
 const $pluginItems = new Signal.State<PluginMenuItem[]>([]);
@@ -103,6 +105,13 @@ beforeEach(async () => {
   await frames();
 });
 afterAll(() => window.history.replaceState(null, "", startAddress));
+
+test("the sidebar counts at once whom one has just followed", async () => {
+  onTestFinished(() => void dataLayer.dataStore.$detailedProfiles.delete(me.did));
+  expect(sidebar().textContent).toContain("5 following");
+  await dataLayer.mutations.followProfile(makeAccount("anna"));
+  await vi.waitFor(() => expect(sidebar().textContent).toContain("6 following"));
+});
 
 describe("on a narrow window", () => {
   beforeEach(() => page.viewport(390, 800));

@@ -143,11 +143,13 @@ export class MainLayout extends Layout {
 
   #template(onLongPressProfile: (() => unknown) | null): TemplateResult {
     const { isAuthenticated, dataLayer, pluginService, groupChatLinkService, ...services } = this.context;
-    const currentUser = dataLayer.derived.$currentUser.get();
+    const { $currentUser, $hydratedDetailedProfiles } = dataLayer.derived;
+    const currentUser = $currentUser.get();
     return mainLayoutTemplate({
       ...this.#getNavigationState(),
       isAuthenticated,
-      currentUser,
+      // The profile itself is the newer one: it counts whom one has just followed.
+      currentUser: (currentUser && $hydratedDetailedProfiles.get(currentUser.did)) ?? currentUser,
       numNotifications: services.notificationService?.$numNotifications.get(),
       numChatNotifications: services.chatNotificationService?.$numNotifications.get(),
       onClickActiveItem: () => this.#pressActiveItem(),

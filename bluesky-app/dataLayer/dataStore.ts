@@ -53,6 +53,11 @@ function emptyCell<T>(): Signal.State<T | null> {
   return new Signal.State<T | null>(null);
 }
 
+/** What the client shows of the reader beside their own profile. */
+function readIdentity({ handle, displayName, avatar, pinnedPost }: Profile): string {
+  return JSON.stringify([handle, displayName, avatar, pinnedPost?.uri]);
+}
+
 /**
  * The server's objects as they were last loaded or confirmed. Nothing in here is changed in place, and
  * pending changes live elsewhere: whoever changes part of an object stores a new one, built from the value
@@ -218,6 +223,10 @@ export class DataStore extends ReactiveStore {
     const latest = this.#withRecentAccountChanges(profile.did, profile);
     this.$profiles.set(did, latest);
     this.$detailedProfiles.set(did, latest);
+    const user = untrack(() => this.$currentUser.get());
+    // All posts on the screen are drawn again with the reader's own profile.
+    const isNews = user && (user.isPartial || readIdentity(user) !== readIdentity(latest));
+    if (isNews && user.did === latest.did) this.$currentUser.set(latest);
   }
 
   /** Gives what is stored then. `uri` is the name by which it was asked for. */

@@ -82,7 +82,7 @@ export function isFakeUri(value: unknown): boolean {
 export function changeCount<Name extends string>(
   view: { [K in Name]?: number },
   name: Name,
-  by: 1 | -1,
+  by: number,
 ): { [K in Name]?: number } {
   const count = view[name];
   if (typeof count !== "number") return {};

@@ -5,6 +5,7 @@ import { type Signal, type SignalMap, untrack } from "../../signals.ts";
 import { TimeoutError } from "../../utils.ts";
 import type { AccountChange, DataStore } from "../dataStore.ts";
 import type { KeyedQueue } from "../keyedQueue.ts";
+import { changeCount } from "../patches.ts";
 import type { PatchStore } from "../patchStore.ts";
 import type { PreferencesProvider } from "../preferencesProvider.ts";
 
@@ -111,6 +112,18 @@ export function markDeleted({ dataStore }: Pick<MutationDeps, "dataStore">, post
   const notice = createNotFoundPost(postUri);
   dataStore.recentPostChanges.add(postUri, () => notice);
   dataStore.setPosts([notice]);
+}
+
+/** What was done here counts in the account's own profile at once, and not only when that is loaded anew. */
+export function countOwn(
+  { dataStore: { $currentUser, $detailedProfiles } }: Pick<MutationDeps, "dataStore">,
+  name: "followsCount" | "postsCount",
+  by: number,
+): void {
+  const user = untrack(() => $currentUser.get());
+  if (!user || user.isPartial) return;
+  const own = untrack(() => $detailedProfiles.get(user.did)) ?? user;
+  $detailedProfiles.set(user.did, { ...own, ...changeCount(own, name, by) });
 }
 
 /** Changes what every stored post says of an account, as its author or as somebody whom it quotes. */

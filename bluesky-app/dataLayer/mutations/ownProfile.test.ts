@@ -74,6 +74,17 @@ describe("editing the profile", () => {
     expect(dataStore.$detailedProfiles.get(me.did)).toMatchObject(shown);
   });
 
+  it("gives way to what another device has changed, but not to an answer from before", async () => {
+    const { operations, dataStore } = setUp({});
+    const post = makePost("me/1");
+    await operations.pinPost(post);
+    dataStore.setDetailedProfile(me.did, { ...me, displayName: "Changed on the phone" });
+    expect(dataStore.$currentUser.get()).toMatchObject({
+      displayName: "Changed on the phone",
+      pinnedPost: { uri: post.uri },
+    });
+  });
+
   it("makes a first record, but never when the old one can't be read", async () => {
     const first = setUp(null);
     await first.operations.updateProfile(me, { displayName: "New", description: "" });

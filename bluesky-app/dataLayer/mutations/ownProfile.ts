@@ -3,7 +3,6 @@ import { pinPostInFeed, unpinPostInFeed } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import type { PostView, Profile, ProfileRecord } from "../../wire.ts";
 import type { AccountChange } from "../dataStore.ts";
-import { applyCurrentUserPatch } from "../patches.ts";
 import { changeCell, changeEntry, type MutationDeps, updatePostsByAuthor } from "./deps.ts";
 import { changedImageUrl, changeImage, definedMembers, type Image } from "./records.ts";
 
@@ -63,12 +62,9 @@ export function createOwnProfileMutations(deps: MutationDeps) {
     const kept = before?.uri === post.uri ? undefined : before;
     const pinnedPost = isPinned ? { uri: post.uri, cid: post.cid } : kept;
     if (pinnedPost !== before) await api.putProfileRecord(pinnedPost ? { ...rest, pinnedPost } : rest, cid);
-    changeCell($currentUser, (latest) =>
-      applyCurrentUserPatch(
-        latest,
-        pinnedPost ? { type: "setPinnedPost", pinnedPost } : { type: "clearPinnedPost" },
-      ),
-    );
+    const change: AccountChange = (view) => ({ ...view, pinnedPost });
+    dataStore.recentAccountChanges.add(user.did, change);
+    changeCell($currentUser, change);
     changeEntry($authorFeeds, `${user.did}-posts`, (collection) => ({
       ...collection,
       feed: (isPinned ? pinPostInFeed : unpinPostInFeed)(collection.feed, post),

@@ -14,6 +14,7 @@ import { applyPostPatch, changeCount, isFakeUri, type PostPatch } from "../patch
 import {
   changeCell,
   changeEntry,
+  countOwn,
   type MutationDeps,
   markDeleted,
   writeForCertain,
@@ -242,6 +243,7 @@ export function createPostMutations(deps: MutationDeps) {
       const uncountReply = prepareReplyCount(deps, answered?.uri, -1);
       await writeForCertain(() => api.deletePost(post));
       uncountReply();
+      countOwn(deps, "postsCount", -1);
       markDeleted(deps, post.uri);
     },
 

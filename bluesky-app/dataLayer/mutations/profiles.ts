@@ -5,6 +5,7 @@ import { type ActivitySubscription, changeCount, isFakeUri, type ProfilePatch } 
 import {
   changeCell,
   changeEntry,
+  countOwn,
   type MutationDeps,
   updatePostsByAuthor,
   writeOptimistically,
@@ -37,7 +38,7 @@ function withViewer<View extends AccountView>(view: View, viewer: Viewer): View 
 /** How the user relates to other accounts. */
 export function createProfileMutations(deps: MutationDeps) {
   const { api, dataStore, patchStore } = deps;
-  const { $profiles, $detailedProfiles, $mutedProfiles, $blockedProfiles } = dataStore;
+  const { $profiles, $detailedProfiles, $profileFollows, $mutedProfiles, $blockedProfiles } = dataStore;
 
   const patchProfile = (did: string, body: ProfilePatch) => () => {
     const id = patchStore.addProfilePatch(did, body);
@@ -82,7 +83,16 @@ export function createProfileMutations(deps: MutationDeps) {
     followProfile: (profile: Profile): Promise<void> =>
       createRelation(deps, followOf(profile), {
         patch: patchProfile(profile.did, { type: "followProfile" }),
-        store: ({ uri }) => storeRelation(profile, { following: uri }),
+        store: ({ uri }) => {
+          storeRelation(profile, { following: uri });
+          countOwn(deps, "followsCount", 1);
+          const ownDid = untrack(() => dataStore.$currentUser.get())?.did ?? "";
+          changeEntry($profileFollows, ownDid, (list) =>
+            list.follows.some(({ did }) => did === profile.did)
+              ? list
+              : { ...list, follows: [withoutClientMarks(profile), ...list.follows] },
+          );
+        },
       }),
 
     unfollowProfile: (profile: Profile): Promise<void> =>
@@ -92,6 +102,7 @@ export function createProfileMutations(deps: MutationDeps) {
         remove: async (following) => {
           await api.deleteFollowRecord({ ...profile, viewer: { ...profile.viewer, following } });
           storeRelation(profile, { following: undefined });
+          countOwn(deps, "followsCount", -1);
         },
       }),
 

@@ -9,7 +9,7 @@ import {
 import { untrack } from "../../signals.ts";
 import type { Draft, DraftView, FeedViewPost, Post, PostView, ThreadNode } from "../../wire.ts";
 import type { ThreadChange } from "../dataStore.ts";
-import { changeCell, changeEntry, type MutationDeps, markDeleted } from "./deps.ts";
+import { changeCell, changeEntry, countOwn, type MutationDeps, markDeleted } from "./deps.ts";
 import { prepareReplyCount } from "./replyCounts.ts";
 
 type NewThread = Parameters<MutationDeps["postCreator"]["createThread"]>[0];
@@ -84,6 +84,7 @@ export function createThreadMutations(deps: MutationDeps) {
       const { uris, posts: created, replacedUris } = await postCreator.createThread(thread);
       for (const uri of replacedUris) markDeleted(deps, uri);
       countReply();
+      countOwn(deps, "postsCount", uris.length);
       if (!created) return { uris, posts: null };
       const posts = created.map((post) => ({ ...post, viewer: { ...post.viewer, priorityReply: true } }));
       dataStore.setPosts(posts);
