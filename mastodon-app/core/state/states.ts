@@ -92,6 +92,8 @@ export interface States {
   reloadStatusPage: number;
   reloadGenericAccounts: { id: string | null; counter: number };
   reloadScheduledPosts: number;
+  /** The user's filters have changed, by which lists were judged. */
+  reloadFilteredLists: number;
 
   composerState: { minimized?: boolean; publishing?: boolean; publishingError?: boolean };
   /** Of the open composer's text, as its server counts */
@@ -211,6 +213,7 @@ export const states = proxy<States>({
   reloadStatusPage: 0,
   reloadGenericAccounts: { id: null, counter: 0 },
   reloadScheduledPosts: 0,
+  reloadFilteredLists: 0,
   composerState: {},
   shortcuts: [],
   settings: structuredClone(DEFAULT_SETTINGS),

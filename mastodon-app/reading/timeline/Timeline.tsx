@@ -88,6 +88,8 @@ interface Feed {
 interface Kept {
   feed: Feed;
   refresh: unknown;
+  /** Which filters its posts were judged by, as `reloadFilteredLists` counts them */
+  filters: number;
   scrollTop: number;
   seen: SeenRows;
 }
@@ -151,7 +153,7 @@ function createFeed(source: Source, instance: string): Feed {
 export function Timeline(props: TimelineProps) {
   const { title, id, emptyText, errorText, refresh, filterContext, checkForUpdates, headerStart } = props;
   const { instance } = clientApi({ instance: props.instance });
-  const { settings } = useSnapshot(states);
+  const { settings, reloadFilteredLists } = useSnapshot(states);
   const [mediaFirst] = useState(isPixelfed);
   const container = useRef<HTMLDivElement>(null);
   const newest = useRef(props);
@@ -160,7 +162,8 @@ export function Timeline(props: TimelineProps) {
 
   const [kept] = useState(() => {
     const found = memory.get(getPlace());
-    return found?.refresh === refresh ? found : undefined;
+    const isSame = found?.refresh === refresh && (!filterContext || found?.filters === reloadFilteredLists);
+    return isSame ? found : undefined;
   });
   // What was kept goes on where its pages had ended.
   const [feed] = useState(() => kept?.feed ?? createFeed(pickSource(props), instance));
@@ -232,6 +235,15 @@ export function Timeline(props: TimelineProps) {
     void reload();
   }, [refresh]);
 
+  const filters = useRef(reloadFilteredLists);
+  useLayoutEffect(() => {
+    const isSame = filters.current === reloadFilteredLists;
+    filters.current = reloadFilteredLists;
+    if (isSame || !filterContext) return;
+    list.clear();
+    void reload();
+  }, [reloadFilteredLists]);
+
   const scrollTop = useRef(kept?.scrollTop ?? 0);
   const reading = useRef<ReturnType<typeof setTimeout>>();
   useEffect(
@@ -242,6 +254,7 @@ export function Timeline(props: TimelineProps) {
       memory.set(getPlace(), {
         feed,
         refresh: newest.current.refresh,
+        filters: filters.current,
         scrollTop: scrollTop.current,
         seen: rows.seen,
       });

@@ -8,7 +8,7 @@ import { t } from "../../core/i18n/t.ts";
 import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { usePageVisibility } from "../../core/start/usePageVisibility.ts";
-import { isFromBarred, watchBarredPeople } from "../../core/state/barredPeople.ts";
+import { isFromBarred } from "../../core/state/barredPeople.ts";
 import { states } from "../../core/state/states.ts";
 import { noteFirstPosts } from "../../core/util/firstPosts.ts";
 import { StatusView } from "../post/StatusView.tsx";
@@ -94,7 +94,7 @@ function holdAnchor(container: HTMLElement, anchor: ScrollAnchor): () => void {
 export function Timeline2(props: Timeline2Props) {
   const { id, title, emptyText, errorText, filterContext, checkForUpdates } = props;
   const { instance } = clientApi({ instance: props.instance });
-  const { settings } = useSnapshot(states);
+  const { settings, reloadFilteredLists } = useSnapshot(states);
   const container = useRef<HTMLDivElement>(null);
   const [kept] = useState(() => readWindow(id, instance));
   const [timeline] = useState(
@@ -119,21 +119,15 @@ export function Timeline2(props: Timeline2Props) {
   }
 
   // What the reader looks at by then stays where it is when posts come above.
-  useLayoutEffect(() => {
-    const note = () => {
-      if (container.current) anchor.current = findAnchor(container.current);
-    };
-    const stops = [
-      watchBarredPeople(note),
+  useLayoutEffect(
+    () =>
       timeline.subscribe(() => {
         const next = timeline.getState();
-        if (next.entries !== drawnEntries.current && next.mode !== "start") note();
+        if (next.entries === drawnEntries.current || next.mode === "start" || !container.current) return;
+        anchor.current = findAnchor(container.current);
       }),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
-  }, []);
+    [],
+  );
 
   const isLoaded = phase === "default" || phase === "error" || entries.length > 0;
   useEffect(() => {
@@ -142,7 +136,7 @@ export function Timeline2(props: Timeline2Props) {
 
   async function lookForNewer() {
     const { entries, phase, minID: newest } = timeline.getState();
-    const isEmpty = entries.length === 0;
+    const isEmpty = leaveOutPosts(entries, isFromBarred).length === 0;
     if ((isEmpty && phase !== "default") || !checkForUpdates) return;
     const minID = isEmpty ? undefined : newest;
     const isThere = await checkForUpdates({ minID }).catch(() => undefined);
@@ -172,6 +166,12 @@ export function Timeline2(props: Timeline2Props) {
       if (isStale(kept)) void verifyPosts(kept.place.entries, instance);
     }
   }, []);
+
+  const filteredAt = useRef(reloadFilteredLists);
+  useEffect(() => {
+    if (filteredAt.current !== reloadFilteredLists) load("start");
+    filteredAt.current = reloadFilteredLists;
+  }, [reloadFilteredLists]);
 
   useLayoutEffect(
     () =>

@@ -5,6 +5,7 @@ import { Icon } from "../../../core/kit/icons/Icon.tsx";
 import { ModalSheet } from "../../../core/kit/sheets/ModalSheet.tsx";
 import { useOpened } from "../../../core/kit/sheets/useOpened.ts";
 import { useTitle } from "../../../core/kit/useTitle.ts";
+import { states } from "../../../core/state/states.ts";
 import { EmptyState } from "../../lists/EmptyState.tsx";
 import { useLoaded } from "../../lists/useLoaded.ts";
 import { PlainPage } from "../PlainPage.tsx";
@@ -95,7 +96,9 @@ export function FiltersPage() {
             listed={filters}
             onClose={(result) => {
               close();
-              if (result?.state === "success") reload();
+              if (result?.state !== "success") return;
+              states.reloadFilteredLists++;
+              reload();
             }}
           />
         </ModalSheet>
