@@ -46,10 +46,18 @@ export interface AccountInfoProps {
 
 const FAMILIAR_SHOWN = 3;
 
+/** What a post carries of its author is as old as the post's copy here. */
+function getNewest(account: Account, instance: string): Account {
+  const stored = states.accounts[accountKey(account.id, instance)];
+  return stored && (stored.lastStatusAt ?? "") >= (account.lastStatusAt ?? "") ? stored : account;
+}
+
 /** One account: who it is, what it says of itself, and what can be done to it. */
 export function AccountInfo({ account, fetchAccount, ...props }: AccountInfoProps) {
   const { instance } = props;
-  const [found, setFound] = useState<Account | null>(typeof account === "string" ? null : account);
+  const [found, setFound] = useState<Account | null>(
+    typeof account === "string" ? null : getNewest(account, instance),
+  );
   const [hasFailed, setFailed] = useState(false);
   const [runs] = useState(() => new LatestRun());
   // A damaged profile leaves the rest of its page alone.
@@ -74,7 +82,7 @@ export function AccountInfo({ account, fetchAccount, ...props }: AccountInfoProp
   }
   useEffect(() => {
     if (typeof account === "string") void load();
-    else show(account);
+    else show(getNewest(account, instance));
   }, [account]);
 
   if (damage || hasFailed) {
