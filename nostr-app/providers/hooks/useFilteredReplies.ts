@@ -24,7 +24,7 @@ function useReplies(stuffKey: string, isWholeThread: boolean) {
   const thread = useMemo(() => {
     const minScore = getMinTrustScore(TrustScoreFilterId.INTERACTIONS);
     const isTrusted = (pubkey: string) => meetsMinTrustScore(pubkey, minScore);
-    const filter = { mutePubkeySet, hideContentMentioningMutedUsers, isTrusted };
+    const filter = { ownPubkey, mutePubkeySet, hideContentMentioningMutedUsers, isTrusted };
     const keys = (isWholeThread ? allKeys : threads.get(stuffKey)) ?? [];
     return { stuffKey, filter: () => filterReplies(keys, threads, eventsById, filter) };
   }, [
@@ -33,6 +33,7 @@ function useReplies(stuffKey: string, isWholeThread: boolean) {
     threads,
     allKeys,
     eventsById,
+    ownPubkey,
     mutePubkeySet,
     hideContentMentioningMutedUsers,
     getMinTrustScore,
@@ -50,6 +51,8 @@ function useReplies(stuffKey: string, isWholeThread: boolean) {
     hasReplied: replies.some(({ pubkey }) => pubkey === ownPubkey),
     // Checking whom to trust takes a while: until then nobody knows that there are no replies.
     isLoading: isFetching || (isFiltering && replies.length === 0),
+    /** Whether more has come than what is shown. */
+    isUpdating: isFetching || isFiltering,
   };
 }
 

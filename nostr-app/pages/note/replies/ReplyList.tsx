@@ -63,7 +63,7 @@ export function ReplyList({ stuff, opPubkey }: ReplyListProps) {
       {(isStarting || list.loading) && <LoadingBar className="reply-list-bar" />}
       {list.visibleItems.map((reply) => (
         <ListEntry key={getEventKey(reply)} name={getEventKey(reply)}>
-          <ReplyTreeItem event={reply} opPubkey={opPubkey} />
+          <ReplyTreeItem event={reply} opPubkey={opPubkey} isStarting={state === "loading"} />
         </ListEntry>
       ))}
       <div ref={list.bottomRef} />
@@ -86,12 +86,13 @@ export function ReplyList({ stuff, opPubkey }: ReplyListProps) {
 interface ReplyTreeItemProps {
   event: NostrEvent;
   opPubkey: string | undefined;
+  isStarting: boolean;
 }
 
-const ReplyTreeItem = ({ event, opPubkey }: ReplyTreeItemProps) => (
+const ReplyTreeItem = ({ event, ...thread }: ReplyTreeItemProps) => (
   <div className="reply-tree">
-    <ThreadedReply event={event} opPubkey={opPubkey} />
-    <SubReplies parentKey={getEventKey(event)} opPubkey={opPubkey} />
+    <ThreadedReply event={event} opPubkey={thread.opPubkey} />
+    <SubReplies parentKey={getEventKey(event)} {...thread} />
   </div>
 );
 

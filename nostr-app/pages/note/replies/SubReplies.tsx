@@ -37,17 +37,22 @@ interface SubRepliesProps {
   /** The reply that they stand under. */
   parentKey: string;
   opPubkey: string | undefined;
+  /** Whether the thread is just being loaded. */
+  isStarting: boolean;
 }
 
 /** All that an answer has led to, in the order of time. Several hide behind a button. */
-export function SubReplies({ parentKey, opPubkey }: SubRepliesProps) {
+export function SubReplies({ parentKey, opPubkey, isStarting }: SubRepliesProps) {
   const t = useMessages();
   const { push } = useSecondaryPage();
   const { autoLoadProfilePicture } = useContentPolicy();
-  const { replies } = useFilteredAllReplies(parentKey);
+  const { replies, isUpdating } = useFilteredAllReplies(parentKey);
   const [isExpanded, setIsExpanded] = useEntryState("replies", false);
   const { highlightedKey, addRow, jumpTo } = useJumps();
   const subReplies = useMemo(() => readSubReplies(replies, parentKey), [replies, parentKey]);
+  // Whoever reads the only one, or answers it, goes on reading when others join it.
+  const isReading = subReplies.length === 1 && !isStarting && !isUpdating;
+  if (isReading && !isExpanded) setIsExpanded(true);
   if (subReplies.length === 0) return null;
 
   function handleParentClick({ parentKey: answeredKey, parentCode }: SubReply) {

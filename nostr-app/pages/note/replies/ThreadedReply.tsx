@@ -49,15 +49,16 @@ export const ThreadedReply = (props: ThreadedReplyProps) => (
 function Reply({ event, isHighlighted = false, hideThreadGuide = false, ...props }: ThreadedReplyProps) {
   const t = useMessages();
   const { push } = useSecondaryPage();
-  const { mutePubkeySet } = useMuteList();
+  const { mutePubkeySet, listPubkey } = useMuteList();
   const { hideContentMentioningMutedUsers } = useContentPolicy();
   const { replies } = useFilteredReplies(getEventKey(event));
   // The body of a note asks the same under this name: one press is enough.
   const [isShownAnyway, showAnyway] = useEntryState(`muted ${event.id}`, false);
 
+  const isOwn = event.pubkey === listPubkey;
   const isHidden =
     mutePubkeySet.has(event.pubkey) ||
-    (hideContentMentioningMutedUsers && isMentioningMutedUsers(event, mutePubkeySet));
+    (hideContentMentioningMutedUsers && !isOwn && isMentioningMutedUsers(event, mutePubkeySet));
   if (isHidden && !isShownAnyway) {
     return (
       <div className="reply-hidden">

@@ -1,0 +1,48 @@
+import { expect, test } from "vitest";
+import { render } from "vitest-browser-react";
+import { BookmarksProvider } from "../../../providers/BookmarksProvider.tsx";
+import { ScreenSizeProvider } from "../../../providers/ScreenSizeProvider.tsx";
+import { createTestProviders } from "../../../providers/testProviders.tsx";
+import { UserPreferencesProvider } from "../../../providers/UserPreferencesProvider.tsx";
+import { ZapProvider } from "../../../providers/ZapProvider.tsx";
+import { createPerson } from "../../../services/client/testClient.ts";
+import { threadService } from "../../../services/singletons.ts";
+import { SecondaryPageContext } from "../../../ui/navigation/SecondaryPageContext.ts";
+import { SubReplies } from "./SubReplies.tsx";
+
+test("answers that come while a thread opens hide behind a button, and those in a conversation that is read don't", async () => {
+  const { wrapper: Providers } = createTestProviders();
+  const draw = (parentKey: string, isStarting: boolean) => (
+    <ScreenSizeProvider>
+      <UserPreferencesProvider>
+        <Providers>
+          <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
+            <BookmarksProvider>
+              <ZapProvider>
+                <SubReplies key={parentKey} parentKey={parentKey} opPubkey="" isStarting={isStarting} />
+              </ZapProvider>
+            </BookmarksProvider>
+          </SecondaryPageContext>
+        </Providers>
+      </UserPreferencesProvider>
+    </ScreenSizeProvider>
+  );
+  const answer = (parentKey: string, content: string) => {
+    const reply = createPerson().sign({ kind: 1, content, tags: [["e", parentKey, "", "reply"]] });
+    return threadService.addRepliesToThread([reply], false);
+  };
+  const [opened, read] = [createPerson().pubkey, createPerson().pubkey];
+
+  const screen = await render(draw(opened, true));
+  await answer(opened, "Who has the ladder?");
+  await expect.element(screen.getByText("Who has the ladder?")).toBeVisible();
+  await answer(opened, "The goat has it.");
+  await expect.element(screen.getByRole("button", { name: "Show replies (2)" })).toBeVisible();
+
+  await screen.rerender(draw(read, false));
+  await answer(read, "Which goat?");
+  await expect.element(screen.getByText("Which goat?")).toBeVisible();
+  await answer(read, "The one on the roof.");
+  await expect.element(screen.getByText("The one on the roof.")).toBeVisible();
+  await expect.element(screen.getByText("Which goat?")).toBeVisible();
+});
