@@ -103,12 +103,13 @@ function useReadMarks(isOnPage: boolean) {
 
 /** Follows the notifications of the current account, and tells everywhere whether there are new ones. */
 export function NotificationProvider({ children }: { children: ReactNode }) {
-  const { pubkey } = useNostr();
+  const { pubkey, relayList } = useNostr();
   const { current } = usePrimaryPage();
   const isOnPage = current === "notifications";
   const isMuteListKnown = useIsMuteListKnown();
   const { unreadCount } = useDmUnreadCount();
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: others write to the relays of the newest list
   useEffect(() => {
     if (!pubkey) return notificationTimelineService.stop();
     let isWanted = true;
@@ -118,7 +119,7 @@ export function NotificationProvider({ children }: { children: ReactNode }) {
     return () => {
       isWanted = false;
     };
-  }, [pubkey]);
+  }, [pubkey, relayList]);
   useEffect(() => {
     if (current !== "home") announceFirstNotes();
   }, [current]);

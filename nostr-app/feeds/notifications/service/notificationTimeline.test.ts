@@ -2,6 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { TimelineHandlers } from "../../../services/client/timelines/timelineRequest.ts";
 import { createFakeEvent } from "../../../services/events/createFakeEvent.ts";
+import type { RelayList } from "../../../services/events/relayList.ts";
 import { createNotificationTimelineService, mergeWithStored } from "./notificationTimeline.ts";
 
 const NOW = 1_000_000;
@@ -26,10 +27,11 @@ interface Asked extends TimelineHandlers {
 function setUp(stored: NostrEvent[] = []) {
   const asked: Asked[] = [];
   const pages: ((page: NostrEvent[]) => void)[] = [];
+  const account: Pick<RelayList, "read"> = { read: [...RELAYS] };
   const service = createNotificationTimelineService({
     client: {
       getEventsFromIndexed: async () => stored,
-      fetchRelayList: async () => ({ read: [...RELAYS], write: [], originalRelays: [] }),
+      fetchRelayList: async () => ({ ...account, write: [], originalRelays: [] }),
       subscribeTimeline: async ([request], handlers) => {
         const { urls = [], filter } = request ?? {};
         const subscription = { ...handlers, urls, account: filter?.["#p"]?.[0], isClosed: false };
@@ -49,7 +51,7 @@ function setUp(stored: NostrEvent[] = []) {
     for (const url of last().urls) last().onAnswer?.(url);
     last().onEvents(events, true);
   };
-  return { service, asked, pages, last, answer, times: () => getTimes(service.getEvents()) };
+  return { service, account, asked, pages, last, answer, times: () => getTimes(service.getEvents()) };
 }
 
 test.each([
@@ -168,6 +170,24 @@ test("a relay that was silent, and one that was lost, are asked again alone", as
   expect(last().urls).toEqual([one]);
   answer(create(60), create(50));
   expect(times()).toEqual([60, 55, 50, 45]);
+});
+
+test("who reads elsewhere from now on hears of what is sent there, and keeps what is known", async () => {
+  const { service, account, asked, answer, times } = setUp();
+  void service.start(ANNA);
+  await settle();
+  answer(create(50));
+  void service.start(ANNA);
+  await settle();
+  expect(asked).toHaveLength(1);
+  account.read = [RELAYS[1], "wss://three.example/"];
+  void service.start(ANNA);
+  await settle();
+  expect(asked.map(({ urls }) => urls)).toEqual([[...RELAYS], ["wss://three.example/"]]);
+  answer(create(70), create(60));
+  expect(times()).toEqual([70, 60, 50]);
+  service.stop();
+  expect(asked.map(({ isClosed }) => isClosed)).toEqual([true, true]);
 });
 
 test.each(["silent", "lost one after the other"])(

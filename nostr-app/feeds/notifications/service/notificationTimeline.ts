@@ -46,6 +46,7 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
   let until: number | undefined;
   let initialLoading = false;
   let startPromise: Promise<void> | undefined;
+  let followElsewhere = async (_urls: string[]) => {};
   /** Ends with the next start, restart or stop: whatever was asked for before reaches nobody. */
   let run = new AbortController();
 
@@ -185,34 +186,42 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
         console.warn("[notifications] relay stays away:", error),
       );
 
+    const followedUrls = new Set<string>();
+
     return {
       async showStored(): Promise<void> {
         const stored = await client.getEventsFromIndexed(filter).catch(() => []);
         const wanted = stored.filter(isWanted);
         if (!signal.aborted && wanted.length > 0) setEvents(mergeTwoTimelines(wanted, events));
       },
-      subscribe: (urls: string[]) => subscribe(urls, handleFirstAnswer),
+
+      /** Listens to these relays, and goes on listening to those that were given before. */
+      async follow(urls: string[]): Promise<void> {
+        const newUrls = urls.filter((url) => !followedUrls.has(url));
+        if (signal.aborted || (timelineKey && newUrls.length === 0)) return;
+        for (const url of newUrls) followedUrls.add(url);
+        try {
+          const subscription = await subscribe(newUrls, timelineKey ? handleLateAnswer : handleFirstAnswer);
+          if (signal.aborted) return subscription.closer();
+          signal.addEventListener("abort", subscription.closer);
+          timelineKey ??= subscription.timelineKey;
+        } catch (error) {
+          console.error("[notifications] could not subscribe:", error);
+          if (!signal.aborted) setLoading(false);
+        }
+      },
     };
   }
 
   async function begin(pubkey: string): Promise<void> {
     run.abort();
     run = new AbortController();
-    const { signal } = run;
     [timelineKey, until] = [undefined, undefined];
     setLoading(true);
-    const follower = createFollower(pubkey, signal);
-    try {
-      const [urls] = await Promise.all([chooseRelays(pubkey), follower.showStored()]);
-      if (signal.aborted) return;
-      const subscription = await follower.subscribe(urls);
-      if (signal.aborted) return subscription.closer();
-      signal.addEventListener("abort", subscription.closer);
-      timelineKey = subscription.timelineKey;
-    } catch (error) {
-      console.error("[notifications] could not subscribe:", error);
-      if (!signal.aborted) setLoading(false);
-    }
+    const { showStored, follow } = createFollower(pubkey, run.signal);
+    followElsewhere = follow;
+    const [urls] = await Promise.all([chooseRelays(pubkey), showStored()]);
+    await follow(urls);
   }
 
   function track(start: Promise<void>): Promise<void> {
@@ -233,9 +242,16 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
   return {
     stop,
 
-    /** Follows this account from now on, and no other. Settles when its relays are being asked. */
+    /**
+     * Follows this account from now on, and no other. Settles when its relays are being asked. Once more, it asks those
+     * where the account reads by now.
+     */
     async start(pubkey: string): Promise<void> {
-      if (currentPubkey === pubkey && (startPromise || timelineKey)) return startPromise;
+      if (currentPubkey === pubkey && (startPromise || timelineKey)) {
+        await startPromise;
+        const follow = followElsewhere;
+        return follow(await chooseRelays(pubkey));
+      }
       stop();
       currentPubkey = pubkey;
       return track(begin(pubkey));
