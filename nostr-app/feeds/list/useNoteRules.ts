@@ -4,6 +4,7 @@ import { useMemo } from "react";
 import { useContentPolicy } from "../../providers/contexts/ContentPolicyContext.ts";
 import { useDeletedEvent } from "../../providers/contexts/DeletedEventContext.ts";
 import { useMuteList } from "../../providers/contexts/MuteListContext.ts";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useUserTrust } from "../../providers/contexts/UserTrustContext.ts";
 import { SPAM_PERCENTILE_THRESHOLD } from "../../services/constants/limits.ts";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
@@ -49,6 +50,7 @@ export function useNoteRules({
   areAlgoRelays = false,
   filterFn,
 }: NoteFilter): NoteRules {
+  const { pubkey } = useNostr();
   const { mutePubkeySet } = useMuteList();
   const { hideContentMentioningMutedUsers, mutedWords } = useContentPolicy();
   const { isEventDeleted } = useDeletedEvent();
@@ -59,15 +61,18 @@ export function useNoteRules({
     const pinnedIds = readEventIds(pinnedKey.split(" "));
     return (event: NostrEvent): boolean => {
       if (pinnedIds.has(event.id) || isEventDeleted(event)) return true;
+      if (filterFn && !filterFn(event)) return true;
+      // Whoever doesn't find a note of their own writes it again.
+      if (event.pubkey === pubkey) return false;
       if (filterMutedNotes && mutePubkeySet.has(getEventAuthor(event))) return true;
       const hidesMentions = filterMutedNotes && hideContentMentioningMutedUsers;
       if (hidesMentions && isMentioningMutedUsers(event, mutePubkeySet)) return true;
-      if (filterFn && !filterFn(event)) return true;
       // The card of a repost reads the note itself: what it carries is no text.
       return !isRepostEvent(event) && holdsMutedWord(event, mutedWords);
     };
   }, [
     pinnedKey,
+    pubkey,
     isEventDeleted,
     filterMutedNotes,
     mutePubkeySet,

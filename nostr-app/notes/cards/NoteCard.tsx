@@ -87,16 +87,19 @@ interface ListedNoteCardProps extends Omit<NoteCardProps, "embedded" | "original
   filterMutedNotes?: boolean;
 }
 
-/** Tells what the user's mutes and policies leave of a list. */
+/** Tells what the user's mutes and policies leave of a list: they are about what others write. */
 function useIsWanted(filterMutedNotes: boolean) {
-  const { mutePubkeySet } = useMuteList();
-  const { hideContentMentioningMutedUsers, nsfwDisplayPolicy } = useContentPolicy();
+  const { mutePubkeySet, listPubkey } = useMuteList();
+  const { hideContentMentioningMutedUsers, mutedWords, nsfwDisplayPolicy } = useContentPolicy();
+  const isOwn = ({ pubkey }: NostrEvent) => pubkey === listPubkey;
   const isHeard = (event: NostrEvent) =>
     !(filterMutedNotes && mutePubkeySet.has(getEventAuthor(event))) &&
     !(hideContentMentioningMutedUsers && isMentioningMutedUsers(event, mutePubkeySet));
   const isWanted = (event: NostrEvent) =>
-    isHeard(event) && !(nsfwDisplayPolicy === NsfwDisplayPolicy.HIDE && isNsfwEvent(event));
-  return { isHeard, isWanted };
+    isOwn(event) || (isHeard(event) && !(nsfwDisplayPolicy === NsfwDisplayPolicy.HIDE && isNsfwEvent(event)));
+  const isTargetWanted = (target: NostrEvent) =>
+    isOwn(target) || (isHeard(target) && !holdsMutedWord(target, mutedWords));
+  return { isWanted, isTargetWanted };
 }
 
 function RepostNoteCard({
@@ -106,9 +109,8 @@ function RepostNoteCard({
   ...props
 }: ListedNoteCardProps) {
   const { targetEvent: target } = useRepostTarget(event);
-  const { isHeard } = useIsWanted(filterMutedNotes);
-  const { mutedWords } = useContentPolicy();
-  if (!target || !isHeard(target) || holdsMutedWord(target, mutedWords)) return null;
+  const { isTargetWanted } = useIsWanted(filterMutedNotes);
+  if (!target || !isTargetWanted(target)) return null;
   const all = reposters.includes(event.pubkey) ? reposters : [event.pubkey, ...reposters];
   return <NoteCard {...props} event={target} reposters={all} />;
 }

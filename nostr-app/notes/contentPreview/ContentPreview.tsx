@@ -86,13 +86,14 @@ export function ContentPreview({ event, className }: ContentPreviewProps) {
 
 function VisiblePreview({ event, className }: ContentPreviewProps) {
   const t = useMessages();
-  const { mutePubkeySet } = useMuteList();
+  const { mutePubkeySet, listPubkey } = useMuteList();
   const { hideContentMentioningMutedUsers } = useContentPolicy();
   const notice = (text: string) => <span className={className}>[{text}]</span>;
 
   if (!event) return notice(t("Note not found"));
   if (mutePubkeySet.has(getEventAuthor(event))) return notice(t("This user has been muted"));
-  if (hideContentMentioningMutedUsers && isMentioningMutedUsers(event, mutePubkeySet))
+  const isOwn = event.pubkey === listPubkey;
+  if (hideContentMentioningMutedUsers && !isOwn && isMentioningMutedUsers(event, mutePubkeySet))
     return notice(t("This note mentions a user you muted"));
   const Preview = PREVIEWS[event.kind];
   if (Preview) return <Preview event={event} className={className} />;

@@ -15,6 +15,11 @@ const answer = createFakeEvent({ pubkey: FRIEND });
 const CASES: [name: string, filter: object, replies: NostrEvent[]][] = [
   ["strangers only with an answer of somebody trusted", {}, [friendly, answered, naming]],
   ["nobody who names a muted person", { hideContentMentioningMutedUsers: true }, [friendly, answered]],
+  [
+    "what they have written themselves, whomever it names",
+    { hideContentMentioningMutedUsers: true, ownPubkey: FRIEND },
+    [friendly, answered, naming],
+  ],
   ["everybody who isn't muted", { isTrusted: async () => true }, [friendly, strange, answered, naming]],
 ];
 
@@ -24,6 +29,7 @@ test.each(CASES)("readers see %s", async (_name, filter, expected) => {
   const eventsById = new Map([...replies, answer].map((event) => [event.id, event]));
   const threads = new Map([[answered.id, ["not loaded", answer.id]]]);
   const shown = await filterReplies(keys, threads, eventsById, {
+    ownPubkey: null,
     mutePubkeySet: new Set([MUTED]),
     hideContentMentioningMutedUsers: false,
     isTrusted: async (pubkey) => pubkey === FRIEND,

@@ -5,6 +5,8 @@ import type { ThreadMap } from "../../services/threads/threadTree.ts";
 import type { EventsById } from "./useFetchEvents.ts";
 
 export interface ReplyFilter {
+  /** The reader, who may name anybody. */
+  ownPubkey: string | null;
   mutePubkeySet: Set<string>;
   hideContentMentioningMutedUsers: boolean;
   isTrusted: (pubkey: string) => Promise<boolean>;
@@ -15,7 +17,7 @@ export async function filterReplies(
   keys: readonly string[],
   threads: ThreadMap,
   eventsById: EventsById,
-  { mutePubkeySet, hideContentMentioningMutedUsers, isTrusted }: ReplyFilter,
+  { ownPubkey, mutePubkeySet, hideContentMentioningMutedUsers, isTrusted }: ReplyFilter,
 ): Promise<NostrEvent[]> {
   const listEvents = (eventKeys: readonly string[] = []) =>
     eventKeys.map((key) => eventsById.get(key)).filter((event) => event !== undefined);
@@ -32,7 +34,8 @@ export async function filterReplies(
   const replies = [...distinct.values()].filter(
     (reply) =>
       !mutePubkeySet.has(reply.pubkey) &&
-      !(hideContentMentioningMutedUsers && isMentioningMutedUsers(reply, mutePubkeySet)),
+      (reply.pubkey === ownPubkey ||
+        !(hideContentMentioningMutedUsers && isMentioningMutedUsers(reply, mutePubkeySet))),
   );
   const verdicts = await Promise.all(replies.map(isWorthShowing));
   return replies.filter((_, index) => verdicts[index]);
