@@ -114,6 +114,21 @@ export function markDeleted({ dataStore }: Pick<MutationDeps, "dataStore">, post
   dataStore.setPosts([notice]);
 }
 
+/** Changes every stored view of these accounts, and what answers say that don't know of it yet. */
+export function changeAccounts(
+  deps: Pick<MutationDeps, "dataStore">,
+  dids: readonly string[],
+  change: AccountChange,
+): void {
+  const { recentAccountChanges, $profiles, $detailedProfiles } = deps.dataStore;
+  for (const did of dids) {
+    recentAccountChanges.add(did, change);
+    changeEntry($profiles, did, change);
+    changeEntry($detailedProfiles, did, change);
+  }
+  updatePostsByAuthor(deps, dids, change);
+}
+
 /** What was done here counts in the account's own profile at once, and not only when that is loaded anew. */
 export function countOwn(
   { dataStore: { $currentUser, $detailedProfiles } }: Pick<MutationDeps, "dataStore">,
@@ -126,16 +141,17 @@ export function countOwn(
   $detailedProfiles.set(user.did, { ...own, ...changeCount(own, name, by) });
 }
 
-/** Changes what every stored post says of an account, as its author or as somebody whom it quotes. */
+/** Changes what every stored post says of these accounts, as its author or as somebody whom it quotes. */
 export function updatePostsByAuthor(
   { dataStore }: Pick<MutationDeps, "dataStore">,
-  did: string,
+  dids: readonly string[],
   update: AccountChange,
 ): void {
+  const changed = new Set(dids);
   const posts = untrack(() => [...dataStore.$posts.values()]);
   for (const post of posts) {
     if (!post || isEmptyPost(post)) continue;
-    const updated = updateAuthors(post, (author) => (author.did === did ? update(author) : author));
+    const updated = updateAuthors(post, (author) => (changed.has(author.did) ? update(author) : author));
     if (updated !== post) dataStore.$posts.set(post.uri, updated);
   }
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { ListView, PinnedItem, PreferenceRecord, Profile } from "../../wire.ts";
+import type { ListView, PinnedItem, PostView, PreferenceRecord, Profile } from "../../wire.ts";
 import type { LoaderDeps } from "../requests/deps.ts";
-import { createRefusal, HeldAnswers, makeProfile } from "../requests/fixture.ts";
+import { createRefusal, HeldAnswers, makePost, makeProfile } from "../requests/fixture.ts";
 import { createListLoaders } from "../requests/listLoaders.ts";
 import { setUpMutations } from "./fixture.ts";
 import { createListMutations } from "./lists.ts";
@@ -231,6 +231,36 @@ it("keeps the mute of a moderation list that is blocked meanwhile", async () => 
   // Nothing asks the server: `unblockModList` isn't there.
   await operations.unblockModList(list);
 });
+
+it.each(["mute", "block"] as const)(
+  "reaches the posts of those on a list with a %s, and lifts it",
+  async (relation) => {
+    const blocked = "at://did:plc:me/app.bsky.graph.listblock/1";
+    const setup = setUpMutations({
+      api: {
+        muteModList: async () => {},
+        unmuteModList: async () => {},
+        blockModList: async () => ({ uri: blocked }),
+        unblockModList: async () => {},
+      },
+    });
+    const { dataStore } = setup;
+    const { muteModList, unmuteModList, blockModList, unblockModList } = createListMutations(setup);
+    const posts = ["a/1", "b/1"].map((name) => makePost(name));
+    dataStore.setPosts(posts);
+    const subject = makeProfile("did:plc:a");
+    dataStore.$listMembers.set(listUri, { items: [{ uri: itemUri(1), subject }], cursor: null });
+    const read = () =>
+      posts.map(({ uri }) => {
+        const { viewer } = (dataStore.$posts.get(uri) as PostView).author;
+        return Boolean(viewer?.muted || viewer?.blocking);
+      });
+    await (relation === "mute" ? muteModList : blockModList)(list);
+    expect(read()).toEqual([true, false]);
+    await (relation === "mute" ? unmuteModList : unblockModList)({ ...list, viewer: { blocked } });
+    expect(read()).toEqual([false, false]);
+  },
+);
 
 it("blocks a moderation list once, however often it is asked for", async () => {
   const blocks = new HeldAnswers<object>();

@@ -4,9 +4,12 @@ import { untrack } from "../../signals.ts";
 import { batch, getCurrentTimestamp } from "../../utils.ts";
 import type { ListItemView, ListView, ListWithMembership, Profile } from "../../wire.ts";
 import type { ItemsChange, ListChange } from "../dataStore.ts";
-import { changeEntry, type MutationDeps } from "./deps.ts";
+import { changeAccounts, changeEntry, type MutationDeps } from "./deps.ts";
 import { withoutClientMarks } from "./profiles.ts";
 import { changedImageUrl, changeImage, definedMembers } from "./records.ts";
+
+type Viewer = NonNullable<Profile["viewer"]>;
+type ListViewBasic = NonNullable<Viewer["mutedByList"]>;
 
 const LIST_COLLECTION = "app.bsky.graph.list";
 const LIST_ITEM_COLLECTION = "app.bsky.graph.listitem";
@@ -124,6 +127,21 @@ export function createListMutations(deps: MutationDeps) {
     if (pinnedItems?.some((item) => item.data.uri === uri)) {
       dataStore.setPinnedItems(pinnedItems.filter((item) => item.data.uri !== uri));
     }
+  }
+
+  /** What people on the list have written goes or comes back at once, as far as it is known who they are. */
+  function changeLoadedMembers(
+    { $type: _, ...list }: ListView,
+    change: (viewer: Viewer, byList: ListViewBasic) => Viewer,
+  ): void {
+    const ownDid = untrack(() => dataStore.$currentUser.get())?.did;
+    const members = untrack(() => $listMembers.get(list.uri))?.items ?? [];
+    const dids = members.map(({ subject }) => subject.did).filter((did) => did !== ownDid);
+    changeAccounts(deps, dids, (view) => {
+      const { viewer = {} } = view;
+      const changed = change(viewer, list);
+      return changed === viewer ? view : { ...view, viewer: changed };
+    });
   }
 
   /** Moderation lists have no pending look: the view changes with the answer. */
@@ -253,24 +271,39 @@ export function createListMutations(deps: MutationDeps) {
     muteModList: (list: ListView): Promise<void> =>
       changeModList(list, async () => {
         await api.muteModList(list.uri);
+        changeLoadedMembers(list, (viewer, mutedByList) =>
+          viewer.muted ? viewer : { ...viewer, muted: true, mutedByList },
+        );
         return { muted: true };
       }),
     unmuteModList: (list: ListView): Promise<void> =>
       changeModList(list, async () => {
         await api.unmuteModList(list.uri);
+        changeLoadedMembers(list, (viewer) =>
+          viewer.mutedByList?.uri === list.uri ? { ...viewer, muted: false, mutedByList: undefined } : viewer,
+        );
         return { muted: false };
       }),
     /** Asked for again before the first answer, it stays one record: lifting the block deletes only one. */
     blockModList: (list: ListView): Promise<void> =>
       changeModList(list, async () => {
-        const blocked = untrack(() => $lists.get(list.uri))?.viewer?.blocked;
-        return { blocked: blocked ?? (await api.blockModList(list.uri)).uri };
+        const known = untrack(() => $lists.get(list.uri))?.viewer?.blocked;
+        const blocked = known ?? (await api.blockModList(list.uri)).uri;
+        changeLoadedMembers(list, (viewer, blockingByList) =>
+          viewer.blocking ? viewer : { ...viewer, blocking: blocked, blockingByList },
+        );
+        return { blocked };
       }),
     async unblockModList(list: ListView): Promise<void> {
       const blocked = list.viewer?.blocked;
       if (!blocked) return;
       await changeModList(list, async () => {
         await api.unblockModList(blocked);
+        changeLoadedMembers(list, (viewer) =>
+          viewer.blockingByList?.uri === list.uri
+            ? { ...viewer, blocking: undefined, blockingByList: undefined }
+            : viewer,
+        );
         return { blocked: undefined };
       });
     },

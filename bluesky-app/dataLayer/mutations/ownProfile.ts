@@ -3,7 +3,7 @@ import { pinPostInFeed, unpinPostInFeed } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
 import type { PostView, Profile, ProfileRecord } from "../../wire.ts";
 import type { AccountChange } from "../dataStore.ts";
-import { changeCell, changeEntry, type MutationDeps, updatePostsByAuthor } from "./deps.ts";
+import { changeAccounts, changeCell, changeEntry, type MutationDeps } from "./deps.ts";
 import { changedImageUrl, changeImage, definedMembers, type Image } from "./records.ts";
 
 /** Writes of the account's profile record: each reads it first and is refused when another one came between. */
@@ -21,7 +21,7 @@ export interface ProfileChanges {
 /** The account's own profile and the post that stands first on it. */
 export function createOwnProfileMutations(deps: MutationDeps) {
   const { api, dataStore, patchStore, queue } = deps;
-  const { $currentUser, $profiles, $detailedProfiles, $authorFeeds } = dataStore;
+  const { $currentUser, $authorFeeds } = dataStore;
 
   const uploadImage = async (blob: Blob | null | undefined): Promise<Image | null> =>
     blob ? await api.uploadBlob(blob) : null;
@@ -107,11 +107,8 @@ export function createOwnProfileMutations(deps: MutationDeps) {
         banner: changedImageUrl("banner", did, banner),
       });
       const merge: AccountChange = (view) => ({ ...view, ...changed });
-      dataStore.recentAccountChanges.add(did, merge);
-      changeEntry($profiles, did, merge);
-      changeEntry($detailedProfiles, did, merge);
+      changeAccounts(deps, [did], merge);
       changeCell($currentUser, (user) => (user.did === did ? merge(user) : user));
-      updatePostsByAuthor(deps, did, merge);
     },
 
     async pinPost(post: PostView): Promise<void> {

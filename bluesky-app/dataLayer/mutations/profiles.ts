@@ -56,7 +56,7 @@ export function createProfileMutations(deps: MutationDeps) {
     const latest = untrack(() => $profiles.get(did)) ?? withoutClientMarks(profile);
     $profiles.set(did, update(latest));
     changeEntry($detailedProfiles, did, update);
-    updatePostsByAuthor(deps, did, update);
+    updatePostsByAuthor(deps, [did], update);
   }
 
   const latestViewer = (did: string) => ($profiles.get(did) ?? $detailedProfiles.get(did))?.viewer;
