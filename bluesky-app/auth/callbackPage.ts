@@ -6,7 +6,6 @@ import { hasInFlightRecord } from "../oauth.ts";
 import { isDev, withTimeout } from "../utils.ts";
 import { keepSignInFailure, SIGN_IN_FAILED_MESSAGE } from "./signInFailure.ts";
 
-/** The page is empty while the server is asked. */
 const COMPLETION_TIMEOUT_MS = 30_000;
 
 interface SignInState {

@@ -69,6 +69,30 @@ test("from a handle through consent to the page that asked for the sign-in", asy
   expect(page.url()).not.toContain(code);
 });
 
+test("a script that gets lost on the way back from the server, and a server that takes its time", async () => {
+  const { page } = await openApp("/login");
+  let visits = 0;
+  page.on("request", (request) => {
+    if (request.url().startsWith(`${APP_URL}/callback.html`)) visits++;
+  });
+  await page
+    .context()
+    .route(`${APP_URL}/**/*.js`, (route) => (visits === 1 ? route.abort() : route.continue()));
+  let answer = () => {};
+  const isAnswered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.context().route(`${DATA_SERVER_URL}/oauth/token`, async (route) => {
+    if (visits > 0) await isAnswered;
+    await route.continue();
+  });
+  await signIn(page);
+  await expect.poll(() => visits).toBe(2);
+  await page.getByRole("status").getByText("Signing in…").waitFor();
+  answer();
+  await newPost(page).waitFor();
+});
+
 test("a page with an expired token renews it once, however much it asks for", async () => {
   const { page } = await openApp("/login");
   const timeline = page.waitForResponse((answer) => answer.url().includes("getTimeline") && answer.ok());
