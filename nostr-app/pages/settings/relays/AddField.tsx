@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { TextField } from "../../../accounts/forms/TextField.tsx";
+import { useLatest } from "../../../providers/hooks/useLatest.ts";
 import { useMessages } from "../../../providers/hooks/useMessages.ts";
 import { isComposing } from "../../../services/util/isComposing.ts";
 import { Button } from "../../../ui/controls/Button.tsx";
@@ -10,7 +11,7 @@ interface AddFieldProps {
   placeholder: string;
   /** Gives what is wrong with the text; "" leaves it in the field without a word. */
   check?: (text: string) => string | undefined;
-  /** The field is emptied at once, or when what it gives has become true; otherwise it keeps the text. */
+  /** What takes a while gives whether it was saved. The field is free for the next entry at once. */
   onAdd: (text: string) => Promise<boolean | undefined> | undefined;
   /** Leaving the field adds the text, too. */
   addsOnLeaving?: boolean;
@@ -26,22 +27,27 @@ export function AddField(props: AddFieldProps) {
   const t = useMessages();
   const [text, setText] = useState("");
   const [error, setError] = useState<string>();
-  const [isAdding, setIsAdding] = useState(false);
-  const isBusy = isAdding || isDisabled;
+  const [addingCount, setAddingCount] = useState(0);
+  const isAdding = addingCount > 0;
+  const getText = useLatest(text);
 
   function changeText(value: string) {
     setText(value);
     onTextChange?.(value);
   }
-  function handleAdd() {
-    if (!text || isBusy) return;
+  async function handleAdd() {
+    if (!text || isDisabled) return;
     const problem = check?.(text);
     setError(problem);
     if (problem !== undefined) return;
     const adding = onAdd(text);
-    if (!adding) return changeText("");
-    setIsAdding(true);
-    adding.then((isAdded) => isAdded && changeText("")).finally(() => setIsAdding(false));
+    changeText("");
+    if (!adding) return;
+    setAddingCount((count) => count + 1);
+    const isAdded = await adding;
+    setAddingCount((count) => count - 1);
+    // What could not be saved comes back, unless something else is typed by now.
+    if (!isAdded && !getText()) changeText(text);
   }
   return (
     <div className="add-field">
@@ -49,7 +55,7 @@ export function AddField(props: AddFieldProps) {
         placeholder={placeholder}
         value={text}
         error={error}
-        readOnly={isBusy}
+        readOnly={isDisabled}
         onChange={(value) => {
           changeText(value);
           setError(undefined);
@@ -64,7 +70,7 @@ export function AddField(props: AddFieldProps) {
       />
       <Button
         variant="secondary"
-        disabled={isBusy || (!text && !addsOnLeaving)}
+        disabled={isDisabled || (!text && !addsOnLeaving)}
         aria-busy={isAdding}
         onClick={handleAdd}
       >
