@@ -205,6 +205,32 @@ describe("pinned people", () => {
       content: list.content,
     });
   });
+
+  test("in private stay while the signer refuses to open a newer list, and that is read later", async () => {
+    const relay = getTestRelay("pins-refused");
+    const { key, sign, encryptTags } = createOwner();
+    await relay.publish(sign(10010, [], encryptTags([["p", BEN]])));
+    const { get, act, logIn } = await startProviders([relay]);
+    await logIn(key);
+    await eventually(() => expect(getPinned(get().pinnedUsers)).toEqual([BEN]));
+    const { signer, updatePinnedUsersEvent } = get().nostr;
+    if (!signer) throw new Error("Nobody signs");
+    const decrypt = vi.spyOn(signer, "nip44Decrypt").mockRejectedValueOnce(new Error("Locked"));
+    const newer = sign(
+      10010,
+      [["p", ADA]],
+      encryptTags([
+        ["p", BEN],
+        ["p", CLEO],
+      ]),
+      NOW - 50,
+    );
+    await act(() => updatePinnedUsersEvent(newer));
+    await eventually(() => expect(decrypt).toHaveBeenCalledOnce());
+    await eventually(() => expect(getPinned(get().pinnedUsers)).toEqual([BEN, ADA]));
+    window.dispatchEvent(new Event("online"));
+    await eventually(() => expect(getPinned(get().pinnedUsers)).toEqual([CLEO, BEN, ADA]));
+  });
 });
 
 describe("favourite relays", () => {

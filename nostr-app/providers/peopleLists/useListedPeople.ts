@@ -1,6 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { useEffect, useEffectEvent, useMemo, useState } from "react";
 import { getPubkeysFromPTags } from "../../services/events/tags.ts";
+import { listenOnline } from "../../services/util/online.ts";
 import { type NostrValue, useNostr } from "../contexts/NostrContext.ts";
 import {
   createListOwner,
@@ -26,22 +27,27 @@ const readWhole = (event: NostrEvent | null): ListedPeople | undefined =>
     ? { publicPubkeys: getPubkeysFromPTags(event.tags), privatePubkeys: [], listPubkey: event.pubkey }
     : undefined;
 
-/** Shows the public part at once, and the private one as soon as it can be read. */
+/**
+ * Shows the public part at once, and the private one as soon as it can be read. Whoever is known from an earlier one
+ * stays until then. Gives whether it could be read.
+ */
 async function readPeople(
   event: NostrEvent,
   owner: ListOwner,
   list: PeopleList,
   show: (change: Partial<ListedPeople>) => void,
-): Promise<void> {
+): Promise<boolean> {
   show({ publicPubkeys: getPubkeysFromPTags(event.tags) });
-  let privateTags: string[][] = [];
   try {
-    privateTags = await readPrivateTags(event, owner, list);
+    const privateTags = await readPrivateTags(event, owner, list);
+    show({ privatePubkeys: getPubkeysFromPTags(privateTags), listPubkey: owner.pubkey });
+    if (privateTags.length > 0) await moveToNip44(event, owner, list);
+    return true;
   } catch (error) {
     console.error(`Failed to decrypt ${list.name} content`, error);
+    show({ listPubkey: owner.pubkey });
+    return false;
   }
-  show({ privatePubkeys: getPubkeysFromPTags(privateTags), listPubkey: owner.pubkey });
-  if (privateTags.length > 0) await moveToNip44(event, owner, list);
 }
 
 /** Whom the current account has in one of its lists. `event` is the newest version known. */
@@ -62,12 +68,23 @@ export function useListedPeople(
 
   useEffect(() => {
     if (!pubkey || event?.pubkey !== pubkey) return;
-    const wanted = new AbortController();
-    void read(pubkey, event, (change) => {
-      if (wanted.signal.aborted) return;
+    let isWanted = true;
+    let stopWaiting = () => {};
+    const show = (change: Partial<ListedPeople>) => {
+      if (!isWanted) return;
       setFound((known) => ({ ...(known.owner === pubkey ? known : NOBODY), ...change, owner: pubkey }));
-    });
-    return () => wanted.abort();
+    };
+    async function look(owner: string, list: NostrEvent): Promise<void> {
+      stopWaiting();
+      const isRead = await read(owner, list, show);
+      // Whoever has just said no is not asked at every turn.
+      if (!isRead && isWanted) stopWaiting = listenOnline(() => look(owner, list));
+    }
+    void look(pubkey, event);
+    return () => {
+      isWanted = false;
+      stopWaiting();
+    };
   }, [pubkey, event]);
 
   // Without an answer from a relay the account may well have one.
