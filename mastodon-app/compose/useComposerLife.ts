@@ -24,8 +24,13 @@ async function loadSource(form: ComposeForm): Promise<void> {
   const { editStatus } = form.request;
   if (!editStatus) return;
   try {
-    const { source } = clientApi().masto.v1.statuses.$select(editStatus.id);
-    form.fillIn(editStatus, await source.fetch());
+    const { statuses } = clientApi().masto.v1;
+    // The copy that the edit began from may lack what another tab or device has changed.
+    const [post, source] = await Promise.all([
+      statuses.$select(editStatus.id).fetch(),
+      statuses.$select(editStatus.id).source.fetch(),
+    ]);
+    form.fillIn(post, source);
   } catch (error) {
     alert(describeError(error));
     form.fillIn(editStatus);
