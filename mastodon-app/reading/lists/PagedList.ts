@@ -18,8 +18,8 @@ export interface PagedListState<Entry> {
 interface Source<Entry> {
   /** Gives the next page, or the first again. */
   fetchItems: (isFirst: boolean) => Promise<FetchedPage<Entry> | undefined>;
-  /** Drops, sorts and groups what a page brought. */
-  arrange?: (page: readonly Entry[]) => readonly Entry[];
+  /** Drops, sorts and groups what a page brought. `shown` is what it comes behind. */
+  arrange?: (page: readonly Entry[], shown: readonly Entry[]) => readonly Entry[];
 }
 
 interface Shown<Entry> {
@@ -104,7 +104,7 @@ export class PagedList<Entry> {
       if (page?.done) break;
       if (!Array.isArray(page?.value)) throw new TypeError("The page holds no list");
       if (page.value.length === 0) break;
-      const entries = this.source.arrange?.(page.value) ?? page.value;
+      const entries = this.source.arrange?.(page.value, isFirst ? [] : this.state.entries) ?? page.value;
       if (entries.length > 0) return { entries, hasMore: true };
     }
     return { entries: [], hasMore: !isNewest() };

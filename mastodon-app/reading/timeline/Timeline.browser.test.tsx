@@ -172,6 +172,13 @@ it("a reload that fails takes nothing from a list, which goes on by itself", asy
   expect(document.querySelector("[role=alert]")).toBeNull();
 });
 
+it("a post that newer ones have moved on to the next page stands in the list once", async () => {
+  const pages = [give("1", "2"), give("2", "3")];
+  show({ fetchItems: async () => pages.shift() ?? { done: true } });
+  await expect.poll(() => document.body.textContent).toContain("The end.");
+  expect(getShown()).toEqual(["1", "2", "3"]);
+});
+
 it("a page of nothing but repeated boosts doesn't end the list", async () => {
   const boost = (id: string) => createPost(id, { reblog: createPost("1") });
   const pages = [[boost("9")], [boost("8")], [createPost("2")]];

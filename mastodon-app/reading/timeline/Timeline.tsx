@@ -22,7 +22,14 @@ import { useHistoryKey } from "../lists/useHistoryKey.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import { DeckHead, type DeckHeadProps } from "./DeckHead.tsx";
 import { dedupeBoosts } from "./dedupeBoosts.ts";
-import { getEntryKey, groupBoosts, groupContext, isGroup, type TimelineEntry } from "./grouping.ts";
+import {
+  getEntryKey,
+  groupBoosts,
+  groupContext,
+  isGroup,
+  listPosts,
+  type TimelineEntry,
+} from "./grouping.ts";
 import { isDeckOrSheetOpen } from "./isDeckOrSheetOpen.ts";
 import { ItemNavigation } from "./lateParts.ts";
 import { TimelineItem } from "./TimelineItem.tsx";
@@ -116,8 +123,15 @@ function listOpeningRows({ feed: { list }, scrollTop, seen }: Kept): ReadonlySet
   return opening;
 }
 
-function arrange(page: readonly TimelineEntry[], source: Source, instance: string): readonly TimelineEntry[] {
-  const posts = page.filter((entry): entry is StoredStatus => !isGroup(entry));
+function arrange(
+  page: readonly TimelineEntry[],
+  before: readonly TimelineEntry[],
+  source: Source,
+  instance: string,
+): readonly TimelineEntry[] {
+  // What came on top meanwhile has moved some of them on to this page. Pinned posts stand in their own place, too.
+  const held = new Set(listPosts(before).flatMap(({ id, _pinned }) => (_pinned ? [] : [id])));
+  const posts = page.filter((entry): entry is StoredStatus => !isGroup(entry) && !held.has(entry.id));
   const isMedia = source.view === "media";
   const pinned = page.filter((entry) => isGroup(entry) || entry._pinned);
   const others = posts.filter(({ _pinned }) => !_pinned);
@@ -143,7 +157,7 @@ function createFeed(source: Source, instance: string): Feed {
   const sources = new Restartable(() => feed.newest, source);
   const list = new PagedList<TimelineEntry>({
     fetchItems: (isFirst) => sources.read(isFirst, ({ fetchItems }) => fetchItems(isFirst)),
-    arrange: (page) => arrange(page, feed.newest, instance),
+    arrange: (page, before) => arrange(page, before, feed.newest, instance),
   });
   const feed: Feed = { list, sources, newest: source };
   return feed;
@@ -218,10 +232,8 @@ export function Timeline(props: TimelineProps) {
   useLayoutEffect(() => {
     if (!kept) return;
     // Posts that nobody looked at may have been dropped meanwhile.
-    for (const entry of list.state.entries) {
-      for (const post of isGroup(entry) ? entry.items : [entry]) {
-        saveStatus(post, instance, { override: false, sync: true, skipThreading: true, skipUnfurling: true });
-      }
+    for (const post of listPosts(list.state.entries)) {
+      saveStatus(post, instance, { override: false, sync: true, skipThreading: true, skipUnfurling: true });
     }
     container.current?.scrollTo({ top: kept.scrollTop, behavior: "instant" });
   }, []);

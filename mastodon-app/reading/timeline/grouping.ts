@@ -15,6 +15,9 @@ export type TimelineEntry = StoredStatus | PostGroup;
 
 export const isGroup = (entry: TimelineEntry): entry is PostGroup => "items" in entry;
 
+export const listPosts = (entries: readonly TimelineEntry[]): StoredStatus[] =>
+  entries.flatMap((entry) => (isGroup(entry) ? [...entry.items] : [entry]));
+
 /** One text for an entry, however many posts it holds. */
 export const getEntryKey = ({ id }: TimelineEntry) => (Array.isArray(id) ? id.join(" ") : String(id));
 

@@ -5,7 +5,7 @@ import { getStatus, saveStatus, updateStatus } from "../../core/state/statuses.t
 import { store } from "../../core/storage/store.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
 import { toPlain } from "../../core/util/toPlain.ts";
-import { isGroup, type TimelineEntry } from "./grouping.ts";
+import { isGroup, listPosts, type TimelineEntry } from "./grouping.ts";
 import type { WindowPlace } from "./timelineWindow.ts";
 
 /** What stood where, in pixels below the upper edge of the column */
@@ -34,9 +34,6 @@ const isAnchor = (value: unknown): value is ScrollAnchor =>
   isRecord(value) && typeof value.itemId === "string" && typeof value.offset === "number";
 
 const readText = (value: unknown) => (typeof value === "string" ? value : undefined);
-
-const listPosts = (entries: readonly TimelineEntry[]): StoredStatus[] =>
-  entries.flatMap((entry) => (isGroup(entry) ? [...entry.items] : [entry]));
 
 /** What was on the screen when the page was last open, with its posts put back in their place */
 export function readWindow(id: string, instance: string): StoredWindow | undefined {
