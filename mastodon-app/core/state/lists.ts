@@ -4,6 +4,7 @@ import { getAPIVersions } from "../api/instance.ts";
 import { store } from "../storage/store.ts";
 import { isRecord } from "../util/isRecord.ts";
 import { memoizeAsync } from "../util/memoize.ts";
+import { states } from "./states.ts";
 
 type List = mastodon.v1.List;
 
@@ -25,9 +26,6 @@ function readKnown(): KnownLists | null {
   return known?.lists.length ? known : null;
 }
 
-/** How often this page has changed what is known: an answer that was asked for before is older than that. */
-let changeCount = 0;
-
 function keep(lists: List[]): void {
   if (lists.length === 0) store.account.del(KEY);
   else store.account.set(KEY, { lists: [...lists].sort(byTitle), updatedAt: Date.now() });
@@ -35,7 +33,7 @@ function keep(lists: List[]): void {
 
 /** What was asked before a change no longer holds. */
 function forgetAnswers(): void {
-  changeCount++;
+  states.listChanges++;
   fetchLists.cache.clear();
   fetchList.cache.clear();
 }
@@ -43,12 +41,12 @@ function forgetAnswers(): void {
 /** The user's lists as the server has them, by title. */
 export const fetchLists = memoizeAsync(
   async (): Promise<List[]> => {
-    const [count, askedAt] = [changeCount, Date.now()];
+    const [count, askedAt] = [states.listChanges, Date.now()];
     const lists = await clientApi().masto.v1.lists.list();
     const sorted = [...lists].sort(byTitle);
     setTimeout(() => {
-      // Another tab may have changed them meanwhile, too.
-      if (count === changeCount && (readKnown()?.updatedAt ?? 0) <= askedAt) keep(sorted);
+      // An answer from before a change is older than that. Another tab may have changed them meanwhile, too.
+      if (count === states.listChanges && (readKnown()?.updatedAt ?? 0) <= askedAt) keep(sorted);
     }, 1);
     return sorted;
   },

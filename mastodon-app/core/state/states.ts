@@ -92,6 +92,8 @@ export interface States {
   reloadStatusPage: number;
   reloadGenericAccounts: { id: string | null; counter: number };
   reloadScheduledPosts: number;
+  /** Grows with each change of the user's lists in this page. */
+  listChanges: number;
   /** The user's filters have changed, by which lists were judged. */
   reloadFilteredLists: number;
 
@@ -213,6 +215,7 @@ export const states = proxy<States>({
   reloadStatusPage: 0,
   reloadGenericAccounts: { id: null, counter: 0 },
   reloadScheduledPosts: 0,
+  listChanges: 0,
   reloadFilteredLists: 0,
   composerState: {},
   shortcuts: [],

@@ -1,5 +1,7 @@
 import { useEffect, useMemo, useState } from "preact/hooks";
+import { useSnapshot } from "valtio";
 import { t } from "../../i18n/t.ts";
+import { states } from "../../state/states.ts";
 import type { ShortcutInfo } from "./shortcutTypes.ts";
 
 /** A text that may still be on its way; nothing until it comes, or when it never does. */
@@ -28,9 +30,10 @@ interface ShortcutTitleProps {
 }
 
 export function ShortcutTitle({ title }: ShortcutTitleProps) {
+  const { listChanges } = useSnapshot(states);
   const fetched = useMemo(
     () => (typeof title === "object" && "fetchText" in title ? title.fetchText() : ""),
-    [],
+    [listChanges],
   );
   if (typeof title === "string") return t(title);
   return <AsyncText>{"text" in title ? title.text : fetched}</AsyncText>;
