@@ -258,6 +258,8 @@ describe("favourite relays", () => {
     await logIn(key);
     await eventually(() => expect(get().favorites.relaySets.map(({ name }) => name)).toEqual(["Home"]));
     expect(get().favorites.favoriteRelays).toEqual([ONE]);
+    await act(() => get().feed.switchFeed("relays", { activeRelaySetId: "home" }));
+    expect(get().feed.relayUrls).toEqual([ONE, TWO, THREE]);
 
     const { addFavoriteRelays, updateRelaySet, createRelaySet } = get().favorites;
     await Promise.all([addFavoriteRelays(["two.example"]), addFavoriteRelays([THREE, ONE])]);
@@ -283,6 +285,7 @@ describe("favourite relays", () => {
       ["image", "x"],
     ]);
     await eventually(() => expect(get().favorites.relaySets[0]?.relayUrls).toEqual([THREE]));
+    expect(get().feed.relayUrls).toEqual([THREE]);
 
     await relay.behave({ refusesEvents: "error: busy" });
     expect(await createRelaySet("Work", [ONE])).toBe(false);

@@ -69,6 +69,10 @@ export function FeedProvider({ children }: { children: ReactNode }) {
     });
   }, [isInitialized, pubkey, getLatest, showFeed]);
 
-  const value = useMemo(() => ({ ...feed, switchFeed }), [feed, switchFeed]);
+  // The user may change the set while the home screen shows it.
+  const chosenSet =
+    feed.feedInfo?.feedType === "relays" && relaySets.find(({ id }) => id === feed.feedInfo?.id);
+  const { relayUrls } = chosenSet || feed;
+  const value = useMemo(() => ({ ...feed, relayUrls, switchFeed }), [feed, relayUrls, switchFeed]);
   return <FeedContext value={value}>{children}</FeedContext>;
 }
