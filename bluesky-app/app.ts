@@ -105,13 +105,18 @@ function preloadNotifications(context: ViewContext, router: Router): void {
   });
 }
 
-/** What was muted or hidden on another device, or in another tab, holds here once somebody comes back to this page. */
-function followPreferences(preferences: PreferencesProvider): void {
+/** What was muted, hidden or pinned elsewhere holds here once somebody comes back to this page. */
+function followPreferences({ requests }: DataLayer, preferences: PreferencesProvider): void {
+  const readPinned = () => JSON.stringify(preferences.$preferences.get()?.getPinnedFeeds());
+  const takeOver = async () => {
+    const before = readPinned();
+    await preferences.changePreferences((current) => current, { subject: "newer preferences" });
+    // The home tabs need more of a feed than the preferences say.
+    if (before && readPinned() !== before) await requests.loadPinnedItems();
+  };
   document.addEventListener("visibilitychange", () => {
     if (document.visibilityState !== "visible") return;
-    preferences
-      .changePreferences((current) => current, { subject: "newer preferences" })
-      .catch((error: unknown) => console.warn("Error looking for newer preferences:", error));
+    takeOver().catch((error: unknown) => console.warn("Error looking for newer preferences:", error));
   });
 }
 
@@ -232,7 +237,7 @@ async function createServices(): Promise<{ router: Router; context: ViewContext 
   });
   setUpIdentityPrecaching(dataLayer, identityResolver);
   startLoading(context, preferencesProvider);
-  followPreferences(preferencesProvider);
+  followPreferences(dataLayer, preferencesProvider);
   notifications.startAll();
   // The router's current page may still be on its way, while the one before it is being read.
   scrollLocks.setContainerProvider(() => document.querySelector<HTMLElement>(".page-visible"));

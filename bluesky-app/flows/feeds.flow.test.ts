@@ -11,6 +11,8 @@ const homeTabs = async (page: Page) => {
 };
 
 test("a feed that is found and pinned becomes a home tab, moves and goes again", async () => {
+  const otherDevice = await openClient({ account: "ngozi" });
+  await otherDevice.getByRole("tab").first().waitFor();
   const page = await openClient({ account: "ngozi", path: "/search?q=hours&tab=feeds" });
   await shown(page).locator(".feeds-list-item").getByText("Small Hours").click();
   await shown(page).locator(".feed-item").first().waitFor();
@@ -25,6 +27,8 @@ test("a feed that is found and pinned becomes a home tab, moves and goes again",
       return tabs.at(-1);
     })
     .toBe("Small Hours");
+  await otherDevice.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
+  await otherDevice.getByRole("tab", { name: "Small Hours" }).waitFor();
 
   await page.getByRole("link", { name: "Feeds", exact: true }).first().click();
   await button(page, "Edit feeds").click();
