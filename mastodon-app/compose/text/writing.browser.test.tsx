@@ -182,6 +182,8 @@ test("a draft opens no composer any more once its sheet has closed", async () =>
   const key = getDraftKey("u");
   const answered = { id: "9", account: { id: "2", username: "ann", acct: "ann" } };
   const draft = { key, replyTo: answered, draftStatus: { uid: "u", status: "Tea" }, quote: null };
+  // What other tests have left in a composer is kept too.
+  await db.drafts.clear();
   await db.drafts.set(key, { ...draft, state: "unsaved", updatedAt: 1 });
   let answer: ((post: object) => void) | undefined;
   stubServer(() => new Promise<object>((resolve) => (answer = resolve)));
