@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { usePinnedUsers } from "../../providers/contexts/PinnedUsersContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -7,27 +8,50 @@ import { NormalFeed } from "../tabs/NormalFeed.tsx";
 import { useFeedRequests } from "./useFeedRequests.ts";
 import "../list/feedList.css";
 
-/** What the people write whom the user has pinned. */
-export function PinnedUsersFeed() {
-  const t = useMessages();
+/** Where to ask for the notes of the people whom the user has pinned. */
+export function usePinnedRequests() {
   const { pubkey, pinnedUsersEvent } = useNostr();
   const { pinnedPubkeySet, listPubkey } = usePinnedUsers();
   // After a switch of account the former one's list is there for a moment.
   const isOwnList = pubkey !== null && pinnedUsersEvent?.pubkey === pubkey;
   const pubkeys = isOwnList ? [...pinnedPubkeySet] : [];
-  const version = pubkeys.join(" ");
+  const people = pubkeys.join(" ");
+  const isWhole = pubkey !== null && listPubkey === pubkey;
+  const [version, setVersion] = useState({ people, isWhole });
   const subRequests = useFeedRequests({
     owner: pubkeys.length > 0 ? pubkey : null,
-    version,
+    version: version.people,
     load: (owner) => clientService.generateSubRequestsForPubkeys(pubkeys, owner),
   });
+  // Once the whole list is read, a change of it waits for the next refresh.
+  const isReading = version.isWhole && subRequests !== undefined;
+  const isChanged = version.people !== people || version.isWhole !== isWhole;
+  if (isChanged && !isReading) setVersion({ people, isWhole });
 
-  if (pubkeys.length === 0 && pubkey !== null && listPubkey === pubkey) {
+  return {
+    subRequests,
+    isNobodyPinned: isWhole && pubkeys.length === 0,
+    refresh: () => setVersion({ people, isWhole }),
+  };
+}
+
+/** What the people write whom the user has pinned. */
+export function PinnedUsersFeed() {
+  const t = useMessages();
+  const { subRequests = [], isNobodyPinned, refresh } = usePinnedRequests();
+  if (isNobodyPinned) {
     return (
       <div className="feed-end">
         <h2>{t("No notes found")}</h2>
       </div>
     );
   }
-  return <NormalFeed feedId={FeedTrustScoreFilterId.PINNED} subRequests={subRequests ?? []} isPubkeyFeed />;
+  return (
+    <NormalFeed
+      feedId={FeedTrustScoreFilterId.PINNED}
+      subRequests={subRequests}
+      isPubkeyFeed
+      onRefresh={refresh}
+    />
+  );
 }
