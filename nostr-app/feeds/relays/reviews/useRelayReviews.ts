@@ -1,5 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { useMemo, useState } from "react";
+import { useDeletedEvent } from "../../../providers/contexts/DeletedEventContext.ts";
 import { useMuteList } from "../../../providers/contexts/MuteListContext.ts";
 import { useNostr } from "../../../providers/contexts/NostrContext.ts";
 import { useUserTrust } from "../../../providers/contexts/UserTrustContext.ts";
@@ -37,6 +38,7 @@ export function useRelayReviews(relayUrl: string) {
   const { pubkey } = useNostr();
   const { mutePubkeySet } = useMuteList();
   const { isSpammer } = useUserTrust();
+  const { isEventDeleted } = useDeletedEvent();
   const {
     value: events,
     isFetching,
@@ -44,14 +46,17 @@ export function useRelayReviews(relayUrl: string) {
   } = useLookup(`${relayUrl} ${pubkey}`, () => fetchReviews(relayUrl, pubkey));
 
   const work = useMemo(
-    () => () => (events ? pickReviews(events, { pubkey, mutePubkeySet, isSpammer }) : NOTHING),
-    [events, pubkey, mutePubkeySet, isSpammer],
+    () => () => {
+      const reviews = events?.filter((event) => !isEventDeleted(event));
+      return reviews ? pickReviews(reviews, { pubkey, mutePubkeySet, isSpammer }) : NOTHING;
+    },
+    [events, pubkey, mutePubkeySet, isSpammer, isEventDeleted],
   );
   const { value: found, isWorking } = useWorkedOut(work, NOTHING);
 
   // What was just written is newer than anything that the relays still answer.
   const [published, setPublished] = useState<NostrEvent>();
-  const own = published?.pubkey === pubkey ? published : found.own;
+  const own = published?.pubkey === pubkey && !isEventDeleted(published) ? published : found.own;
   return {
     own,
     others: found.others,
