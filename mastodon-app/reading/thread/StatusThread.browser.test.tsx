@@ -225,6 +225,19 @@ it("the way to the user's own server leads nowhere once the post is closed", asy
   expect(requests.some(({ url }) => url.pathname === "/api/v2/search")).toBe(true);
 });
 
+it("whoever logs in from below a post comes back to it, also from another server", async () => {
+  answers = { 1: post("1"), "1/context": {} };
+  draw(
+    <LoggedInProvider value={false}>
+      <OpenPost />
+    </LoggedInProvider>,
+  );
+  await open("/s/1");
+  await expect.poll(getText).toContain("You're not logged in.");
+  find(".post-status-banner a").click();
+  expect(sessionStorage.loginRedirect).toBe(`/${OWN}/s/1`);
+});
+
 it("j and k walk through a thread, x opens the replies below a post, and typing is left alone", async () => {
   const long = { content: `<p>${"word ".repeat(200)}</p>` };
   const replies = Array.from({ length: 12 }, (_, index) => reply(`1${index}`, "1", long));
