@@ -6,8 +6,6 @@ import "../components/infinite-scroll-container.ts";
 import { getLastInteraction } from "../dataHelpers.ts";
 import { linkToConvo } from "../navigation.ts";
 import { bindPageTitle, bindToPage, onPageShow, pageEffect } from "../router.ts";
-import { scrollLocks } from "../scrollLocks.ts";
-import { untrack } from "../signals.ts";
 import { drawEach } from "../templates/drawEach.ts";
 import { headerTemplate } from "../templates/header.ts";
 import { inboxIconTemplate, messagePlusIconTemplate } from "../templates/icons.ts";
@@ -21,6 +19,7 @@ import {
   convoSkeletonsTemplate,
   convoSummaryTemplate,
 } from "./chat/convoRow.ts";
+import { reloadForUnread } from "./chat/reloadForUnread.ts";
 
 const PAGE_SIZE = 30;
 const SKELETON_COUNT = 8;
@@ -126,19 +125,15 @@ export async function chatView({ root, layout, context }: ScreenCall): Promise<v
   bindPageTitle(root, () => "Messages");
   pageEffect(root, draw, { debugName: "chatView" });
   bindToPage(root, layout, "active-nav-click", reload);
-  // The service is asked all the time for how many conversations hold something new, the list only now and then.
-  pageEffect(root, () => {
-    if (!chatNotificationService) return;
+  if (chatNotificationService) {
     const { $numNotifications, $numUnreadRequestConvos } = chatNotificationService;
-    const unread = $numNotifications.get() - $numUnreadRequestConvos.get();
-    const listed = untrack(() => derived.$convoList.get());
-    const listedUnread = listed?.filter(
-      ({ status, muted, unreadCount }) => status === "accepted" && !muted && unreadCount > 0,
-    );
-    // Further down the list would end under the reader: only its first page comes anew.
-    if (listedUnread && listedUnread.length < unread && scrollLocks.pageOffset < window.innerHeight)
-      void reload();
-  });
+    reloadForUnread(root, {
+      countUnread: () => $numNotifications.get() - $numUnreadRequestConvos.get(),
+      getCounted: () =>
+        derived.$convoList.get()?.filter(({ status, muted }) => status === "accepted" && !muted),
+      reload,
+    });
+  }
   onPageShow(root, ({ action }) => {
     if (action !== "restore") void reload();
   });

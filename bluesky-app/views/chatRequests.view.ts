@@ -21,6 +21,7 @@ import {
   convoSkeletonsTemplate,
   convoSummaryTemplate,
 } from "./chat/convoRow.ts";
+import { reloadForUnread } from "./chat/reloadForUnread.ts";
 import { unsentTexts } from "./chatDetail/state.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
 
@@ -69,7 +70,7 @@ function requestItemTemplate({
 
 /** Conversations that others began and the user has not let in yet. */
 export async function chatRequestsView({ root, router, context }: ScreenCall): Promise<void> {
-  const { auth, dataLayer } = context;
+  const { auth, dataLayer, chatNotificationService } = context;
   await auth.requireAuth();
   const { derived, requests, mutations } = dataLayer;
   const presence = watchPresence(root);
@@ -155,10 +156,16 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
 
   bindPageTitle(root, () => "Chat request inbox");
   pageEffect(root, draw, { debugName: "chatRequestsView" });
-  onPageShow(root, ({ action }) => {
-    if (action === "restore") return;
+  const reload = () =>
     requests
       .loadConvoRequestList({ reload: true })
       .catch((error: unknown) => console.error("Error loading chat requests:", error));
+  reloadForUnread(root, {
+    countUnread: () => chatNotificationService?.$numUnreadRequestConvos.get() ?? 0,
+    getCounted: () => derived.$convoRequestList.get() ?? undefined,
+    reload,
+  });
+  onPageShow(root, ({ action }) => {
+    if (action !== "restore") void reload();
   });
 }

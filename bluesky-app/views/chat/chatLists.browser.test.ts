@@ -84,18 +84,26 @@ test("conversations behind a page of requests are reached, and again after a rel
   await vi.waitFor(() => expect(names()).toEqual(["Ana"]));
 });
 
-test("the list follows the number of new messages", async () => {
-  const counts = { $numNotifications: new Signal.State(0), $numUnreadRequestConvos: new Signal.State(0) };
-  const listConvos = vi.fn(async () => ({ convos: [makeConvo()] }));
-  await open(chatView, { listConvos }, { chatNotificationService: counts });
-  await vi.waitFor(() => expect(names()).toHaveLength(1));
-  expect(listConvos).toHaveBeenCalledOnce();
-  listConvos.mockResolvedValue({ convos: [makeConvo({ unreadCount: 1 })] });
-  counts.$numNotifications.set(1);
-  await vi.waitFor(() => expect(document.querySelectorAll(".convo-row.unread")).toHaveLength(1));
-  await frames(3);
-  expect(listConvos).toHaveBeenCalledTimes(2);
-});
+test.each([
+  ["accepted", chatView, "$numNotifications"],
+  ["request", chatRequestsView, "$numUnreadRequestConvos"],
+] as const)(
+  "the list of chats with the status %j follows the number of new messages",
+  async (status, view, count) => {
+    const counts = { $numNotifications: new Signal.State(0), $numUnreadRequestConvos: new Signal.State(0) };
+    const listConvos = vi.fn(async () => ({ convos: [makeConvo({ status })] }));
+    await open(view, { listConvos }, { chatNotificationService: counts });
+    await vi.waitFor(() => expect(names()).toHaveLength(1));
+    expect(listConvos).toHaveBeenCalledOnce();
+    listConvos.mockResolvedValue({
+      convos: [makeConvo({ status }), makeConvo({ status, id: "new", unreadCount: 1 })],
+    });
+    counts[count].set(1);
+    await vi.waitFor(() => expect(names()).toHaveLength(2));
+    await frames(3);
+    expect(listConvos).toHaveBeenCalledTimes(2);
+  },
+);
 
 test("a request is answered once, however often its button is pressed", async () => {
   const accepted = new HeldAnswers<object>();
