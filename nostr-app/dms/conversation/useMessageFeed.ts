@@ -1,21 +1,17 @@
 import { useEffect, useState, useSyncExternalStore } from "react";
+import { useTabVisible } from "../../providers/hooks/useTabVisible.ts";
 import { usePageActive } from "../../ui/navigation/PageActiveContext.ts";
 import { getParticipantsKey } from "../engine/messageRecords.ts";
 import { dmService } from "../services.ts";
 import { createMessageFeed } from "./messageFeed.ts";
-
-function listenVisibility(listener: () => void): () => void {
-  document.addEventListener("visibilitychange", listener);
-  return () => document.removeEventListener("visibilitychange", listener);
-}
 
 /** The messages of a conversation, kept up to date. `onArrival` hears of each new one that is on view. */
 export function useMessageFeed(accountPubkey: string, peerPubkey: string, onArrival: () => void) {
   const [feed] = useState(() => createMessageFeed(dmService, accountPubkey, peerPubkey));
   const state = useSyncExternalStore(feed.listen, feed.get);
   const isPageActive = usePageActive();
-  // Who works in another tab has not read the answer.
-  const isActive = useSyncExternalStore(listenVisibility, () => isPageActive && !document.hidden);
+  const isTabVisible = useTabVisible();
+  const isActive = isPageActive && isTabVisible;
 
   useEffect(() => {
     const participants = getParticipantsKey(accountPubkey, peerPubkey);

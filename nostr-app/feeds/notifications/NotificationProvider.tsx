@@ -4,6 +4,7 @@ import {
   useDeferredValue,
   useEffect,
   useMemo,
+  useRef,
   useState,
   useSyncExternalStore,
 } from "react";
@@ -14,6 +15,7 @@ import {
 } from "../../providers/contexts/NotificationContext.ts";
 import { useUserPreferences } from "../../providers/contexts/UserPreferencesContext.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { useTabVisible } from "../../providers/hooks/useTabVisible.ts";
 import { useDmUnreadCount } from "../../providers/notifications/useDmUnreadCount.ts";
 import { useNotificationFilter } from "../../providers/notifications/useNotificationFilter.ts";
 import { localStorageService } from "../../services/settings/localStorageService.ts";
@@ -36,27 +38,35 @@ function useSeenAt() {
   return { seenAt: Math.max(notificationsSeenAt, lastReadAt), isKnown: notificationsSeenAt >= 0 };
 }
 
-/** Marks everything as seen when the user comes to the page of notifications, and when they leave it. */
-function useVisit(isOnPage: boolean) {
+/**
+ * Marks everything as seen when the page of notifications comes into view, and when it goes out of it. A visit lasts
+ * until the user leaves the page, also while something that was opened there lies above it.
+ */
+function useVisit(isOnPage: boolean, isInView: boolean) {
   const { pubkey, updateNotificationsSeenAt } = useNostr();
   const { seenAt, isKnown } = useSeenAt();
-  const getLatest = useLatest({ pubkey, updateNotificationsSeenAt });
 
   // For the page, what was new when the visit began stays new until it ends.
   const visitKey = isOnPage ? `${pubkey} ${isKnown}` : "";
   const [visit, setVisit] = useState({ key: "", seenAt: 0 });
   if (visit.key !== visitKey) setVisit({ key: visitKey, seenAt });
 
+  const getLatest = useLatest({ pubkey, updateNotificationsSeenAt, isOnPage, visit });
+  // Other devices hear of its beginning and end only: some signers ask their user each time.
+  const toldVisit = useRef<typeof visit>(undefined);
   useEffect(() => {
-    if (isOnPage && pubkey && isKnown) void getLatest().updateNotificationsSeenAt();
-  }, [isOnPage, pubkey, isKnown, getLatest]);
+    if (!isInView || !pubkey || !isKnown) return;
+    const latest = getLatest();
+    void latest.updateNotificationsSeenAt(toldVisit.current === latest.visit);
+    toldVisit.current = latest.visit;
+  }, [isInView, pubkey, isKnown, getLatest]);
   useEffect(() => {
-    if (!isOnPage) return;
+    if (!isInView) return;
     return () => {
       const latest = getLatest();
-      if (pubkey && latest.pubkey === pubkey) void latest.updateNotificationsSeenAt();
+      if (pubkey && latest.pubkey === pubkey) void latest.updateNotificationsSeenAt(latest.isOnPage);
     };
-  }, [isOnPage, pubkey, getLatest]);
+  }, [isInView, pubkey, getLatest]);
 
   return { seenAt, isKnown, seenBeforeVisit: isOnPage ? visit.seenAt : seenAt };
 }
@@ -104,8 +114,11 @@ function useReadMarks(isOnPage: boolean) {
 /** Follows the notifications of the current account, and tells everywhere whether there are new ones. */
 export function NotificationProvider({ children }: { children: ReactNode }) {
   const { pubkey, relayList } = useNostr();
-  const { current } = usePrimaryPage();
+  const { current, display } = usePrimaryPage();
   const isOnPage = current === "notifications";
+  const isTabVisible = useTabVisible();
+  // A press that leads to or from the page is answered first.
+  const isInView = useDeferredValue(isOnPage && display && isTabVisible);
   const isMuteListKnown = useIsMuteListKnown();
   const { unreadCount } = useDmUnreadCount();
 
@@ -124,8 +137,8 @@ export function NotificationProvider({ children }: { children: ReactNode }) {
     if (current !== "home") announceFirstNotes();
   }, [current]);
 
-  const { seenAt, isKnown, seenBeforeVisit } = useVisit(isOnPage);
-  const isCounting = pubkey !== null && !isOnPage && isKnown && isMuteListKnown;
+  const { seenAt, isKnown, seenBeforeVisit } = useVisit(isOnPage, isInView);
+  const isCounting = pubkey !== null && !isInView && isKnown && isMuteListKnown;
   const newCount = useNewNotificationCount(isCounting ? seenAt : undefined);
   const unseenCount = newCount + unreadCount;
   useEffect(() => showUnreadCount(unseenCount), [unseenCount]);
