@@ -16,7 +16,10 @@ import { clientService, mediaUploadService } from "../../services/singletons.ts"
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { ProfileEditorPage } from "./ProfileEditorPage.tsx";
 
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  sessionStorage.clear();
+});
 
 const save = page.getByRole("button", { name: "Save" });
 const bio = page.getByLabelText("Bio");
@@ -50,7 +53,7 @@ async function draw(known: NostrEvent, newest = known) {
           release = (error) => (error ? reject(error) : resolve(createFakeEvent(draft)));
         }),
     });
-  await render(
+  const { unmount } = await render(
     <ScreenSizeProvider>
       <UserPreferencesProvider>
         <Providers>
@@ -63,7 +66,7 @@ async function draw(known: NostrEvent, newest = known) {
   );
   show(known);
   await expect.element(bio).toBeVisible();
-  return { show, published, pop, release: (error?: Error) => release(error) };
+  return { show, published, pop, unmount, release: (error?: Error) => release(error) };
 }
 
 test("a profile that arrives late fills the other fields, and loses nothing that it says", async () => {
@@ -98,6 +101,23 @@ test("a failure leaves all that was typed, to be saved again; what is typed mean
   await expect.element(save).toBeEnabled();
   expect(pop).not.toHaveBeenCalled();
   await expect.element(bio).toHaveValue("one and two");
+});
+
+test("what was typed is there again after the page was put away, until it is saved", async () => {
+  const profile = createProfile({ about: "old", website: "https://old.example/" });
+  const first = await draw(profile);
+  await userEvent.fill(bio, "typed");
+  await first.unmount();
+  const second = await draw(profile);
+  await expect.element(bio).toHaveValue("typed");
+
+  await userEvent.click(save);
+  await vi.waitFor(() => expect(second.published).toHaveLength(1));
+  second.release();
+  await vi.waitFor(() => expect(second.pop).toHaveBeenCalledOnce());
+  await second.unmount();
+  await draw(profile);
+  await expect.element(bio).toHaveValue("old");
 });
 
 test("a picture on its way keeps the page when the rest is saved, and is saved next", async () => {

@@ -1,4 +1,4 @@
-import { type ComponentProps, type Ref, useId, useRef, useState } from "react";
+import { type ComponentProps, type Ref, useEffect, useId, useRef, useState } from "react";
 import { changeOwnProfile } from "../../providers/changeOwnProfile.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
@@ -16,7 +16,14 @@ import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx
 import { Spinner } from "../../ui/Spinner.tsx";
 import { useEditorOwner } from "../emoji/useEditorOwner.ts";
 import { type PictureField, ProfilePictures } from "./ProfilePictures.tsx";
-import { applyProfileEdits, findFault, getProfileFields, type ProfileFields } from "./profileFields.ts";
+import {
+  applyProfileEdits,
+  findFault,
+  getProfileFields,
+  keepProfileEdits,
+  loadProfileEdits,
+  type ProfileFields,
+} from "./profileFields.ts";
 import "./ProfileEditorPage.css";
 
 interface ProfileEditorPageProps {
@@ -50,7 +57,8 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
   const { pop } = useSecondaryPage();
   const isOnTop = useIsOnTop(page.index);
   /** Only what the user has changed: the other fields follow the profile. */
-  const [edits, setEdits] = useState<Partial<ProfileFields>>({});
+  const [edits, setEdits] = useState(() => loadProfileEdits(profile.pubkey));
+  useEffect(() => keepProfileEdits(profile.pubkey, edits), [profile.pubkey, edits]);
   const [faults, setFaults] = useState<Partial<ProfileFields>>({});
   const form = useRef<HTMLDivElement>(null);
   const [uploadingFields, setUploadingFields] = useState<PictureField[]>([]);
@@ -82,6 +90,7 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
     // What was typed meanwhile is still to be saved, as a picture on its way will be. Who has gone elsewhere stays there.
     const current = getCurrent();
     if (current.edits !== edits) return;
+    keepProfileEdits(profile.pubkey, {});
     if (current.isOnTop && form.current && !current.isUploading) pop();
     else setEdits({});
   }

@@ -1,6 +1,8 @@
 import type { ProfileContent } from "../../providers/changeOwnProfile.ts";
 import type { Profile } from "../../services/events/profile.ts";
 import { getLightningField } from "../../services/lightning/lightningAddress.ts";
+import { isObject, parseJson } from "../../services/settings/formats.ts";
+import { tabStore } from "../../services/settings/tabStore.ts";
 import { normalizeHttpUrl } from "../../services/util/url.ts";
 import { isEmail } from "../../services/util/urlTests.ts";
 
@@ -14,6 +16,21 @@ export interface ProfileFields {
   picture: string;
   lightningAddress: string;
   sp: string;
+}
+
+const getEditsKey = (pubkey: string) => `profile-edits:${pubkey}`;
+
+/** What was typed and not saved, as long as the tab is open. */
+export function loadProfileEdits(pubkey: string): Partial<ProfileFields> {
+  const kept = parseJson(tabStore.read(getEditsKey(pubkey)));
+  return isObject(kept)
+    ? Object.fromEntries(Object.entries(kept).filter(([, text]) => typeof text === "string"))
+    : {};
+}
+
+export function keepProfileEdits(pubkey: string, edits: Partial<ProfileFields>): void {
+  if (Object.keys(edits).length > 0) tabStore.write(getEditsKey(pubkey), JSON.stringify(edits));
+  else tabStore.remove(getEditsKey(pubkey));
 }
 
 export const getProfileFields = (profile: Profile): ProfileFields => ({
