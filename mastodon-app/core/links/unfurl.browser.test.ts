@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vite
 import { describeRequests, stubServer, type TestRequest } from "../api/testServer.ts";
 import { clearEntries } from "../state/entries.ts";
 import { states } from "../state/states.ts";
+import { saveStatus } from "../state/statuses.ts";
 import { createStatus } from "../state/testStatuses.ts";
 import { createAccount } from "../storage/testStorage.ts";
 import { unfurlMastodonLinkQueued } from "./unfurlQueue.ts";
@@ -69,6 +70,16 @@ it("shows linked posts as quotes, each in its own place, one lookup a second", a
   unfurlStatusLinks(createStatus("9", { content, url: own }), HOME);
   await vi.advanceTimersByTimeAsync(5000);
   expect(requests).toHaveLength(4);
+});
+
+it("shows nothing for a link that an edit has taken out before it was found", async () => {
+  const wrong = "https://b.example/@bob/post/wrong";
+  serveSearches({ [wrong]: found("4") });
+  unfurlStatusLinks(createStatus("9", { content: links(wrong) }), HOME);
+  saveStatus(createStatus("9"), HOME, { sync: true, skipThreading: true, skipUnfurling: true });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(states.unfurledLinks[wrong]?.id).toBe("4");
+  expect(states.statusQuotes["home.example/9"]).toBeUndefined();
 });
 
 it("takes the post from its own server when the user's is slow or finds only who mentions it", async () => {

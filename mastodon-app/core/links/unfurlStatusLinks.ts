@@ -14,7 +14,9 @@ export function unfurlStatusLinks(post: StoredStatus, instance?: string): void {
     if (parseCollectionLink(link)) void unfurlCollectionLinkQueued(server, link);
     else {
       void unfurlMastodonLinkQueued(server, link).then((result) => {
-        if (result && result.id !== post.id) addQuote(key, position, result);
+        // An edit may have taken the link out meanwhile.
+        const { content } = states.statuses[key] ?? post;
+        if (result && result.id !== post.id && content === post.content) addQuote(key, position, result);
       });
     }
   }

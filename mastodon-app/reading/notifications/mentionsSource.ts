@@ -2,7 +2,7 @@ import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
 import { Paginator } from "../../core/api/paginator.ts";
 import { fetchRelationships, type Relationship } from "../../core/kit/people/relationships.ts";
-import type { StoredStatus } from "../../core/state/states.ts";
+import { type StoredStatus, states } from "../../core/state/states.ts";
 import { saveStatus } from "../../core/state/statuses.ts";
 import { isCurrentAccount } from "../../core/storage/accounts.ts";
 import type { FetchedPage } from "../lists/PagedList.ts";
@@ -75,7 +75,7 @@ async function keepFollowed(posts: StoredStatus[], known: KnownRelationships): P
   Object.assign(known, found);
   // Without an answer nobody is left out.
   if (others.some(({ account }) => !known[account.id])) throw new Error("Relationships are not known");
-  return others.filter(({ account }) => known[account.id]?.following);
+  return others.filter(({ account }) => (states.relationships[account.id] ?? known[account.id])?.following);
 }
 
 /** What belongs to one load from the top */
