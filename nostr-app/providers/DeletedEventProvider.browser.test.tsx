@@ -18,3 +18,12 @@ test("a deletion hides all versions so far, and not the ones that follow", async
     false,
   ]);
 });
+
+test("what was deleted in another tab goes, too", async () => {
+  const { result } = await renderHook(useDeletedEvent, { wrapper: DeletedEventProvider });
+  const note = createPerson().sign({ kind: 1 });
+  const otherTab = new BroadcastChannel("corvane:deletions");
+  otherTab.postMessage(note);
+  await expect.poll(() => result.current.isEventDeleted(note)).toBe(true);
+  otherTab.close();
+});

@@ -86,6 +86,15 @@ test("each reaction and each reposter counts once, under what was meant", () => 
   expect(service.getStuffStats("version")).toBeUndefined();
 });
 
+test("a deleted reaction goes, also where relays still send it", () => {
+  const { service } = startStats();
+  const [slip, like] = [react([["e", "note"]]), react([["e", "note"]])];
+  service.updateStuffStatsByEvents([slip, like]);
+  service.forgetReaction(slip);
+  service.updateStuffStatsByEvents([slip]);
+  expect(service.getStuffStats("note")?.likes?.map(({ id }) => id)).toEqual([like.id]);
+});
+
 test("a zap counts once, whether its sender or a receipt tells of it", () => {
   const { service } = startStats();
   expect(service.addZap("ben", "note", "bill", 21)).toBe("note");

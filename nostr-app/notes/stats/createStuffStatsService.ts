@@ -12,7 +12,7 @@ import { resolveStuff, type Stuff } from "../../services/threads/stuff.ts";
 import { BoundedMap } from "../../services/util/boundedMap.ts";
 import { createSharedQuestions } from "./sharedQuestions.ts";
 import { createListedFilters, createStatsFilters } from "./statsRequest.ts";
-import { type Filing, fileZap, isZapReceipt, readFiling, type StuffStats } from "./stuffStats.ts";
+import { dropLike, type Filing, fileZap, isZapReceipt, readFiling, type StuffStats } from "./stuffStats.ts";
 
 const MAX_RECORDS = 2000;
 const MAX_RELAYS = 5;
@@ -193,6 +193,12 @@ export function createStuffStatsService({ client, validateZapReceipt }: StuffSta
     /** Takes reactions, reposts and zap receipts from wherever they come; others are left alone. */
     updateStuffStatsByEvents(events: NostrEvent[]): void {
       fileEvents(events).forEach(notify);
+    },
+
+    /** Takes back what a reaction has added; others are left alone. */
+    forgetReaction(event: NostrEvent): void {
+      const filing = readFiling(event);
+      if (filing && file({ ...filing, change: dropLike(event.id) })) notify(filing.stuffKey);
     },
 
     /** Gives the key when the zap was new: of each invoice only the first one counts. */

@@ -34,7 +34,7 @@ export interface StuffZap {
 
 /**
  * What people have done with a note or a thing outside the network. Each change makes a new object, in which the lists
- * and sets are the old ones, extended: remember what is computed from them by the object.
+ * and sets can be the old ones, extended: remember what is computed from them by the object.
  */
 export interface StuffStats {
   likeIdSet?: Set<string>;
@@ -72,6 +72,13 @@ const fileLike = (event: NostrEvent) => (stats: StuffStats) => {
   likeIdSet.add(id);
   likes.push({ id, eventId: getNoteBech32Id(event), pubkey, created_at, emoji });
   return { ...stats, likeIdSet, likes };
+};
+
+/** For a reaction that was deleted. It stays known: relays may go on sending it. */
+export const dropLike = (eventId: string) => (stats: StuffStats) => {
+  const { likeIdSet = new Set(), likes = [] } = stats;
+  likeIdSet.add(eventId);
+  return { ...stats, likeIdSet, likes: likes.filter(({ id }) => id !== eventId) };
 };
 
 const fileRepost =

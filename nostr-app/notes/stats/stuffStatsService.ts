@@ -1,4 +1,5 @@
 import { provideAccountServices } from "../../accounts/accountServices.ts";
+import { listenDeletions } from "../../services/events/deletions.ts";
 import { eventServices } from "../../services/events/eventServices.ts";
 import { clientService } from "../../services/singletons.ts";
 import { createStuffStatsService } from "./createStuffStatsService.ts";
@@ -8,3 +9,4 @@ export const stuffStatsService = createStuffStatsService({
   validateZapReceipt: (receipt) => eventServices.validateZapReceipt(receipt),
 });
 provideAccountServices({ updateStuffStatsByEvents: stuffStatsService.updateStuffStatsByEvents });
+listenDeletions(stuffStatsService.forgetReaction);
