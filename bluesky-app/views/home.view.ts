@@ -35,8 +35,12 @@ export async function homeView({ root, layout, router, context }: ScreenCall): P
   const presence = watchPresence(root);
   greetVisitor(context, presence);
 
-  keepFeeds(root, dataLayer, dataLayer.dataStore.$feeds, () =>
-    (feeds.$items.get() ?? []).map(({ uri }) => uri),
+  keepFeeds(
+    root,
+    dataLayer,
+    dataLayer.dataStore.$feeds,
+    () => (feeds.$items.get() ?? []).map(({ uri }) => uri),
+    (uri) => uri === feeds.getSelectedUri(),
   );
   bindPageTitle(root, () => feeds.$selectedItem.get()?.displayName);
   pageEffect(root, () => {
