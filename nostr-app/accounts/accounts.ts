@@ -7,13 +7,13 @@ import type { LocalStorageService } from "../services/settings/localStorageServi
 import { accountServices } from "./accountServices.ts";
 import { readEncryptionKeypair } from "./encryptionKeypair.ts";
 import { createFirstLists } from "./lists/firstLists.ts";
-import { createOwnLists } from "./lists/ownLists.ts";
+import { createOwnLists, type OwnListsDeps } from "./lists/ownLists.ts";
 import { loadOwnReactions } from "./lists/ownReactions.ts";
 import { createNotificationsSeen } from "./publishing/notificationsSeen.ts";
 import { createPublishing } from "./publishing/publishing.ts";
 import { createAccountSession } from "./session/accountSession.ts";
 
-export interface AccountsDeps {
+export interface AccountsDeps extends Pick<OwnListsDeps, "channel"> {
   client: ClientService;
   database: IndexedDbService;
   storage: LocalStorageService;
@@ -22,9 +22,9 @@ export interface AccountsDeps {
 export type Accounts = ReturnType<typeof createAccounts>;
 
 /** Whom one is, and what one has and says as that account. */
-export function createAccounts({ client, database, storage }: AccountsDeps) {
+export function createAccounts({ client, database, storage, channel }: AccountsDeps) {
   let addDeletedEvent: (event: NostrEvent) => void = () => {};
-  const lists = createOwnLists({ client, database, storage });
+  const lists = createOwnLists({ client, database, storage, channel });
 
   function handleChange(account: AccountPointer | null, signer: Signer | null): void {
     const pubkey = account?.pubkey;

@@ -2,7 +2,12 @@ import { clientService, indexedDbService, localStorageService } from "../service
 import { type Accounts, createAccounts } from "./accounts.ts";
 
 const create = (): Accounts =>
-  createAccounts({ client: clientService, database: indexedDbService, storage: localStorageService });
+  createAccounts({
+    client: clientService,
+    database: indexedDbService,
+    storage: localStorageService,
+    channel: new BroadcastChannel("corvane:lists"),
+  });
 
 let begun: Accounts | undefined;
 

@@ -16,6 +16,8 @@ export interface TestAccountsOptions {
   device?: TestDevice;
   /** In place of one that writes to the device. */
   storage?: LocalStorageService;
+  /** Leads to the device's other tabs; without one there are none. */
+  channel?: BroadcastChannel;
   /** Whether the first login has ended when this resolves. */
   isWaiting?: boolean;
 }
@@ -25,12 +27,13 @@ export async function startTestAccounts({
   relays = [getTestRelay("accounts")],
   device = createTestDevice(),
   storage = createLocalStorageService(device),
+  channel = new BroadcastChannel(crypto.randomUUID()),
   isWaiting = true,
 }: TestAccountsOptions = {}) {
   const { client, database } = createTestClient(relays);
   await storage.hydrate();
   const addDeletedEvent = vi.fn((_event: NostrEvent) => {});
-  const accounts = createAccounts({ client, database, storage });
+  const accounts = createAccounts({ client, database, storage, channel });
   const stop = accounts.start(addDeletedEvent);
   onTestFinished(stop);
   await eventually(() => {

@@ -119,6 +119,22 @@ test("a page that stays open hears what other devices have changed", async () =>
   expect(lists.get().relayList).toBe(relayList);
 });
 
+test("all tabs show the lists that one of them has changed", async () => {
+  const { sign, nsec, pubkey } = createOwner();
+  const [channel, otherTab] = [new BroadcastChannel(pubkey), new BroadcastChannel(pubkey)];
+  const { actions, lists, database } = await startTestAccounts({ channel });
+  await actions.nsecLogin(nsec);
+  const mutes = sign(10000);
+  await database.putReplaceableEvent(mutes);
+  otherTab.postMessage(pubkey);
+  await eventually(() => expect(lists.get().muteListEvent).toEqual(mutes));
+
+  const handleMessage = vi.fn();
+  otherTab.addEventListener("message", ({ data }) => handleMessage(data));
+  await actions.updateBookmarkListEvent(sign(10003));
+  await eventually(() => expect(handleMessage).toHaveBeenCalledExactlyOnceWith(pubkey));
+});
+
 test("a published list replaces only an older one of the same account", async () => {
   const { sign, nsec, pubkey } = createOwner();
   const { actions, lists, database } = await startTestAccounts();

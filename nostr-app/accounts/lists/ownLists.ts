@@ -73,6 +73,8 @@ export interface OwnListsDeps {
     LocalStorageService,
     "getFilterOutOnionRelays" | "getLastReadNotificationTime" | "setLastReadNotificationTime"
   >;
+  /** Tells other tabs whose lists have changed. */
+  channel: Pick<BroadcastChannel, "postMessage" | "addEventListener">;
 }
 
 export type OwnListsService = ReturnType<typeof createOwnLists>;
@@ -89,7 +91,7 @@ async function untilOutdated(signal: AbortSignal): Promise<void> {
 }
 
 /** The current account's own profile and lists: from the database at once, then from its relays. */
-export function createOwnLists({ client, database, storage }: OwnListsDeps) {
+export function createOwnLists({ client, database, storage, channel }: OwnListsDeps) {
   const store = createStore(NOTHING);
   const notificationsSeen = createStore(NOTHING_SEEN);
   let owner: string | null = null;
@@ -227,26 +229,36 @@ export function createOwnLists({ client, database, storage }: OwnListsDeps) {
     }
   }
 
+  const inAllTabs =
+    <More extends unknown[]>(update: (event: NostrEvent, ...more: More) => Promise<void>) =>
+    async (event: NostrEvent, ...more: More): Promise<void> => {
+      await update(event, ...more);
+      channel.postMessage(event.pubkey);
+    };
+  channel.addEventListener("message", ({ data: pubkey }) => {
+    if (pubkey === owner) fireAndForget(() => showStored(pubkey, loading.signal));
+  });
+
   const updates: Omit<OwnListUpdates, "updateNotificationsSeenAt"> = {
-    async updateRelayListEvent(event) {
+    updateRelayListEvent: inAllTabs(async (event) => {
       showRelayList(event.pubkey, await client.updateRelayListCache(event));
-    },
-    async updateProfileEvent(event) {
+    }),
+    updateProfileEvent: inAllTabs(async (event) => {
       const newest = await database.putReplaceableEvent(event);
       await client.updateProfileEventCache(newest);
       show(newest);
-    },
-    async updateFollowListEvent(event) {
+    }),
+    updateFollowListEvent: inAllTabs(async (event) => {
       if (!(await keep(event))) return;
       show(event);
       await client.updateFollowListCache(event);
-    },
-    updateMuteListEvent: keepPrivateTags,
-    updatePinnedUsersEvent: keepPrivateTags,
-    updateBookmarkListEvent: keepAndShow,
-    updateFavoriteRelaysEvent: keepAndShow,
-    updateUserEmojiListEvent: keepAndShow,
-    updatePinListEvent: keepAndShow,
+    }),
+    updateMuteListEvent: inAllTabs(keepPrivateTags),
+    updatePinnedUsersEvent: inAllTabs(keepPrivateTags),
+    updateBookmarkListEvent: inAllTabs(keepAndShow),
+    updateFavoriteRelaysEvent: inAllTabs(keepAndShow),
+    updateUserEmojiListEvent: inAllTabs(keepAndShow),
+    updatePinListEvent: inAllTabs(keepAndShow),
   };
 
   return {
