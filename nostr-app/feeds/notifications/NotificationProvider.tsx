@@ -78,13 +78,13 @@ function useNewNotificationCount(seenAt: number | undefined): number {
   const events = useNotificationEvents();
   const isAccepted = useNotificationFilter();
   const filters = notificationTabs.find(({ hidden }) => !hidden)?.filters;
-  const [found, setFound] = useState({ pubkey, count: 0 });
+  const [found, setFound] = useState({ pubkey, seenAt, count: 0 });
 
   useEffect(() => {
     if (!pubkey || seenAt === undefined || !filters) return;
     let isWanted = true;
     countNewNotifications(events, { pubkey, seenAt, filters, isAccepted }).then(
-      (count) => isWanted && setFound({ pubkey, count }),
+      (count) => isWanted && setFound({ pubkey, seenAt, count }),
       (error: unknown) => console.error("[notifications] could not count the new ones:", error),
     );
     return () => {
@@ -92,7 +92,8 @@ function useNewNotificationCount(seenAt: number | undefined): number {
     };
   }, [pubkey, seenAt, filters, events, isAccepted]);
 
-  return seenAt !== undefined && found.pubkey === pubkey ? found.count : 0;
+  // What was counted before the last visit is no longer new.
+  return found.seenAt === seenAt && found.pubkey === pubkey ? found.count : 0;
 }
 
 /** What was opened on this visit to the page. */
