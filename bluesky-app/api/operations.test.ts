@@ -163,7 +163,7 @@ const operations: [string, Proxy, boolean, (api: Api) => Promise<unknown>][] = [
   ],
   [
     "app.bsky.actor.putPreferences",
-    "app view",
+    "none",
     false,
     (api) => api.updatePreferences([{ $type: "app.bsky.actor.defs#adultContentPref", enabled: false }]),
   ],

@@ -184,8 +184,9 @@ export function createPeopleOperations(xrpc: XrpcClient) {
       );
       return readWellFormedPreferences(preferences);
     },
+    /** The account's own server keeps them, and refuses them when another app view than its own is named. */
     updatePreferences(preferences: readonly PreferenceRecord[]): Promise<ApiResponse<null>> {
-      return xrpc.tellAppView("app.bsky.actor.putPreferences", { preferences });
+      return xrpc.post<null>("app.bsky.actor.putPreferences", { preferences }, { parseJson: false });
     },
 
     getNotifications({
