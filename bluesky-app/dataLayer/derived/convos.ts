@@ -27,9 +27,9 @@ function filterBlockedReactions(
 }
 
 /** A quote that makes no sense is left out: the rest of the conversation can be read without it. */
-function markQuote(message: ChatMessage, preferences: Preferences): ChatMessage {
+function markQuote(message: ChatMessage, preferences: Preferences, userDid: string | null): ChatMessage {
   try {
-    return applyToQuotes(message, preferences);
+    return applyToQuotes(message, preferences, userDid);
   } catch (error) {
     console.error("A message's quote can't be read", error, message);
     const { embed: _, ...rest } = message as MessageView;
@@ -51,6 +51,7 @@ export function createConvoViews(views: ViewInputs & PostViews & ProfileViews) {
     dataStore,
     hydrateProfileLabels,
     patchStore,
+    userDid,
   } = views;
 
   const $convos = new ComputedMap((convoId: string) => labelMembers(patchStore.$patchedConvos.get(convoId)));
@@ -109,7 +110,7 @@ export function createConvoViews(views: ViewInputs & PostViews & ProfileViews) {
   function hydrateMessage(stored: ChatMessage, members: readonly ChatProfile[]): ChatMessage {
     const preferences = $preferences.get();
     const complete = attachJoinLinkPreview(patchStore.$patchedMessages.get(stored.id) ?? stored);
-    const message = preferences ? markQuote(complete, preferences) : complete;
+    const message = preferences ? markQuote(complete, preferences, userDid) : complete;
     if (!("reactions" in message) || !message.reactions) return message;
     const reactions = filterBlockedReactions(message.reactions, members);
     return reactions === message.reactions ? message : { ...message, reactions };

@@ -10,6 +10,7 @@ export interface Setup extends MutationSetup {
   labelers?: LabelerView[];
   isAuthenticated?: boolean;
   withPreferences?: boolean;
+  userDid?: string | null;
 }
 
 export function setUpDerived({
@@ -17,6 +18,7 @@ export function setUpDerived({
   labelers = [],
   isAuthenticated = true,
   withPreferences = true,
+  userDid = null,
   ...rest
 }: Setup = {}) {
   const setup = setUpMutations({ preferences, ...rest });
@@ -29,6 +31,7 @@ export function setUpDerived({
     hiddenFeedItemsStore,
     isAuthenticated,
     draftMediaStore,
+    userDid,
   );
   const setPreferences = (records: PreferenceRecord[]) =>
     preferencesProvider.$preferences.set(new Preferences(records, labelers));

@@ -6,6 +6,7 @@
 import { isEmptyPost, transformNestedQuotes } from "../../dataHelpers.ts";
 import type {
   ChatMessage,
+  LabelDecision,
   Post,
   PostView,
   ProfileViewBasic,
@@ -19,8 +20,13 @@ function asQuotedPost(quote: QuotedRecord): QuotedRecordView {
   return quote as QuotedRecordView;
 }
 
-export function applyMutedWords(post: Post, preferences: Preferences): Post {
-  if (preferences.getMutedWords().length === 0 || isEmptyPost(post)) return post;
+/** What they have written themselves is never kept from the reader. */
+function isOwn(post: PostView | QuotedRecordView, userDid: string | null): boolean {
+  return userDid !== null && post.author?.did === userDid;
+}
+
+export function applyMutedWords(post: Post, preferences: Preferences, userDid: string | null): Post {
+  if (preferences.getMutedWords().length === 0 || isEmptyPost(post) || isOwn(post, userDid)) return post;
   return preferences.postHasMutedWord(post)
     ? { ...post, viewer: { ...post.viewer, hasMutedWord: true } }
     : post;
@@ -34,10 +40,19 @@ export function applyIsHidden(post: Post, preferences: Preferences): Post {
   return marked;
 }
 
-function applyLabelsToPost<T extends PostView | QuotedRecordView>(post: T, preferences: Preferences): T {
-  const badgeLabels = preferences.getBadgeLabelsForPost(post);
-  const contentLabel = preferences.getContentLabel(post);
-  const mediaLabel = preferences.getMediaLabel(post);
+function warnOnly<T extends LabelDecision | null>(decision: T): T {
+  return decision?.visibility === "hide" ? { ...decision, visibility: "warn" } : decision;
+}
+
+function applyLabelsToPost<T extends PostView | QuotedRecordView>(
+  post: T,
+  preferences: Preferences,
+  userDid: string | null,
+): T {
+  const judge: typeof warnOnly = isOwn(post, userDid) ? warnOnly : (decision) => decision;
+  const badgeLabels = preferences.getBadgeLabelsForPost(post).map(judge);
+  const contentLabel = judge(preferences.getContentLabel(post));
+  const mediaLabel = judge(preferences.getMediaLabel(post));
   const blurLabel = preferences.getProfileBlurLabel(post.author);
   if (badgeLabels.length === 0 && !contentLabel && !mediaLabel && !blurLabel) return post;
   return {
@@ -49,19 +64,23 @@ function applyLabelsToPost<T extends PostView | QuotedRecordView>(post: T, prefe
   };
 }
 
-export function applyLabels(post: Post, preferences: Preferences): Post {
-  return isEmptyPost(post) ? post : applyLabelsToPost(post, preferences);
+export function applyLabels(post: Post, preferences: Preferences, userDid: string | null): Post {
+  return isEmptyPost(post) ? post : applyLabelsToPost(post, preferences, userDid);
 }
 
 /** All of these marks, for what a post or a message quotes. */
-export function applyToQuotes<T extends Post | ChatMessage>(item: T, preferences: Preferences): T {
+export function applyToQuotes<T extends Post | ChatMessage>(
+  item: T,
+  preferences: Preferences,
+  userDid: string | null,
+): T {
   const hasMutedWords = preferences.getMutedWords().length > 0;
   return transformNestedQuotes(item, (record) => {
     const quote = asQuotedPost(record);
-    const hasMutedWord = hasMutedWords && preferences.quotedPostHasMutedWord(quote);
+    const hasMutedWord = hasMutedWords && !isOwn(quote, userDid) && preferences.quotedPostHasMutedWord(quote);
     const isHidden = "uri" in record && preferences.isPostHidden(record.uri);
     const marks = { ...(hasMutedWord ? { hasMutedWord } : {}), ...(isHidden ? { isHidden } : {}) };
-    return applyLabelsToPost(hasMutedWord || isHidden ? { ...quote, ...marks } : quote, preferences);
+    return applyLabelsToPost(hasMutedWord || isHidden ? { ...quote, ...marks } : quote, preferences, userDid);
   });
 }
 

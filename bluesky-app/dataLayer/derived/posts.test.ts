@@ -272,6 +272,27 @@ describe("the account's preferences", () => {
     expect(hydrated).not.toHaveProperty("embed.record.hasMutedWord");
   });
 
+  it("keep nothing from readers that they have written themselves", () => {
+    const author = makeProfile("did:plc:me", { labels: [label("rude")] });
+    const own = { ...withText("me/1", "No spoiler, please"), author };
+    const theirs = makePost("b/1", { embed: quoteOf(own) });
+    const hide = {
+      $type: "app.bsky.actor.defs#contentLabelPref",
+      label: "rude",
+      visibility: "hide",
+    } as const;
+    const { derived, dataStore } = setUpDerived({
+      labelers: [labeler],
+      preferences: [mutedWord, { ...hide, labelerDid: "did:plc:labeler" }],
+      userDid: "did:plc:me",
+    });
+    const feed = [own, theirs].map((post) => ({ post }));
+    dataStore.setPosts([own, theirs]);
+    dataStore.$feeds.set("following", { feed, cursor: null });
+    const shown = derived.$hydratedFeeds.get("following")?.feed.map(({ post }) => post.uri);
+    expect(shown).toEqual([own.uri, theirs.uri]);
+  });
+
   it("judge labels of posts and their authors", () => {
     const { derived, dataStore } = setUpDerived({ labelers: [labeler] });
     const author = makeProfile("did:plc:a", { labels: [label("sexual"), label("rude")] });

@@ -39,7 +39,7 @@ function addType(post: Post): Post {
 
 /** Single posts, and the marks of profiles, as the screens draw them. */
 export function createPostViews(views: ViewInputs) {
-  const { $preferences, dataStore, patchStore } = views;
+  const { $preferences, dataStore, patchStore, userDid } = views;
 
   const $hydratedPosts = new ComputedMap((uri: string) =>
     hydratePost(patchStore.$patchedPosts.get(uri), $preferences.get()),
@@ -76,8 +76,8 @@ export function createPostViews(views: ViewInputs) {
       return createBlockedPost({ uri: post.uri, author });
     }
     const complete = attachJoinLinkPreview(withdrawQuotes(resolveBlockedQuote(addType(post))));
-    const marked = applyIsHidden(applyMutedWords(complete, preferences), preferences);
-    return applyToQuotes(applyLabels(marked, preferences), preferences);
+    const marked = applyIsHidden(applyMutedWords(complete, preferences, userDid), preferences);
+    return applyToQuotes(applyLabels(marked, preferences, userDid), preferences, userDid);
   }
 
   /** A quote that a block between two others has withheld is shown; one by or of the reader stays blocked. */
