@@ -1,4 +1,4 @@
-import type { Label, LabelDefinition, LabelerView } from "../wire.ts";
+import type { Label, LabelDecision, LabelDefinition, LabelerView } from "../wire.ts";
 import type { PostLike } from "./posts.ts";
 
 const GRAPHIC_DESCRIPTION = "Explicit or potentially disturbing media.";
@@ -82,6 +82,22 @@ export function getDefaultLabelSetting(
 ): "ignore" | "warn" | "hide" {
   const { defaultSetting } = definition;
   return defaultSetting === "ignore" || defaultSetting === "hide" ? defaultSetting : "warn";
+}
+
+/**
+ * The label that the reader has set to "Hide" although it covers nothing of the post by itself, or its media only. The
+ * built-in labels for media never do more than that.
+ */
+export function getHidingLabel({
+  badgeLabels = [],
+  mediaLabel,
+}: {
+  badgeLabels?: LabelDecision[];
+  mediaLabel?: LabelDecision | null;
+}): LabelDecision | null {
+  const badge = badgeLabels.find(({ visibility }) => visibility === "hide");
+  if (badge) return badge;
+  return mediaLabel?.visibility === "hide" && mediaLabel.labeler ? mediaLabel : null;
 }
 
 interface Labeled {

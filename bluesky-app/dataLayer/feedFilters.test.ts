@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import type { FeedViewPost, Label, LabelDecision, PostView, ProfileViewBasic } from "../wire.ts";
+import type { FeedViewPost, Label, LabelDecision, LabelerView, PostView, ProfileViewBasic } from "../wire.ts";
 import {
   filterAlgorithmicFeed,
   filterAuthorFeed,
@@ -133,6 +133,12 @@ describe("custom feeds", () => {
     ],
     ["a label set to hide", item(post("p", friend, { contentLabel: hideDecision })), false],
     ["a badge set to hide", item(post("p", friend, { badgeLabels: [hideDecision] })), false],
+    [
+      "media with a label set to hide",
+      item(post("p", friend, { mediaLabel: { ...hideDecision, labeler: {} as LabelerView } })),
+      false,
+    ],
+    ["media with a built-in label", item(post("p", friend, { mediaLabel: hideDecision })), true],
     ["a quoted feed", item(quoting("p", { $type: "app.bsky.feed.defs#generatorView", uri: "f" })), true],
     ["a post that a plugin hides", item(post("by plugin", friend)), false],
     ["a post that a plugin keeps", item(post("kept by plugin", friend)), true],

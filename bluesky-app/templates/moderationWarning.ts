@@ -2,7 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import "../components/moderation-warning.ts";
 import "../components/muted-parent-toggle.ts";
-import { getLabelNameAndDescription } from "../dataHelpers.ts";
+import { getHidingLabel, getLabelNameAndDescription } from "../dataHelpers.ts";
 import { linkToLabeler } from "../navigation.ts";
 import { classnames } from "../utils.ts";
 import type { LabelDefinition, LabelerView, PostView } from "../wire.ts";
@@ -49,10 +49,11 @@ function mutedParentLabel(post: PostView): string | null {
   if (post.author.viewer?.muted) return "Muted account";
   if (post.viewer?.hasMutedWord) return "Hidden by muted word";
   if (post.viewer?.isHidden) return "Post hidden by you";
-  return null;
+  const hiding = getHidingLabel(post);
+  return hiding && getLabelNameAndDescription(hiding.labelDefinition).name;
 }
 
-/** Collapses a post that is shown only as the parent or root of another, when the user muted or hid it. */
+/** Collapses a post that is shown only as the parent or root of another, when the user muted or hid it or its label. */
 export function mutedParentToggleTemplate({
   post,
   children,

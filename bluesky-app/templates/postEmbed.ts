@@ -7,6 +7,7 @@ import { MAX_IMAGES, OG_CARD_SERVICE_URL } from "../config.ts";
 import {
   cdnImageUrl,
   doHideAuthorOnUnauthenticated,
+  getHidingLabel,
   getLabelNameAndDescription,
   getRKey,
   hasValidHandle,
@@ -173,7 +174,9 @@ function getQuoteWarning(post: QuotedPost): { label: string; iconStyle: string }
   const closedEye = (label: string) => ({ label, iconStyle: "closed-eye" });
   if (post.author.viewer?.muted) return closedEye("Muted Account");
   if (post.isHidden) return closedEye("Post hidden by you");
-  return post.hasMutedWord ? closedEye("Hidden by muted word") : null;
+  if (post.hasMutedWord) return closedEye("Hidden by muted word");
+  const hiding = getHidingLabel(post);
+  return hiding && closedEye(getLabelNameAndDescription(hiding.labelDefinition).name);
 }
 
 /** Quotes inside quotes are left out when they would show nothing that a reader wants. */

@@ -4,7 +4,7 @@ import { page } from "vitest/browser";
 import "../styles/base.css";
 import "../styles/post.css";
 import { makePost, postUri } from "../dataLayer/requests/fixture.ts";
-import type { FeedViewPost, Post, PostView } from "../wire.ts";
+import type { FeedViewPost, LabelDecision, Post, PostView } from "../wire.ts";
 import { type PostFeedOptions, postFeedTemplate } from "./postFeed.ts";
 import { frames, makeAccount, makePluginService } from "./testKit.ts";
 
@@ -210,11 +210,18 @@ describe("a reply in a feed", () => {
   });
 });
 
-it("covers posts of muted accounts in lists where anybody's posts turn up", () => {
+it("covers posts of muted accounts and hidden labels in lists where anybody's posts turn up", () => {
   const muted = makePost("a/1", { author: makeAccount("a", { viewer: { muted: true } }) });
-  const root = draw([{ post: muted }, { post: makePost("b/1") }], { coversMuted: true });
+  const label = { val: "troll", src: "did:plc:labeler", uri: "did:plc:c", cts: "" };
+  const badge = { visibility: "hide", label, labelDefinition: { identifier: "Troll" }, labeler: null };
+  const troll = makePost("c/1", { badgeLabels: [badge as unknown as LabelDecision] });
+  const root = draw(
+    [muted, makePost("b/1"), troll].map((post) => ({ post })),
+    { coversMuted: true },
+  );
   const cards = [...root.querySelectorAll("container-link")];
-  expect(cards.map((card) => card.checkVisibility())).toEqual([false, true]);
+  expect(cards.map((card) => card.checkVisibility())).toEqual([false, true, false]);
+  expect([...root.querySelectorAll(".disclosure-label")].map(getText)).toEqual(["Muted account", "Troll"]);
 });
 
 describe("further pages", () => {

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import "../components/infinite-scroll-container.ts";
-import { isBlockedPost, isEmptyPost, isPostView } from "../dataHelpers.ts";
+import { getHidingLabel, isBlockedPost, isEmptyPost, isPostView } from "../dataHelpers.ts";
 import { linkToPost } from "../navigation.ts";
 import { classnames } from "../utils.ts";
 import type { FeedGeneratorView, FeedViewPost, Post, PostView } from "../wire.ts";
@@ -25,7 +25,7 @@ export interface PostFeedOptions extends PostSurroundings {
   feedGenerator?: FeedGeneratorView | null | undefined;
   /** Posts that the reader does not want more of; a word of thanks stands in their place. */
   hiddenPostUris?: readonly string[];
-  /** For lists in which anybody's posts turn up: those of muted accounts stay closed until the reader opens them. */
+  /** For lists in which anybody's posts turn up: those of muted accounts or with a label set to "Hide" stay closed. */
   coversMuted?: boolean;
   onLoadMore?: (() => Promise<unknown>) | undefined;
   emptyMessage?: string | null;
@@ -133,7 +133,8 @@ function feedItemTemplate(
       post,
       replyContext: showsReplyContext ? "reply" : null,
       isUserPost: isOwnPost(post, context),
-      isCovered: coversMuted && isPostView(post) && Boolean(post.author.viewer?.muted),
+      isCovered:
+        coversMuted && isPostView(post) && Boolean(post.author.viewer?.muted || getHidingLabel(post)),
       isPinned,
       repostAuthor,
       showReplyToLabel: Boolean(recordReply) && !showsReplyContext,

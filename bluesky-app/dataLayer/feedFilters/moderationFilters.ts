@@ -1,6 +1,7 @@
 import {
   doHideAuthorOnUnauthenticated,
   getBlockedQuote,
+  getHidingLabel,
   getMutedQuote,
   getQuotedPost,
   isBlockedByViewer,
@@ -18,6 +19,7 @@ interface Marks {
   isHidden?: boolean;
   contentLabel?: LabelDecision | null;
   badgeLabels?: LabelDecision[];
+  mediaLabel?: LabelDecision | null;
 }
 
 function marksOfPost(item: FeedItem): Marks {
@@ -65,10 +67,7 @@ export class FilterHiddenPosts extends FeedFilter {
 }
 
 function isLabeledToHide(marks: Marks | null): boolean {
-  return (
-    marks?.contentLabel?.visibility === "hide" ||
-    (marks?.badgeLabels?.some((badge) => badge.visibility === "hide") ?? false)
-  );
+  return marks !== null && (marks.contentLabel?.visibility === "hide" || getHidingLabel(marks) !== null);
 }
 
 export class FilterContentLabeledPosts extends FeedFilter {

@@ -47,6 +47,8 @@ it("keeps replies out of sight that moderation sets aside, and nothing of blocke
     reply("word/1", { viewer: { hasMutedWord: true } }),
     reply("label/1", { contentLabel }),
     reply("ignored/1", { contentLabel: { ...contentLabel, visibility: "ignore" } }),
+    reply("badge/1", { badgeLabels: [{ ...contentLabel, visibility: "hide" }] }),
+    reply("shown/1", { badgeLabels: [contentLabel] }),
     reply("between/1", { isBlockedReply: true }),
     reply("aside/1", { isHidden: true }),
     {
@@ -59,11 +61,12 @@ it("keeps replies out of sight that moderation sets aside, and nothing of blocke
     },
     { $type: "app.bsky.feed.defs#notFoundPost", uri: postUri("x/2"), notFound: true },
   ] satisfies HydratedThread[];
-  expect(chainsOf(replies)).toEqual(["ignored/1"]);
+  expect(chainsOf(replies)).toEqual(["ignored/1", "shown/1"]);
   expect(getHiddenReplies(replies).map(({ post }) => nameOf(post))).toEqual([
     "muted/1",
     "word/1",
     "label/1",
+    "badge/1",
     "between/1",
     "aside/1",
   ]);

@@ -1,4 +1,4 @@
-import { doHideAuthorOnUnauthenticated, isMutedPost, isPostView } from "../../dataHelpers.ts";
+import { doHideAuthorOnUnauthenticated, getHidingLabel, isMutedPost, isPostView } from "../../dataHelpers.ts";
 import type { HydratedThread, HydratedThreadPost } from "../../dataLayer/derived.ts";
 import type { ReplyContext } from "../../templates/postCard.ts";
 import type { Post, PostView } from "../../wire.ts";
@@ -8,8 +8,8 @@ export interface Reply extends HydratedThreadPost {
   post: PostView;
 }
 
-const hasWarning = ({ contentLabel }: PostView) =>
-  Boolean(contentLabel && contentLabel.visibility !== "ignore");
+const hasWarning = (post: PostView) =>
+  Boolean(post.contentLabel && post.contentLabel.visibility !== "ignore") || getHidingLabel(post) !== null;
 const doPutReplyInHiddenSection = ({ post }: Reply) =>
   isMutedPost(post) || Boolean(post.isBlockedReply || post.isHidden) || hasWarning(post);
 
