@@ -23,6 +23,15 @@ describe("a text and a muted word", () => {
     ["(\u{10100}cat\u{10100})", "cat", [], true],
     ["first cat, second dog", "dog", [], true],
     ["...", "", [], false],
+    ["No, O\u2019Brien!", "O'Brien", [], true],
+    [
+      "\u0645\u06CC\u200C\u062E\u0648\u0627\u0647\u0645",
+      "\u0645\u06CC\u062E\u0648\u0627\u0647\u0645",
+      [],
+      true,
+    ],
+    ["look\u{1F577}\uFE0F\u{1F577}\uFE0F", "\u{1F577}\uFE0F", [], true],
+    ["us\u{1F468}\u200D\u{1F469}\u200D\u{1F467}", "\u{1F468}\u{1F469}\u{1F467}", [], true],
   ])("%j and %j in %j: %j", (text, word, languages, hits) => {
     expect(textMatchesMutedWord(text, word, languages)).toBe(hits);
   });

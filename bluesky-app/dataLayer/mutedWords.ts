@@ -24,6 +24,20 @@ export interface MutableContent {
   author?: Pick<ProfileViewBasic, "viewer">;
 }
 
+/** Joiners and the like, which nobody can see. */
+export const INVISIBLE_CHARACTERS = /[\u200B-\u200D\uFEFF\u00AD]/gu;
+const EMOJI_STYLES = /\uFE0F/gu;
+const LETTER_OR_DIGIT = /[\p{L}\p{N}]/u;
+
+/** Equal for what looks equal: phones write other apostrophes than keyboards, and not every joiner is typed. */
+function toComparable(text: string): string {
+  return text
+    .toLowerCase()
+    .replace(INVISIBLE_CHARACTERS, "")
+    .replace(EMOJI_STYLES, "")
+    .replaceAll("\u2019", "'");
+}
+
 function isPunctuation(character: string): boolean {
   return INTERNAL_PUNCTUATION_REGEX.test(character);
 }
@@ -61,9 +75,13 @@ const preparedWords = new Map<string, PreparedWord>();
 function prepare(mutedWord: string): PreparedWord {
   let prepared = preparedWords.get(mutedWord);
   if (!prepared) {
-    const text = mutedWord.toLowerCase();
-    // The words of a text are compared without "/" and without punctuation at their ends.
-    const isNoWord = text.includes(" ") || text.includes("/") || trimPunctuation(text) !== text;
+    const text = toComparable(mutedWord);
+    // The words of a text are compared without "/" and without punctuation at their ends; emoji stand close to them.
+    const isNoWord =
+      text.includes(" ") ||
+      text.includes("/") ||
+      trimPunctuation(text) !== text ||
+      !LETTER_OR_DIGIT.test(text);
     prepared = { text, matchesAnywhere: text.length === 1 || isNoWord };
     preparedWords.set(mutedWord, prepared);
   }
@@ -78,7 +96,7 @@ class SearchableText {
   #words: Set<string> | undefined;
 
   constructor(text: string, languages: readonly string[]) {
-    this.#text = text.toLowerCase();
+    this.#text = toComparable(text);
     this.#matchesAnywhere = LANGUAGE_EXCEPTIONS.includes(languages[0] ?? "");
   }
 

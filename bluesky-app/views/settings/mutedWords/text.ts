@@ -1,6 +1,5 @@
+import { INVISIBLE_CHARACTERS } from "../../../dataLayer/mutedWords.ts";
 import { differenceInDays, differenceInHours, now } from "../../../utils.ts";
-
-const INVISIBLE_CHARACTERS = /[\u200B-\u200D\uFEFF\u00AD]/gu;
 
 /** A word as it is compared with posts: without its hashtag sign and whatever cannot be seen. */
 export function sanitizeMutedWordValue(text: string): string {
