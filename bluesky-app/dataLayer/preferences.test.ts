@@ -63,6 +63,21 @@ it("changes copies only, and keeps what it doesn't know", () => {
   expect(after.labelerDefs).toHaveLength(2);
 });
 
+it("hides so many posts only that the server still takes the preferences", () => {
+  const items = Array.from(
+    { length: 3000 },
+    (_, index) => `at://did:plc:somebodyorother/app.bsky.feed.post/${index}`,
+  );
+  const stored = [{ $type: "app.bsky.actor.defs#tavrelHiddenPostsPref", items }] satisfies PreferenceRecord[];
+  const preferences = new Preferences(stored, []).hidePost("at://new");
+  expect(JSON.stringify(preferences.obj).length).toBeLessThan(75_000);
+  expect([items[0], items[2999], "at://new"].map((uri) => preferences.isPostHidden(uri ?? ""))).toEqual([
+    false,
+    true,
+    true,
+  ]);
+});
+
 describe("saved feeds", () => {
   const preferences = new Preferences([savedFeeds(["a", true], ["b", false], ["c", true], ["d", true])], []);
 
@@ -138,6 +153,9 @@ describe("labels", () => {
     expect(preferences.getMediaLabel(post([label("spoiler")]))?.visibility).toBe("hide");
     expect(preferences.getMediaLabel(post([label("porn")]))).toBeNull();
     expect(preferences.getContentLabel(post([label("!hide")]))?.visibility).toBe("hide");
+    const switchedOff = { $type: "app.bsky.actor.defs#adultContentPref", enabled: false } as const;
+    const atWork = new Preferences([...preferences.obj, switchedOff], []);
+    expect(atWork.getMediaLabel(post([label("porn")]))?.visibility).toBe("hide");
     expect(preferences.getLabelerSettings(LABELER)).toHaveLength(1);
     expect(preferences.obj[1]).toStrictEqual({
       $type: "app.bsky.actor.defs#contentLabelPref",

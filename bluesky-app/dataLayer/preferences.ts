@@ -25,6 +25,7 @@ import * as clientRecords from "./preferences/clientRecords.ts";
 import * as labelSettings from "./preferences/labelSettings.ts";
 import * as moderation from "./preferences/moderation.ts";
 import {
+  ADULT_CONTENT_PREF_TYPE,
   CONTENT_LABEL_PREF_TYPE,
   FEED_VIEW_PREF_TYPE,
   findPreference,
@@ -187,11 +188,19 @@ export class Preferences {
   }
   getLabelVisibility(label: Label, definition: LabelDefinition): string {
     if (definition.configurable === false) return getDefaultLabelSetting(definition);
+    const isBuiltIn = isGlobalLabel(label.val);
     const setting = this.getContentLabelPref({
       label: label.val,
-      labelerDid: isGlobalLabel(label.val) ? null : label.src,
+      labelerDid: isBuiltIn ? null : label.src,
     });
-    return setting?.visibility || getDefaultLabelSetting(definition);
+    const isSwitchedOff = isBuiltIn && definition.adultOnly && this.#isAdultContentOff();
+    if (!setting?.visibility || (setting.visibility === "ignore" && isSwitchedOff))
+      return getDefaultLabelSetting(definition);
+    return setting.visibility;
+  }
+  /** The account's main switch, which goes before what was once set for single labels. */
+  #isAdultContentOff(): boolean {
+    return findPreference(this.obj, ADULT_CONTENT_PREF_TYPE)?.enabled === false;
   }
   getLabelDefinitionAndLabeler(
     label: Label,

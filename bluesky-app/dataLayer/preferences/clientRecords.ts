@@ -16,6 +16,8 @@ export const MAX_RECENT_SEARCH_PROFILES = 10;
 /** In UTF-16 code units. */
 export const MAX_RECENT_SEARCH_QUERY_LENGTH = 300;
 export const MAX_RECENT_GIFS = 20;
+/** With what plugins may store it stays below the size at which servers refuse all preferences. */
+export const MAX_HIDDEN_POSTS = 800;
 
 export interface RecentSearch {
   q: string;
@@ -38,7 +40,7 @@ export function hiddenPosts(records: readonly PreferenceRecord[]): unknown[] {
 
 export function hidePost(records: PreferenceRecord[], postUri: string): void {
   const preference = findOrAddPreference(records, { $type: HIDDEN_POSTS_PREF_TYPE, items: [] });
-  preference.items = [...listOf(preference.items), postUri];
+  preference.items = [...listOf(preference.items), postUri].slice(-MAX_HIDDEN_POSTS);
 }
 
 export function recentSearches(records: readonly PreferenceRecord[]): RecentSearch[] {
