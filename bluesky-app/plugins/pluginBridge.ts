@@ -276,6 +276,12 @@ export class PluginBridge {
     this.#end(pluginId);
   }
 
+  /** Ends whatever runs or starts and isn't among these. */
+  unloadOthers(pluginIds: ReadonlySet<string>): void {
+    for (const pluginId of [...this.#plugins.keys(), ...this.#loads.keys()])
+      if (!pluginIds.has(pluginId)) void this.unloadPlugin(pluginId);
+  }
+
   #end(pluginId: string): void {
     const plugin = this.#plugins.get(pluginId);
     this.$pluginLoadingErrors.delete(pluginId);

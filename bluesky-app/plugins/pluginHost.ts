@@ -6,7 +6,7 @@ import type { DataLayer } from "../dataLayer/dataLayer.ts";
 import type { HiddenFeedItemsStore } from "../dataLayer/hiddenFeedItemsStore.ts";
 import type { PreferencesProvider } from "../dataLayer/preferencesProvider.ts";
 import type { Router } from "../router.ts";
-import { effect } from "../signals.ts";
+import { effect, untrack } from "../signals.ts";
 import { Slingshot } from "../slingshot.ts";
 import { isDev } from "../utils.ts";
 import type { PluginRenderContext } from "../viewContext.ts";
@@ -76,6 +76,14 @@ export class PluginHost {
     this.sourceProvider = new SourceProvider(pluginCache, new TangledResolver(identityResolver));
     this.pluginBridge = new PluginBridge(this.sourceProvider, pluginStylesLoader);
     this.prefManager = new PluginPreferencesManager(preferencesProvider);
+    effect(
+      () => {
+        // Other tabs and devices change the list as well.
+        const enabledIds = new Set(this.prefManager.$enabledPlugins.get().map(({ id }) => id));
+        untrack(() => this.pluginBridge.unloadOthers(enabledIds));
+      },
+      { runWhenHidden: true },
+    );
     this.permissionsManager = new PluginPermissionsManager(this.prefManager);
     this.listings = new PluginListings({
       remoteRegistry: new RemotePluginRegistry(PLUGIN_REGISTRY_URL),

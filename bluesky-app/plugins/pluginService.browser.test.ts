@@ -125,12 +125,27 @@ test("verdicts on a page that was loaded again are dropped", async () => {
 test("the address that switches all plugins off does so for good, and starts none", async () => {
   const { service } = setUp([installed({ enabled: true }), installed({ id: "q" })]);
   const address = location.href;
-  history.replaceState(null, "", "?disable-plugins");
+  const confirm = vi.spyOn(window, "confirm").mockReturnValue(true);
+  history.replaceState(null, "", "?disable-plugins&q=cats");
   try {
     await service.loadEnabledPlugins();
+    expect(location.search).toBe("?q=cats");
+    expect(confirm).toHaveBeenCalledOnce();
   } finally {
     history.replaceState(null, "", address);
+    confirm.mockRestore();
   }
   expect(service.$installedPlugins.get().map(({ enabled }) => enabled)).toEqual([false, false]);
   expect(document.querySelector("iframe[sandbox]")).toBeNull();
+});
+
+test("a plugin that was switched off elsewhere ends here too", async () => {
+  const { service } = setUp([installed({ enabled: true }), installed({ id: "q", enabled: true })]);
+  const { sourceProvider, pluginBridge, prefManager } = await service.requireHost();
+  await prefManager.getInstalledPlugins();
+  vi.spyOn(sourceProvider, "getManifest").mockReturnValue(new Promise(() => {}));
+  const isStarting = (pluginId: string) => pluginBridge.$loadStatuses.get(pluginId).loading;
+  for (const pluginId of ["p", "q"]) void pluginBridge.loadPlugin(pluginId, "1.0.0", `ann/${pluginId}`);
+  await prefManager.setPluginDisabled("p");
+  await vi.waitFor(() => expect(["p", "q"].map(isStarting)).toEqual([false, true]));
 });

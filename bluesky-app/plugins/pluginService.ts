@@ -198,10 +198,7 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
       .getInstalledPlugins()
       .filter(({ enabled }) => enabled)
       .map(({ id }) => id);
-    if (query.has(DISABLE_PLUGINS_QUERY_PARAM)) {
-      if (enabledIds.length > 0) await (await this.requireHost()).prefManager.setPluginsDisabled(enabledIds);
-      return null;
-    }
+    if (query.has(DISABLE_PLUGINS_QUERY_PARAM) && (await this.#switchOffByAddress(enabledIds))) return null;
     const previewIds = readPreviewIds(query);
     if (previewIds.length > 0 && this.#session) {
       showToast("You must be logged out to view plugin preview links", { style: "warning", timeout: 5000 });
@@ -224,6 +221,24 @@ export class PluginService extends ReactiveStore implements ProfilePlugins {
     if (this.isPreviewMode) await installPreviews(host, previewIds);
     await startEnabledPlugins(host);
     return host;
+  }
+
+  /** Anybody can have written the link that led here, so the reader decides. False when the plugins stay on. */
+  async #switchOffByAddress(enabledIds: readonly string[]): Promise<boolean> {
+    const isWanted =
+      enabledIds.length === 0 ||
+      window.confirm("The address that you opened switches off all plugins. Do that now?");
+    if (isWanted && enabledIds.length > 0) {
+      await askUntilAnswered(async () =>
+        (await this.requireHost()).prefManager.setPluginsDisabled(enabledIds),
+      );
+    }
+    const url = new URL(location.href);
+    if (url.searchParams.has(DISABLE_PLUGINS_QUERY_PARAM)) {
+      url.searchParams.delete(DISABLE_PLUGINS_QUERY_PARAM);
+      history.replaceState(history.state, "", url.href);
+    }
+    return isWanted;
   }
 
   async #whenInitialLoadEnds(): Promise<void> {
