@@ -2,9 +2,11 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { createOutage, createRefusal } from "../dataLayer/requests/fixture.ts";
 import { scrollLocks } from "../scrollLocks.ts";
+import type { PostView } from "../wire.ts";
 import { getSendErrorMessage } from "./post-composer/sending.ts";
 import {
   button,
+  DraftServer,
   dialogTitle,
   fields,
   hold,
@@ -212,6 +214,28 @@ describe("sending", () => {
     }
     return { composer, sends };
   }
+
+  test("who may answer and quote is as the account has chosen for all its posts", async () => {
+    const threadgateAllow = [{ $type: "app.bsky.feed.threadgate#followingRule" }];
+    const postgateEmbeddingRules = [{ $type: "app.bsky.feed.postgate#disableRule" }];
+    const $type = "app.bsky.actor.defs#postInteractionSettingsPref";
+    const chosen = { $type, threadgateAllowRules: threadgateAllow, postgateEmbeddingRules };
+    const server = new DraftServer();
+    const api = { ...server.operations, getPreferences: async () => [chosen] };
+    const send = async (replyTo: PostView | null) => {
+      const composer = openComposer({ api, replyTo, replyRoot: replyTo });
+      const sends = watchSends(composer);
+      await type("Mine");
+      await composer.sending.send();
+      sends[0]?.settledCallback();
+      if (!replyTo) await composer.saving.saveDraft();
+      composer.remove();
+      return sends[0];
+    };
+    expect(await send(null)).toMatchObject({ threadgateAllow, postgateEmbeddingRules });
+    expect(server.drafts[0]?.draft).toMatchObject({ threadgateAllow, postgateEmbeddingRules });
+    expect(await send(makePost("theirs"))).toMatchObject({ threadgateAllow: null, postgateEmbeddingRules });
+  });
 
   test("empty posts at the end go unasked, one in between after a question", async () => {
     const { composer, sends } = await writeThread("one", "two", "three");

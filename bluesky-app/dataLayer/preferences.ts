@@ -35,6 +35,7 @@ import {
   LABELERS_PREF_TYPE,
   labelerDidsOf,
   MUTED_WORDS_PREF_TYPE,
+  POST_INTERACTION_PREF_TYPE,
   type PreferenceOfType,
   SAVED_FEEDS_PREF_TYPE,
   SEARCH_HISTORY_PREF_TYPE,
@@ -144,6 +145,11 @@ export class Preferences {
   /** What the home timeline leaves out. */
   getFollowingFeedPreference(): PreferenceOfType<typeof FEED_VIEW_PREF_TYPE> | null {
     return findPreferences(this.obj, FEED_VIEW_PREF_TYPE).find((view) => view.feed === "home") ?? null;
+  }
+
+  /** Who may answer and quote the account's new posts; empty when anybody may. */
+  getPostInteractionSettings(): Partial<PreferenceOfType<typeof POST_INTERACTION_PREF_TYPE>> {
+    return findPreference(this.obj, POST_INTERACTION_PREF_TYPE) ?? {};
   }
 
   // Labelers and label settings

@@ -13,12 +13,13 @@ import {
 
 type PostChange = Partial<PostState> | ((post: PostState) => Partial<PostState>);
 
-/** The rules of a restored draft's thread, for which the composer has no controls. */
+/** Who may answer and quote the thread; the composer has no controls for it. */
 export interface ThreadGates {
   threadgateAllow: Draft["threadgateAllow"] | null;
   postgateEmbeddingRules: Draft["postgateEmbeddingRules"] | null;
 }
-const NO_GATES: ThreadGates = { threadgateAllow: null, postgateEmbeddingRules: null };
+/** Until a draft brings its own, or the thread takes over those of the account */
+export const NO_GATES: ThreadGates = { threadgateAllow: null, postgateEmbeddingRules: null };
 
 /** The draft on the server that holds what is being written, and the files that it names on this device. */
 export interface HeldDraft {

@@ -5,6 +5,7 @@ import { HeldAction } from "../../modals/heldAction.ts";
 import { showToast } from "../../toasts.ts";
 import { wait } from "../../utils.ts";
 import type { Draft, DraftView } from "../../wire.ts";
+import { takeOverAccountGates } from "./accountGates.ts";
 import type { Composer } from "./composer.ts";
 import type { HeldDraft } from "./composition.ts";
 import type { PostState } from "./postState.ts";
@@ -53,6 +54,7 @@ export class DraftSaving {
     const composition = this.#composition;
     try {
       await Promise.race([Promise.allSettled(composition.$filesBeingRead.get()), wait(FILE_PATIENCE_MS)]);
+      await takeOverAccountGates(this.#composer);
       const late = composition.$filesBeingRead.get().size;
       const { posts, editCount } = composition;
       const snapshot = this.buildDraftSnapshot();

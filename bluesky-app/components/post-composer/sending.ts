@@ -2,6 +2,7 @@ import { ApiError, getServerMessage, isPassing, SignedOutError } from "../../api
 import { buildGifExternal } from "../../embedHelpers.ts";
 import { confirmModal } from "../../modals/confirmModal.ts";
 import type { NewThread, ThreadForm, ThreadPostInput } from "../../postCreator.ts";
+import { takeOverAccountGates } from "./accountGates.ts";
 import type { PublishedDraft } from "./publishedDraft.ts";
 import { keepTries } from "./sentTries.ts";
 // Modules first asked for while the network is away stay missing until the page is loaded anew.
@@ -106,6 +107,13 @@ export class Sending {
   async send(): Promise<void> {
     const composition = this.#composition;
     if (composition.isSendBlocked()) return;
+    try {
+      await takeOverAccountGates(this.#composer);
+    } catch (error) {
+      console.error("Could not load who may reply", error);
+      composition.$errorMessage.set(getSendErrorMessage(error));
+      return;
+    }
     const posts = await this._buildPostsForSend();
     if (!posts || composition.isSendBlocked()) return;
     const attempt: Attempt = {

@@ -11,6 +11,7 @@ export const SAVED_FEEDS_PREF_TYPE = "app.bsky.actor.defs#savedFeedsPrefV2";
 export const LABELERS_PREF_TYPE = "app.bsky.actor.defs#labelersPref";
 export const CONTENT_LABEL_PREF_TYPE = "app.bsky.actor.defs#contentLabelPref";
 export const ADULT_CONTENT_PREF_TYPE = "app.bsky.actor.defs#adultContentPref";
+export const POST_INTERACTION_PREF_TYPE = "app.bsky.actor.defs#postInteractionSettingsPref";
 export const FEED_VIEW_PREF_TYPE = "app.bsky.actor.defs#feedViewPref";
 export const MUTED_WORDS_PREF_TYPE = "app.bsky.actor.defs#mutedWordsPref";
 
