@@ -190,6 +190,16 @@ test("who reads elsewhere from now on hears of what is sent there, and keeps wha
   expect(asked.map(({ isClosed }) => isClosed)).toEqual([true, true]);
 });
 
+test("where one account reads from now on is no place for the next one", async () => {
+  const { service, account, asked } = setUp();
+  void service.start(ANNA);
+  void service.start(ANNA);
+  void service.start(BERT);
+  account.read = ["wss://three.example/"];
+  await settle();
+  expect(asked.map(({ account, urls }) => [account, urls])).toEqual([[BERT, [...RELAYS]]]);
+});
+
 test.each(["silent", "lost one after the other"])(
   "while all relays are %s there may be more",
   async (fate) => {

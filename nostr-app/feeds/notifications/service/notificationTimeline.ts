@@ -248,8 +248,9 @@ export function createNotificationTimelineService({ client, onReceived }: Notifi
      */
     async start(pubkey: string): Promise<void> {
       if (currentPubkey === pubkey && (startPromise || timelineKey)) {
-        await startPromise;
+        // Another account may come meanwhile, with a follower of its own.
         const follow = followElsewhere;
+        await startPromise;
         return follow(await chooseRelays(pubkey));
       }
       stop();
