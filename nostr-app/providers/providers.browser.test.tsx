@@ -94,8 +94,8 @@ test("tabs that another window has changed are read again", async () => {
 
 test("where files go, who translates and whom one trusts is what another window has chosen last", async () => {
   const me = "e".repeat(64);
-  const changeElsewhere = (key: string, map: object) => {
-    localStorage.setItem(key, JSON.stringify(map));
+  const changeElsewhere = (key: string, value: unknown) => {
+    localStorage.setItem(key, JSON.stringify(value));
     window.dispatchEvent(new StorageEvent("storage", { key, storageArea: localStorage }));
   };
   const nostr = createNostrValue({ pubkey: me });
@@ -117,6 +117,7 @@ test("where files go, who translates and whom one trusts is what another window 
     upload.serviceConfig,
     translation.config,
     trust.getMinTrustScore("notifications"),
+    trust.minTrustScore,
   ];
   const upload = { type: "nip96", service: "https://files.example" } as const;
   const translator = { service: "libre_translate", server: "https://words.example" } as const;
@@ -125,12 +126,13 @@ test("where files go, who translates and whom one trusts is what another window 
     result.current.translation.updateConfig(translator);
     result.current.trust.updateMinTrustScore("notifications", 60);
   });
-  expect(read()).toEqual([upload, translator, 60]);
+  expect(read()).toEqual([upload, translator, 60, 0]);
 
   changeElsewhere("mediaUploadServiceConfigMap", { [me]: { type: "blossom" } });
   changeElsewhere("translationServiceConfigMap", { [me]: { service: "corvane" } });
   changeElsewhere("minTrustScoreMap", { notifications: 100 });
-  await vi.waitFor(() => expect(read()).toEqual([{ type: "blossom" }, { service: "corvane" }, 100]));
+  changeElsewhere("minTrustScore", 40);
+  await vi.waitFor(() => expect(read()).toEqual([{ type: "blossom" }, { service: "corvane" }, 100, 40]));
   localStorage.clear();
 });
 

@@ -81,6 +81,8 @@ function useCircle(): Circle {
   return circle;
 }
 
+const SCORE_KEYS: StorageKey[] = [StorageKey.MIN_TRUST_SCORE, StorageKey.MIN_TRUST_SCORE_MAP];
+
 const readScores = () => ({
   minTrustScore: localStorageService.getMinTrustScore(),
   minTrustScoreMap: localStorageService.getMinTrustScoreMap(),
@@ -92,7 +94,7 @@ function useMinTrustScores() {
   useEffect(
     () =>
       localStorageService.listenChanges((key) => {
-        if (key === StorageKey.MIN_TRUST_SCORE_MAP) setScores(readScores());
+        if (SCORE_KEYS.includes(key)) setScores(readScores());
       }),
     [],
   );

@@ -70,9 +70,7 @@ export function createNoteSettings({ keep, share, shareMap, announce }: StoredVa
   const mutedMentions = keep(StorageKey.HIDE_CONTENT_MENTIONING_MUTED_USERS, flag(false), false);
   const mutedWords = share(StorageKey.MUTED_WORDS, json(readTexts), () => []);
   const hasTrustScore = device.read(StorageKey.MIN_TRUST_SCORE) !== null;
-  const trustScore = keep(
-    StorageKey.MIN_TRUST_SCORE,
-    wholeNumber(0, 100),
+  const trustScore = share(StorageKey.MIN_TRUST_SCORE, wholeNumber(0, 100), () =>
     hasTrustScore ? 0 : readFormerTrustScore(device),
   );
   const trustScores = shareMap(StorageKey.MIN_TRUST_SCORE_MAP, json(mapOf(readAsNumber)));
