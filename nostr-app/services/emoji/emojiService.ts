@@ -98,8 +98,9 @@ export function createEmojiService({ fetchEmojiSetEvents, recent }: EmojiService
     /** Those used most on this device. Custom ones only if this user has them, and from the set that they are in here. */
     getRecentEmojis: (limit?: number): (string | EmojiInfo)[] =>
       recent
-        .getRecent(limit)
-        .flatMap((emoji) => (typeof emoji === "string" ? emoji : (emojiMap.get(getEmojiId(emoji)) ?? []))),
+        .getRecent()
+        .flatMap((emoji) => (typeof emoji === "string" ? emoji : (emojiMap.get(getEmojiId(emoji)) ?? [])))
+        .slice(0, limit),
 
     /** By any part of their shortcode. Without a query all, those used most first. */
     async searchEmojis(query: string): Promise<EmojiInfo[]> {

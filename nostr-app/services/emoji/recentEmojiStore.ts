@@ -55,10 +55,7 @@ export function createRecentEmojiStore(device: Pick<DeviceStore, "read" | "write
 
   return {
     /** Those used most come first, then those used last. */
-    getRecent: (limit = MAX_RECENT_EMOJIS): (string | EmojiInfo)[] =>
-      sortMostUsedFirst(getEntries())
-        .slice(0, limit)
-        .map(({ entry }) => entry),
+    getRecent: (): (string | EmojiInfo)[] => sortMostUsedFirst(getEntries()).map(({ entry }) => entry),
 
     /** Counts one use. */
     add(emoji: string | EmojiInfo): void {
