@@ -29,6 +29,8 @@ export class ComposeForm {
   readonly request: ComposeRequest;
   /** Where to go on writing, unless at the end */
   readonly caret: number | undefined;
+  /** How new the edited post was when its text came; tells whether it has changed since. */
+  editedAt: string | null = null;
   /** What stood there before anybody wrote */
   #start: ComposeFields;
   #state: ComposeState;
@@ -87,6 +89,7 @@ export class ComposeForm {
     const fields =
       source || draftStatus ? readPost(post, source ?? { text: "", spoilerText: "" }) : this.#state;
     if (source) this.#start = fields;
+    this.editedAt = post.editedAt ?? null;
     this.change({
       ...(draftStatus ? applyDraft(fields, draftStatus) : fields),
       sourceText: source?.text,

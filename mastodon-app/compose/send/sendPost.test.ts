@@ -1,13 +1,14 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { clientApi, initClient } from "../../core/api/clients.ts";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
+import { createStatus } from "../../core/state/testStatuses.ts";
 import { stubStorage } from "../../core/storage/testStorage.ts";
 import type { DraftKeeper } from "../drafts/DraftKeeper.ts";
 import { ComposeForm } from "../form/ComposeForm.ts";
 import type { ComposeAttachment } from "../form/fields.ts";
 import { appendAttachments } from "../media/prepareMediaFiles.ts";
 import { findSent, sendPost } from "./sendPost.ts";
-import { submitForm } from "./submitForm.ts";
+import { findSubmitted, submitForm } from "./submitForm.ts";
 
 const KEY = "Idempotency-Key";
 
@@ -200,6 +201,21 @@ test.each([
   const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
   const sent = await findSent(form, masto);
   expect([server.posts.length, sent?.id]).toEqual([count, server.posts[0]?.id]);
+});
+
+test.each([
+  ["is told that the post has it", "2026-01-02T00:00:00Z", "edit"],
+  ["isn't told so of a change from elsewhere that it began with", "2026-01-01T00:00:00Z", undefined],
+])("whoever gives up an edit after a failed try %s", async (_name, edited_at, told) => {
+  const editStatus = createStatus("1");
+  const form = new ComposeForm({ editStatus });
+  form.fillIn({ ...editStatus, editedAt: "2026-01-01T00:00:00Z" }, { text: "Low tide", spoilerText: "" });
+  form.change({ loadState: "error" });
+  stubServer(() => ({ id: "1", edited_at }));
+  const { masto } = clientApi({ instance: "one.example", accessToken: "token" });
+  const keeper = { remove: async () => {} } as DraftKeeper;
+  const found = await findSubmitted(form, { masto, instance: "one.example", keeper, isOpen: () => false });
+  expect(found?.type).toBe(told);
 });
 
 test("a description that was corrected after a failed try reaches the server", async () => {

@@ -154,19 +154,10 @@ async function postOnce(
 }
 
 /**
- * What the server has of a form that was given up before any answer came. Servers look for the key before they read the
+ * What the server has of a new post that was given up before any answer came. Servers look for the key before they read the
  * rest of a request, and refuse a post that says nothing.
  */
-export async function findSent(
-  { request, state }: ComposeForm,
-  masto: SendDeps["masto"],
-): Promise<Sent | null> {
-  const { editStatus } = request;
-  if (editStatus) {
-    if (state.loadState !== "error") return null;
-    const post = await masto.v1.statuses.$select(editStatus.id).fetch();
-    return (post.editedAt ?? null) === (editStatus.editedAt ?? null) ? null : post;
-  }
+export async function findSent({ state }: ComposeForm, masto: SendDeps["masto"]): Promise<Sent | null> {
   for (const { params } of state.openTries) {
     const nothing = { params: { visibility: "direct", scheduledAt: params.scheduledAt } };
     try {

@@ -50,14 +50,12 @@ const describeSent = ({ request }: ComposeForm, newStatus: Sent, instance: strin
 });
 
 /** What to tell the host of a form that was given up, when only the answers were lost and the server has it. */
-export async function findSubmitted(
-  form: ComposeForm,
-  { masto, instance, keeper }: SubmitDeps,
-): Promise<ComposeResult | undefined> {
-  const sent = await findSent(form, masto);
+export async function findSubmitted(form: ComposeForm, deps: SubmitDeps): Promise<ComposeResult | undefined> {
+  const { editStatus } = form.request;
+  const sent = await (editStatus ? findEdit(form, editStatus.id, deps) : findSent(form, deps.masto));
   if (!sent) return undefined;
-  await keeper.remove();
-  return describeSent(form, sent, instance);
+  await deps.keeper.remove();
+  return describeSent(form, sent, deps.instance);
 }
 
 /** Sends the form. Gives what to tell the host, or nothing when it hasn't been sent; the user then knows why. */
@@ -95,6 +93,15 @@ async function sendEdit(form: ComposeForm, id: string, { masto, instance, isOpen
   await uploadMedia(form, { masto, isWanted: isOpen });
   if (!isOpen()) throw new AbandonedError("The composer has closed");
   const post = await masto.v1.statuses.$select(id).update(asParams(getEditParams(form.state)));
+  saveStatus(post, instance, { skipThreading: true });
+  return post;
+}
+
+/** The edited post, when it has changed since a try to send the edit failed. */
+async function findEdit({ state, editedAt }: ComposeForm, id: string, { masto, instance }: SubmitDeps) {
+  if (state.loadState !== "error") return null;
+  const post = await masto.v1.statuses.$select(id).fetch();
+  if ((post.editedAt ?? null) === editedAt) return null;
   saveStatus(post, instance, { skipThreading: true });
   return post;
 }
