@@ -6,6 +6,8 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import type { Relationship } from "../../core/kit/people/relationships.ts";
+import { states } from "../../core/state/states.ts";
+import { useEntry } from "../../core/state/useEntry.ts";
 
 export interface CollectionAccountActionsProps {
   account: mastodon.v1.Account;
@@ -13,7 +15,6 @@ export interface CollectionAccountActionsProps {
   instance: string;
   isSelf: boolean;
   isCurator: boolean;
-  onRelationshipChange: (relationship: Relationship) => void;
   onSelfRemove: () => Promise<void>;
 }
 
@@ -27,7 +28,8 @@ export const LeaveNote = () => (
 
 /** What one can do about a member of a collection: follow them, or leave. */
 export function CollectionAccountActions(props: CollectionAccountActionsProps) {
-  const { account, relationship, instance, isSelf, isCurator, onRelationshipChange, onSelfRemove } = props;
+  const { account, instance, isSelf, isCurator, onSelfRemove } = props;
+  const relationship = useEntry(states.relationships, props.relationship?.id);
   const [isBusy, setBusy] = useState(false);
 
   async function run(work: () => PromiseLike<void>) {
@@ -64,7 +66,7 @@ export function CollectionAccountActions(props: CollectionAccountActionsProps) {
       onClick={() =>
         void run(async () => {
           const { accounts } = clientApi({ instance }).masto.v1;
-          onRelationshipChange(await accounts.$select(account.id).follow());
+          states.relationships[account.id] = await accounts.$select(account.id).follow();
         })
       }
     >

@@ -43,10 +43,7 @@ export function CollectionPage() {
 }
 
 function ShownCollection({ id, instance }: { id: string; instance: string }) {
-  const { loaded, state, error, setState, load, change, relationships, addRelationships } = useCollection(
-    id,
-    instance,
-  );
+  const { loaded, state, error, setState, load, change, relationships } = useCollection(id, instance);
   const [sort, setSort] = useState<CollectionSort>("date_added");
   const [isRevealed, setRevealed] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
@@ -136,9 +133,6 @@ function ShownCollection({ id, instance }: { id: string; instance: string }) {
                       relationship={relationships[account.id]}
                       isSelf={account.id === getCurrentAccountID()}
                       isCurator={facts.isCurator}
-                      onRelationshipChange={(relationship) =>
-                        addRelationships({ [account.id]: relationship })
-                      }
                       onSelfRemove={leave}
                     />
                   )}

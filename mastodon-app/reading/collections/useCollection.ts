@@ -42,8 +42,6 @@ export function useCollection(id: string, instance: string) {
   const [state, setState] = useState<"loading" | "default" | "error">("loading");
   const [error, setError] = useState<unknown>();
   const [relationships, setRelationships] = useState<Readonly<Record<string, Relationship>>>({});
-  const addRelationships = (found: Readonly<Record<string, Relationship>>) =>
-    setRelationships((before) => ({ ...before, ...found }));
 
   async function load() {
     setState("loading");
@@ -63,7 +61,9 @@ export function useCollection(id: string, instance: string) {
   useEffect(() => {
     const current = clientApi();
     if (!accounts || !current.authenticated || current.instance !== instance) return;
-    void fetchRelationships(accounts, relationships).then((found) => found && addRelationships(found));
+    void fetchRelationships(accounts, relationships).then(
+      (found) => found && setRelationships((before) => ({ ...before, ...found })),
+    );
   }, [accounts]);
 
   /** Changes what the server has confirmed. An answer that leaves the members out doesn't empty the page. */
@@ -79,5 +79,5 @@ export function useCollection(id: string, instance: string) {
           },
         },
     );
-  return { loaded, state, error, setState, load, change, relationships, addRelationships };
+  return { loaded, state, error, setState, load, change, relationships };
 }

@@ -7,6 +7,7 @@ import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import type { Relationship } from "../../core/kit/people/relationships.ts";
 import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
 import { createAccount } from "../../core/storage/testStorage.ts";
+import { CollectionAccountActions } from "../collections/CollectionAccountActions.tsx";
 import { ReportModal } from "../sheets/ReportModal.tsx";
 import { FollowButton } from "./FollowButton.tsx";
 import { useRelatedAccount } from "./useRelatedAccount.ts";
@@ -60,4 +61,26 @@ it("whoever is blocked along with a report is followed nowhere on the screen any
   await page.getByRole("button", { name: "Block profile" }).click();
   await expect.element(page.getByRole("button", { name: "Follow", exact: true })).toBeVisible();
   expect(facts.elements()).toEqual([]);
+});
+
+it("whoever is followed as a member of a collection is so all over the screen", async () => {
+  localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
+  initClient({ instance: "a.example", accessToken: "token-1-a.example" });
+  const relationship = { id: ann.id, following: false } as Relationship;
+  stubServer(({ method }) =>
+    method === "POST" ? { id: ann.id, following: true } : [{ ...relationship, accounts: [] }],
+  );
+  const member = { account: ann, instance: "a.example", relationship };
+  draw(
+    <>
+      <Profile />
+      <AccountBlock {...member} showStats />
+      <CollectionAccountActions {...member} isSelf={false} isCurator={false} onSelfRemove={async () => {}} />
+    </>,
+  );
+  const buttons = page.getByRole("button", { name: "Follow", exact: true });
+  await expect.poll(() => buttons.elements().length).toBe(2);
+  await buttons.last().click();
+  await expect.poll(() => page.getByText("Following", { exact: true }).elements().length).toBe(2);
+  expect(buttons.elements()).toEqual([]);
 });
