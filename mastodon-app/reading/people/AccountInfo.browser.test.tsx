@@ -20,14 +20,14 @@ afterEach(() => {
 });
 
 it.each([
-  ["an older post", "2026-01-02", "New"],
-  ["a later one", "2026-01-04", "Old"],
-])("of a known profile and that of %s the newer one is shown and kept", (_, lastStatusAt, shown) => {
+  ["an older post", 2, "New"],
+  ["a later one of the same day", 4, "Old"],
+])("of a known profile and that of %s the newer one is shown and kept", (_, statusesCount, shown) => {
   localStorage.accounts = JSON.stringify([createAccount("1", OWN)]);
   initClient({ instance: OWN, accessToken: `token-1-${OWN}` });
   stubServer(() => []);
-  states.accounts[ann.id] = createCopy({ note: "<p>New</p>", lastStatusAt: "2026-01-03" });
-  draw(<AccountInfo account={createCopy({ lastStatusAt })} instance={OWN} />);
+  states.accounts[ann.id] = createCopy({ note: "<p>New</p>", statusesCount: 3 });
+  draw(<AccountInfo account={createCopy({ statusesCount })} instance={OWN} />);
   expect(find(".note").textContent).toBe(shown);
   expect(states.accounts[ann.id]?.note).toContain(shown);
 });

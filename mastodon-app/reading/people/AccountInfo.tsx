@@ -46,10 +46,10 @@ export interface AccountInfoProps {
 
 const FAMILIAR_SHOWN = 3;
 
-/** What a post carries of its author is as old as the post's copy here. */
+/** What a post carries of its author is as old as the post's copy here. The count grows with all that they post. */
 function getNewest(account: Account, instance: string): Account {
   const stored = states.accounts[accountKey(account.id, instance)];
-  return stored && (stored.lastStatusAt ?? "") >= (account.lastStatusAt ?? "") ? stored : account;
+  return stored && stored.statusesCount >= account.statusesCount ? stored : account;
 }
 
 /** One account: who it is, what it says of itself, and what can be done to it. */
