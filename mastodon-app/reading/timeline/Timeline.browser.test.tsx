@@ -368,3 +368,17 @@ it("a list that a block has emptied goes on with what others wrote", async () =>
   await expect.poll(getShown).toEqual(["1"]);
   unbarPerson(account);
 });
+
+it("what others write later shows by itself in a list that a block has emptied", async () => {
+  const account = { id: "r", acct: "rude", username: "rude", url: "https://one.example/@rude" };
+  const value = [createPost("1", { account })];
+  const checkForUpdates = async () => value.length > 1;
+  const fetchItems = listOnce(value);
+  show({ fetchItems, checkForUpdates, checkForUpdatesInterval: 20, filterContext: "home" });
+  await expect.poll(getShown).toEqual(["1"]);
+  await act(async () => barPerson(account));
+  await expect.poll(() => document.body.textContent).toContain("Nothing");
+  value.unshift(createPost("2"));
+  await expect.poll(getShown).toEqual(["2"]);
+  unbarPerson(account);
+});

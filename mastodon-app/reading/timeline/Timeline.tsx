@@ -106,11 +106,11 @@ const memory = new HistoryMemory<Kept>();
 const scrollToTop = (element: HTMLElement | null) => element?.scrollTo({ top: 0, behavior: "smooth" });
 
 /** The rows that were in view when the list was left, with some before and behind them */
-function listOpeningRows({ feed: { list }, scrollTop, seen }: Kept): ReadonlySet<string> {
+function listOpeningRows(entries: readonly TimelineEntry[], { scrollTop, seen }: Kept): ReadonlySet<string> {
   const margin = innerHeight * 2;
   const opening = new Set<string>();
   let top = 0;
-  for (const entry of list.state.entries) {
+  for (const entry of entries) {
     const keys = isGroup(entry)
       ? [getEntryKey(entry), ...entry.items.map(({ id }) => id)]
       : [getEntryKey(entry)];
@@ -188,10 +188,12 @@ export function Timeline(props: TimelineProps) {
   useLayoutEffect(() => list.subscribe(() => setState(list.getState())), []);
   // A profile shows its posts also to whoever has muted it.
   const entries = useUnbarredEntries(loaded, Boolean(filterContext));
+  const shownCount = useRef(0);
+  shownCount.current = entries.length;
   const [rows] = useState<RowsValue>(() => ({
     root: container,
     seen: kept?.seen ?? new Map(),
-    opening: kept && listOpeningRows(kept),
+    opening: kept && listOpeningRows(entries, kept),
   }));
   const sharesFrames = useContext(SharesFrames);
   const drawnCount = useDrawnCount(entries.length, STEP, entries.length || (sharesFrames ? 0 : FIRST));
@@ -275,7 +277,7 @@ export function Timeline(props: TimelineProps) {
   );
 
   /** Nobody reads in an empty list: what comes is shown at once. */
-  const isEmpty = () => list.state.entries.length === 0 && list.state.phase !== "loading";
+  const isEmpty = () => shownCount.current === 0 && list.state.phase !== "loading";
 
   async function lookForUpdates(isReturn = false) {
     if (states.settings.autoRefresh && (globalThis.__IDLE__ || isReturn) && isAtTop()) await reload();

@@ -4,15 +4,15 @@ import { t } from "../../i18n/t.ts";
 import { states } from "../../state/states.ts";
 import type { ShortcutInfo } from "./shortcutTypes.ts";
 
-/** A text that may still be on its way; nothing until it comes, or when it never does. */
-export function AsyncText({ children }: { children: string | Promise<string> }) {
-  const [arrived, setArrived] = useState<{ from: Promise<string>; text: string }>();
+/** A text that may still be on its way; the one before stays until it comes, or when it never does. */
+function AsyncText({ children }: { children: string | Promise<string> }) {
+  const [arrived, setArrived] = useState<string>();
 
   useEffect(() => {
     if (typeof children === "string") return;
     let isWanted = true;
     children.then(
-      (text) => isWanted && setArrived({ from: children, text }),
+      (text) => isWanted && setArrived(text),
       () => {},
     );
     return () => {
@@ -20,8 +20,7 @@ export function AsyncText({ children }: { children: string | Promise<string> }) 
     };
   }, [children]);
 
-  if (typeof children === "string") return children;
-  return arrived?.from === children ? arrived.text : null;
+  return typeof children === "string" ? children : arrived;
 }
 
 interface ShortcutTitleProps {
