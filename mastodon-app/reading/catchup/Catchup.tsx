@@ -21,6 +21,8 @@ import "./Catchup.css";
 
 /** So long a kept catch-up waits to hear who has been muted or blocked since. */
 const PATIENCE_MS = 3000;
+/** From a new one the server has just left them out. */
+const NEW_MS = 600_000;
 
 /** Gathers the posts and keeps them. Gives the id of the new catch-up, or null when there was nothing to be had. */
 async function gather(duration: number | null): Promise<string | null> {
@@ -50,7 +52,8 @@ export function Catchup() {
     void runs
       .run(async () => {
         const found = id ? await readCatchup(id) : undefined;
-        if (found) await Promise.race([noteBarredAuthors(found.posts), wait(PATIENCE_MS)]);
+        if (found && Date.now() - found.endAt > NEW_MS)
+          await Promise.race([noteBarredAuthors(found.posts), wait(PATIENCE_MS)]);
         return { found };
       })
       .then((read) => {
