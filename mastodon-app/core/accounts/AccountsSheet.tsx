@@ -25,13 +25,11 @@ import {
   getAccounts,
   isCurrentAccount,
   saveAccounts,
-  setCurrentAccountID,
 } from "../storage/accounts.ts";
 import { getCredentialApplication } from "../storage/credentialApplications.ts";
 import "./AccountsSheet.css";
 import { toUnicode } from "../util/domain.ts";
-
-const isStandalone = () => matchMedia("(display-mode: standalone)").matches;
+import { isStandalone, openInNewTab, switchTo } from "./switchAccount.ts";
 
 const isSame = (a: AccountRecord, b: AccountRecord) =>
   a.info.id === b.info.id && a.instanceURL === b.instanceURL;
@@ -57,18 +55,6 @@ function moveAccount(account: AccountRecord, to: "first" | "up" | "down"): Promi
     moved.splice(target, 0, taken);
     return moved;
   });
-}
-
-async function switchTo({ info, instanceURL }: AccountRecord): Promise<void> {
-  setCurrentAccountID(info.id, instanceURL);
-  await forgetAnswers();
-  location.reload();
-}
-
-function openInNewTab({ info, instanceURL }: AccountRecord): void {
-  const address = new URL(location.pathname, location.href);
-  address.search = String(new URLSearchParams({ account: info.id, instance: instanceURL }));
-  window.open(address, "_blank");
 }
 
 function showProfile({ info, instanceURL }: AccountRecord): void {

@@ -27,6 +27,7 @@ beforeEach(() => {
   localStorage.accounts = JSON.stringify([
     createAccount("1", "a.example"),
     createAccount("1", "b.example", { accessToken: "token-b" }),
+    createAccount("2", "a.example", { accessToken: "token-pen-name" }),
   ]);
   answers = {};
   requests = stubServer(({ url, method }) => answers[`${method} ${url.pathname}`]);
@@ -104,4 +105,23 @@ it("a request to another account is answered by that one, also when the first an
   const answer = requests.find(({ method }) => method === "POST");
   expect([answer?.url.host, answer?.token]).toEqual(["b.example", "token-b"]);
   expect(answer?.url.pathname).toBe("/api/v1/follow_requests/p0/authorize");
+});
+
+it("what came to the user's other account on the same server is answered in a tab that speaks for that one", async () => {
+  const open = vi.spyOn(window, "open").mockReturnValue(null);
+  const [account] = people(1);
+  const status = { id: "9", content: "<p>Who are you?</p>", visibility: "public", account, mentions: [] };
+  answers["GET /api/v1/notifications/6"] = { id: "6", type: "mention", account, status };
+  draw(<RoutedNotificationHandler />);
+  await act(async () => {
+    states.routeNotification = { id: "6", accessToken: "token-pen-name" };
+  });
+  await vi.waitFor(() => find(".notification-peek .status"));
+  const press = new PointerEvent("contextmenu", { bubbles: true, cancelable: true });
+  act(() => void find(".notification-peek .status").dispatchEvent(press));
+  expect([press.defaultPrevented, document.querySelector("[role=menu]")]).toEqual([false, null]);
+  find(".notification-peek .content").click();
+  const [address] = open.mock.calls[0] ?? [];
+  expect(String(address)).toContain("?account=2&instance=a.example#/a.example/s/9");
+  open.mockRestore();
 });

@@ -84,6 +84,7 @@ function NotificationLine(props: NotificationItemProps) {
           linkInstance={props.instance}
           isStatic={isStatic}
           disableContextMenu={disableContextMenu}
+          isForeign={Boolean(accessToken)}
         />
       </div>
     </div>
@@ -150,9 +151,12 @@ interface PostsProps {
   linkInstance?: string;
   isStatic?: boolean;
   disableContextMenu?: boolean;
+  /** They came to another account than the one that would act on them. */
+  isForeign: boolean;
 }
 
-function Posts({ posts, post, instance, linkInstance, isStatic, disableContextMenu }: PostsProps) {
+function Posts(props: PostsProps) {
+  const { posts, post, instance, linkInstance, isStatic, disableContextMenu, isForeign } = props;
   // Posts that nobody looked at for long are no longer stored.
   const isStored = Boolean(useEntry(states.statuses, statusKey(post?.id, instance)));
   if (posts.length > 1) {
@@ -183,14 +187,14 @@ function Posts({ posts, post, instance, linkInstance, isStatic, disableContextMe
     <ReadMoreLink
       class="status-link"
       to={statusRoute(post.id, linkInstance)}
-      onContextMenu={disableContextMenu ? undefined : passContextMenu}
+      onContextMenu={disableContextMenu || isForeign ? undefined : passContextMenu}
     >
       <StatusView
         {...(isStatic || !isStored ? { status: post } : { statusID: post.id })}
         instance={instance}
         size="s"
         readOnly
-        allowContextMenu
+        allowContextMenu={!isForeign}
         allowFilters
       />
     </ReadMoreLink>

@@ -41,12 +41,11 @@ export function RoutedNotificationHandler() {
     const notification = await runs.run((): Promise<DisplayGroup> => notifications.$select(id).fetch());
     if (!notification) return;
     const { type, account, status } = notification;
-    const current = clientApi().instance;
     const isForeign = !isCurrentAccount(info.id, instance);
-    if (type === "follow" && account && instance === current) states.showAccount = { account, instance };
+    if (type === "follow" && account && !isForeign) states.showAccount = { account, instance };
     else if (isForeign || isSheetOpen() || (account && status)) {
       setPeek({ notification, instance, accessToken, isForeign });
-    } else navigate(status ? statusRoute(status.id, current) : "/notifications");
+    } else navigate(status ? statusRoute(status.id, instance) : "/notifications");
   }
 
   useEffect(() => {

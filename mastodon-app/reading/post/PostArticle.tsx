@@ -93,7 +93,7 @@ export function PostArticle(props: PostArticleProps) {
   );
   // Most replies begin with the name of whom they answer.
   const isAnswerNamed = !post.spoilerText && post.mentions?.some(({ id }) => id === post.inReplyToAccountId);
-  const hasMenu = props.allowContextMenu || (!isLarge && !previewMode && !post._deleted && !quoted);
+  const hasMenu = props.allowContextMenu ?? (!isLarge && !previewMode && !post._deleted && !quoted);
 
   useEffect(() => {
     if (props.forceTranslate) setIsTranslating(true);

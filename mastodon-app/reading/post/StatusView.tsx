@@ -45,6 +45,7 @@ export interface StatusViewProps {
   quoteDomain?: string;
   onStatusLinkClick?: (event: MouseEvent, post: StoredStatus) => void;
   showFollowedTags?: boolean;
+  /** Whether it has a menu; where that isn't said, its size and place decide. */
   allowContextMenu?: boolean;
   showActionsBar?: boolean;
   showReplyParent?: boolean;

@@ -1,0 +1,25 @@
+import { forgetAnswers } from "../api/forgetAnswers.ts";
+import { type AccountRecord, setCurrentAccountID } from "../storage/accounts.ts";
+
+export const isStandalone = () => matchMedia("(display-mode: standalone)").matches;
+
+/** The page is loaded again and speaks for this account, where it stands or at another route. */
+export async function switchTo({ info, instanceURL }: AccountRecord, route?: string): Promise<void> {
+  setCurrentAccountID(info.id, instanceURL);
+  await forgetAnswers();
+  if (route) location.hash = route;
+  location.reload();
+}
+
+export function openInNewTab({ info, instanceURL }: AccountRecord, route = ""): void {
+  const address = new URL(location.pathname, location.href);
+  address.search = String(new URLSearchParams({ account: info.id, instance: instanceURL }));
+  address.hash = route;
+  window.open(address, "_blank");
+}
+
+/** Shows a route as another account of the user: beside this page, or in its place where an installed app has no tabs. */
+export function openAs(account: AccountRecord, route: string): void {
+  if (isStandalone()) void switchTo(account, route);
+  else openInNewTab(account, route);
+}
