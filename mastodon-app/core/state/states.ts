@@ -94,8 +94,8 @@ export interface States {
   reloadScheduledPosts: number;
   /** Grows with each change of the user's lists in this page. */
   listChanges: number;
-  /** The user's filters have changed, by which lists were judged. */
-  reloadFilteredLists: number;
+  /** When the user has last changed a filter in this page; 0 when never. Lists from before were judged by others. */
+  filtersChangedAt: number;
 
   composerState: { minimized?: boolean; publishing?: boolean; publishingError?: boolean };
   /** Of the open composer's text, as its server counts */
@@ -216,7 +216,7 @@ export const states = proxy<States>({
   reloadGenericAccounts: { id: null, counter: 0 },
   reloadScheduledPosts: 0,
   listChanges: 0,
-  reloadFilteredLists: 0,
+  filtersChangedAt: 0,
   composerState: {},
   shortcuts: [],
   settings: structuredClone(DEFAULT_SETTINGS),

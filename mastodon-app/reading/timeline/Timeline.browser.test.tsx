@@ -251,18 +251,28 @@ it("boosts that a filter warns of stand last, together; those that it hides take
 it.each([
   ["Timeline", Timeline],
   ["Timeline2", Timeline2],
-])("a new filter is felt at once in the %s that lies open", async (name, List) => {
-  const filter = { title: "Leeks", context: ["home"], filterAction: "hide" };
-  const posts = [createPost("1"), createPost("2")];
-  const fetchItems = async (place?: unknown) => (place === false ? { done: true } : { value: [...posts] });
-  draw(<List id={`filtered ${name}`} fetchItems={fetchItems} filterContext="home" />);
-  await expect.poll(getShown).toHaveLength(2);
-  posts[0] = createPost("1", { filtered: [{ filter, keywordMatches: ["leek"] }] });
-  act(() => {
-    states.reloadFilteredLists++;
-  });
-  await expect.poll(getShown).toHaveLength(1);
-});
+])(
+  "a new filter is felt in the %s that lies open, and in the one that is opened again",
+  async (name, List) => {
+    const filter = { title: "Leeks", context: ["home"], filterAction: "hide" };
+    const filtered = [{ filter, keywordMatches: ["leek"] }];
+    const posts = [createPost("1"), createPost("2"), createPost("3")];
+    const fetchItems = async (place?: unknown) => (place === false ? { done: true } : { value: [...posts] });
+    const open = () => draw(<List id={`filtered ${name}`} fetchItems={fetchItems} filterContext="home" />);
+    open();
+    await expect.poll(getShown).toHaveLength(3);
+    posts[0] = createPost("1", { filtered });
+    act(() => {
+      states.filtersChangedAt = Date.now();
+    });
+    await expect.poll(getShown).toHaveLength(2);
+    clearPage();
+    posts[1] = createPost("2", { filtered });
+    states.filtersChangedAt = Date.now() + 1;
+    open();
+    await expect.poll(getShown).toHaveLength(1);
+  },
+);
 
 it("the posts of somebody who is muted leave the lists until that is taken back, also out of a boost, but not a profile", async () => {
   const ann = { id: "a", acct: "ann", username: "ann", url: "https://one.example/@ann" };

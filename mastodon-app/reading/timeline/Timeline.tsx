@@ -95,7 +95,7 @@ interface Feed {
 interface Kept {
   feed: Feed;
   refresh: unknown;
-  /** Which filters its posts were judged by, as `reloadFilteredLists` counts them */
+  /** The `filtersChangedAt` of the filters that its posts were judged by */
   filters: number;
   scrollTop: number;
   seen: SeenRows;
@@ -167,7 +167,7 @@ function createFeed(source: Source, instance: string): Feed {
 export function Timeline(props: TimelineProps) {
   const { title, id, emptyText, errorText, refresh, filterContext, checkForUpdates, headerStart } = props;
   const { instance } = clientApi({ instance: props.instance });
-  const { settings, reloadFilteredLists } = useSnapshot(states);
+  const { settings, filtersChangedAt } = useSnapshot(states);
   const [mediaFirst] = useState(isPixelfed);
   const container = useRef<HTMLDivElement>(null);
   const newest = useRef(props);
@@ -176,7 +176,7 @@ export function Timeline(props: TimelineProps) {
 
   const [kept] = useState(() => {
     const found = memory.get(getPlace());
-    const isSame = found?.refresh === refresh && (!filterContext || found?.filters === reloadFilteredLists);
+    const isSame = found?.refresh === refresh && (!filterContext || found?.filters === filtersChangedAt);
     return isSame ? found : undefined;
   });
   // What was kept goes on where its pages had ended.
@@ -249,14 +249,14 @@ export function Timeline(props: TimelineProps) {
     void reload();
   }, [refresh]);
 
-  const filters = useRef(reloadFilteredLists);
+  const filters = useRef(filtersChangedAt);
   useLayoutEffect(() => {
-    const isSame = filters.current === reloadFilteredLists;
-    filters.current = reloadFilteredLists;
+    const isSame = filters.current === filtersChangedAt;
+    filters.current = filtersChangedAt;
     if (isSame || !filterContext) return;
     list.clear();
     void reload();
-  }, [reloadFilteredLists]);
+  }, [filtersChangedAt]);
 
   const scrollTop = useRef(kept?.scrollTop ?? 0);
   const reading = useRef<ReturnType<typeof setTimeout>>();

@@ -94,9 +94,12 @@ function holdAnchor(container: HTMLElement, anchor: ScrollAnchor): () => void {
 export function Timeline2(props: Timeline2Props) {
   const { id, title, emptyText, errorText, filterContext, checkForUpdates } = props;
   const { instance } = clientApi({ instance: props.instance });
-  const { settings, reloadFilteredLists } = useSnapshot(states);
+  const { settings, filtersChangedAt } = useSnapshot(states);
   const container = useRef<HTMLDivElement>(null);
-  const [kept] = useState(() => readWindow(id, instance));
+  const [kept] = useState(() => {
+    const found = readWindow(id, instance);
+    return found && found.updatedAt >= filtersChangedAt ? found : undefined;
+  });
   const [timeline] = useState(
     () =>
       new TimelineWindow(
@@ -167,11 +170,11 @@ export function Timeline2(props: Timeline2Props) {
     }
   }, []);
 
-  const filteredAt = useRef(reloadFilteredLists);
+  const filteredAt = useRef(filtersChangedAt);
   useEffect(() => {
-    if (filteredAt.current !== reloadFilteredLists) load("start");
-    filteredAt.current = reloadFilteredLists;
-  }, [reloadFilteredLists]);
+    if (filteredAt.current !== filtersChangedAt) load("start");
+    filteredAt.current = filtersChangedAt;
+  }, [filtersChangedAt]);
 
   useLayoutEffect(
     () =>

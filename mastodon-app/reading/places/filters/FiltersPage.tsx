@@ -97,7 +97,7 @@ export function FiltersPage() {
             onClose={(result) => {
               close();
               if (result?.state !== "success") return;
-              states.reloadFilteredLists++;
+              states.filtersChangedAt = Date.now();
               reload();
             }}
           />
