@@ -1,6 +1,6 @@
 import type { mastodon } from "masto";
 import { clientApi } from "../../core/api/clients.ts";
-import type { Relationship } from "../../core/kit/people/relationships.ts";
+import { askRelationships, type Relationship } from "../../core/kit/people/relationships.ts";
 import { isCurrentAccount } from "../../core/storage/accounts.ts";
 import { getHandle } from "../accounts/accountPosts.ts";
 
@@ -37,8 +37,8 @@ async function findOnOwnServer(info: Account, instance: string): Promise<Account
 export async function findRelated(info: Account, instance: string): Promise<Related> {
   const account = await findOnOwnServer(info, instance);
   if (!account) return NOBODY;
-  const { masto, instance: ownInstance } = clientApi();
-  if (isCurrentAccount(account.id, ownInstance)) return { account, isSelf: true, relationship: null };
-  const [relationship = null] = await masto.v1.accounts.relationships.fetch({ id: [account.id] });
+  if (isCurrentAccount(account.id, clientApi().instance))
+    return { account, isSelf: true, relationship: null };
+  const [relationship = null] = await askRelationships([account.id]);
   return { account, isSelf: false, relationship };
 }

@@ -50,7 +50,6 @@ export function useRelatedAccount(
         const related = await findRelated(info, instance);
         if (!isWanted) return;
         const { account, relationship } = related;
-        if (relationship) setRelationship(relationship);
         setFound(related);
         setState("default");
         if (account && relationship) onKnown({ relationship, currentID: account.id });

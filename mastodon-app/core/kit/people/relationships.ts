@@ -40,6 +40,20 @@ export const getFamiliarFollowers = memoizeAsync(
   { expires: FAMILIAR_EXPIRY_MS },
 );
 
+/** Asks how the user stands to accounts, and notes it for every place that shows it. */
+export async function askRelationships(ids: readonly string[]): Promise<Relationship[]> {
+  const { relationships } = clientApi().masto.v1.accounts;
+  const before = { ...states.relationships };
+  const answers = await Promise.all(chunk(ids, MOST_AT_ONCE).map((id) => relationships.fetch({ id })));
+  const found = answers.flat();
+  for (const relationship of found) {
+    const { id } = relationship;
+    // What the user has changed meanwhile is newer.
+    if (states.relationships[id] === before[id]) states.relationships[id] = relationship;
+  }
+  return found;
+}
+
 /** How the user stands to these accounts, by their id, as far as it isn't known. Nothing when there is nothing to ask, or no answer. */
 export async function fetchRelationships(
   accounts: readonly { id: string }[] | null | undefined,
@@ -51,16 +65,9 @@ export async function fetchRelationships(
     (wanted) => wanted !== currentId && !Object.hasOwn(known, wanted),
   );
   if (ids.length === 0) return null;
-  const { relationships } = clientApi().masto.v1.accounts;
-  const before = { ...states.relationships };
   try {
-    const answers = await Promise.all(chunk(ids, MOST_AT_ONCE).map((id) => relationships.fetch({ id })));
-    const found = answers.flat().map((relationship) => [relationship.id, relationship] as const);
-    for (const [id, relationship] of found) {
-      // What the user has changed meanwhile is newer.
-      if (states.relationships[id] === before[id]) states.relationships[id] = relationship;
-    }
-    return Object.fromEntries(found);
+    const found = await askRelationships(ids);
+    return Object.fromEntries(found.map((relationship) => [relationship.id, relationship]));
   } catch {
     return null;
   }
