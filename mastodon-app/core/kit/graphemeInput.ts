@@ -43,8 +43,11 @@ export class GraphemeInput extends HTMLElement {
     this.#show(Math.min(graphemes.length, this.#limit));
     if (graphemes.length <= this.#limit) return;
     const caret = control.selectionEnd ?? control.value.length;
-    control.value = graphemes.slice(0, this.#limit).join("");
-    control.setSelectionRange(caret, caret);
+    // What is too much came in before the caret; what stood there already stays.
+    const before = splitGraphemes(control.value.slice(0, caret)).slice(0, this.#limit - graphemes.length);
+    const text = before.join("") + control.value.slice(caret);
+    control.value = splitGraphemes(text).slice(0, this.#limit).join("");
+    control.setSelectionRange(before.join("").length, before.join("").length);
     control.dispatchEvent(new Event("input", { bubbles: true, cancelable: true, composed: true }));
   };
 
