@@ -5,6 +5,7 @@ import { createStatus } from "../../core/state/testStatuses.ts";
 import { saveAccount, setCurrentAccountID } from "../../core/storage/accounts.ts";
 import { setPreferences } from "../../core/storage/preferences.ts";
 import { createAccount, stubStorage } from "../../core/storage/testStorage.ts";
+import { getEditParams } from "../send/postParams.ts";
 import { ComposeForm } from "./ComposeForm.ts";
 import { changeVisibility } from "./changeVisibility.ts";
 import { type ComposeFields, NEW_POLL, pollExpiresIn } from "./fields.ts";
@@ -166,6 +167,14 @@ test.each<[string, Partial<ComposeFields>]>([
   expect(moved.isDiscardable()).toBe(true);
   form.change(changes);
   expect(form.isDiscardable()).toBe(false);
+});
+
+test("pictures that lie covered stay so when the empty warning of their edit is closed", () => {
+  const editStatus = createPost(me, [], { mediaAttachments: [picture], sensitive: true });
+  const form = open({ editStatus });
+  form.fillIn(editStatus, { text: "Low tide", spoilerText: "" });
+  form.change({ sensitive: false });
+  expect(getEditParams(form.state).sensitive).toBe(true);
 });
 
 test("an edit without its text can't be sent, unless a draft has brought one", () => {

@@ -113,6 +113,7 @@ export function readPost(post: Status, source: { text: string; spoilerText: stri
     status: source.text,
     spoilerText: source.spoilerText,
     sensitive: post.sensitive,
+    sensitiveMedia: post.sensitive,
     visibility: post.visibility,
     language: post.language || getPreferredLanguage() || DEFAULT_LANGUAGE,
     poll: readPoll(post.poll),

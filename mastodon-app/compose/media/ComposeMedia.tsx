@@ -6,7 +6,7 @@ import { getMediaLimits } from "./mediaTypes.ts";
 
 /** The files of the post. */
 export function ComposeMedia({ form }: { form: ComposeForm }) {
-  const { mediaAttachments, sensitiveMedia, language, loadState } = useForm(form);
+  const { mediaAttachments, sensitive, sensitiveMedia, spoilerText, language, loadState } = useForm(form);
   if (mediaAttachments.length === 0) return null;
   const { supportedMimeTypes, descriptionLimit } = getMediaLimits();
   const isLoading = loadState === "loading";
@@ -32,9 +32,12 @@ export function ComposeMedia({ form }: { form: ComposeForm }) {
         <input
           type="checkbox"
           name="sensitiveMedia"
-          checked={sensitiveMedia}
-          disabled={isLoading}
-          onChange={({ currentTarget }) => form.change({ sensitiveMedia: currentTarget.checked })}
+          checked={sensitive || sensitiveMedia}
+          // A warning covers them in any case.
+          disabled={isLoading || Boolean(sensitive && spoilerText)}
+          onChange={({ currentTarget: { checked } }) =>
+            form.change(checked ? { sensitiveMedia: true } : { sensitiveMedia: false, sensitive: false })
+          }
         />{" "}
         {t("Mark media as sensitive")}
       </label>

@@ -122,21 +122,22 @@ export const SuggestionExpander = forwardRef<SuggestionExpanderHandle, Suggestio
       const handleDeactivate = () => {
         isActive.current = false;
       };
-      /** Keys of an input method choose nothing. */
-      const keepComposition = (event: KeyboardEvent) => {
+      /** Keys of an input method choose nothing, nor does the one that sends the text as it stands. */
+      const keepText = (event: KeyboardEvent) => {
         if (isComposingKey(event)) event.stopPropagation();
+        else if (event.key === "Enter" && event.ctrlKey) expander.dismiss();
       };
       expander.addEventListener("text-expander-change", handleChange);
       expander.addEventListener("text-expander-value", handleValue);
       expander.addEventListener("text-expander-activate", handleActivate);
       expander.addEventListener("text-expander-deactivate", handleDeactivate);
-      expander.addEventListener("keydown", keepComposition, true);
+      expander.addEventListener("keydown", keepText, true);
       return () => {
         expander.removeEventListener("text-expander-change", handleChange);
         expander.removeEventListener("text-expander-value", handleValue);
         expander.removeEventListener("text-expander-activate", handleActivate);
         expander.removeEventListener("text-expander-deactivate", handleDeactivate);
-        expander.removeEventListener("keydown", keepComposition, true);
+        expander.removeEventListener("keydown", keepText, true);
       };
     }, []);
 

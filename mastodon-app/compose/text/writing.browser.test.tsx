@@ -79,11 +79,15 @@ const BLOB = { shortcode: "blob", url: "data:,", static_url: "data:,", visible_i
 test("an emoji is offered for the word that is typed, not for the line before it", async () => {
   stubServer(() => [BLOB]);
   const field = write();
-  await userEvent.keyboard("Well done :b");
+  await userEvent.keyboard("Well done :bl");
   await expect.poll(() => document.querySelector("[role=option]")?.textContent).toContain("blob");
-  field.setRangeText(")\nblo", field.value.length - 1, field.value.length, "end");
+  field.setRangeText(")\nblo", field.value.length - 2, field.value.length, "end");
   await userEvent.keyboard("b");
   await expect.poll(() => document.querySelector("[role=option]")).toBeNull();
+  await userEvent.keyboard(" :b");
+  // As long as an answer takes at most here
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(document.querySelector("[role=option]")).toBeNull();
 });
 
 test("Enter in a field chooses an emoji or goes on to the next field, and never sends the post", async () => {
@@ -103,6 +107,17 @@ test("Enter in a field chooses an emoji or goes on to the next field, and never 
   await userEvent.keyboard("Yes{Enter}No{Enter}");
   expect([...choices].map(({ value }) => value)).toEqual(["Yes", "No"]);
   expect(requests.filter(({ method }) => method === "POST")).toEqual([]);
+});
+
+test("a picture whose box is unchecked goes out uncovered, also when all media are covered by default", async () => {
+  const requests = stubServer(({ url }) => (url.pathname.includes("custom_emojis") ? [] : { id: "1" }));
+  const picture = { id: "m", type: "image", url: "data:,", description: "A boat" };
+  const draftStatus = { status: "Tea", sensitive: true, sensitiveMedia: true, mediaAttachments: [picture] };
+  draw(<Compose draftStatus={draftStatus} onClose={() => {}} />);
+  await userEvent.click(find("input[name=sensitiveMedia]"));
+  await userEvent.click(find("button[type=submit]"));
+  const isPost = ({ method }: (typeof requests)[number]) => method === "POST";
+  await expect.poll(() => requests.find(isPost)?.body).toMatchObject({ sensitive: false });
 });
 
 test.each([
@@ -216,4 +231,15 @@ test("people are offered as they call themselves, markup and all, and an answer 
   expect(document.querySelector("[role=listbox]")?.textContent).not.toContain("Abe");
   await userEvent.keyboard("{Enter}");
   expect(field.value).toBe("Hi @ann ");
+});
+
+test("Ctrl+Enter, which sends the post, chooses nothing on a Mac either", async () => {
+  vi.spyOn(navigator, "userAgent", "get").mockReturnValue("Macintosh");
+  stubServer(({ url }) => (url.pathname.includes("custom_emojis") ? [] : [account("ann", "Ann")]));
+  const field = write();
+  await userEvent.keyboard("See you @an");
+  await expect.poll(() => document.querySelector("[role=option]")).not.toBeNull();
+  await userEvent.keyboard("{Control>}{Enter}{/Control}");
+  expect(field.value).toMatch(/^See you @an\s*$/);
+  vi.restoreAllMocks();
 });
