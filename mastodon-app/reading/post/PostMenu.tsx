@@ -236,7 +236,7 @@ export function PostMenuItems(props: PostMenuItemsProps) {
   async function copyText() {
     try {
       await navigator.clipboard.writeText(
-        statusToText(post, { hideInlineQuote, htmlTextOpts: { truncateLinks: false } }),
+        statusToText(post, { hideInlineQuote, instance, htmlTextOpts: { truncateLinks: false } }),
       );
       showToastNotice(t("Post text copied"));
     } catch {

@@ -7,16 +7,21 @@ export interface StatusTextOptions {
   maskURLs?: boolean;
   /** Leaves out the link that stands for a quote where the quoted post is shown. */
   hideInlineQuote?: boolean;
+  /**
+   * The server that the post was read from. Names then say whose they are: without its server one is somebody else's
+   * elsewhere.
+   */
+  instance?: string;
   htmlTextOpts?: HtmlToTextOptions;
 }
 
 type WrittenPost = Pick<mastodon.v1.Status, "content"> &
-  Partial<Pick<mastodon.v1.Status, "spoilerText" | "poll" | "emojis">>;
+  Partial<Pick<mastodon.v1.Status, "spoilerText" | "poll" | "emojis" | "mentions">>;
 
 /** A post as plain text: warning, text, choices of its poll. */
 export function statusToText(
-  { content, spoilerText, poll, emojis = [] }: WrittenPost,
-  { maskCustomEmojis, maskURLs, hideInlineQuote, htmlTextOpts }: StatusTextOptions = {},
+  { content, spoilerText, poll, emojis = [], mentions }: WrittenPost,
+  { maskCustomEmojis, maskURLs, hideInlineQuote, instance, htmlTextOpts }: StatusTextOptions = {},
 ): string {
   let html = content ?? "";
   if (maskCustomEmojis) {
@@ -26,9 +31,13 @@ export function statusToText(
     ...htmlTextOpts,
     preProcess(nodes) {
       if (hideInlineQuote) nodes.querySelector(".quote-inline")?.remove();
-      if (!maskURLs) return;
       for (const link of nodes.querySelectorAll("a[href]")) {
-        if (/^https?:\/\//i.test(link.textContent?.trim() ?? "")) link.replaceWith("«🔗»");
+        const mentioned = mentions?.find(({ url }) => url === link.getAttribute("href"));
+        const name = link.textContent?.trim().replace(/^[@＠]/, "");
+        if (instance && mentioned && name === mentioned.username) {
+          link.append(`@${mentioned.acct.split("@")[1] ?? instance}`);
+        }
+        if (maskURLs && /^https?:\/\//i.test(link.textContent?.trim() ?? "")) link.replaceWith("«🔗»");
       }
     },
   });
