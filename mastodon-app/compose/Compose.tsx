@@ -6,8 +6,9 @@ import { msg, t } from "../core/i18n/t.ts";
 import { pulse } from "../core/kit/haptics.ts";
 import { Loader } from "../core/kit/Loader.tsx";
 import { withViewTransition } from "../core/kit/view/withViewTransition.ts";
+import { describeOutcome } from "../core/shell/composeOutcome.ts";
 import { openComposeWindow } from "../core/shell/openComposer.ts";
-import type { ComposeProps } from "../core/start/sheets.ts";
+import type { ComposeProps, ComposeResult } from "../core/start/sheets.ts";
 import { states } from "../core/state/states.ts";
 import { askUntilKnown } from "../core/util/askUntilKnown.ts";
 import { StatusView } from "../reading/post/StatusView.tsx";
@@ -38,6 +39,8 @@ import { useComposerLife } from "./useComposerLife.ts";
 import "./Compose.css";
 
 const FOCUS_DELAY_MS = 300;
+/** How long a window stays to find out whether a post that was given up is out */
+const LONGEST_LOOK_MS = 10_000;
 
 /** Writes posts, answers, quotes and edits. Another post or draft gets a composer of its own. */
 export function Compose(props: ComposeProps) {
@@ -76,6 +79,7 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
   // The one of an edited post comes with its text.
   const initialLanguage = useMemo(() => form.state.language, [sourceText]);
   const [detected, setDetected] = useState<string[]>([]);
+  const [isGivenUp, setGivenUp] = useState(false);
   const [foundQuote, setFoundQuote] = useState<FoundQuote | null>(null);
   const section = useRef<HTMLElement>(null);
   const formElement = useRef<HTMLFormElement>(null);
@@ -127,7 +131,11 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
     const isBeingSent = form.state.loadState === "loading";
     end();
     await keeper.remove();
-    onClose();
+    // A window can say what became of its post only while it is there.
+    if (standalone) {
+      setGivenUp(true);
+      setTimeout(onClose, LONGEST_LOOK_MS);
+    } else onClose();
     if (!isBeingSent) tellIfSent();
   }
 
@@ -135,8 +143,15 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
   const tellIfSent = () =>
     askUntilKnown(async () => {
       const result = await findSubmitted(form, sending);
-      if (result) onClose(result);
+      if (result) finish(result);
+      else if (standalone) onClose();
     });
+
+  function finish(result: ComposeResult) {
+    if (standalone && !isOpen()) globalThis.__nativeAlert?.(describeOutcome(result));
+    end();
+    onClose(result);
+  }
 
   async function popOut() {
     const opened = openComposeWindow(createHandOver(form));
@@ -166,10 +181,8 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
   async function handleSubmit(event: Event) {
     event.preventDefault();
     const result = await submitForm(form, sending);
-    if (result) {
-      end();
-      onClose(result);
-    } else if (!isOpen()) tellIfSent();
+    if (result) finish(result);
+    else if (!isOpen()) tellIfSent();
     // What was being sent couldn't be written in, and so lost the keyboard.
     else if (document.activeElement === document.body) sheets.refocus();
   }
@@ -208,6 +221,7 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
     focusText();
   }
 
+  if (isGivenUp) return <Loader aria-label={t("Loading…")} />;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys are a shortcut to the button that sends
     <section

@@ -65,7 +65,7 @@ export function useComposerLife(request: ComposeRequest, isWindow: boolean): Ope
       if (document.visibilityState === "hidden") save();
     };
     const askBeforeLeaving = (event: BeforeUnloadEvent) => {
-      if (form.isDiscardable()) return;
+      if (!isOpen.current || form.isDiscardable()) return;
       save();
       event.preventDefault();
       event.returnValue = t("You have unsaved changes. Discard this post?");

@@ -17,6 +17,9 @@ const SCHEDULED: typeof PUBLISHED = {
   edit: msg("Post updated. Check it out."),
 };
 
+export const describeOutcome = ({ type = "post", scheduledAt }: ComposeResult): string =>
+  t((scheduledAt ? SCHEDULED : PUBLISHED)[type]);
+
 export interface Page {
   navigate: (path: string) => void;
   getLocation: () => PageLocation;
@@ -33,14 +36,14 @@ export function hideOutcome(): void {
 
 /** When a composer has sent something, the screens load again and a toast leads to the new post. */
 export function tellOutcome(result: ComposeResult | undefined, { navigate, getLocation }: Page): void {
-  const { newStatus, instance, type = "post", scheduledAt } = result ?? {};
-  if (!newStatus) return;
+  if (!result?.newStatus) return;
+  const { newStatus, instance, scheduledAt } = result;
   states.reloadStatusPage++;
   if (scheduledAt) states.reloadScheduledPosts++;
   hideOutcome();
   delay = setTimeout(() => {
     toast = showToastNotice({
-      text: t((scheduledAt ? SCHEDULED : PUBLISHED)[type]),
+      text: describeOutcome(result),
       duration: TOAST_MS,
       onClick() {
         hideOutcome();
