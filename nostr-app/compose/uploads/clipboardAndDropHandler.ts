@@ -22,20 +22,26 @@ function findPasted({ items }: DataTransfer): File | "text" | undefined {
   return undefined;
 }
 
+interface HandlerStorage {
+  ended: AbortController;
+  takenNames: Set<string>;
+}
+
 /** Puts dropped and pasted files on a media server, and their addresses into the text. */
-export const clipboardAndDropHandler = Extension.create<ClipboardAndDropOptions, { ended: AbortController }>({
+export const clipboardAndDropHandler = Extension.create<ClipboardAndDropOptions, HandlerStorage>({
   name: "clipboardAndDropHandler",
   addOptions: () => ({}),
-  addStorage: () => ({ ended: new AbortController() }),
+  addStorage: () => ({ ended: new AbortController(), takenNames: new Set() }),
   onDestroy() {
     this.storage.ended.abort();
   },
 
   addProseMirrorPlugins() {
-    const { options, storage } = this;
+    const { options } = this;
+    const { ended, takenNames } = this.storage;
     const changeDragging = (isDragging: boolean) => options.onDragStateChange?.(isDragging);
     const upload = (view: EditorView, files: File[]) =>
-      insertUploads(view, files, { ...options, signal: storage.ended.signal });
+      insertUploads(view, files, { ...options, signal: ended.signal, takenNames });
 
     const handleDragOver = (_: EditorView, event: DragEvent) => {
       if (!hasFiles(event)) return false;

@@ -1,5 +1,5 @@
 import { Fragment, Slice } from "@tiptap/pm/model";
-import { type EditorState, TextSelection, type Transaction } from "@tiptap/pm/state";
+import type { EditorState } from "@tiptap/pm/state";
 import type { EditorView } from "@tiptap/pm/view";
 import type { MediaUploadOptions } from "../../services/media/mediaUploadService.ts";
 import { mediaUploadService } from "../../services/singletons.ts";
@@ -15,6 +15,16 @@ export interface UploadOptions extends Pick<MediaUploadOptions, "getAuthor"> {
 interface UploadingEditor extends UploadOptions {
   /** Ends with the editor. */
   signal: AbortSignal;
+  /** Of all uploads that the editor has begun. */
+  takenNames: Set<string>;
+}
+
+/** By which an upload is found in the text: browsers call every pasted picture "image.png". */
+function claimName(takenNames: Set<string>, fileName: string): string {
+  let name = fileName;
+  for (let count = 2; takenNames.has(name); count++) name = `${fileName} (${count})`;
+  takenNames.add(name);
+  return name;
 }
 
 /** On a line of its own: an address that touches a word is none. */
@@ -50,31 +60,25 @@ function replaceText(view: EditorView, placeholder: string, text: string): boole
   return true;
 }
 
-/** For a file whose placeholder the user has deleted. */
+/** For a file whose placeholder the user has deleted, and who writes on elsewhere. */
 function appendParagraph({ state, dispatch }: EditorView, text: string): void {
   const { schema, tr } = state;
   const paragraph = schema.nodes.paragraph?.create(null, schema.text(text));
-  if (!paragraph) return;
-  tr.insert(tr.doc.content.size, paragraph);
-  moveToEnd(tr);
-  dispatch(tr.scrollIntoView());
-}
-
-function moveToEnd(tr: Transaction): void {
-  tr.setSelection(TextSelection.atEnd(tr.doc));
+  if (paragraph) dispatch(tr.insert(tr.doc.content.size, paragraph));
 }
 
 /** Each file gets a line of its own, which holds its address as soon as a media server has taken it. */
 export function insertUploads(view: EditorView, files: File[], options: UploadingEditor): void {
-  const { getAuthor, onUploadStart, onUploadProgress, onUploadEnd, signal: editorSignal } = options;
+  const { getAuthor, onUploadStart, onUploadProgress, onUploadEnd } = options;
+  const { signal: editorSignal, takenNames } = options;
   const uploads = files.map((file) => {
     const controller = new AbortController();
     onUploadStart?.(file, () => controller.abort());
     return { file, signal: AbortSignal.any([controller.signal, editorSignal]) };
   });
 
-  async function upload(file: File, signal: AbortSignal): Promise<void> {
-    const placeholder = getPlaceholder(file.name);
+  async function upload(file: File, name: string, signal: AbortSignal): Promise<void> {
+    const placeholder = getPlaceholder(name);
     const onProgress = (percent: number) => onUploadProgress?.(file, percent);
     const uploading = mediaUploadService.upload(file, { getAuthor, onProgress, signal });
     const result = await uploading.catch((error: unknown) => {
@@ -84,12 +88,13 @@ export function insertUploads(view: EditorView, files: File[], options: Uploadin
     // Nobody is left to write for.
     if (editorSignal.aborted) return;
     onUploadEnd?.(file);
-    if (!result) replaceText(view, placeholder, getErrorText(file.name));
+    if (!result) replaceText(view, placeholder, getErrorText(name));
     else if (!replaceText(view, placeholder, result.url)) appendParagraph(view, result.url);
   }
 
   for (const { file, signal } of uploads) {
-    insertPlaceholder(view, getPlaceholder(file.name));
-    upload(file, signal);
+    const name = claimName(takenNames, file.name);
+    insertPlaceholder(view, getPlaceholder(name));
+    upload(file, name, signal);
   }
 }

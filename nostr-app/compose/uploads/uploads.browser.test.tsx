@@ -83,6 +83,20 @@ test("each dropped file keeps its own line, whichever is there first, and what i
   await expect.poll(getText).toBe('Look:\n[Error uploading "a.png"]\nhttps://m.example/b.mp4');
 });
 
+test("two pasted pictures of one name keep their places, whichever is there first", async () => {
+  const { editor, getText } = createTestEditor("<p>Before:</p>");
+  editor.commands.focus("end");
+  paste(editor, createData(createFile("image.png")));
+  editor.commands.insertContent("After:");
+  paste(editor, createData(createFile("image.png")));
+  uploads[1]?.succeed("https://m.example/after.png");
+  await expect.poll(getText).toMatch(/^Before:\n\[.*\]\nAfter:\nhttps:\/\/m.example\/after.png$/);
+  uploads[0]?.succeed("https://m.example/before.png");
+  await expect
+    .poll(getText)
+    .toBe("Before:\nhttps://m.example/before.png\nAfter:\nhttps://m.example/after.png");
+});
+
 test("undo takes the address away, and brings no placeholder back", async () => {
   const { editor, getText } = createTestEditor("<p>One</p>");
   paste(editor, createData(createFile("a.png")));
@@ -95,9 +109,12 @@ test("undo takes the address away, and brings no placeholder back", async () => 
 test("an address whose place was deleted comes last", async () => {
   const { editor, getText } = createTestEditor("<p>One</p>");
   paste(editor, createData(createFile("a.png")));
-  editor.commands.setContent("<p>Two</p>");
+  editor.commands.setContent("<p>Tw</p>");
+  editor.commands.focus("end");
   uploads[0]?.succeed("https://m.example/a.png");
-  await expect.poll(getText).toBe("Two\nhttps://m.example/a.png");
+  await expect.poll(getText).toBe("Tw\nhttps://m.example/a.png");
+  editor.commands.insertContent("o");
+  expect(getText()).toBe("Two\nhttps://m.example/a.png");
 });
 
 test("an upload ends with its editor, and a kept draft doesn't say that it goes on", async () => {
