@@ -4,6 +4,7 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { GifItem } from "../../services/gifs/klipyService.ts";
 import { mediaUploadService } from "../../services/singletons.ts";
 import { Button } from "../../ui/controls/Button.tsx";
+import { isInField } from "../../ui/navigation/pageFocus.ts";
 import { ExpressionPickerPopover } from "../emoji/ExpressionPicker.tsx";
 import type { UploadOptions } from "../uploads/insertUploads.ts";
 import { Uploader } from "../uploads/Uploader.tsx";
@@ -25,13 +26,12 @@ interface ComposerToolsProps {
 export function ComposerTools(props: ComposerToolsProps) {
   const { isLocked, getTextarea, uploads, poll, options, children } = props;
   const t = useMessages();
-  const appendFile = (url: string) => getTextarea()?.appendText(url, true);
 
   function handleGif({ url, width, height }: GifItem) {
     if (width && height) {
       mediaUploadService.registerImetaTag(url, ["imeta", `url ${url}`, `dim ${width}x${height}`]);
     }
-    appendFile(url);
+    getTextarea()?.appendText(url, true);
   }
   return (
     <div className="composer-tools">
@@ -42,7 +42,7 @@ export function ComposerTools(props: ComposerToolsProps) {
           onUploadStart={uploads.onUploadStart}
           onProgress={uploads.onUploadProgress}
           onUploadEnd={uploads.onUploadEnd}
-          onUploadSuccess={({ url }) => appendFile(url)}
+          onUploadSuccess={({ url }) => getTextarea()?.appendText(url, true, isInField())}
         >
           <ToolButton Icon={ImageUp} title={t("Upload")} />
         </Uploader>

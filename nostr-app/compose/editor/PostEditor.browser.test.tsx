@@ -305,6 +305,33 @@ test("a file that was there before the answer became anonymous is uploaded anew 
   expect(JSON.stringify(request?.draftEvent)).not.toContain(juno.pubkey);
 });
 
+test("who writes on while files are being uploaded stays in the line, and the files come below it", async () => {
+  const arrivals: ((url: string) => void)[] = [];
+  const upload = vi
+    .spyOn(mediaUploadService, "upload")
+    .mockImplementation(() => new Promise((done) => arrivals.push((url) => done({ url, tags: [] }))));
+  onTestFinished(() => upload.mockRestore());
+  await openEditor();
+  const [one, other] = ["a.png", "b.png"].map((name) => new File(["x"], name, { type: "image/png" }));
+  if (!one || !other) throw new Error("There are no files");
+  const input = document.querySelector('.composer-tools input[type="file"]');
+  if (!input) throw new Error("No files can be chosen");
+  await userEvent.upload(input, [one, other]);
+  await getText().click();
+  await userEvent.keyboard("Sunset at th");
+  await expect.poll(() => arrivals.length).toBe(1);
+  arrivals[0]?.("https://m.example/a");
+  await expect.element(getText()).toHaveTextContent("https://m.example/a");
+  await userEvent.keyboard("e lake");
+  await expect.poll(() => arrivals.length).toBe(2);
+  arrivals[1]?.("https://m.example/b");
+  await expect.element(getText()).toHaveTextContent("https://m.example/b");
+  await userEvent.keyboard("!");
+  await press("Post");
+  const written = "Sunset at the lake!\nhttps://m.example/a\nhttps://m.example/b";
+  await expect.poll(() => send.mock.calls[0]?.[0].draftEvent.content).toBe(written);
+});
+
 test("whoever is quoted hears of it, also when their note couldn't be had at first", async () => {
   const quoted = createPerson().sign({ kind: 1, created_at: 1_700_000_000, content: "Soup", tags: [] });
   const fetchEvent = vi.spyOn(clientService, "fetchEvent").mockResolvedValue(undefined);

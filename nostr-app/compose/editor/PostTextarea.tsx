@@ -17,7 +17,7 @@ import "./PostTextarea.css";
 
 export interface PostTextareaHandle {
   /** Adds a line at the end. */
-  appendText: (text: string, hasTrailingBreak?: boolean) => void;
+  appendText: (text: string, hasTrailingBreak?: boolean, isTyping?: boolean) => void;
   insertText: (text: string) => void;
   insertEmoji: (emoji: string | EmojiInfo) => void;
   getJSON: () => JSONContent | undefined;
@@ -146,7 +146,7 @@ export function PostTextarea(props: PostTextareaProps) {
   useImperativeHandle(
     ref,
     () => ({
-      appendText: (added, hasTrailingBreak) => appendText(editor, added, hasTrailingBreak),
+      appendText: (...added) => appendText(editor, ...added),
       insertText: (added) => void editor.chain().focus().insertContent({ type: "text", text: added }).run(),
       insertEmoji: (emoji) => insertEmoji(editor, emoji),
       getJSON: () => editor.getJSON(),

@@ -2,9 +2,12 @@ import type { Editor, JSONContent } from "@tiptap/core";
 
 const BREAK: JSONContent = { type: "hardBreak" };
 
-/** Writes on a line of its own after everything else, and leaves the cursor behind it. */
-export function appendText(editor: Editor, text: string, hasTrailingBreak = false): void {
-  const { doc } = editor.state;
+/**
+ * Writes on a line of its own after everything else, and puts the cursor behind it. While somebody is typing, words that
+ * were begun go on where they are.
+ */
+export function appendText(editor: Editor, text: string, hasTrailingBreak = false, isTyping = false): void {
+  const { doc, selection } = editor.state;
   const block = doc.lastChild;
   if (!text || !block?.isTextblock) return;
   const isOnNewLine = block.childCount === 0 || block.lastChild?.type.name === "hardBreak";
@@ -13,10 +16,8 @@ export function appendText(editor: Editor, text: string, hasTrailingBreak = fals
     { type: "text", text },
     ...(hasTrailingBreak ? [BREAK] : []),
   ];
-  editor
-    .chain()
-    .focus()
-    .insertContentAt(doc.content.size - 1, content)
-    .focus("end")
-    .run();
+  const chain = editor.chain().insertContentAt(doc.content.size - 1, content, { updateSelection: false });
+  if (!isTyping) chain.focus("end");
+  else if (!isOnNewLine) chain.setTextSelection(selection);
+  chain.run();
 }
