@@ -1,6 +1,7 @@
 import { afterFirstPosts } from "../util/firstPosts.ts";
 import { applyAppearance } from "./appearance.ts";
 import { watchIdle } from "./idle.ts";
+import { lendAccount } from "./lendAccount.ts";
 import { receiveSharedContent } from "./receiveSharedContent.ts";
 import { reflectSettings } from "./reflectSettings.ts";
 
@@ -17,6 +18,7 @@ export function startHousekeeping({ showCompose }: HousekeepingDeps): void {
   applyAppearance();
   reflectSettings();
   watchIdle();
+  lendAccount();
   receiveSharedContent(showCompose);
   void afterFirstPosts()
     .then(() => import("./lateHousekeeping.ts"))

@@ -16,6 +16,8 @@ export interface AccountRecord {
 }
 
 const ACCESS_NOTE_AGE_MS = 300_000;
+/** From the press on a link, or on the browser's menu for it, to the new tab. */
+const LINK_NOTE_AGE_MS = 10_000;
 
 /** The account that this page speaks for, as last seen. It stays the same until the page is loaded again. */
 let pageAccount: AccountRecord | undefined;
@@ -144,10 +146,37 @@ export function deleteCurrentAccountID(): void {
   }
 }
 
-function readCurrentName(): { id: string | null; instance: string | null } {
-  const storage = session.get("currentAccount") || !isStandalone() ? session : local;
-  return { id: storage.get("currentAccount"), instance: storage.get("currentAccountInstance") };
+/** Remembers for whom a link is pressed: browsers give a tab that they open themselves nothing from this one's storage. */
+export function noteLinkAccount(): void {
+  const account = pageAccount ?? getCurrentAccount();
+  if (!account) return;
+  const { info, instanceURL } = account;
+  local.setJSON("linkAccount", { id: info.id, instance: instanceURL, atMs: Date.now() });
 }
+
+interface AccountName {
+  id: string | null;
+  instance: string | null;
+}
+
+function readCurrentName(): AccountName {
+  const storage = session.get("currentAccount") || !isStandalone() ? session : local;
+  const id = storage.get("currentAccount");
+  return id ? { id, instance: storage.get("currentAccountInstance") } : readLinkName();
+}
+
+/** Judged by when this page began, so that it stays the same however long the page takes to load. */
+function readLinkName(): AccountName {
+  const note = local.getJSON("linkAccount", isLinkNote);
+  const isFresh = note && performance.timeOrigin - note.atMs < LINK_NOTE_AGE_MS;
+  return isFresh ? note : { id: null, instance: null };
+}
+
+const isLinkNote = (value: unknown): value is AccountName & { atMs: number } =>
+  isRecord(value) &&
+  typeof value.id === "string" &&
+  typeof value.instance === "string" &&
+  typeof value.atMs === "number";
 
 /** An installed app opens again with the account that it was closed with. */
 function isStandalone(): boolean {
