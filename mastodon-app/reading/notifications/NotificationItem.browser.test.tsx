@@ -59,6 +59,8 @@ it.each([
   show({ ...group, status } as DisplayGroup);
   expect(getText()).toContain(sentence);
   if (more) expect(find(".notification-people").textContent).toContain(more);
+  // People on other servers are sent this address.
+  if (status) expect(find(".status-link").getAttribute("href")).toBe("#/a.example/s/9");
   for (const link of document.querySelectorAll("a")) expect(link.href).not.toMatch(/^javascript/);
 });
 

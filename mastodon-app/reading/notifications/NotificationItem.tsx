@@ -22,7 +22,7 @@ import "./notifications.css";
 
 export interface NotificationItemProps {
   notification: DisplayGroup;
-  /** The server that it came from; links then name it. The user's own unless given */
+  /** The server that it came from; the user's own unless given */
   instance?: string;
   /** Draws the post as it came, for notifications that aren't kept. */
   isStatic?: boolean;
@@ -70,18 +70,11 @@ function NotificationLine(props: NotificationItemProps) {
           </div>
         )}
         <Details group={notification} type={type} instance={instance} accessToken={accessToken} />
-        <People
-          group={notification}
-          facts={facts}
-          instance={instance}
-          linkInstance={props.instance}
-          onShowAll={showAll}
-        />
+        <People group={notification} facts={facts} instance={instance} onShowAll={showAll} />
         <Posts
           posts={notification._statuses ?? []}
           post={facts.post}
           instance={instance}
-          linkInstance={props.instance}
           isStatic={isStatic}
           disableContextMenu={disableContextMenu}
           isForeign={Boolean(accessToken)}
@@ -148,7 +141,6 @@ interface PostsProps {
   posts: readonly (StoredStatus | null | undefined)[];
   post: StoredStatus | undefined;
   instance: string;
-  linkInstance?: string;
   isStatic?: boolean;
   disableContextMenu?: boolean;
   /** They came to another account than the one that would act on them. */
@@ -156,7 +148,7 @@ interface PostsProps {
 }
 
 function Posts(props: PostsProps) {
-  const { posts, post, instance, linkInstance, isStatic, disableContextMenu, isForeign } = props;
+  const { posts, post, instance, isStatic, disableContextMenu, isForeign } = props;
   // Posts that nobody looked at for long are no longer stored.
   const isStored = Boolean(useEntry(states.statuses, statusKey(post?.id, instance)));
   if (posts.length > 1) {
@@ -166,7 +158,7 @@ function Posts(props: PostsProps) {
           (one) =>
             one && (
               <li key={one.id}>
-                <ReadMoreLink class="status-link" to={statusRoute(one.id, linkInstance)}>
+                <ReadMoreLink class="status-link" to={statusRoute(one.id, instance)}>
                   <StatusView
                     status={one}
                     instance={instance}
@@ -186,7 +178,7 @@ function Posts(props: PostsProps) {
   return (
     <ReadMoreLink
       class="status-link"
-      to={statusRoute(post.id, linkInstance)}
+      to={statusRoute(post.id, instance)}
       onContextMenu={disableContextMenu || isForeign ? undefined : passContextMenu}
     >
       <StatusView

@@ -59,13 +59,11 @@ interface PeopleProps {
   facts: NotificationFacts;
   /** The server that the accounts were read from */
   instance: string;
-  /** As posts are linked; absent for the user's own server */
-  linkInstance?: string;
   onShowAll: () => void;
 }
 
 /** The faces of those who did something together, and the way to all of them. */
-export function People({ group, facts, instance, linkInstance, onShowAll }: PeopleProps) {
+export function People({ group, facts, instance, onShowAll }: PeopleProps) {
   const { people, type, isRemote, post } = facts;
   if (people.length < 2) return null;
   const isKnown = Boolean(group._accounts);
@@ -96,7 +94,7 @@ export function People({ group, facts, instance, linkInstance, onShowAll }: Peop
       ) : (
         more &&
         post && (
-          <Link class="btn plain small" to={statusRoute(post.id, linkInstance)}>
+          <Link class="btn plain small" to={statusRoute(post.id, instance)}>
             {more} <Icon icon="chevron-right" />
           </Link>
         )

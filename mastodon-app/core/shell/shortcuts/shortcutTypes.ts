@@ -162,7 +162,7 @@ const SHORTCUT_DEFINITIONS: Record<ShortcutType, (fields: Fields, position: numb
     return {
       id: "profile",
       title: msg("Profile"),
-      path: `/a/${info?.id ?? ""}?replies=1`,
+      path: `/${getInstance({})}/a/${info?.id ?? ""}?replies=1`,
       icon: "user",
       avatar: info?.avatarStatic || info?.avatar,
     };
@@ -170,7 +170,7 @@ const SHORTCUT_DEFINITIONS: Record<ShortcutType, (fields: Fields, position: numb
   "account-statuses": ({ id = "" }) => ({
     id: "account-statuses",
     title: { fetchText: () => fetchAccountTitle(id) },
-    path: `/a/${id}`,
+    path: `/${getInstance({})}/a/${id}`,
     icon: "user",
   }),
   bookmarks: plain("bookmarks", msg("Bookmarks"), "/b", "bookmark"),
