@@ -95,8 +95,8 @@ interface Feed {
 interface Kept {
   feed: Feed;
   refresh: unknown;
-  /** The `filtersChangedAt` of the filters that its posts were judged by */
-  filters: number;
+  /** The `filtersChangedAt` of the filters that its posts were judged by, if any */
+  filters: number | undefined;
   scrollTop: number;
   seen: SeenRows;
 }
@@ -173,11 +173,13 @@ export function Timeline(props: TimelineProps) {
   const newest = useRef(props);
   newest.current = props;
   const getPlace = useHistoryKey();
+  const filters = filterContext && filtersChangedAt;
+  const newestFilters = useRef(filters);
+  newestFilters.current = filters;
 
   const [kept] = useState(() => {
     const found = memory.get(getPlace());
-    const isSame = found?.refresh === refresh && (!filterContext || found?.filters === filtersChangedAt);
-    return isSame ? found : undefined;
+    return found?.refresh === refresh && found?.filters === filters ? found : undefined;
   });
   // What was kept goes on where its pages had ended.
   const [feed] = useState(() => kept?.feed ?? createFeed(pickSource(props), instance));
@@ -247,16 +249,7 @@ export function Timeline(props: TimelineProps) {
     if (isMount && kept) return;
     if (!isMount && newest.current.clearWhenRefresh) list.clear();
     void reload();
-  }, [refresh]);
-
-  const filters = useRef(filtersChangedAt);
-  useLayoutEffect(() => {
-    const isSame = filters.current === filtersChangedAt;
-    filters.current = filtersChangedAt;
-    if (isSame || !filterContext) return;
-    list.clear();
-    void reload();
-  }, [filtersChangedAt]);
+  }, [refresh, filters]);
 
   const scrollTop = useRef(kept?.scrollTop ?? 0);
   const reading = useRef<ReturnType<typeof setTimeout>>();
@@ -268,7 +261,7 @@ export function Timeline(props: TimelineProps) {
       memory.set(getPlace(), {
         feed,
         refresh: newest.current.refresh,
-        filters: filters.current,
+        filters: newestFilters.current,
         scrollTop: scrollTop.current,
         seen: rows.seen,
       });
