@@ -11,6 +11,7 @@ import { XPostEmbed } from "../media/embeds/XPostEmbed.tsx";
 import { YoutubeVideoEmbed } from "../media/embeds/YoutubeVideoEmbed.tsx";
 import { ImageWithLightbox } from "../media/pictures/ImageWithLightbox.tsx";
 import { EmbeddedNostrReference } from "./EmbeddedNostrReference.tsx";
+import { endQuotes } from "./endQuotes.ts";
 import { getCodePath } from "./getCodePath.ts";
 import { isolateNoteReferenceLines } from "./isolateNoteReferenceLines.ts";
 import { MarkdownDocument } from "./MarkdownDocument.tsx";
@@ -62,7 +63,7 @@ interface MarkdownContentProps {
 
 /** A note that was written in Markdown. */
 export function MarkdownContent({ content, event }: MarkdownContentProps) {
-  const text = useMemo(() => isolateNoteReferenceLines(content), [content]);
+  const text = useMemo(() => endQuotes(isolateNoteReferenceLines(content)), [content]);
   const components = useMemo(
     () => createComponents(getEmojiInfosFromEmojiTags(event?.tags), event?.pubkey),
     [event],

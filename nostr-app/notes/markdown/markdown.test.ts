@@ -2,6 +2,7 @@ import type { Nodes } from "hast";
 import { noteEncode, npubEncode, nsecEncode } from "nostr-tools/nip19";
 import { expect, test } from "vitest";
 import { createMarkdownTree } from "./createMarkdownTree.ts";
+import { endQuotes } from "./endQuotes.ts";
 import { estimateReadingMinutes } from "./estimateReadingMinutes.ts";
 import { isMarkdownContent } from "./isMarkdownContent.ts";
 import { isolateNoteReferenceLines } from "./isolateNoteReferenceLines.ts";
@@ -66,6 +67,16 @@ test.for<[text: string, elements: string]>([
 test("a note on a line of its own is a block of its own", () => {
   const text = isolateNoteReferenceLines(`above\n nostr:${note} \nbelow nostr:${note}`);
   expect(draw(text)).toBe(`p(above)\np(nostr(${note}))\np(below nostr(${note}))`);
+});
+
+test.for<[text: string, elements: string]>([
+  [
+    "> Coming?\n> Soon?\nYes.\n> And Bo?\n\nNo.",
+    "blockquote(\np(Coming?\nSoon?)\n)\np(Yes.)\nblockquote(\np(And Bo?)\n)\np(No.)",
+  ],
+  ["```\n> a\nb\n```\n> c\nd", "pre(code(> a\nb\n))\nblockquote(\np(c)\n)\np(d)"],
+])("the answer below a quote is no part of it (case %#)", ([text, elements]) => {
+  expect(draw(endQuotes(text))).toBe(elements);
 });
 
 test("a text that nests without end stays as it is", () => {
