@@ -1,4 +1,4 @@
-import { noteEncode, nprofileEncode, npubEncode } from "nostr-tools/nip19";
+import { naddrEncode, noteEncode, nprofileEncode, npubEncode } from "nostr-tools/nip19";
 import { expect, test } from "vitest";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { collectMentions } from "./collectMentions.ts";
@@ -32,6 +32,11 @@ test("who is named, quoted and answered is notified, each once, as far as it is 
     relatedPubkeys: [],
     unknownCodes: [],
   });
+});
+
+test("who wrote a quoted article is notified", () => {
+  const article = naddrEncode({ kind: 30023, pubkey: edda, identifier: "lamps" });
+  expect(collectMentions(`nostr:${article}`, undefined, new Map()).pubkeys).toEqual([edda]);
 });
 
 test("a code that can't be read, or a false receipt, notifies nobody", () => {

@@ -3,7 +3,7 @@ import { decode } from "nostr-tools/nip19";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { isValidPubkey } from "../../services/events/userIds.ts";
 
-const REFERENCE = /nostr:(npub1[a-z0-9]{58}|nprofile1[a-z0-9]+|note1[a-z0-9]{58}|nevent1[a-z0-9]+)/g;
+const REFERENCE = /nostr:(npub1[a-z0-9]{58}|note1[a-z0-9]{58}|(?:nprofile1|nevent1|naddr1)[a-z0-9]+)/g;
 
 export interface CollectedMentions {
   /** Whom the text names or quotes, in its order. */
@@ -43,12 +43,12 @@ export function collectMentions(
   };
 }
 
-/** Null for a code that can't be read; nothing for one that stands for a note. */
+/** Null for a code that can't be read; nothing for one that doesn't say who wrote what it stands for. */
 function readPubkey(code: string): string | null | undefined {
   try {
     const { type, data } = decode(code);
     if (type === "npub") return data;
-    return type === "nprofile" ? data.pubkey : undefined;
+    return type === "nprofile" || type === "naddr" ? data.pubkey : undefined;
   } catch (error) {
     console.warn("A mention has an unreadable code:", code, error);
     return null;
