@@ -14,7 +14,7 @@ function serializeInline({ type, text = "", attrs = {} }: JSONContent): string {
 }
 
 /** Readers take ":00:" for the emoji when one stands right behind "8:00", and lengthen a link by one. */
-const OPEN_CODE = /(:[\w-]+|https?:\/\/\S+)$/;
+export const OPEN_CODE = /(:[\w-]+|https?:\/\/\S+)$/;
 
 function serializeLine(nodes: JSONContent[]): string {
   return nodes.reduce((line, node) => {

@@ -193,6 +193,29 @@ test("what could not be stored waits for the next visit when the page was left",
   await expect.poll(() => later.getText()).toBe("hello");
 });
 
+test("the emoji in the field are those that the other one reads", async () => {
+  const [gm, otherGm, cat] = ["gm", "gm", "猫"].map((shortcode, index) => ({
+    type: "emoji" as const,
+    emoji: { shortcode, url: `https://e.example/${index}.png` },
+  }));
+  if (!gm || !otherGm || !cat) throw new Error("There are no emoji");
+  saveDraft(ADA, BO, [gm]);
+  const { field, setActive } = await openComposer();
+  saveDraft(ADA, BO, [{ type: "text", text: "at 8:00" }, otherGm, gm, otherGm, cat]);
+  await setActive(false);
+  await setActive(true);
+  await field.click();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => sendMessage).toHaveBeenCalledTimes(1);
+  const [, , message, , tags] = sendMessage.mock.calls[0] ?? [];
+  expect(message).toBe("at 8:00 :gm::gm_2::gm::_:");
+  expect(tags).toEqual([
+    ["emoji", "gm", otherGm.emoji.url],
+    ["emoji", "gm_2", gm.emoji.url],
+    ["emoji", "_", cat.emoji.url],
+  ]);
+});
+
 test("text that was not sent waits for its own account", async () => {
   const first = await openComposer();
   await first.field.click();

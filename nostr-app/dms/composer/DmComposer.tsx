@@ -19,6 +19,7 @@ import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { toast } from "../../providers/toast.ts";
 import { type EmojiInfo, getEmojiInfosFromEmojiTags } from "../../services/events/emojis.ts";
+import { buildEmojiTag } from "../../services/events/tagBuilders.ts";
 import type { GifItem } from "../../services/gifs/klipyService.ts";
 import { emojiService } from "../../services/singletons.ts";
 import { isComposing } from "../../services/util/isComposing.ts";
@@ -33,10 +34,10 @@ import {
   type EditorPiece,
   findEditableMode,
   getEditorText,
-  getMessageText,
   loadDraft,
   readEditor,
   saveDraft,
+  writeMessage,
 } from "./editorContent.ts";
 import { markReferences } from "./messageText.ts";
 import { type DmAttachment, useAttachments } from "./useAttachments.ts";
@@ -63,13 +64,6 @@ export function DmComposer(props: DmComposerProps) {
   return <AccountComposer key={`${pubkey} ${account?.signerType}`} {...props} accountPubkey={pubkey} />;
 }
 
-const buildEmojiTag = ({ shortcode, url, setAddress }: EmojiInfo): string[] => [
-  "emoji",
-  shortcode,
-  url,
-  ...(setAddress ? [setAddress] : []),
-];
-
 function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
   const { accountPubkey, recipientPubkey, disabled = false, replyTo, onCancelReply, onReplyClick } = props;
   const { onSent } = props;
@@ -80,7 +74,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
   const suggestionList = useRef<SuggestionListHandle>(null);
   const [text, setText] = useState("");
   const [editableMode] = useState(findEditableMode);
-  /** Every custom emoji that was inserted since the last sending, by id. */
+  /** Every custom emoji that was inserted since the last sending, by shortcode. */
   const insertedEmojis = useRef(new Map<string, EmojiInfo>());
   const { attachments, setAttachments, attach, remove } = useAttachments();
   const isActive = usePageActive();
@@ -91,8 +85,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
     if (!editor.current) return;
     const pieces = readEditor(editor.current);
     for (const piece of pieces) {
-      if (piece.type === "emoji")
-        insertedEmojis.current.set(emojiService.getEmojiId(piece.emoji), piece.emoji);
+      if (piece.type === "emoji") insertedEmojis.current.set(piece.emoji.shortcode, piece.emoji);
     }
     setText(getEditorText(pieces));
     isKept.current = saveDraft(accountPubkey, recipientPubkey, pieces);
@@ -136,8 +129,13 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
     if (!canSend || !editor.current) return;
     let pieces = readEditor(editor.current);
     let files = attachments;
-    const message = markReferences(getMessageText(pieces));
-    const tags = Array.from(insertedEmojis.current.values(), buildEmojiTag);
+    const { text: written, emojis } = writeMessage(pieces);
+    const message = markReferences(written);
+    for (const [shortcode, emoji] of insertedEmojis.current) {
+      // One that was moved within the field has become text.
+      if (!emojis.has(shortcode) && written.includes(`:${shortcode}:`)) emojis.set(shortcode, emoji);
+    }
+    const tags = Array.from(emojis.values(), buildEmojiTag);
     editor.current.replaceChildren();
     insertedEmojis.current.clear();
     handleChange();

@@ -1,4 +1,5 @@
-import type { EmojiInfo } from "../../services/events/emojis.ts";
+import { OPEN_CODE } from "../../compose/editor/serializeEditor.ts";
+import { type EmojiInfo, nameEmoji } from "../../services/events/emojis.ts";
 import { isObject, parseJson } from "../../services/settings/formats.ts";
 
 /** What the field holds: text, people who were chosen from the list, and custom emoji. */
@@ -89,18 +90,22 @@ function writePiece(piece: EditorPiece): string {
   return piece.type === "emoji" ? `:${piece.emoji.shortcode}:` : `@${piece.name}`;
 }
 
-/** As it is sent: exactly the people who were chosen are named by their codes. */
-export function getMessageText(pieces: readonly EditorPiece[]): string {
+/** As it is sent, with its emoji by shortcode: exactly the people who were chosen are named by their codes. */
+export function writeMessage(pieces: readonly EditorPiece[]) {
+  const emojis = new Map<string, EmojiInfo>();
   let text = "";
   let endsInCode = false;
   for (const piece of pieces) {
-    const isMention = piece.type === "mention";
-    const written = isMention ? `nostr:${piece.npub}` : writePiece(piece);
-    // A letter right behind a code would belong to it.
-    text += endsInCode && /^[a-z0-9]/i.test(written) ? ` ${written}` : written;
-    endsInCode = isMention;
+    if (piece.type === "emoji") {
+      text += `${OPEN_CODE.test(text) ? " " : ""}:${nameEmoji(emojis, piece.emoji)}:`;
+    } else {
+      const written = piece.type === "mention" ? `nostr:${piece.npub}` : writePiece(piece);
+      // A letter right behind a code would belong to it.
+      text += endsInCode && /^[a-z0-9]/i.test(written) ? ` ${written}` : written;
+    }
+    endsInCode = piece.type === "mention";
   }
-  return text.trim();
+  return { text: text.trim(), emojis };
 }
 
 function readPiece(value: unknown): EditorPiece[] {

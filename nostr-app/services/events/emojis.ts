@@ -26,6 +26,19 @@ export function getEmojiInfosFromEmojiTags(tags: string[][] = []): EmojiInfo[] {
   );
 }
 
+/**
+ * The shortcode of an emoji in one text, whose emoji `named` holds by theirs. Readers know only certain letters there, and
+ * take the first picture of a name.
+ */
+export function nameEmoji(named: Map<string, EmojiInfo>, emoji: EmojiInfo): string {
+  const name = emoji.shortcode.replace(/[^\w-]/gu, "_");
+  let shortcode = name;
+  for (let count = 2; (named.get(shortcode) ?? emoji).url !== emoji.url; count++)
+    shortcode = `${name}_${count}`;
+  named.set(shortcode, { ...emoji, shortcode });
+  return shortcode;
+}
+
 export function isSameEmojiTag([name, shortcode, url]: string[], emoji: EmojiInfo): boolean {
   return name === "emoji" && shortcode === emoji.shortcode && url === emoji.url;
 }
