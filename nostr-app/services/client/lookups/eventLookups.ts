@@ -6,7 +6,7 @@ import type { IndexedDbService } from "../../database/indexedDbService.ts";
 import type { EventRecord } from "../../database/records.ts";
 import { isReplaceableKind, makeCoordinate } from "../../events/coordinates.ts";
 import { sortEventsNewestFirst } from "../../events/eventOrder.ts";
-import { excludeDefaultRelays, getDefaultRelayUrls } from "../../relays/relayUrls.ts";
+import { dedupeRelayUrls, excludeDefaultRelays, getDefaultRelayUrls } from "../../relays/relayUrls.ts";
 import { fireAndForget } from "../../util/fireAndForget.ts";
 import { createLoader } from "../../util/loader.ts";
 import type { SeenEvents } from "../seenEvents.ts";
@@ -140,12 +140,16 @@ export function createEventLookups(deps: EventLookupDeps) {
     };
     let event = filter.ids && (await fetchEventById(relays, key, onanswer));
     if (!event && author) {
-      const urls =
-        relays.length > 0 ? relays : (await fetchRelayList(author)).write.slice(0, RELAYS_PER_AUTHOR);
       // Without an identifier relays answer with any event of that kind.
       const accepts = (found: NostrEvent) =>
         found.id === key || toCoordinate(getReplaceableKey(found)) === key;
-      event = await fetchEventFromRelays(urls, filter, { accepts, onanswer });
+      const ask = (urls: string[]) => fetchEventFromRelays(urls, filter, { accepts, onanswer });
+      const hasHints = relays.length > 0;
+      // The default relays have been asked for an id, but not yet for a coordinate.
+      if (hasHints) event = await ask(filter.ids ? relays : dedupeRelayUrls(relays, getDefaultRelayUrls()));
+      if (!event && !(hasHints && filter.ids)) {
+        event = await ask((await fetchRelayList(author)).write.slice(0, RELAYS_PER_AUTHOR));
+      }
     }
     if (event) keep(event, id);
     // It may be there all the same: the next one who asks starts anew.
@@ -188,6 +192,9 @@ export function createEventLookups(deps: EventLookupDeps) {
     async fetchEvent(id: string): Promise<NostrEvent | undefined> {
       return (await findNearby(id)) ?? eventDataLoader.load(id);
     },
+
+    /** Whether relays have answered for what was looked for by this id or code. Otherwise it may be there all the same. */
+    isAnswered: (id: string): boolean => eventDataLoader.has(id),
 
     /** All that these relays have, or the default relays when none are named. */
     async fetchEvents(

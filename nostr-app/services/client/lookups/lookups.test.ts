@@ -1,5 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { neventEncode } from "nostr-tools/nip19";
+import { naddrEncode, neventEncode } from "nostr-tools/nip19";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { makeCoordinate } from "../../events/coordinates.ts";
 import { createFakeEvent } from "../../events/createFakeEvent.ts";
@@ -308,6 +308,24 @@ describe("an event", () => {
     last().answer();
     await settle();
     expect(asked.map(({ urls }) => urls.length)).toEqual([DEFAULTS.length, 5]);
+  });
+
+  test("named by a coordinate is found although the relay that its code names is dead", async () => {
+    const article = createFakeEvent({ kind: 30023, pubkey: BOB, tags: [["d", "a"]] });
+    const ownRelay = "wss://bob.example/";
+    const relayList = createFakeEvent({ kind: 10002, pubkey: BOB, tags: [["r", ownRelay]] });
+    const { last, fetchEvent } = setUp(relayList);
+    const relays = ["wss://dead.example/"];
+    const lookup = fetchEvent(naddrEncode({ kind: 30023, pubkey: BOB, identifier: "a", relays }));
+    await settle();
+    expect(last().urls).toEqual([...relays, ...DEFAULTS]);
+    last().answer(DEFAULTS[0]);
+    last().giveUp();
+    await settle();
+    expect(last().urls).toEqual([ownRelay]);
+    last().send(article);
+    last().answer();
+    expect(await peek(lookup)).toEqual(article);
   });
 
   test("that no relay could be asked for is asked for again", async () => {
