@@ -18,7 +18,7 @@ const pluginKey = new PluginKey("mentionSuggestion");
 export const mentionSuggestion: Omit<SuggestionOptions<string, MentionNodeAttrs>, "editor"> = {
   pluginKey,
   findSuggestionMatch(trigger) {
-    const match = findSuggestionMatch({ ...trigger, allowedPrefixes: null });
+    const match = findSuggestionMatch({ ...trigger, allowedPrefixes: null, allowToIncludeChar: true });
     const { nodeBefore, pos } = trigger.$position;
     const textBefore = match && nodeBefore?.text?.slice(0, match.range.from - pos);
     return canNameAfter(textBefore ?? "") ? match : null;

@@ -13,7 +13,7 @@ const MAX_WORD_LENGTH = 40;
 /** Words as they are compared: without accents, in small letters, and no longer than anybody types. */
 function splitWords(text: string): string[] {
   const letters = text.normalize("NFKD").replace(/\p{M}/gu, "").toLowerCase();
-  const words = letters.split(/\s+/).filter((word) => word !== "");
+  const words = letters.split(/[\s@]+/).filter((word) => word !== "");
   return words.map((word) => word.slice(0, MAX_WORD_LENGTH));
 }
 
@@ -24,8 +24,10 @@ function readNames({ content }: NostrEvent): string {
   } catch {
     return "";
   }
-  const nameAndDomain = readText(profile, "nip05")?.replaceAll("@", " ");
-  return [readText(profile, "display_name"), readText(profile, "name"), nameAndDomain].join(" ").trim();
+  return ["display_name", "name", "nip05"]
+    .map((member) => readText(profile, member))
+    .join(" ")
+    .trim();
 }
 
 /** Names that are added in one go, so that a page of thousands stays smooth. */
