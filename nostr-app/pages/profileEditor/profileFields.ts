@@ -3,7 +3,7 @@ import type { Profile } from "../../services/events/profile.ts";
 import { getLightningField } from "../../services/lightning/lightningAddress.ts";
 import { isObject, parseJson } from "../../services/settings/formats.ts";
 import { tabStore } from "../../services/settings/tabStore.ts";
-import { normalizeHttpUrl } from "../../services/util/url.ts";
+import { completeHttpUrl } from "../../services/util/url.ts";
 import { isEmail } from "../../services/util/urlTests.ts";
 
 /** What the fields of the editor hold. */
@@ -83,8 +83,8 @@ export function applyProfileEdits(
   for (const member of PLAIN_MEMBERS) {
     changed[member] = edits[member]?.trim() ?? content[member] ?? "";
   }
-  const website = edits.website?.trim() ?? latest.website;
-  if (website) changed.website = normalizeHttpUrl(website) || website;
+  const website = edits.website?.trim();
+  if (website) changed.website = completeHttpUrl(website) || website;
 
   const address = edits.lightningAddress?.trim();
   const field = address && getLightningField(address);

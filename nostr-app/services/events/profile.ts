@@ -1,7 +1,7 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { getLightningAddressFromProfile } from "../lightning/lightningAddress.ts";
 import { readText } from "../util/readText.ts";
-import { normalizeHttpUrl } from "../util/url.ts";
+import { completeHttpUrl } from "../util/url.ts";
 import { type EmojiInfo, getEmojiInfosFromEmojiTags } from "./emojis.ts";
 import { formatPubkey, pubkeyToNpub } from "./userIds.ts";
 
@@ -73,7 +73,7 @@ export function parseProfile(event: Pick<NostrEvent, "pubkey" | "content" | "cre
     avatar: read("picture"),
     nip05: read("nip05"),
     about: read("about"),
-    website: website && (normalizeHttpUrl(website) || undefined),
+    website: website && (completeHttpUrl(website) || undefined),
     ...lightning,
     lightningAddress: getLightningAddressFromProfile(lightning),
     sp: read("sp"),

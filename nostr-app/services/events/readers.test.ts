@@ -83,7 +83,7 @@ test.each<[string, unknown, object]>([
     { username: "A", about: undefined, avatar: undefined },
   ],
   ["a page that would run script", { website: "javascript://x.example/%0aalert(1)" }, { website: undefined }],
-  ["a page without a scheme", { website: "x.example" }, { website: "https://x.example/" }],
+  ["a place in a page", { website: "x.example/a//?z&a#/@b" }, { website: "https://x.example/a//?z&a#/@b" }],
   [
     "money to an address rather than a code",
     { lud16: "lnurl1x", lud06: "a@x.example" },

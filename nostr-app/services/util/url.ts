@@ -1,4 +1,5 @@
 import { toReachableUrl } from "./practiceNames.ts";
+import { toHttpUrl } from "./urlTests.ts";
 
 const LOCAL_ADDRESS = /^(localhost[:/]|127\.|192\.168\.)/;
 
@@ -34,6 +35,13 @@ export function normalizeUrl(text: string): string {
 export function normalizeHttpUrl(text: string): string {
   const url = normalize(text, "https", { "wss:": "https:", "ws:": "http:" });
   return /^https?:/.test(url) ? url : "";
+}
+
+/** A web address that leads where its author wants, with "https://" where it has no scheme, or "". */
+export function completeHttpUrl(text: string): string {
+  if (!normalizeHttpUrl(text)) return "";
+  const address = text.trim();
+  return toHttpUrl(address.includes("://") ? address : `https://${address}`) ?? "";
 }
 
 /** Loopback and private networks, whose addresses mean nothing to others. */
