@@ -25,6 +25,20 @@ test.each<[RegExp, string, string[]]>([
     "見て https://x.example/日本語。 【https://y.example/b】",
     ["https://x.example/日本語", "https://y.example/b"],
   ],
+  [
+    URL_REGEX,
+    "https://x.example/Washington,_D.C. (https://x.example/@52.5,-13,17z), 'https://x.example/Schindler's_List'",
+    [
+      "https://x.example/Washington,_D.C",
+      "https://x.example/@52.5,-13,17z)",
+      "https://x.example/Schindler's_List",
+    ],
+  ],
+  [
+    URL_REGEX,
+    "https://x.example/a,https://x.example/b;nostr:npub1 https://x.example's https://x.example/c, d",
+    ["https://x.example/a", "https://x.example/b", "https://x.example", "https://x.example/c"],
+  ],
   [WS_URL_REGEX, "wss://relay.example/, http://x.example", ["wss://relay.example/"]],
   [
     EMBEDDED_EVENT_REGEX,

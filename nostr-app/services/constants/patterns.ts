@@ -3,7 +3,10 @@
  * would answer wrongly every other time.
  */
 
-const LINK_BODY = String.raw`[\w\p{L}\p{N}\p{M}&.\-/?=#@%+_:!~*()]+`;
+const LINK_CHARACTERS = String.raw`[\w\p{L}\p{N}\p{M}&.\-/?=#@%+_:!~*()]+`;
+/** Part of a link only within it, as in "Washington,_D.C.", not before the next link nor in "https://x.example's". */
+const LINK_JOINT = String.raw`(?!'s\b|.(?:nostr:|\w+://))[,;'$](?=[\w%+/\-])`;
+const LINK_BODY = `${LINK_CHARACTERS}(?:${LINK_JOINT}${LINK_CHARACTERS})*`;
 /** Sentence punctuation, Latin and full-width, never ends a link. */
 const LINK_END = String.raw`[^\s.,;:'"(\]}!?\uFF0C\u3002\uFF1B\uFF1A\uFF01\uFF1F\u3011\uFF09]`;
 
