@@ -16,6 +16,11 @@ test.each<[input: string, suggestions: string[], userSearch: string]>([
   [`NOSTR:${NPUB.toUpperCase()}`, [`profile ${NPUB}`], ""],
   ["npub1nothing", ["notes npub1nothing", "externalContent npub1nothing", "hashtag npub1nothing"], ""],
   ["Ça va? ", ["notes Ça va?", "externalContent Ça va?", "hashtag ça"], "Ça va?"],
+  [
+    "#open_source",
+    ["notes #open_source", "externalContent #open_source", "hashtag open_source"],
+    "#open_source",
+  ],
   ["?!", ["notes ?!", "externalContent ?!", "hashtag "], "?!"],
   [
     "relay.example",

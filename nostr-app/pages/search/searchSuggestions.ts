@@ -23,7 +23,7 @@ export const SUGGESTED_USER_COUNT = 5;
 
 const ID = /^[\da-f]{64}$/i;
 const CODE = /^(nostr:)?(npub|nprofile|note|nevent|naddr)1/i;
-const WORD = /[\p{L}\p{N}\p{M}]+/u;
+const WORD = /[\p{L}\p{N}\p{M}_]+/u;
 
 /** What to ask the user search for; nothing for ids and codes, nor for what nobody else must see. */
 export function getUserSearch(input: string): string {

@@ -1,6 +1,6 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { decode } from "nostr-tools/nip19";
-import { EMBEDDED_EVENT_REGEX, EMOJI_SHORT_CODE_REGEX } from "../constants/patterns.ts";
+import { EMBEDDED_EVENT_REGEX, EMOJI_SHORT_CODE_REGEX, HASHTAG_REGEX } from "../constants/patterns.ts";
 import { makeCoordinate } from "./coordinates.ts";
 import type { EmojiInfo } from "./emojis.ts";
 import { eventServices } from "./eventServices.ts";
@@ -18,7 +18,7 @@ type Tags = NostrEvent["tags"];
 
 /** In small letters, without "#", in their order. */
 export function extractHashtagsFromContent(text: string): string[] {
-  return Array.from(text.matchAll(/#([\p{L}\p{N}\p{M}]+)/gu), ([, hashtag = ""]) => hashtag.toLowerCase());
+  return Array.from(text.matchAll(HASHTAG_REGEX), ([hashtag]) => hashtag.slice(1).toLowerCase());
 }
 
 /** Each once, however often the text names it. */

@@ -110,7 +110,7 @@ test("a text says by itself what it shows, quotes and is about", async () => {
   expect(draft.content).toMatch(/^:party: :typed: #Wind_Vane/);
   expect(draft.tags).toEqual([
     ["emoji", "party", party.url, party.setAddress],
-    ["t", "wind"],
+    ["t", "wind_vane"],
     ["imeta", "url https://x.example/a.JPG"],
     ["q", note.id, relay, anna],
     ["q", articleName],
