@@ -9,6 +9,7 @@ import { gfmAutolinkLiteral } from "micromark-extension-gfm-autolink-literal";
 import { gfmStrikethrough } from "micromark-extension-gfm-strikethrough";
 import { gfmTable } from "micromark-extension-gfm-table";
 import { contentTokensPlugin } from "./contentTokensPlugin.ts";
+import { endBareLinks } from "./endBareLinks.ts";
 import { nostrLinksPlugin } from "./nostrLinksPlugin.ts";
 import { nostrUrlTransform } from "./nostrUrlTransform.ts";
 
@@ -42,7 +43,10 @@ export function createMarkdownTree(text: string, { hasContentTokens }: MarkdownO
     });
     const nodes = listNodes(root);
     if (nodes.some(({ depth }) => depth > MAX_DEPTH)) return null;
-    for (const { node } of nodes) if ("url" in node) node.url = nostrUrlTransform(node.url);
+    for (const { node } of nodes) {
+      if ("url" in node) node.url = nostrUrlTransform(node.url);
+      if ("children" in node) Object.assign(node, { children: node.children.flatMap(endBareLinks) });
+    }
     nostrLinksPlugin(root);
     if (hasContentTokens) contentTokensPlugin(root);
     // Markup of the author's own is shown, never obeyed.

@@ -39,6 +39,11 @@ test.each<[RegExp, string, string[]]>([
     "https://x.example/a,https://x.example/b;nostr:npub1 https://x.example's https://x.example/c, d",
     ["https://x.example/a", "https://x.example/b", "https://x.example", "https://x.example/c"],
   ],
+  [
+    URL_REGEX,
+    "「https://x.example/a」https://x.example/b、と https://x.example/c، „https://x.example/d“ https://x.example/e🎉 https://x.example/f। <https://x.example/g>",
+    ["a", "b", "c", "d", "e", "f", "g"].map((path) => `https://x.example/${path}`),
+  ],
   [WS_URL_REGEX, "wss://relay.example/, http://x.example", ["wss://relay.example/"]],
   [
     EMBEDDED_EVENT_REGEX,
@@ -66,6 +71,8 @@ test.each([
   ["https://x.com/anna/status/12?s=20", X_URL_REGEX],
   ["https://www.twitter.com/#!/anna/statuses/12", X_URL_REGEX],
   ["https://notx.com/anna/status/12", undefined],
+  ["https://archive.example/https://x.com/anna/status/12", undefined],
+  ["https://archive.example/https://youtu.be/abc", undefined],
 ])("%s is embedded by %s", (url, pattern) => {
   expect([YOUTUBE_URL_REGEX, X_URL_REGEX].find((one) => one.test(url))).toBe(pattern);
 });

@@ -7,8 +7,8 @@ const LINK_CHARACTERS = String.raw`[\w\p{L}\p{N}\p{M}&.\-/?=#@%+_:!~*()]+`;
 /** Part of a link only within it, as in "Washington,_D.C.", not before the next link nor in "https://x.example's". */
 const LINK_JOINT = String.raw`(?!'s\b|.(?:nostr:|\w+://))[,;'$](?=[\w%+/\-])`;
 const LINK_BODY = `${LINK_CHARACTERS}(?:${LINK_JOINT}${LINK_CHARACTERS})*`;
-/** Sentence punctuation, Latin and full-width, never ends a link. */
-const LINK_END = String.raw`[^\s.,;:'"(\]}!?\uFF0C\u3002\uFF1B\uFF1A\uFF01\uFF1F\u3011\uFF09]`;
+/** Without the punctuation that ends a sentence. */
+const LINK_END = String.raw`[\w\p{L}\p{N}\p{M}&\-/=#@%+~*)]`;
 
 export const URL_REGEX = new RegExp(`https?://${LINK_BODY}${LINK_END}`, "giu");
 export const WS_URL_REGEX = new RegExp(`wss?://${LINK_BODY}${LINK_END}`, "giu");
@@ -37,9 +37,10 @@ export const EMOJI_REGEX =
   // biome-ignore lint/suspicious/noMisleadingCharacterClass: single code points are what is looked for
   /[\u{1F600}-\u{1F64F}\u{1F300}-\u{1F5FF}\u{1F680}-\u{1F6FF}\u{1F1E0}-\u{1F1FF}\u{2600}-\u{26FF}\u{2700}-\u{27BF}\u{1F900}-\u{1F9FF}\u{1FA70}-\u{1FAFF}\u{1F004}\u{1F0CF}\u{1F18E}\u{3030}\u{2B50}\u{2B55}\u{2934}-\u{2935}\u{2B05}-\u{2B07}\u{2B1B}-\u{2B1C}\u{3297}\u{3299}\u{303D}\u{00A9}\u{00AE}\u{2122}\u{23E9}-\u{23EF}\u{23F0}\u{23F3}\u{FE00}-\u{FE0F}\u{200D}]/gu;
 
+/** A whole address, as the next one: an archive's has the archived one within it. */
 export const YOUTUBE_URL_REGEX =
-  /https?:\/\/(?:(?:www\.|m\.)?youtube\.com\/(?:watch\?[^#\s]*|(?:embed|shorts|live)\/[\w-]+)|youtu\.be\/[\w-]+)(?:\?[^#\s]*)?(?:#\S*)?/i;
+  /^https?:\/\/(?:(?:www\.|m\.)?youtube\.com\/(?:watch\?[^#\s]*|(?:embed|shorts|live)\/[\w-]+)|youtu\.be\/[\w-]+)(?:\?[^#\s]*)?(?:#\S*)?/i;
 
 /** Captures the host, the user name and the id of the post. */
 export const X_URL_REGEX =
-  /https?:\/\/(?:www\.)?(twitter\.com|x\.com)\/(?:#!\/)?(\w+)\/status(?:es)?\/(\d+)(?:[?#].*)?/i;
+  /^https?:\/\/(?:www\.)?(twitter\.com|x\.com)\/(?:#!\/)?(\w+)\/status(?:es)?\/(\d+)(?:[?#].*)?/i;
