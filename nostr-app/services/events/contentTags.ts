@@ -2,7 +2,7 @@ import type { NostrEvent } from "nostr-tools/core";
 import { decode } from "nostr-tools/nip19";
 import { EMBEDDED_EVENT_REGEX, EMOJI_SHORT_CODE_REGEX, HASHTAG_REGEX } from "../constants/patterns.ts";
 import { makeCoordinate } from "./coordinates.ts";
-import type { EmojiInfo } from "./emojis.ts";
+import { type EmojiInfo, nameEmoji } from "./emojis.ts";
 import { eventServices } from "./eventServices.ts";
 import {
   buildClientTag,
@@ -35,14 +35,12 @@ export function getImetaTagsByImageUrls(urls: string[]): Tags {
 
 /** In the editor a custom emoji stands as its id; others read its shortcode, and find the picture in a tag. */
 export function extractEmojiTags(text: string): { emojiTags: Tags; content: string } {
-  const found = new Map<string, EmojiInfo>();
+  const named = new Map<string, EmojiInfo>();
   const content = text.replace(EMOJI_SHORT_CODE_REGEX, (code) => {
     const emoji = eventServices.getEmojiById(code.slice(1, -1));
-    if (!emoji) return code;
-    found.set(code, emoji);
-    return `:${emoji.shortcode}:`;
+    return emoji ? `:${nameEmoji(named, emoji)}:` : code;
   });
-  return { emojiTags: Array.from(found.values(), buildEmojiTag), content };
+  return { emojiTags: Array.from(named.values(), buildEmojiTag), content };
 }
 
 /** Names what a text quotes, each thing once. */

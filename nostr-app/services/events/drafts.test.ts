@@ -104,12 +104,17 @@ test("a text says by itself what it shows, quotes and is about", async () => {
     "nevent1broken",
   ];
   const log = vi.spyOn(console, "error").mockImplementation(() => {});
-  provideEventServices({ getImetaTagByUrl: (url) => ["imeta", `url ${url}`] });
-  const text = `:emoji-7: :typed: #Wind_Vane https://x.example/a.JPG?x https://x.example/a.JPG ${quotes.map((code) => `nostr:${code}`).join(" ")}`;
+  const otherParty = { shortcode: "party", url: "https://e.example/other.png" };
+  provideEventServices({
+    getImetaTagByUrl: (url) => ["imeta", `url ${url}`],
+    getEmojiById: (id) => new Map(Object.entries({ "emoji-7": party, "emoji-8": otherParty })).get(id),
+  });
+  const text = `:emoji-7: :emoji-8: :typed: #Wind_Vane https://x.example/a.JPG?x https://x.example/a.JPG ${quotes.map((code) => `nostr:${code}`).join(" ")}`;
   const draft = await createShortTextNoteDraftEvent(text, [ben], { protectedEvent: true });
-  expect(draft.content).toMatch(/^:party: :typed: #Wind_Vane/);
+  expect(draft.content).toMatch(/^:party: :party_2: :typed: #Wind_Vane/);
   expect(draft.tags).toEqual([
     ["emoji", "party", party.url, party.setAddress],
+    ["emoji", "party_2", otherParty.url],
     ["t", "wind_vane"],
     ["imeta", "url https://x.example/a.JPG"],
     ["q", note.id, relay, anna],
