@@ -1,10 +1,10 @@
 import { Info } from "lucide-react";
 import { type Ref, Suspense, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { NoteCardSkeleton } from "../../notes/cards/NoteCardSkeleton.tsx";
-import { useCurrentRelays } from "../../providers/contexts/CurrentRelaysContext.ts";
 import { type Feed, useFeed } from "../../providers/contexts/FeedContext.ts";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { useRelaysInView } from "../../providers/hooks/useRelaysInView.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { lazyPage } from "../../ui/navigation/lazyPage.tsx";
 import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
@@ -103,16 +103,4 @@ function HomeFeed({ isReady, feedInfo }: Feed) {
   if (feedInfo.feedType === "following") return <FollowingFeed />;
   if (feedInfo.feedType === "pinned") return <PinnedUsersFeed />;
   return <RelaysFeed />;
-}
-
-/** What is written from here can go to the relays that one reads. */
-function useRelaysInView(relayUrls: string[]): void {
-  const { addRelayUrls, removeRelayUrls } = useCurrentRelays();
-  const key = JSON.stringify(relayUrls);
-  useEffect(() => {
-    const urls: string[] = JSON.parse(key);
-    if (urls.length === 0) return;
-    addRelayUrls(urls);
-    return () => removeRelayUrls(urls);
-  }, [key, addRelayUrls, removeRelayUrls]);
 }

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useState } from "react";
 import { RelayInfo } from "../../feeds/relays/info/RelayInfo.tsx";
 import { NormalFeed } from "../../feeds/tabs/NormalFeed.tsx";
-import { useCurrentRelays } from "../../providers/contexts/CurrentRelaysContext.ts";
 import { useFetchRelayInfo } from "../../providers/hooks/useFetchRelayInfo.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { useRelaysInView } from "../../providers/hooks/useRelaysInView.ts";
 import { normalizeUrl } from "../../services/util/url.ts";
 import { isWebsocketUrl } from "../../services/util/urlTests.ts";
 import { SearchInput } from "../../ui/controls/SearchInput.tsx";
@@ -21,15 +21,11 @@ export function RelayView({ url = "" }: { url?: string | undefined }) {
 
 function Relay({ url }: { url: string }) {
   const t = useMessages();
-  const { addRelayUrls, removeRelayUrls } = useCurrentRelays();
   const { relayInfo } = useFetchRelayInfo(url);
   const [text, setText] = useState("");
   const [search, setSearch] = useState("");
 
-  useEffect(() => {
-    addRelayUrls([url]);
-    return () => removeRelayUrls([url]);
-  }, [url, addRelayUrls, removeRelayUrls]);
+  useRelaysInView([url]);
   useEffect(() => {
     const timer = setTimeout(() => setSearch(text), SEARCH_DELAY_MS);
     return () => clearTimeout(timer);

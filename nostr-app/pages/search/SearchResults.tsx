@@ -1,6 +1,7 @@
 import { useMemo } from "react";
 import { NoteList } from "../../feeds/list/NoteList.tsx";
 import { NormalFeed } from "../../feeds/tabs/NormalFeed.tsx";
+import { useRelaysInView } from "../../providers/hooks/useRelaysInView.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
 import { DEFAULT_SHOW_KINDS } from "../../services/constants/kinds.ts";
 import { TRENDING_RELAY_URLS } from "../../services/constants/urls.ts";
@@ -14,6 +15,7 @@ import type { SearchQuery } from "./searchSuggestions.ts";
 /** What was found; without a search, something to discover. */
 export function SearchResults({ searchParams }: { searchParams: SearchQuery | null }) {
   const request = useMemo(() => searchParams && createRequest(searchParams), [searchParams]);
+  useRelaysInView(searchParams?.request?.urls ?? []);
   if (!searchParams) return <DiscoverView />;
   const { type, search } = searchParams;
   if (type === "profile") return <ProfileView key={search} id={search} />;
