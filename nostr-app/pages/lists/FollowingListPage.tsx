@@ -20,11 +20,17 @@ export function FollowingListPage({ id, ...props }: FollowingListPageProps) {
   const t = useMessages();
   const pubkey = userIdToPubkey(id);
   const { profile } = useFetchProfile(id);
-  const { followings, isFetching } = useFetchFollowings(isValidPubkey(pubkey) ? pubkey : undefined);
+  const { followings, isFetching, isSilent } = useFetchFollowings(isValidPubkey(pubkey) ? pubkey : undefined);
   const title = profile ? t("username's following", { username: profile.username }) : t("Following");
   return (
     <SecondaryPageLayout {...props} title={title} displayScrollToTopButton>
-      {isFetching && isValidPubkey(pubkey) ? <PeopleSkeleton /> : <PubkeyList pubkeys={followings} />}
+      {isFetching && isValidPubkey(pubkey) ? (
+        <PeopleSkeleton />
+      ) : isSilent ? (
+        <p className="list-end">{t("Try again later or check your connection")}</p>
+      ) : (
+        <PubkeyList pubkeys={followings} />
+      )}
     </SecondaryPageLayout>
   );
 }

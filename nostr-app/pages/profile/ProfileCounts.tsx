@@ -40,8 +40,8 @@ function MutedCount({ pubkey }: { pubkey: string }) {
 
 function FollowingCount({ pubkey }: { pubkey: string }) {
   const t = useMessages();
-  const { followings, isFetching } = useFetchFollowings(pubkey);
-  const count = isFetching ? <Spinner /> : followings.length;
+  const { followings, isFetching, isSilent } = useFetchFollowings(pubkey);
+  const count = isFetching || isSilent ? <Spinner /> : followings.length;
   return <Count to={toFollowingList(pubkey)} count={count} label={t("Following")} />;
 }
 
@@ -54,8 +54,8 @@ function OwnRelayCount() {
 
 function RelayCount({ pubkey }: { pubkey: string }) {
   const t = useMessages();
-  const { relayList, isFetching } = useFetchRelayList(pubkey);
-  const count = isFetching ? <Spinner /> : relayList.originalRelays.length;
+  const { relayList, isFetching, isSilent } = useFetchRelayList(pubkey);
+  const count = isFetching || isSilent ? <Spinner /> : relayList.originalRelays.length;
   return <Count to={toOthersRelaySettings(pubkey)} count={count} label={t("Relays")} />;
 }
 

@@ -36,10 +36,16 @@ export function UserRelaysPage({ id, ...props }: UserRelaysPageProps) {
 
 function UserRelayList({ pubkey }: { pubkey: string }) {
   const t = useMessages();
-  const { relayList, isFetching } = useFetchRelayList(pubkey);
+  const { relayList, isFetching, isSilent } = useFetchRelayList(pubkey);
   const relays = relayList.originalRelays;
   if (isFetching) return <RelayInfoCardSkeleton />;
-  if (relays.length === 0) return <p className="list-end">{t("no relays found")}</p>;
+  if (relays.length === 0) {
+    return (
+      <p className="list-end">
+        {t(isSilent ? "Try again later or check your connection" : "no relays found")}
+      </p>
+    );
+  }
   return (
     <div className="relay-items">
       <StepwiseList

@@ -134,7 +134,7 @@ test("somebody without a follow list does not get that of the one before", async
     },
   );
   await vi.waitFor(() =>
-    expect(result.current).toEqual({ followings: [BOB], followListEvent: list, isFetching: false }),
+    expect(result.current).toMatchObject({ followings: [BOB], followListEvent: list, isFetching: false }),
   );
   await rerender({ pubkey: BOB });
   expect(result.current.followings).toEqual([]);
@@ -161,7 +161,7 @@ test("replies are loading until it is known whom to trust", async () => {
   );
   await vi.waitFor(() => expect(fetchEvent).toHaveBeenCalledWith(nested.id));
   await act(async () => {});
-  expect(result.current.direct).toEqual({ replies: [], hasReplied: false, isLoading: true });
+  expect(result.current.direct).toMatchObject({ replies: [], hasReplied: false, isLoading: true });
   trust(true);
   await vi.waitFor(() =>
     expect(result.current.direct).toMatchObject({ replies: [second, first], isLoading: false }),

@@ -1,4 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
+import { NoAnswerError } from "../../services/client/lookups/lookUp.ts";
 import { isFalseZapReceipt } from "../../services/events/isFalseZapReceipt.ts";
 import { clientService, threadService } from "../../services/singletons.ts";
 import { useDeletedEvent } from "../contexts/DeletedEventContext.ts";
@@ -15,11 +16,12 @@ async function fetchEvent(id: string): Promise<NostrEvent | undefined> {
   }
 }
 
-/** One event by id, code or coordinate. A missing one is no error. */
+/** One event by id, code or coordinate. A missing one is no error, unless no relay has answered. */
 export function useFetchEvent(eventId?: string) {
   const { isEventDeleted } = useDeletedEvent();
   const { isFetching, error, value } = useLookup(eventId || undefined, async (id) => {
     const event = await fetchEvent(id);
+    if (!event && !clientService.isAnswered(id)) throw new NoAnswerError();
     if (!event) return undefined;
     if (await isFalseZapReceipt(event)) throw new Error("Invalid zap receipt");
     if (!isEventDeleted(event)) threadService.addRepliesToThread([event]);

@@ -5,11 +5,11 @@ import { useLookup } from "./useLookup.ts";
 
 /** Whom somebody follows. */
 export function useFetchFollowings(pubkey?: string | null) {
-  const { isFetching, value } = useLookup(pubkey || undefined, (key) =>
+  const { isFetching, isSilent, value } = useLookup(pubkey || undefined, (key) =>
     clientService.fetchFollowListEvent(key),
   );
   const followListEvent = value ?? null;
   const followings = useMemo(() => getPubkeysFromPTags(followListEvent?.tags ?? []), [followListEvent]);
   // Until there is somebody to ask about, the answer is open.
-  return { followings, followListEvent, isFetching: isFetching || !pubkey };
+  return { followings, followListEvent, isFetching: isFetching || !pubkey, isSilent };
 }

@@ -15,10 +15,10 @@ async function fetchRelayList(pubkey: string): Promise<RelayList> {
 
 /** Where somebody writes and reads. */
 export function useFetchRelayList(pubkey?: string | null) {
-  const { isFetching, value } = useLookup(
+  const { isFetching, isSilent, value } = useLookup(
     pubkey || undefined,
     fetchRelayList,
     ({ originalRelays }) => originalRelays.length > 0,
   );
-  return { relayList: value ?? NO_RELAYS, isFetching };
+  return { relayList: value ?? NO_RELAYS, isFetching, isSilent };
 }

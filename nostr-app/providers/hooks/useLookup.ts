@@ -9,12 +9,15 @@ interface Outcome<K, T> {
   key: K;
   isFetching: boolean;
   error: unknown;
+  isSilent?: boolean;
   value?: T | undefined;
 }
 
 export interface Lookup<K, T> {
   isFetching: boolean;
   error: unknown;
+  /** Nothing was found while relays were silent: it may be there all the same. */
+  isSilent?: boolean;
   value: T | undefined;
   /** What was found last, also when that was for another key. */
   latest: { key: K; value?: T | undefined } | undefined;
@@ -47,9 +50,11 @@ export function useLookup<K, T>(
         (error: unknown) => ({ value: undefined, error }),
       );
       if (signal.aborted) return;
+      const isDone = result.value !== undefined && isEnough(result.value);
+      const isSilent = !isDone && hasBeenSilentSince(startMs);
       // A whole list of rows can get its answers at once. A press in between doesn't wait for their drawing.
-      startTransition(() => setOutcome({ key: wantedKey, isFetching: false, ...result }));
-      if (result.value !== undefined && isEnough(result.value)) return;
+      startTransition(() => setOutcome({ key: wantedKey, isFetching: false, isSilent, ...result }));
+      if (isDone) return;
 
       function lookAgain(): void {
         stopWaiting();
@@ -60,7 +65,7 @@ export function useLookup<K, T>(
         lookAgain();
       });
       // Behind the scenes: what the page says stays until there is something new.
-      const timer = hasBeenSilentSince(startMs) ? setTimeout(lookAgain, RETRY_AFTER_MS) : undefined;
+      const timer = isSilent ? setTimeout(lookAgain, RETRY_AFTER_MS) : undefined;
       stopWaiting = () => {
         stopListening();
         clearTimeout(timer);
