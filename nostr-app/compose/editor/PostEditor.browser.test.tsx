@@ -337,11 +337,14 @@ test("whoever is quoted hears of it, also when their note couldn't be had at fir
   const fetchEvent = vi.spyOn(clientService, "fetchEvent").mockResolvedValue(undefined);
   onTestFinished(() => fetchEvent.mockRestore());
   await openEditor();
-  await getText().fill(`nostr:${noteEncode(quoted.id)} `);
+  const code = noteEncode(quoted.id);
+  await getText().fill(`${code} `);
   await expect.poll(() => fetchEvent.mock.calls.length).toBeGreaterThan(0);
   fetchEvent.mockResolvedValue(quoted);
   await userEvent.keyboard("Yes");
   await expect.element(page.getByRole("button", { name: "Mentions (1/1)" })).toBeVisible();
+  await press("Post");
+  await expect.poll(() => send.mock.calls[0]?.[0].draftEvent.content).toBe(`nostr:${code} Yes`);
 });
 
 test("where the device keeps nothing more, one can leave a stored draft without saving it", async () => {

@@ -1,4 +1,6 @@
 import { ShortTextNote } from "nostr-tools/kinds";
+import { cutText } from "../../notes/tokens/parseContent.ts";
+import { bareEventParser, bareMentionParser } from "../../notes/tokens/parsers.ts";
 import { createCommentDraftEvent } from "../../services/events/commentDraft.ts";
 import { type DraftEvent, stabilizeDraftEvent } from "../../services/events/draftEvent.ts";
 import {
@@ -31,9 +33,16 @@ export function leaveOutEmojiSets({ tags, ...draft }: DraftEvent): DraftEvent {
   });
 }
 
+/** Bare codes become references: only these name people and notes in every client. */
+const markReferences = (text: string): string =>
+  cutText(text, [bareEventParser, bareMentionParser])
+    .map(({ data }) => data)
+    .join("");
+
 /** The event that says what somebody has written, not signed yet. */
 export async function buildPostEvent(post: PostContent): Promise<DraftEvent> {
-  const { pubkey, parentStuff, highlightedText, text, mentions, addClientTag, isNsfw } = post;
+  const { pubkey, parentStuff, highlightedText, mentions, addClientTag, isNsfw } = post;
+  const text = markReferences(post.text);
   const options = { addClientTag, isNsfw, protectedEvent: post.isProtectedEvent };
   const parentEvent = typeof parentStuff === "string" ? undefined : parentStuff;
   if (highlightedText && parentEvent) {

@@ -3,7 +3,9 @@ import { decode } from "nostr-tools/nip19";
 import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { isValidPubkey } from "../../services/events/userIds.ts";
 
-const REFERENCE = /nostr:(npub1[a-z0-9]{58}|note1[a-z0-9]{58}|(?:nprofile1|nevent1|naddr1)[a-z0-9]+)/g;
+/** Bare codes count, too: a post goes out with "nostr:" before them. */
+const REFERENCE =
+  /(?:nostr:|^|[\s([<"'])(npub1[a-z0-9]{58}|note1[a-z0-9]{58}|(?:nprofile1|nevent1|naddr1)[a-z0-9]+)/g;
 
 export interface CollectedMentions {
   /** Whom the text names or quotes, in its order. */

@@ -3,7 +3,7 @@ import { Document } from "@tiptap/extension-document";
 import { Paragraph } from "@tiptap/extension-paragraph";
 import { Text } from "@tiptap/extension-text";
 import { EditorContent, useEditor } from "@tiptap/react";
-import { noteEncode, npubEncode } from "nostr-tools/nip19";
+import { npubEncode } from "nostr-tools/nip19";
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -85,15 +85,13 @@ test("who is followed is offered first, the field tells whom Enter names, and a 
   expect(getText()).toBe("Hi");
   const name = `nostr:${npubEncode(stranger)}`;
   const clipboardData = new DataTransfer();
-  const note = noteEncode("a".repeat(64));
-  const address = `https://x.example/${note}`;
-  clipboardData.setData("text/plain", `and ${npubEncode(stranger)}! ${note} ${address}`);
+  clipboardData.setData("text/plain", `and ${name}!`);
   page
     .getByRole("textbox")
     .element()
     .dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
-  expect(getText()).toBe(`Hi and ${name}! nostr:${note} ${address}`);
-  await expect.element(page.getByRole("textbox")).not.toHaveTextContent("npub1");
+  expect(getText()).toBe(`Hi and ${name}!`);
+  await expect.element(page.getByRole("textbox")).not.toHaveTextContent("nostr:");
 });
 
 test("people are offered in a text without spaces, too, but not in a mail address", async () => {

@@ -1,6 +1,4 @@
 import { Fragment, type Node, type Schema, Slice } from "@tiptap/pm/model";
-import { cutText } from "../../notes/tokens/parseContent.ts";
-import { bareEventParser, bareMentionParser } from "../../notes/tokens/parsers.ts";
 import { formatNpub } from "../../services/events/userIds.ts";
 import { emojiService } from "../../services/singletons.ts";
 
@@ -21,19 +19,11 @@ function createLine(schema: Schema, line: string): Node[] {
     .map((piece) => (CODES.test(piece) && readCode(schema, piece)) || schema.text(piece));
 }
 
-/** Bare codes become references: only these name people and notes for everybody who reads the post. */
-const markReferences = (text: string): string =>
-  cutText(text, [bareEventParser, bareMentionParser])
-    .map(({ data }) => data)
-    .join("");
-
 /** Pasted text without any formatting; names and emoji that were copied from an editor are themselves again. */
 export function createPastedLines(schema: Schema, text: string): Slice {
-  const pieces = markReferences(text)
-    .split(/\r\n|[\r\n]/)
-    .flatMap((line, index): Node[] => {
-      const hardBreak = index > 0 ? schema.nodes.hardBreak?.create() : undefined;
-      return [...(hardBreak ? [hardBreak] : []), ...createLine(schema, line)];
-    });
+  const pieces = text.split(/\r\n|[\r\n]/).flatMap((line, index): Node[] => {
+    const hardBreak = index > 0 ? schema.nodes.hardBreak?.create() : undefined;
+    return [...(hardBreak ? [hardBreak] : []), ...createLine(schema, line)];
+  });
   return new Slice(Fragment.from(pieces), 0, 0);
 }
