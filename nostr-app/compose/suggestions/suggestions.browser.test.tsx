@@ -97,7 +97,7 @@ test("who is followed is offered first, the field tells whom Enter names, and a 
 test("people are offered in a text without spaces, too, but not in a mail address", async () => {
   const { getText } = await openEditor();
   await userEvent.keyboard("ada@x");
-  await userEvent.keyboard(" 今日は@x");
+  await userEvent.keyboard(" 今日は@x@y");
   await expect.poll(() => page.getByRole("option").elements().length).toBe(2);
   await userEvent.keyboard("{Enter}");
   await expect.poll(getText).toBe(`ada@x 今日はnostr:${npubEncode(friend)}`);
