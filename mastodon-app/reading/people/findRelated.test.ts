@@ -5,17 +5,28 @@ import { createAccount, stubStorage } from "../../core/storage/testStorage.ts";
 import { lookUpAccount } from "./lookUpAccount.ts";
 
 test.each([
-  ["by its address", { acct: "ann@example", url: "https://b.example/@ann" }, true],
-  ["by its handle", { acct: "Ann@b.example", url: "https://b.example/users/1" }, true],
-  ["somebody whose name ends alike", { acct: "joann@b.example", url: "https://b.example/@joann" }, false],
-])("the address of a profile leads to nobody else: %s", async (_, answer, isFound) => {
+  ["by its address", "b.example/@ann", { acct: "ann@example", url: "https://b.example/@ann" }, true],
+  ["by its handle", "b.example/@ann", { acct: "Ann@b.example", url: "https://b.example/users/1" }, true],
+  [
+    "by the page that a third server has of it",
+    "c.example/@ann@b.example",
+    { acct: "ann@b.example", url: "https://b.example/@ann" },
+    true,
+  ],
+  [
+    "somebody whose name ends alike",
+    "b.example/@ann",
+    { acct: "joann@b.example", url: "https://b.example/@joann" },
+    false,
+  ],
+])("the address of a profile leads to nobody else: %s", async (_, address, answer, isFound) => {
   stubStorage();
   stubServer(({ url }) =>
     url.searchParams.get("q") === "@ann@b.example"
       ? { accounts: [{ id: "7", ...answer }], statuses: [], hashtags: [] }
       : null,
   );
-  const found = await lookUpAccount("https://b.example/@ann", "a.example").catch(() => undefined);
+  const found = await lookUpAccount(`https://${address}`, "a.example").catch(() => undefined);
   expect(found?.id).toBe(isFound ? "7" : undefined);
 });
 

@@ -13,11 +13,17 @@ function belongsTo(account: Account, address: string): boolean {
   return /^$|^[/?#]/.test(address.slice(account.url.length));
 }
 
-/** "@ann@a.example" for "https://a.example/@ann"; nothing for an address of another form. */
-function readProfileAddress(address: string): string | undefined {
+const PROFILE_PATH = /^\/(@[^/@]+)(@[^/@]+)?(\/(media|with_replies|featured|followers|following))?\/?$/;
+
+/**
+ * "@ann@a.example" for "https://a.example/@ann" and for the page "/@ann@a.example" that another server has of her;
+ * nothing for an address of another form.
+ */
+export function readProfileAddress(address: string): string | undefined {
   const url = parseURL(address);
   if (!url || !/^https?:$/.test(url.protocol) || url.search || url.hash) return undefined;
-  return /^\/@[^/]+\/?$/.test(url.pathname) ? `${url.pathname.replaceAll("/", "")}@${url.host}` : undefined;
+  const [, name, server = `@${url.host}`] = PROFILE_PATH.exec(url.pathname) ?? [];
+  return name && name + server;
 }
 
 const normalize = (handle: string) => toUnicode(handle.replace(/^@/, "")).toLowerCase();
