@@ -104,3 +104,10 @@ test.each(["oda", undefined])("an address that no page has says so, and leads ho
     await page.locator(account ? "#home-page" : "#welcome").waitFor();
   }
 });
+
+test.each(["oda", undefined])("the address of a profile leads to its owner (%s)", async (account) => {
+  const server = getClient<MastodonNetwork>().accounts.find(({ name }) => name === "amara")?.server;
+  const page = await openClient({ account, path: `/#/https://${server}/@amara` });
+  await page.waitForURL(/\/a\/\d+$/);
+  await page.getByText("@amara").first().waitFor();
+});

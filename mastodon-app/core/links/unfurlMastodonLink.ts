@@ -81,11 +81,21 @@ async function fetchPost(instance: string, id: string): Promise<FoundPost> {
   return { post, instance };
 }
 
-async function searchPost(instance: string, address: string): Promise<FoundPost> {
+/** Servers that also search the words of posts find those, too, that only mention an address. */
+export function leaveOutMentions<Post extends Pick<mastodon.v1.Status, "url" | "uri" | "content">>(
+  posts: readonly Post[],
+  address: string,
+): Post[] {
+  return posts.filter(
+    ({ url, uri, content }) => url === address || uri === address || !content.includes(address),
+  );
+}
+
+/** Finds the post at an address as one of the user's servers has it. Throws where there is none. */
+export async function searchPost(instance: string, address: string): Promise<FoundPost> {
   const { masto } = clientApi({ instance });
   const { statuses } = await masto.v2.search.list({ q: address, type: "statuses", resolve: true, limit: 1 });
-  // Posts that only mention the address are found as well.
-  const [post, ...others] = statuses.filter(({ content }) => !content.includes(address));
+  const [post, ...others] = leaveOutMentions(statuses, address);
   if (!post || others.length > 0) throw new Error("No results");
   return { post, instance };
 }

@@ -8,12 +8,13 @@ import { Loader } from "../../core/kit/Loader.tsx";
 import { Link } from "../../core/kit/links/Link.tsx";
 import { navigate } from "../../core/kit/links/router.tsx";
 import { TryAgain } from "../../core/kit/TryAgain.tsx";
+import { searchPost } from "../../core/links/unfurlMastodonLink.ts";
 import { useLoggedIn } from "../../core/start/loggedIn.ts";
 import type { StoredStatus } from "../../core/state/states.ts";
 import { store } from "../../core/storage/store.ts";
 import { settings } from "../../settings.ts";
 import { statusRoute } from "../post/statusRoute.ts";
-import { findOnOwnServer, type LoadedThread } from "./useThread.ts";
+import type { LoadedThread } from "./useThread.ts";
 
 const MANY_REPLIES = 3;
 
@@ -53,9 +54,9 @@ function OtherServerNote({ hero, instance, isLoading }: OtherServerNoteProps) {
   async function handleSwitch() {
     setIsSearching(true);
     try {
-      const found = await findOnOwnServer(hero?.url);
-      if (!found) throw new Error("No results");
-      if (isShown.current) navigate(statusRoute(found.id, clientApi().instance));
+      if (!hero?.url) throw new Error("No results");
+      const { post, instance: own } = await searchPost(clientApi().instance, hero.url);
+      if (isShown.current) navigate(statusRoute(post.id, own));
     } catch (error) {
       if (!isShown.current) return;
       setIsSearching(false);

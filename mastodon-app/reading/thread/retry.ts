@@ -1,11 +1,13 @@
+import { MastoTimeoutError } from "masto";
 import { wait } from "../../core/util/wait.ts";
 
 const PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 3000;
 const TRANSIENT = new Set([408, 425, 429]);
 
-/** What the server has said no to won't come by asking again. */
+/** What the server has said no to won't come by asking again, and whoever has waited for nothing has waited enough. */
 function isFinal(error: unknown): boolean {
+  if (error instanceof MastoTimeoutError) return true;
   if (typeof error !== "object" || error === null || !("statusCode" in error)) return false;
   const status = Number(error.statusCode);
   return status >= 400 && status < 500 && !TRANSIENT.has(status);

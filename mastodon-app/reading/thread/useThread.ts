@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from "preact/hooks";
 import { useSnapshot } from "valtio";
-import { type Api, clientApi } from "../../core/api/clients.ts";
+import type { Api } from "../../core/api/clients.ts";
 import { useEditHistory } from "../../core/kit/editHistory.ts";
 import { isFromBarred } from "../../core/state/barredPeople.ts";
 import { type StoredStatus, states } from "../../core/state/states.ts";
@@ -14,6 +14,7 @@ import { threadMemory } from "./threadMemory.ts";
 const HERO_RETRIES = 4;
 const CONTEXT_RETRIES = 8;
 const REFRESH_AFTER_MS = 60_000;
+const HERO_TIMEOUT_MS = 15_000;
 
 type Phase = "loading" | "default" | "error";
 
@@ -80,7 +81,9 @@ async function loadThread({ id, api, isAnew, isWanted }: Load): Promise<Fetched 
   // Looked at below, when the post is there.
   coming.catch(() => {});
   if (isAnew || !getStatus(id, instance)) {
-    const found = await retry(() => post.fetch(), HERO_RETRIES, isWanted);
+    const fetchHero = () =>
+      post.fetch(undefined, { requestInit: { signal: AbortSignal.timeout(HERO_TIMEOUT_MS) } });
+    const found = await retry(fetchHero, HERO_RETRIES, isWanted);
     if (!isWanted()) return undefined;
     saveStatus(found, instance, { sync: true });
   }
@@ -158,12 +161,4 @@ export function useThread(id: string, api: Api): LoadedThread {
   }, [thread]);
 
   return { phase, error: settled.error, thread, isOld, reload };
-}
-
-/** A post of another server as the user's own server has it. */
-export async function findOnOwnServer(url: string | null | undefined): Promise<StoredStatus | undefined> {
-  if (!url) return undefined;
-  const { masto } = clientApi();
-  const { statuses } = await masto.v2.search.list({ q: url, type: "statuses", resolve: true, limit: 1 });
-  return statuses[0];
 }
