@@ -240,10 +240,35 @@ describe("mentions", () => {
     const button = document.createElement("button");
     document.body.prepend(button);
     field.focus();
-    await press("mail bob@a");
+    await press("mail @a");
     await answerLast([actor("ana.com")]);
     await press("{Shift>}{Tab}{/Shift}");
-    expect([field.text, document.activeElement]).toEqual(["mail bob@a", button]);
+    expect([field.text, document.activeElement]).toEqual(["mail @a", button]);
+  });
+
+  it("are never somebody who fitted only the letters before", async () => {
+    field.focus();
+    await press("@jo");
+    await answerLast([actor("jonas.com"), actor("x.com", "Johnny"), actor("jo.com")]);
+    await press("h");
+    expect(rows()).toEqual(["@x.com"]);
+    await answerLast([actor("john.com"), actor("x.com", "Johnny")]);
+    await press("a{Enter}");
+    expect([field.text, list()]).toEqual(["@joha\n", null]);
+  });
+
+  test.each([
+    ["ありがとう@a", "{Enter}", "ありがとう @ana.com "],
+    ["(@a", "{Enter}", "(@ana.com "],
+    ["bob@a", "{Enter}", "bob@a\n"],
+    ["https://example.com/@a", "{Enter}", "https://example.com/@a\n"],
+    ["and/@a", "{ArrowDown}{Enter}", "and/ @ana.com "],
+  ])("after %s, %s gives %j", async (text, keys, expected) => {
+    field.insertText(text.slice(0, -1));
+    await press(text.slice(-1));
+    await answerLast([actor("ana.com")]);
+    await press(keys);
+    expect(field.text).toBe(expected);
   });
 
   it("are chosen by a click, which leaves the focus in the field", async () => {

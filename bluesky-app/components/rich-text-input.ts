@@ -19,6 +19,9 @@ export interface RichTextInputDetail {
   inputType: string | null;
 }
 
+/** Behind these the network sees no mention, unlike in an e-mail address, where none is meant. */
+const NO_MENTION_AFTER = /[^\s(\w]$/;
+
 function getPastedText(data: DataTransfer | null): string {
   const addresses = () =>
     (data?.getData("text/uri-list") ?? "").split(/\r?\n/).filter((line) => line && !line.startsWith("#"));
@@ -93,7 +96,10 @@ export class RichTextInput extends Component {
   #setUp(editable: HTMLElement): void {
     this.#typeahead = new MentionTypeahead(editable, {
       getDirection: () => this.typeaheadDirection,
-      onSelect: ({ handle }, { start, end }) => this.#replace(start, end, `@${handle} `, "insertText"),
+      onSelect: ({ handle }, { start, end }) => {
+        const gap = NO_MENTION_AFTER.test(this.text.slice(0, start)) ? " " : "";
+        this.#replace(start, end, `${gap}@${handle} `, "insertText");
+      },
     });
     editable.addEventListener("beforeinput", (event) => this.#onBeforeInput(event));
     editable.addEventListener("input", (event) => {

@@ -19,11 +19,18 @@ const MAX_SUGGESTIONS = 8;
 const REQUEST_TIMEOUT_MS = 10_000;
 const MIN_HEIGHT_PX = 112;
 const MARGIN_PX = 8;
+/** What stands before the at sign of an e-mail address, or of a link to somebody's page elsewhere. */
+const ADDRESS_START = /[\w/]$/;
 
 /** The name that is being typed at the caret. */
 export function detectPendingMention(text: string, cursor: number): PendingMention | null {
   const query = /@([^@ \n]+)$/.exec(text.slice(0, cursor))?.[1];
   return query ? { query, start: cursor - query.length - 1, end: cursor } : null;
+}
+
+function isNamed(actor: ProfileViewBasic, query: string): boolean {
+  const names = `${actor.handle} ${getDisplayName(actor)}`;
+  return names.toLowerCase().includes(query.toLowerCase());
 }
 
 async function fetchMentionSuggestions(query: string): Promise<ProfileViewBasic[]> {
@@ -49,6 +56,10 @@ export class MentionTypeahead {
   mentionSuggestions: ProfileViewBasic[] = [];
   selectedSuggestionIndex: number | null = null;
   #pending: PendingMention | null = null;
+  /** Whom the arrow keys have led to. */
+  #highlightedDid: string | null = null;
+  /** Whether Enter takes the best match; an address is more likely to be meant as it stands. */
+  #isNameExpected = true;
   #host: HTMLElement | null = null;
   #frame: number | null = null;
   readonly #connection = new Connection();
@@ -78,13 +89,20 @@ export class MentionTypeahead {
       this.reset();
       return;
     }
+    // Until the answer comes, a key must not choose somebody who fitted only the letters before.
+    const fitting = this.mentionSuggestions.filter((actor) => isNamed(actor, pending.query));
+    if (fitting.length === 0 && this.mentionSuggestions.length > 0) this.reset();
     this.#pending = pending;
+    this.#isNameExpected = !ADDRESS_START.test(text.slice(0, pending.start));
+    if (fitting.length > 0) this.#offer(fitting);
     const suggestions = await fetchMentionSuggestions(pending.query);
-    if (this.#pending?.query !== pending.query) return;
-    // The best match so far gives way to a better one, somebody chosen further down doesn't.
-    const chosen = this.mentionSuggestions[this.selectedSuggestionIndex || -1]?.did;
-    const index = suggestions.findIndex(({ did }) => did === chosen);
-    this.selectedSuggestionIndex = suggestions.length > 0 ? Math.max(index, 0) : null;
+    if (this.#pending?.query === pending.query) this.#offer(suggestions);
+  }
+
+  #offer(suggestions: ProfileViewBasic[]): void {
+    const index = suggestions.findIndex(({ did }) => did === this.#highlightedDid);
+    const best = this.#isNameExpected && suggestions.length > 0 ? 0 : null;
+    this.selectedSuggestionIndex = index === -1 ? best : index;
     this.mentionSuggestions = suggestions;
     if (this.#host) this.#updateTypeahead();
     else this.#openTypeahead();
@@ -93,6 +111,7 @@ export class MentionTypeahead {
   /** Forgets the mention; a late answer then finds nobody who asked. */
   reset(): void {
     this.#pending = null;
+    this.#highlightedDid = null;
     this.mentionSuggestions = [];
     this.selectedSuggestionIndex = null;
     this.#closeTypeahead();
@@ -106,17 +125,18 @@ export class MentionTypeahead {
       this.reset();
       return true;
     }
+    if (this.mentionSuggestions.length === 0) return false;
     const selected = this.selectedSuggestionIndex;
-    if (selected === null) return false;
     switch (key) {
       case "ArrowDown":
-        this.#highlight(Math.min(selected + 1, this.mentionSuggestions.length - 1));
+        this.#highlight(Math.min((selected ?? -1) + 1, this.mentionSuggestions.length - 1));
         return true;
       case "ArrowUp":
-        this.#highlight(Math.max(selected - 1, 0));
+        this.#highlight(Math.max((selected ?? 0) - 1, 0));
         return true;
       case "Enter":
       case "Tab":
+        if (selected === null) return false;
         this.#select(this.mentionSuggestions[selected]);
         return true;
       default:
@@ -126,6 +146,7 @@ export class MentionTypeahead {
 
   #highlight(index: number): void {
     this.selectedSuggestionIndex = index;
+    this.#highlightedDid = this.mentionSuggestions[index]?.did ?? null;
     this.#updateTypeahead();
     this.#host?.querySelector(".selected")?.scrollIntoView({ block: "nearest" });
   }
