@@ -57,3 +57,20 @@ it("Escape closes the suggestions and leaves the results; a search stays on the 
   await userEvent.keyboard("{Enter}");
   await expect.poll(() => location.hash).toBe("#/b.example/search?q=gulls");
 });
+
+it.each(["{Enter}", "{Escape}{Enter}"])(
+  "the same search once more (%s) asks anew, and Back leads away from it at once",
+  async (keys) => {
+    const requests = stubServer(() => ({ accounts: [], hashtags: [], statuses: [] }));
+    const countSearches = () => requests.filter(({ url }) => url.pathname === "/api/v2/search").length;
+    location.hash = "#/";
+    location.hash = "#/search?q=caf%C3%A9";
+    draw(<SearchScreen />);
+    await expect.poll(countSearches).toBe(1);
+    const { length } = history;
+    await page.getByRole("combobox").click();
+    await userEvent.keyboard(keys);
+    await expect.poll(countSearches).toBe(2);
+    expect(history.length).toBe(length);
+  },
+);

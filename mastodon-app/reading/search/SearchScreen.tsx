@@ -94,8 +94,11 @@ function Search({ query, type, instance, isColumn }: SearchProps) {
     if (kept) container.current?.scrollTo({ top: kept.scrollTop, behavior: "instant" });
   }, []);
 
+  function refresh() {
+    if (query) void run(true);
+  }
   usePageVisibility((isVisible) => {
-    if (isVisible && query && container.current?.scrollTop === 0) void run(true);
+    if (isVisible && container.current?.scrollTop === 0) refresh();
   });
 
   function move(step: 1 | -1) {
@@ -138,7 +141,7 @@ function Search({ query, type, instance, isColumn }: SearchProps) {
           <div>
             <NavMenu />
           </div>
-          <SearchForm ref={form} />
+          <SearchForm ref={form} onRepeat={refresh} />
           <div>
             <button
               type="button"

@@ -3,6 +3,7 @@ import { useId, useImperativeHandle, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../api/clients.ts";
 import { t } from "../../i18n/t.ts";
 import { Icon } from "../../kit/icons/Icon.tsx";
+import { isCurrentRoute } from "../../kit/links/isCurrentRoute.ts";
 import { Link } from "../../kit/links/Link.tsx";
 import { navigate, useLocation, useSearchParams } from "../../kit/links/router.tsx";
 import { addToSearchHistory, getSearchHistory, type SearchEntry } from "../../state/searchHistory.ts";
@@ -22,12 +23,14 @@ export interface SearchFormHandle {
 export interface SearchFormProps {
   /** A search begins, or a suggestion is followed. */
   onSubmit?: () => void;
+  /** The page shows what is searched for. */
+  onRepeat?: () => void;
 }
 
 const SEARCH_PAGE = /^(?:\/([^/]+))?\/search$/;
 
 /** The search field, with what was searched before and what the typed text can mean. */
-export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSubmit }, ref) => {
+export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSubmit, onRepeat }, ref) => {
   const [params] = useSearchParams();
   const { pathname } = useLocation();
   const searchPage = SEARCH_PAGE.exec(pathname);
@@ -65,8 +68,10 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSub
   function handleSubmit(event: Event) {
     event.preventDefault();
     const query = readQuery(text);
-    const wanted = new URLSearchParams({ ...(query && { q: query }), ...(query && type && { type }) });
-    navigate(query ? `${searchPath}?${wanted}` : searchPath);
+    const wanted = `?q=${encodeURIComponent(query)}${type ? `&type=${encodeURIComponent(type)}` : ""}`;
+    const to = query ? searchPath + wanted : searchPath;
+    if (isCurrentRoute(to)) onRepeat?.();
+    else navigate(to);
     addToSearchHistory(query, type);
     setOpen(false);
     onSubmit?.();
@@ -83,7 +88,8 @@ export const SearchForm = forwardRef<SearchFormHandle, SearchFormProps>(({ onSub
     if (!currentTarget.value && searchPage) navigate(searchPath);
   }
 
-  function follow({ entry, queryType }: ListedSuggestion) {
+  function follow({ entry, queryType, to }: ListedSuggestion) {
+    if (isCurrentRoute(to)) onRepeat?.();
     addToSearchHistory(entry?.query ?? text, queryType);
     setOpen(false);
     onSubmit?.();
