@@ -89,6 +89,17 @@ test("several requests report once half of them are complete", async () => {
   expect(fresh).toEqual([9]);
 });
 
+test("a note that comes while one relay is still silent stays in the list when that has answered", async () => {
+  const { asked, open } = setUp();
+  const { reports, fresh } = await open(3, [URL, "wss://slow.example/"]);
+  asked[0]?.send(createNote(10));
+  asked[0]?.answer();
+  asked[0]?.send(createNote(20));
+  expect(fresh).toEqual([20]);
+  asked[1]?.answer();
+  expect(reports.at(-1)).toEqual([[20, 10], true]);
+});
+
 test("without sorting, events stay in the order of the relay", async () => {
   const { last, open } = setUp();
   const { reports } = await open(3, [URL], { needSort: false });

@@ -3,7 +3,7 @@ import { compareEvents, sortEventsNewestFirst } from "../../events/eventOrder.ts
 import { withTimeLimit } from "../../util/withTimeLimit.ts";
 import { NoAnswerError } from "../lookups/lookUp.ts";
 import type { SubRequest } from "../relayChoice.ts";
-import { mergeTimelines } from "./mergeTimelines.ts";
+import { mergeTimelines, mergeTwoTimelines } from "./mergeTimelines.ts";
 import {
   subscribeToRequest,
   type TimelineDeps,
@@ -143,6 +143,8 @@ export function createTimelines(given: Omit<TimelineDeps, "store">) {
             onNew: (event) => {
               if (isClosed || newIds.has(event.id)) return;
               newIds.add(event.id);
+              // Until all are complete the list is told of again as a whole.
+              if (doneCount < requests.length) lists[index] = mergeTwoTimelines([event], lists[index] ?? []);
               onNew?.(event);
             },
           },
