@@ -107,6 +107,16 @@ export async function resolveRecordFromLink(
   return loadQuotedRecord(`at://${did}/${collection}/${rkey}`, dataLayer.declarative);
 }
 
+/** In a post, everybody else would find nothing in the place of a quote that its author doesn't allow. */
+export async function requireQuotable(
+  uri: string,
+  declarative: Pick<RecordLoader, "ensurePost">,
+): Promise<void> {
+  if (parseUri(uri).collection !== "app.bsky.feed.post") return;
+  const post = await declarative.ensurePost(uri);
+  if (!isEmptyPost(post) && post.viewer?.embeddingDisabled) throw new Error("Quote posts disabled");
+}
+
 const GIF_HOSTNAMES: readonly string[] = [TENOR_GIF_HOSTNAME, KLIPY_GIF_HOSTNAME];
 const GIF_LINK_KEYS = ["ww", "hh", "alt", "mp4", "webm"];
 

@@ -188,6 +188,32 @@ describe("links", () => {
     await vi.waitFor(() => expect(cards()).toEqual([]));
   });
 
+  test.each([
+    ["its tail is taken out", "{Backspace>6/}", "https://example.com/a"],
+    ["words follow without a space", "!!!です", "https://example.com/a?si=me"],
+    ["it is written on", "&page=2", "https://example.com/a?si=me&page=2"],
+    ["it is taken out altogether", "{Backspace>40/}Look", "https://example.com/a?si=me"],
+  ])("the card of a pasted link leads where the text does when %s", async (_case, keys, address) => {
+    const composer = openComposer();
+    const sends = watchSends(composer);
+    fields()[0]?.insertText("https://example.com/a?si=me");
+    await vi.waitFor(() => expect(cards()).toHaveLength(1));
+    await type(keys);
+    await type("{Control>}{Enter}{/Control}");
+    await vi.waitFor(() =>
+      expect(sends[0]?.posts[0]?.external).toMatchObject({ url: address, title: address }),
+    );
+  });
+
+  test("a post whose author allows no quotes stays a link", async () => {
+    const post = { ...makePost("3k", "Quoted words"), viewer: { embeddingDisabled: true } };
+    const composer = openComposer({ api: { getPost: async () => post, getPosts: async () => [post] } });
+    const url = "https://bsky.app/profile/ana.example/post/3k";
+    fields()[0]?.insertText(url);
+    await vi.waitFor(() => expect(composer.composition.posts[0]?.rejectedLinkEmbeds).toContain(url));
+    expect(composer.quotedRecord).toBeNull();
+  });
+
   test("a link to a post becomes a quote", async () => {
     openComposer({
       api: {

@@ -1,6 +1,6 @@
 import { getImagesFromDraftPost } from "../../dataHelpers.ts";
 import { DraftMediaStore, type DraftVideoItem, getDraftDeviceId } from "../../drafts.ts";
-import { loadQuotedRecord, restoreGifFromDraftUri } from "../../embedHelpers.ts";
+import { loadQuotedRecord, requireQuotable, restoreGifFromDraftUri } from "../../embedHelpers.ts";
 import { showToast } from "../../toasts.ts";
 import { readFileAsDataUrl } from "../../utils.ts";
 import type { DraftPost, DraftView } from "../../wire.ts";
@@ -122,7 +122,9 @@ export class DraftRestoring {
 
   async restoreQuotedRecord(postId: string, { uri }: RecordReference): Promise<void> {
     try {
-      const quotedRecord = await loadQuotedRecord(uri, this.#composer.dataLayer.declarative);
+      const { declarative } = this.#composer.dataLayer;
+      const quotedRecord = await loadQuotedRecord(uri, declarative);
+      await requireQuotable(uri, declarative);
       this.#composition.patchPost(postId, (post) =>
         post.quotedRecord ? {} : { quotedRecord, unrestoredQuote: null },
       );

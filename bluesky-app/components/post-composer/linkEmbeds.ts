@@ -1,5 +1,5 @@
 import { LINK_CARD_SERVICE_URL } from "../../config.ts";
-import { parseRecordLink, resolveRecordFromLink } from "../../embedHelpers.ts";
+import { parseRecordLink, requireQuotable, resolveRecordFromLink } from "../../embedHelpers.ts";
 import type { DetectedFacet } from "../../facetHelpers.ts";
 import { graphemeCount, sanitizeUri } from "../../utils.ts";
 import type { RichTextInputDetail } from "../rich-text-input.ts";
@@ -9,10 +9,13 @@ import type { PostState } from "./postState.ts";
 /** More than this at once is not typed by hand. */
 const BULK_GRAPHEMES = 8;
 const CARD_PATIENCE_MS = 15_000;
+/** Anything else at a link is more likely what was written right behind it. */
+const PLAIN_LINK = /^[\w:/?#@&=%+.~,;-]*[\w/=]$/;
 
-function getLinkUrl({ features: [feature] }: DetectedFacet): string | null {
-  return feature?.$type === "app.bsky.richtext.facet#link" ? feature.uri : null;
-}
+const getLinkUrls = (facets: readonly DetectedFacet[]): string[] =>
+  facets.flatMap(({ features: [feature] }) =>
+    feature?.$type === "app.bsky.richtext.facet#link" ? [feature.uri] : [],
+  );
 
 function isBulkInsertion({ text, inputType }: RichTextInputDetail, previousText: string): boolean {
   if (inputType === "insertFromPaste" || inputType === "insertFromDrop") return true;
@@ -20,6 +23,24 @@ function isBulkInsertion({ text, inputType }: RichTextInputDetail, previousText:
     text.length - previousText.length > BULK_GRAPHEMES &&
     graphemeCount(text) - graphemeCount(previousText) > BULK_GRAPHEMES
   );
+}
+
+/**
+ * The card leads where the text does, also while its link is being corrected there. One whose link was taken out
+ * leads where it did.
+ */
+function followLink(
+  { external, externalLinkUrl, unresolvedFacets }: PostState,
+  urls: readonly string[],
+): Partial<PostState> {
+  if (!external || !externalLinkUrl || urls.includes(external.url)) return {};
+  const urlsBefore = getLinkUrls(unresolvedFacets);
+  const position = urlsBefore.findIndex((url) => url.startsWith(external.url));
+  const corrected = urls.length === urlsBefore.length ? urls[position] : undefined;
+  if (corrected && (!PLAIN_LINK.test(corrected) || parseRecordLink(corrected))) return {};
+  const url = corrected ?? externalLinkUrl;
+  const title = external.title === external.url ? url : external.title;
+  return { external: { ...external, url, title } };
 }
 
 const readText = (value: unknown): string => (typeof value === "string" ? value : "");
@@ -45,14 +66,15 @@ export class LinkEmbeds {
       this.#composition.patchPost(postId, changes);
       return;
     }
+    const urls = getLinkUrls(facets);
     // Phone keyboards report a change when they merely let go of a word.
     if (text === before.text) this.#composition.patchPost(postId, changes);
-    else this.#composition.editPost(postId, changes);
+    else this.#composition.editPost(postId, { ...changes, ...followLink(before, urls) });
 
     const didFacetsChange = JSON.stringify(before.unresolvedFacets) !== JSON.stringify(facets);
     const isCommit = text.endsWith(" ") || text.endsWith("\n");
-    const urls = facets.map(getLinkUrl).filter((url) => url !== null);
     if ((!didFacetsChange && isCommit) || isBulkInsertion(input, before.text)) {
+      this.#reloadCorrectedCard(postId);
       for (const url of urls) this.#embedLink(postId, url);
     }
     if (didFacetsChange) {
@@ -60,6 +82,13 @@ export class LinkEmbeds {
       const { rejectedLinkEmbeds } = before;
       for (const url of rejectedLinkEmbeds) if (!urls.includes(url)) rejectedLinkEmbeds.delete(url);
     }
+  }
+
+  #reloadCorrectedCard(postId: string): void {
+    const { external, externalLinkUrl } = this.#composition.getPost(postId) ?? {};
+    if (!external || external.url === externalLinkUrl) return;
+    this.#composition.patchPost(postId, { externalLinkUrl: external.url });
+    void this.loadExternalLinkEmbedPreview(postId);
   }
 
   #embedLink(postId: string, url: string): void {
@@ -84,6 +113,7 @@ export class LinkEmbeds {
     const isWanted = () => this.#composition.getPost(postId)?.quotedRecordUrl === url;
     try {
       const quotedRecord = await resolveRecordFromLink(url, this.#composer);
+      await requireQuotable(quotedRecord.uri, this.#composer.dataLayer.declarative);
       if (isWanted()) this.#composition.patchPost(postId, { quotedRecord, unrestoredQuote: null });
     } catch (error) {
       console.warn("Error loading record embed from link: ", error);
@@ -128,8 +158,8 @@ export class LinkEmbeds {
 }
 
 /** Takes the card away for good: its link stays in the text as a link. */
-export function dropLinkCard({ externalLinkUrl, rejectedLinkEmbeds }: PostState): Partial<PostState> {
-  if (externalLinkUrl) rejectedLinkEmbeds.add(externalLinkUrl);
+export function dropLinkCard({ external, rejectedLinkEmbeds }: PostState): Partial<PostState> {
+  if (external) rejectedLinkEmbeds.add(external.url);
   return { external: null, externalLinkUrl: null };
 }
 
