@@ -257,8 +257,11 @@ export class PostComposer extends SheetElement implements Composer {
   }
 
   handlePaste(postId: string, event: ClipboardEvent): void {
-    const files = [...(event.clipboardData?.files ?? [])];
-    if (files.length === 0) return;
+    const { clipboardData: data } = event;
+    // Office programs put a picture of the text beside it. What is copied as a file or picture has only one of these.
+    const isText = data?.getData("text/plain") && data.getData("text/html");
+    const files = [...(data?.files ?? [])];
+    if (isText || files.length === 0) return;
     event.preventDefault();
     void this.media.addMediaFiles(postId, files);
   }

@@ -167,15 +167,27 @@ test("a video that is still being read when the composer goes is not uploaded", 
   expect(getVideoUploadLimits).not.toHaveBeenCalled();
 });
 
-test("a pasted file is added without the text that the clipboard has for it", async () => {
+test.each([
+  ["a file without the text that names it", { "text/plain": "image.png" }, 1, ""],
+  ["text without a picture of it", { "text/plain": "1\t2", "text/html": "<td>1<td>2" }, 0, "1\t2"],
+])("of what is pasted, the post takes %s", async (_name, data, imageCount, text) => {
   const { post } = setUp();
   const clipboardData = new DataTransfer();
   clipboardData.items.add(makeImage());
-  clipboardData.setData("text/plain", "image.png");
+  for (const [type, value] of Object.entries(data)) clipboardData.setData(type, value);
   const editable = document.querySelector(".rich-text-input-editable");
   editable?.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
-  await vi.waitFor(() => expect(post().images).toHaveLength(1));
-  expect(fields()[0]?.text).toBe("");
+  await vi.waitFor(() => expect([post().images.length, fields()[0]?.text]).toEqual([imageCount, text]));
+});
+
+test("a link shows no card beside a picture, since only the picture is sent", async () => {
+  vi.spyOn(globalThis, "fetch").mockImplementation(async () => Response.json({}));
+  const { media, id } = setUp();
+  await media.addMediaFiles(id, images(1));
+  await userEvent.keyboard("example.com ");
+  expect(document.querySelector(".link-preview")).toBeNull();
+  media.handleRemoveImage(id, 0);
+  await vi.waitFor(() => expect(document.querySelector(".link-preview")).not.toBeNull());
 });
 
 test("a GIF takes the place of a link card; one without a size is refused", async () => {

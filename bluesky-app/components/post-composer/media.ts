@@ -86,6 +86,7 @@ export class ComposerMedia {
       ...(post.externalLinkUrl ? dropLinkCard(post) : {}),
     });
     this.#composer.revealMedia(postId);
+    if (images.some(({ file }) => file.type === "image/gif")) warn("GIFs are posted as still pictures");
   }
 
   handleRemoveImage(postId: string, index: number): void {

@@ -97,12 +97,12 @@ function gifPreviewTemplate({ id, gif }: PostState, host: PreviewHost): Markup {
   </div>`;
 }
 
-/** Everything that a post will carry besides its text. */
+/** Everything that a post will carry besides its text: with pictures or a video, that is no link card. */
 export function previewsTemplate(post: PostState, host: PreviewHost): TemplateResult {
   const { links, pluginService } = host;
   const { id, external, images, video, quotedRecord } = post;
   return html`${
-    external
+    external && images.length === 0 && !video
       ? html`<div class="preview link-preview">
           ${externalLinkTemplate({ ...external, disableNavigation: true })}
           ${removeButtonTemplate("Remove link card", host, () => links.handleExternalLinkEmbedPreviewClose(id))}
