@@ -17,6 +17,8 @@ interface Subject {
   /** The first post of the thread that `replyTo` stands in. */
   replyRoot?: PostView | null;
   quotedPost?: PostView | null;
+  /** What stands there to begin with. */
+  text?: string | null;
 }
 export interface ComposeOptions extends Subject {
   currentUser: Profile | null | undefined;
@@ -100,7 +102,7 @@ export class PostComposerService {
 
   #open(
     currentUser: Profile,
-    { replyTo = null, replyRoot = null, quotedPost = null }: Subject,
+    { replyTo = null, replyRoot = null, quotedPost = null, text = null }: Subject,
   ): Promise<SentThread> {
     const composer = document.createElement("post-composer") as PostComposer;
     this.currentPostComposer = composer;
@@ -128,6 +130,7 @@ export class PostComposerService {
     document.body.append(composer);
     // Within the tap that asked for it: later, some phones keep their keyboard down.
     composer.open();
+    if (text) composer.applyComposerInit({ text, cursor: text.length });
     void this.#applyPluginText(composer, { replyTo, replyRoot, quotedPost });
     return sent;
   }

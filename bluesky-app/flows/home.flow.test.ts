@@ -121,9 +121,10 @@ test("visitors read the network's popular posts, and are greeted once", async ()
 
 test("an address asks for a new post, and leaving asks before the text is lost", async () => {
   const page = await openClient({ account: "hana", path: "/search" });
-  await page.goto("/intent/compose");
+  await page.goto("/intent/compose?text=a%20lighthouse");
   const field = page.locator("post-composer [contenteditable]").first();
-  await field.fill("a lighthouse that holds grudges");
+  await expect.poll(() => field.textContent()).toBe("a lighthouse");
+  await page.keyboard.type(" that holds grudges");
   expect(new URL(page.url()).pathname).toBe("/");
   // Back asks for the page under this name.
   expect(await page.evaluate(() => window.router.currentPath)).toBe("/");

@@ -106,19 +106,20 @@ async function loadPageData({ dataLayer, isAuthenticated }: ViewContext): Promis
   await declarative.ensurePinnedItems();
 }
 
-/** Some addresses ask for a new post; whoever has gone on meanwhile no longer wants it here. */
+/** Some addresses ask for a new post, and may bring its text; whoever has gone on meanwhile no longer wants it here. */
 async function composeOnArrival(
   { dataLayer, isAuthenticated, postComposerService }: ViewContext,
   router: ScreenCall["router"],
   presence: PagePresence,
 ): Promise<void> {
-  if (window.location.pathname !== "/intent/compose" || !isAuthenticated) return;
+  const { pathname, search } = window.location;
+  if (pathname !== "/intent/compose" || !isAuthenticated) return;
   const currentUser = await dataLayer.declarative.ensureCurrentUser();
   if (!presence.isPresent) return;
   await router.go("/", { replace: true });
   if (router.currentPath !== "/") return;
   // The composer itself tells of a post that could not be sent.
-  void postComposerService?.composePost({ currentUser });
+  void postComposerService?.composePost({ currentUser, text: new URLSearchParams(search).get("text") });
 }
 
 function homeTemplate({
