@@ -13,6 +13,7 @@ import { MenuConfirm } from "../../core/kit/menus/MenuConfirm.tsx";
 import { MenuLink } from "../../core/kit/menus/MenuLink.tsx";
 import { createMenuContainer } from "../../core/kit/menus/menuContainer.ts";
 import { shortenNumber } from "../../core/kit/numbers.ts";
+import { CloseRequests } from "../../core/kit/sheets/useCloseWatcher.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { canSpeak, speak } from "../../core/kit/view/speak.ts";
 import { VISIBILITY_LABELS } from "../../core/kit/visibility.ts";
@@ -375,6 +376,7 @@ export function PostMenu({
 }: PostMenuProps) {
   // The click that comes when the finger lifts means nothing, whatever lies under it by now.
   const isHeld = useRef(isOpenedByHolding);
+  const close = () => onClose?.({ reason: "click" });
   return (
     <ControlledMenu
       state="open"
@@ -387,7 +389,7 @@ export function PostMenu({
       overflow="auto"
       boundingBoxPadding={getSafeAreaInsets()}
       onClose={onClose}
-      containerProps={createMenuContainer(() => onClose?.({ reason: "click" }), {
+      containerProps={createMenuContainer(close, {
         onPointerDown: () => {
           isHeld.current = false;
         },
@@ -399,6 +401,7 @@ export function PostMenu({
         },
       })}
     >
+      <CloseRequests onRequest={close} />
       <PostMenuItems {...items} actions={createPostActions(items)} />
     </ControlledMenu>
   );

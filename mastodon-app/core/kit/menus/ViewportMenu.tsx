@@ -3,6 +3,7 @@ import { type ComponentChildren, cloneElement, type VNode } from "preact";
 import { Children, type RefObject, useSyncExternalStore } from "preact/compat";
 import { useRef } from "preact/hooks";
 import { isRTL } from "../isRTL.ts";
+import { CloseRequests } from "../sheets/useCloseWatcher.ts";
 import { getSafeAreaInsets } from "./getSafeAreaInsets.ts";
 import { createMenuContainer, giveFocusBack } from "./menuContainer.ts";
 import "./menus.css";
@@ -24,6 +25,7 @@ const MIRRORED = { start: "end", center: "center", end: "start" } as const;
 /** A button that opens a menu which keeps inside the screen. */
 export function ViewportMenu({
   align = "start",
+  children,
   containerProps,
   instanceRef,
   menuButton,
@@ -35,7 +37,8 @@ export function ViewportMenu({
   const ref = instanceRef ?? ownRef;
   const button = useRef<HTMLElement>(null);
   // Entries that come late make it larger after it has found its place.
-  const entries = Children.count(props.children as ComponentChildren);
+  const entries = Children.count(children as ComponentChildren);
+  const close = () => ref.current?.closeMenu();
   return (
     <Menu
       portal
@@ -51,7 +54,10 @@ export function ViewportMenu({
         if (!change.open) giveFocusBack(button.current);
         onMenuChange?.(change);
       }}
-      containerProps={createMenuContainer(() => ref.current?.closeMenu(), containerProps)}
-    />
+      containerProps={createMenuContainer(close, containerProps)}
+    >
+      <CloseRequests onRequest={close} />
+      {children}
+    </Menu>
   );
 }

@@ -3,7 +3,7 @@ import { type MenuInstance, MenuItem } from "@szhsin/react-menu";
 import { createRef } from "preact";
 import { useState } from "preact/hooks";
 import { act } from "preact/test-utils";
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { states } from "../../state/states.ts";
 import { ModalSheet } from "../sheets/ModalSheet.tsx";
@@ -97,6 +97,31 @@ describe("a menu by keys", () => {
     await expect.poll(() => getMenu().query()).toBeNull();
     expect(close).not.toHaveBeenCalled();
     await userEvent.keyboard("{Escape}");
+    expect(close).toHaveBeenCalledOnce();
+  });
+
+  it("closes by the back gesture, and the sheet around it stays", async () => {
+    const watchers: CloseWatcher[] = [];
+    class NotedWatcher extends CloseWatcher {
+      constructor() {
+        super();
+        watchers.push(this);
+      }
+    }
+    vi.stubGlobal("CloseWatcher", NotedWatcher);
+    onTestFinished(() => void vi.unstubAllGlobals());
+    const close = vi.fn();
+    draw(
+      <ModalSheet onClose={close}>
+        <PostMenu />
+      </ModalSheet>,
+    );
+    await userEvent.click(page.getByText("More"));
+    await expect.element(getMenu()).toBeVisible();
+    act(() => watchers.at(-1)?.requestClose());
+    await expect.poll(() => getMenu().query()).toBeNull();
+    expect(close).not.toHaveBeenCalled();
+    act(() => watchers.at(-1)?.requestClose());
     expect(close).toHaveBeenCalledOnce();
   });
 

@@ -67,6 +67,12 @@ export function useCloseWatcher(callback: () => void): void {
   useCloseRequests(callback, useContext(RestingContext));
 }
 
+/** The same for what is drawn at times only: each time it is the newest. */
+export function CloseRequests({ onRequest }: { onRequest: () => void }) {
+  useCloseWatcher(onRequest);
+  return null;
+}
+
 /** For the sheet itself, which knows whether it rests. Without a callback it leaves the requests to others. */
 export function useCloseRequests(callback: (() => void) | undefined, isResting: boolean): void {
   const newest = useRef(callback);

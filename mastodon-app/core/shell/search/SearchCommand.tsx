@@ -3,7 +3,7 @@ import { useHotkeys } from "react-hotkeys-hook";
 import { useSnapshot } from "valtio";
 import { useLocation } from "../../kit/links/router.tsx";
 import { isSheetOpen } from "../../kit/sheets/sheetStack.ts";
-import { useCloseRequests } from "../../kit/sheets/useCloseWatcher.ts";
+import { CloseRequests } from "../../kit/sheets/useCloseWatcher.ts";
 import { states } from "../../state/states.ts";
 import { SearchForm, type SearchFormHandle } from "./SearchForm.tsx";
 import "./SearchCommand.css";
@@ -12,12 +12,6 @@ const FOCUS_DELAY_MS = 150;
 
 const isModified = ({ metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent) =>
   metaKey || ctrlKey || altKey || shiftKey;
-
-/** Made anew with each opening, so that the search answers before the sheets that were there. */
-function CloseRequests({ onRequest }: { onRequest: () => void }) {
-  useCloseRequests(onRequest, false);
-  return null;
-}
 
 /** The search that "/" opens over any page. */
 export function SearchCommand({ onClose = () => {} }: { onClose?: () => void }) {
