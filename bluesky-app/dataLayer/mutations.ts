@@ -64,6 +64,7 @@ export class Mutations extends classWith(createOperations) {
       preferencesProvider,
       draftMediaStore,
       postCreator,
+      identityResolver,
       queue: new KeyedQueue(),
       unanswered: new Map(),
     });

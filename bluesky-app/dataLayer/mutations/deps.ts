@@ -1,5 +1,6 @@
 import { type Api, isUnanswered } from "../../api.ts";
 import { createNotFoundPost, isEmptyPost, updateAuthors } from "../../dataHelpers.ts";
+import type { HandleResolver } from "../../facetHelpers.ts";
 import type { PostCreator } from "../../postCreator.ts";
 import { type Signal, type SignalMap, untrack } from "../../signals.ts";
 import { TimeoutError } from "../../utils.ts";
@@ -27,6 +28,7 @@ export interface MutationDeps {
   preferencesProvider: PreferencesProvider;
   draftMediaStore: DraftMediaStorage;
   postCreator: Pick<PostCreator, "createThread">;
+  identityResolver: HandleResolver;
   /** Server calls that undo each other share a key, so that the last tap wins. */
   queue: KeyedQueue;
   /** Relations whose last change got no answer, each with the record that it was about, where that is known. */

@@ -67,6 +67,7 @@ export function setUpMutations({
     preferencesProvider: new PreferencesProvider(fakeApi),
     draftMediaStore: { ...noMedia, ...draftMediaStore },
     postCreator: { createThread },
+    identityResolver: { resolveHandle: async (handle) => `did:web:${handle}` },
     queue: new KeyedQueue(),
     unanswered: new Map(),
     server,

@@ -129,6 +129,26 @@ describe("creating and editing a list", () => {
     });
   });
 
+  it("finds the links and people of a new description", async () => {
+    const putListRecord = vi.fn(async (_rkey: string, _record: object) => {});
+    const setup = setUpMutations({
+      api: { putListRecord, getListRecord: async () => ({ value: { name: "Friends" }, cid: "read" }) },
+    });
+    await createListMutations(setup).updateList(list, { description: "Ask @ana.com, see example.com" });
+    const descriptionFacets = [
+      {
+        index: { byteStart: 18, byteEnd: 29 },
+        features: [{ $type: "app.bsky.richtext.facet#link", uri: "https://example.com" }],
+      },
+      {
+        index: { byteStart: 4, byteEnd: 12 },
+        features: [{ $type: "app.bsky.richtext.facet#mention", did: "did:web:ana.com" }],
+      },
+    ];
+    expect(putListRecord.mock.lastCall?.[1]).toMatchObject({ descriptionFacets });
+    expect(setup.dataStore.$lists.get(listUri)).toMatchObject({ descriptionFacets });
+  });
+
   it("keeps the links of a description that comes back unchanged with a new name", async () => {
     const value = { name: "Friends", description: "see example.com", descriptionFacets: [1] };
     const putListRecord = vi.fn(async () => {});

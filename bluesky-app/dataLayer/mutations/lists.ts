@@ -1,8 +1,8 @@
 import { ApiError } from "../../api.ts";
 import { getRKey } from "../../dataHelpers.ts";
 import { untrack } from "../../signals.ts";
-import { batch, getCurrentTimestamp } from "../../utils.ts";
-import type { ListItemView, ListView, ListWithMembership, Profile } from "../../wire.ts";
+import { batch, getCurrentTimestamp, loadModule } from "../../utils.ts";
+import type { Facet, ListItemView, ListView, ListWithMembership, Profile } from "../../wire.ts";
 import type { ItemsChange, ListChange } from "../dataStore.ts";
 import { changeAccounts, changeEntry, type MutationDeps } from "./deps.ts";
 import { withoutClientMarks } from "./profiles.ts";
@@ -35,7 +35,7 @@ export interface ListChanges {
 
 /** Lists, who is on them, and the moderation lists that the user follows. */
 export function createListMutations(deps: MutationDeps) {
-  const { api, dataStore, preferencesProvider, queue } = deps;
+  const { api, dataStore, identityResolver, preferencesProvider, queue } = deps;
   const { $lists, $listMembers, $actorLists, $listsWithMembershipByActor } = dataStore;
 
   // What changes here holds for a while against answers that don't know of it.
@@ -157,6 +157,13 @@ export function createListMutations(deps: MutationDeps) {
     }
   }
 
+  /** Every client draws only the links that stand in the record. */
+  async function findFacets(description: string | undefined): Promise<Facet[]> {
+    if (!description) return [];
+    const { getFacetsFromText } = await loadModule(() => import("../../facetHelpers.ts"));
+    return getFacetsFromText(description, identityResolver);
+  }
+
   return {
     async createList({
       currentUser,
@@ -167,8 +174,16 @@ export function createListMutations(deps: MutationDeps) {
       form,
     }: NewList): Promise<ListView> {
       const avatar = avatarBlob ? await api.uploadBlob(avatarBlob) : null;
+      const descriptionFacets = await findFacets(description);
       const createdAt = getCurrentTimestamp();
-      const record = { purpose, name, description, createdAt, ...(avatar ? { avatar } : {}) };
+      const record = {
+        purpose,
+        name,
+        description,
+        ...(descriptionFacets.length > 0 ? { descriptionFacets } : {}),
+        createdAt,
+        ...(avatar ? { avatar } : {}),
+      };
       const { uri, cid } = await api.createListRecord(record, form);
       const creator = definedMembers({
         displayName: currentUser.displayName,
@@ -182,7 +197,7 @@ export function createListMutations(deps: MutationDeps) {
         name,
         purpose,
         description,
-        descriptionFacets: [],
+        descriptionFacets,
         ...(avatarUrl ? { avatar: avatarUrl } : {}),
         creator: { did: currentUser.did, handle: currentUser.handle, ...creator },
         indexedAt: createdAt,
@@ -206,14 +221,16 @@ export function createListMutations(deps: MutationDeps) {
       const record = { ...value, ...definedMembers({ name, description }) };
       // Links and mentions point into the old text, which a form hands back also when only the name has changed.
       const isRewritten = description !== undefined && description !== (value?.description ?? "");
-      if (isRewritten) delete record.descriptionFacets;
+      const descriptionFacets = isRewritten ? await findFacets(description) : undefined;
+      if (descriptionFacets?.length) record.descriptionFacets = descriptionFacets;
+      else if (descriptionFacets) delete record.descriptionFacets;
       changeImage(record, "avatar", avatar);
       await api.putListRecord(rkey, record, cid ?? null);
 
       const changed = definedMembers({
         name,
         description,
-        descriptionFacets: isRewritten ? [] : undefined,
+        descriptionFacets,
         avatar: changedImageUrl("avatar", list.creator?.did, avatar),
       });
       changeList(list, (latest) => ({ ...latest, ...changed }));
