@@ -120,6 +120,17 @@ test("after a reload, and after Home, Back goes through the pages in their order
   expect(seen).toEqual(["/page/a", undefined]);
 });
 
+test("a page that closes after a reload shows the one below it, and the lowest one shows none", () => {
+  const tab = new Tab("/");
+  tab.open("/page/a", "/page/b");
+  const seen = [0, 0].map(() => {
+    tab.reload();
+    tab.closePage();
+    return tab.top;
+  });
+  expect(seen).toEqual(["/page/a", undefined]);
+});
+
 test("however many notes were opened and closed, Back leaves after the same number of presses", () => {
   const [once, often] = [1, 20].map((count) => {
     const tab = new Tab("/");

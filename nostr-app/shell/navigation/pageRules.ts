@@ -128,7 +128,9 @@ export function createPageRules<Page>(createPage: CreatePage<Page>, maxStackSize
 
     /** Closes as many pages as `count` says, which is negative, and nothing that lies open above them. */
     pop(view: View, count = -1): Step<Page> {
-      if (view.stack.length <= -count) return closeAll(view);
+      // After a reload only the history still knows the pages below.
+      const openCount = (view.stack.at(-1)?.index ?? -1) + 1;
+      if (openCount <= -count) return closeAll(view);
       const closingTo = view.entry.position + count;
       return { view: { ...view, closingTo }, commands: [{ type: "go", delta: count }] };
     },
