@@ -1,6 +1,6 @@
 import { act } from "preact/test-utils";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { cdp, page, userEvent } from "vitest/browser";
 import { initClient } from "../../core/api/clients.ts";
 import { stubServer, type TestRequest } from "../../core/api/testServer.ts";
 import { EditHistoryContext } from "../../core/kit/editHistory.ts";
@@ -85,6 +85,26 @@ it("a post that was only drawn is liked and, drawn anew, unliked again, and show
     .poll(getPaths)
     .toEqual(["POST /api/v1/statuses/1/favourite", "POST /api/v1/statuses/1/unfavourite"]);
   await expect.poll(() => find(".favourite-button").getAttribute("aria-pressed")).toBe("false");
+});
+
+it("a tap presses no button that appears under the finger", async () => {
+  const devTools = cdp() as { send(method: string, parameters?: object): Promise<unknown> };
+  const pretendTouch = (enabled: boolean) => devTools.send("Emulation.setTouchEmulationEnabled", { enabled });
+  await pretendTouch(true);
+  onTestFinished(async () => void (await pretendTouch(false)));
+  await expect.poll(() => matchMedia("(hover: none)").matches).toBe(true);
+  show({ status: createPost("1"), size: "s", showActionsBar: true });
+  await expect.poll(() => document.querySelector(".favourite-button")).not.toBeNull();
+  const { x, y, width, height } = find(".favourite-button").getBoundingClientRect();
+  const frame = window.frameElement?.getBoundingClientRect() ?? { x: 0, y: 0 };
+  const touchPoints = [{ x: frame.x + x + width / 2, y: frame.y + y + height / 4 }];
+  const clicked = new Promise<Event>((resolve) =>
+    addEventListener("click", resolve, { once: true, capture: true }),
+  );
+  await devTools.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
+  await devTools.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  expect(((await clicked).target as Element).closest("button")).toBeNull();
+  await expect.poll(() => getComputedStyle(find(".actions-bar")).pointerEvents).toBe("auto");
 });
 
 it("a post that was drawn before an edit shows the new words, also after a like", async () => {
