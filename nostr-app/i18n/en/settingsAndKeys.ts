@@ -213,6 +213,7 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   "Save as draft?",
   "Your changes will be saved to the drafts box.",
   "Discard",
+  "Your changes are not saved yet",
   "Keep editing",
   "Open drafts",
   "No drafts yet",
@@ -357,6 +358,7 @@ export const SETTINGS_AND_KEYS_KEYS: readonly string[] = [
   "Link previews",
   "Show previews for links in notes",
   "Avatar image must be {{size}} MB or smaller",
+  "Files must be {{size}} MB or smaller",
   // Settings pages, profile editor and vault
   "Move to top",
   "Failed to add Blossom URL",

@@ -894,6 +894,7 @@ export const FRENCH: MessageCatalogue = {
   "Your changes will be saved to the drafts box.":
     "Vos modifications seront enregistrées dans les brouillons.",
   Discard: "Abandonner",
+  "Your changes are not saved yet": "Vos modifications ne sont pas encore enregistrées",
   "Keep editing": "Continuer la modification",
   "Open drafts": "Ouvrir les brouillons",
   "No drafts yet": "Aucun brouillon pour l'instant",
@@ -1049,6 +1050,7 @@ export const FRENCH: MessageCatalogue = {
   "Link previews": "Aperçus des liens",
   "Show previews for links in notes": "Afficher un aperçu des liens dans les notes",
   "Avatar image must be {{size}} MB or smaller": "L'avatar ne doit pas dépasser {{size}} Mo",
+  "Files must be {{size}} MB or smaller": "Un fichier ne doit pas dépasser {{size}} Mo",
   SidebarRelays: "Relais",
   "minute ago_one": "il y a {{count}} minute",
   "minute ago_other": "il y a {{count}} minutes",

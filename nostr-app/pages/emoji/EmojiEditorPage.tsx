@@ -6,13 +6,15 @@ import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
 import { runOnce } from "../../services/util/singleRuns.ts";
 import { Button } from "../../ui/controls/Button.tsx";
-import { Label } from "../../ui/controls/TextFields.tsx";
+import { Input, Label } from "../../ui/controls/TextFields.tsx";
 import type { PageHandle } from "../../ui/navigation/PrimaryPageContext.ts";
 import { useIsOnTop, useSecondaryPage } from "../../ui/navigation/SecondaryPageContext.ts";
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
+import { UnsavedNotice } from "../unsavedForm/UnsavedNotice.tsx";
+import { useUnsavedForm } from "../unsavedForm/useUnsavedForm.ts";
 import { EmojiRowsEditor } from "./EmojiRowsEditor.tsx";
-import { createEmojiRows, type EmojiRow, readEmojiRows } from "./emojiRows.ts";
+import { createEmojiForm, type EmojiForm, readEmojiForm, readEmojiRows } from "./emojiRows.ts";
 import "./EmojiEditorPage.css";
 
 export interface EmojiPageProps {
@@ -35,36 +37,49 @@ export function EmojiPageMessage({
 
 interface EmojiEditorPageProps extends EmojiPageProps {
   title: string;
+  /** Tells the form from others that wait to be saved: whose it is, and which version it changes. */
+  name: string;
   firstEmojis: EmojiInfo[];
-  /** Fields above the emoji. */
-  children?: ReactNode;
-  /** A list of one's own may become empty. */
-  canBeEmpty?: boolean;
-  canSave?: (rows: EmojiRow[]) => boolean;
+  /** Of a set, which has a title and emoji. A list of one's own may become empty. */
+  firstSetTitle?: string;
   /** Whether they were saved. Tells of a failure itself. */
-  save: (emojis: EmojiInfo[]) => Promise<boolean>;
+  save: (emojis: EmojiInfo[], form: EmojiForm) => Promise<boolean>;
 }
 
 /** A page on which custom emoji are typed and uploaded. It closes once they are saved. */
 export function EmojiEditorPage(props: EmojiEditorPageProps) {
-  const { title, firstEmojis, children, canBeEmpty = false, canSave = () => true, save, ...page } = props;
+  const { title, name, firstEmojis, firstSetTitle, save, ...page } = props;
   const t = useMessages();
   const { pop } = useSecondaryPage();
-  const isOnTop = useLatest(useIsOnTop(page.index));
-  const form = useRef<HTMLDivElement>(null);
+  const titleId = `emoji-set-title${useId()}`;
+  const editor = useRef<HTMLDivElement>(null);
   const { checkLogin } = useNostr();
-  const [rows, setRows] = useState(() => createEmojiRows(firstEmojis));
+  const begin = () => createEmojiForm(firstSetTitle ?? "", firstEmojis);
+  const { form, isFromBefore, change, settle } = useUnsavedForm(`emoji ${name}`, readEmojiForm, begin);
+  const { setTitle, rows } = form;
+  const getCurrent = useLatest({ form, isOnTop: useIsOnTop(page.index) });
   const runName = `save emoji ${useId()}`;
   const isSaving = useIsRunning(runName);
   const [error, setError] = useState("");
   const isUploading = rows.some(({ uploading }) => uploading);
+  const isSet = firstSetTitle !== undefined;
+  const isComplete =
+    !isSet || (setTitle.trim() !== "" && rows.some(({ shortcode, url }) => shortcode && url));
 
+  function handleDiscard() {
+    setError("");
+    settle(begin());
+  }
   async function handleSave() {
     const read = readEmojiRows(rows);
-    const fault = read.emojis.length === 0 && !canBeEmpty ? t("At least one emoji is required") : read.error;
+    const fault = read.emojis.length === 0 && isSet ? t("At least one emoji is required") : read.error;
     if (fault) return setError(fault);
-    // Who has left meanwhile, or opened another page, stays there.
-    if ((await save(read.emojis)) && form.current && isOnTop()) pop();
+    if (!(await save(read.emojis, form))) return;
+    // What was typed meanwhile is still to be saved. Who has left, or opened another page, stays there.
+    const current = getCurrent();
+    if (current.form !== form) return;
+    settle(form);
+    if (editor.current && current.isOnTop) pop();
   }
   return (
     <SecondaryPageLayout
@@ -74,7 +89,7 @@ export function EmojiEditorPage(props: EmojiEditorPageProps) {
         <Button
           size="sm"
           className="emoji-save"
-          disabled={isSaving || isUploading || !canSave(rows)}
+          disabled={isSaving || isUploading || !isComplete}
           onClick={() => checkLogin(() => runOnce(runName, handleSave))}
         >
           {isSaving && <Spinner />}
@@ -82,14 +97,25 @@ export function EmojiEditorPage(props: EmojiEditorPageProps) {
         </Button>
       }
     >
-      <div ref={form} className="emoji-editor" onChange={() => setError("")}>
-        {children}
+      {isFromBefore && <UnsavedNotice onDiscard={handleDiscard} />}
+      <div ref={editor} className="emoji-editor" onChange={() => setError("")}>
+        {isSet && (
+          <>
+            <Label htmlFor={titleId}>{t("Title")}</Label>
+            <Input
+              id={titleId}
+              value={setTitle}
+              placeholder={t("My emoji set")}
+              onChange={({ target }) => change((all) => ({ ...all, setTitle: target.value }))}
+            />
+          </>
+        )}
         <Label>{t("Emojis")}</Label>
         <EmojiRowsEditor
           rows={rows}
-          onChange={(change) => {
+          onChange={(changeRows) => {
             setError("");
-            setRows(change);
+            change((all) => ({ ...all, rows: changeRows(all.rows) }));
           }}
         />
         {error && (

@@ -1,20 +1,29 @@
 import type { NostrEvent } from "nostr-tools/core";
 import { Emojisets } from "nostr-tools/kinds";
-import { useId, useState } from "react";
+import { useState } from "react";
 import { useEmojiPack } from "../../providers/contexts/EmojiPackContext.ts";
+import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useFetchEvent } from "../../providers/hooks/useFetchEvent.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import { type EmojiInfo, parseEmojiSet } from "../../services/events/emojis.ts";
 import { getDTagValue } from "../../services/events/tags.ts";
-import { randomString } from "../../services/util/randomString.ts";
-import { Input, Label } from "../../ui/controls/TextFields.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { EmojiEditorPage, EmojiPageMessage, type EmojiPageProps } from "./EmojiEditorPage.tsx";
+import type { EmojiForm } from "./emojiRows.ts";
 import { useEditorOwner } from "./useEditorOwner.ts";
 import { useNewestOwnEvent } from "./useNewestOwnEvent.ts";
 
 /** A new set. */
-export const NewEmojiSetPage = (props: EmojiPageProps) => <SetForm {...props} />;
+export function NewEmojiSetPage(props: EmojiPageProps) {
+  const t = useMessages();
+  const { isInitialized } = useNostr();
+  if (isInitialized) return <SetForm {...props} />;
+  return (
+    <EmojiPageMessage {...props} title={t("Create emoji set")}>
+      <Spinner />
+    </EmojiPageMessage>
+  );
+}
 
 interface EmojiSetEditorPageProps extends EmojiPageProps {
   /** Code or id of the set. */
@@ -53,38 +62,26 @@ function OwnSet({ found, ...props }: EmojiPageProps & { found: NostrEvent }) {
 
 function SetForm({ set, ...props }: EmojiPageProps & { set?: NostrEvent }) {
   const t = useMessages();
-  const titleId = `emoji-set-title${useId()}`;
+  const owner = useEditorOwner();
   const { createEmojiSet, editEmojiSet } = useEmojiPack();
   // What is edited stays the version that the form began with.
-  const [{ edited, first, newSetId }] = useState(() => ({
-    edited: set,
-    first: set ? parseEmojiSet(set) : { emojis: [] },
-    // Pressed again after a lost answer, "Save" makes no second set.
-    newSetId: randomString(16),
-  }));
-  const [title, setTitle] = useState(first.title ?? "");
+  const [edited] = useState(set);
+  const [first] = useState(() => (set ? parseEmojiSet(set) : undefined));
 
-  async function save(emojis: EmojiInfo[]): Promise<boolean> {
+  async function save(emojis: EmojiInfo[], { newSetId, setTitle }: EmojiForm): Promise<boolean> {
     const saved = edited
-      ? await editEmojiSet(edited, title.trim(), emojis)
-      : await createEmojiSet(title.trim(), emojis, newSetId);
+      ? await editEmojiSet(edited, setTitle.trim(), emojis)
+      : await createEmojiSet(setTitle.trim(), emojis, newSetId);
     return saved !== undefined;
   }
   return (
     <EmojiEditorPage
       {...props}
       title={t(edited ? "Edit emoji set" : "Create emoji set")}
-      firstEmojis={first.emojis}
-      canSave={(rows) => title.trim() !== "" && rows.some(({ shortcode, url }) => shortcode && url)}
+      name={`set ${owner} ${edited?.id}`}
+      firstEmojis={first?.emojis ?? []}
+      firstSetTitle={first?.title ?? ""}
       save={save}
-    >
-      <Label htmlFor={titleId}>{t("Title")}</Label>
-      <Input
-        id={titleId}
-        value={title}
-        placeholder={t("My emoji set")}
-        onChange={(event) => setTitle(event.target.value)}
-      />
-    </EmojiEditorPage>
+    />
   );
 }

@@ -39,8 +39,8 @@ function OwnEmojiEditor({ owner, ...props }: EmojiPageProps & { owner: string })
     <EmojiEditorPage
       {...props}
       title={title}
+      name={`list ${owner} ${list?.id}`}
       firstEmojis={emojis}
-      canBeEmpty
       save={(changed) => setStandaloneEmojis(changed, emojis)}
     />
   );

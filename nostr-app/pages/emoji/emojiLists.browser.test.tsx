@@ -2,11 +2,15 @@ import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { EmojiPackNote } from "../../notes/kinds/EmojiPackNote.tsx";
+import { EmojiPackProvider } from "../../providers/emojiPack/EmojiPackProvider.tsx";
+import { ScreenSizeProvider } from "../../providers/ScreenSizeProvider.tsx";
 import { createTestProviders } from "../../providers/testProviders.tsx";
+import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createPerson } from "../../services/client/testClient.ts";
 import { clientService, emojiService } from "../../services/singletons.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { EmojiPackList } from "./EmojiPackList.tsx";
+import { NewEmojiSetPage } from "./EmojiSetEditorPage.tsx";
 import { MyEmojisSection } from "./MyEmojisSection.tsx";
 
 test("nobody is told that there are no emoji before that is known", async () => {
@@ -44,4 +48,38 @@ test("a set that was edited shows so at once, wherever it stands", async () => {
   clientService.addEventToCache(createSet("Storms", 1_700_000_001));
   await emojiService.init(null);
   await expect.element(page.getByText("Storms")).toBeVisible();
+});
+
+test("a set that is being made outlives its page, and can be begun anew", async () => {
+  sessionStorage.clear();
+  const { wrapper: Providers } = createTestProviders();
+  const draw = () =>
+    render(
+      <ScreenSizeProvider>
+        <UserPreferencesProvider>
+          <Providers>
+            <EmojiPackProvider>
+              <SecondaryPageContext value={{ push: () => {}, pop: () => {} }}>
+                <NewEmojiSetPage ref={null} index={0} />
+              </SecondaryPageContext>
+            </EmojiPackProvider>
+          </Providers>
+        </UserPreferencesProvider>
+      </ScreenSizeProvider>,
+    );
+  const title = page.getByLabelText("Title");
+  const names = page.getByLabelText("shortcode");
+  const first = await draw();
+  await title.fill("Weather");
+  await names.fill("sun");
+  await page.getByRole("button", { name: "Add emoji" }).click();
+  await names.nth(1).fill("rain");
+  await first.unmount();
+
+  await draw();
+  await expect.element(title).toHaveValue("Weather");
+  await expect.element(names.nth(1)).toHaveValue("rain");
+  await page.getByRole("button", { name: "Discard" }).click();
+  await expect.element(title).toHaveValue("");
+  await expect.element(names).toHaveValue("");
 });

@@ -1,5 +1,7 @@
 import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import type { EmojiInfo } from "../../services/events/emojis.ts";
+import { isObject, listOf } from "../../services/settings/formats.ts";
+import { randomString } from "../../services/util/randomString.ts";
 
 /** One custom emoji as somebody types it. */
 export interface EmojiRow {
@@ -20,6 +22,34 @@ export function createEmojiRow({ shortcode, url }: EmojiInfo = { shortcode: "", 
 /** There is always a row to type in. */
 export const createEmojiRows = (emojis: EmojiInfo[]): EmojiRow[] =>
   emojis.length > 0 ? emojis.map(createEmojiRow) : [createEmojiRow()];
+
+/** What the editor of a set holds, or that of the emoji that belong to none. */
+export interface EmojiForm {
+  /** For a new set: saved again after a lost answer it makes no second one. */
+  newSetId: string;
+  setTitle: string;
+  rows: EmojiRow[];
+}
+
+export const createEmojiForm = (setTitle: string, emojis: EmojiInfo[]): EmojiForm => ({
+  newSetId: randomString(16),
+  setTitle,
+  rows: createEmojiRows(emojis),
+});
+
+function readEmoji(kept: unknown): EmojiInfo | undefined {
+  if (!isObject(kept) || typeof kept.shortcode !== "string" || typeof kept.url !== "string") return undefined;
+  return { shortcode: kept.shortcode, url: kept.url };
+}
+
+/** A form as it was left. An upload that was under way has ended with its page. */
+export function readEmojiForm(kept: unknown): EmojiForm | undefined {
+  const emojis = isObject(kept) ? listOf(readEmoji)(kept.rows) : undefined;
+  if (!isObject(kept) || !emojis) return undefined;
+  const { newSetId, setTitle } = kept;
+  if (typeof newSetId !== "string" || typeof setTitle !== "string") return undefined;
+  return { newSetId, setTitle, rows: createEmojiRows(emojis) };
+}
 
 export const normalizeShortcode = (text: string): string =>
   text

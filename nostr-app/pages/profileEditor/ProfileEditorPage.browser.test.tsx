@@ -116,8 +116,16 @@ test("what was typed is there again after the page was put away, until it is sav
   second.release();
   await vi.waitFor(() => expect(second.pop).toHaveBeenCalledOnce());
   await second.unmount();
-  await draw(profile);
+  const third = await draw(profile);
   await expect.element(bio).toHaveValue("old");
+
+  // Whoever has given it up must neither overlook it nor publish it with the next change.
+  await userEvent.fill(bio, "given up");
+  await third.unmount();
+  await draw(profile);
+  await userEvent.click(page.getByRole("button", { name: "Discard" }));
+  await expect.element(bio).toHaveValue("old");
+  await expect.element(save).toBeDisabled();
 });
 
 test("a picture on its way keeps the page when the rest is saved, and is saved next", async () => {

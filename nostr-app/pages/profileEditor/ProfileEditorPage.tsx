@@ -1,4 +1,4 @@
-import { type ComponentProps, type Ref, useEffect, useId, useRef, useState } from "react";
+import { type ComponentProps, type Ref, useId, useRef, useState } from "react";
 import { changeOwnProfile } from "../../providers/changeOwnProfile.ts";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useIsRunning } from "../../providers/hooks/useIsRunning.ts";
@@ -15,16 +15,19 @@ import { useIsOnTop, useSecondaryPage } from "../../ui/navigation/SecondaryPageC
 import { SecondaryPageLayout } from "../../ui/navigation/SecondaryPageLayout.tsx";
 import { Spinner } from "../../ui/Spinner.tsx";
 import { useEditorOwner } from "../emoji/useEditorOwner.ts";
+import { UnsavedNotice } from "../unsavedForm/UnsavedNotice.tsx";
+import { useUnsavedForm } from "../unsavedForm/useUnsavedForm.ts";
 import { type PictureField, ProfilePictures } from "./ProfilePictures.tsx";
 import {
   applyProfileEdits,
   findFault,
   getProfileFields,
-  keepProfileEdits,
-  loadProfileEdits,
   type ProfileFields,
+  readProfileEdits,
 } from "./profileFields.ts";
 import "./ProfileEditorPage.css";
+
+const NO_EDITS: Partial<ProfileFields> = {};
 
 interface ProfileEditorPageProps {
   ref: Ref<PageHandle>;
@@ -57,8 +60,8 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
   const { pop } = useSecondaryPage();
   const isOnTop = useIsOnTop(page.index);
   /** Only what the user has changed: the other fields follow the profile. */
-  const [edits, setEdits] = useState(() => loadProfileEdits(profile.pubkey));
-  useEffect(() => keepProfileEdits(profile.pubkey, edits), [profile.pubkey, edits]);
+  const unsaved = useUnsavedForm(`profile ${profile.pubkey}`, readProfileEdits, () => NO_EDITS);
+  const edits = unsaved.form;
   const [faults, setFaults] = useState<Partial<ProfileFields>>({});
   const form = useRef<HTMLDivElement>(null);
   const [uploadingFields, setUploadingFields] = useState<PictureField[]>([]);
@@ -68,8 +71,12 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
   const fields = { ...getProfileFields(profile), ...edits };
 
   function edit(field: keyof ProfileFields, text: string) {
-    setEdits((others) => ({ ...others, [field]: text }));
+    unsaved.change((others) => ({ ...others, [field]: text }));
     setFaults(({ [field]: _, ...others }) => others);
+  }
+  function handleDiscard() {
+    unsaved.settle(NO_EDITS);
+    setFaults({});
   }
   async function handleSave() {
     const fault = findFault(fields);
@@ -90,9 +97,8 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
     // What was typed meanwhile is still to be saved, as a picture on its way will be. Who has gone elsewhere stays there.
     const current = getCurrent();
     if (current.edits !== edits) return;
-    keepProfileEdits(profile.pubkey, {});
+    unsaved.settle(NO_EDITS);
     if (current.isOnTop && form.current && !current.isUploading) pop();
-    else setEdits({});
   }
   const bind = (field: keyof ProfileFields) => ({
     name: field,
@@ -118,6 +124,7 @@ function ProfileForm({ profile, ...page }: ProfileEditorPageProps & { profile: P
       }
     >
       <div ref={form}>
+        {unsaved.isFromBefore && <UnsavedNotice onDiscard={handleDiscard} />}
         <ProfilePictures
           pubkey={profile.pubkey}
           banner={fields.banner.trim()}

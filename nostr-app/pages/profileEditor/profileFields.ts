@@ -1,8 +1,7 @@
 import type { ProfileContent } from "../../providers/changeOwnProfile.ts";
 import type { Profile } from "../../services/events/profile.ts";
 import { getLightningField } from "../../services/lightning/lightningAddress.ts";
-import { isObject, parseJson } from "../../services/settings/formats.ts";
-import { tabStore } from "../../services/settings/tabStore.ts";
+import { mapOf, readAsText } from "../../services/settings/formats.ts";
 import { completeHttpUrl } from "../../services/util/url.ts";
 import { isEmail } from "../../services/util/urlTests.ts";
 
@@ -18,20 +17,9 @@ export interface ProfileFields {
   sp: string;
 }
 
-const getEditsKey = (pubkey: string) => `profile-edits:${pubkey}`;
-
-/** What was typed and not saved, as long as the tab is open. */
-export function loadProfileEdits(pubkey: string): Partial<ProfileFields> {
-  const kept = parseJson(tabStore.read(getEditsKey(pubkey)));
-  return isObject(kept)
-    ? Object.fromEntries(Object.entries(kept).filter(([, text]) => typeof text === "string"))
-    : {};
-}
-
-export function keepProfileEdits(pubkey: string, edits: Partial<ProfileFields>): void {
-  if (Object.keys(edits).length > 0) tabStore.write(getEditsKey(pubkey), JSON.stringify(edits));
-  else tabStore.remove(getEditsKey(pubkey));
-}
+/** What was typed and not saved. */
+export const readProfileEdits = (kept: unknown): Partial<ProfileFields> | undefined =>
+  mapOf(readAsText)(kept);
 
 export const getProfileFields = (profile: Profile): ProfileFields => ({
   name: profile.original_username ?? "",
