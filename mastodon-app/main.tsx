@@ -171,7 +171,7 @@ if (!isReturn) attempt(() => (window.opener = null));
 const root = document.getElementById("app");
 if (root && !isReturn) void start(root);
 else if (root) {
-  void import("./core/login/authPopup.ts").then(({ returnToOpener }) =>
-    returnToOpener(code) ? undefined : start(root),
-  );
+  void import("./core/login/authPopup.ts").then(async ({ returnToOpener }) => {
+    if (!(await returnToOpener(code))) await start(root);
+  });
 }

@@ -1,7 +1,9 @@
 import { attempt } from "../util/attempt.ts";
 import { isRecord } from "../util/isRecord.ts";
+import { wait } from "../util/wait.ts";
 
 const CHECK_INTERVAL_MS = 500;
+const LONGEST_ANSWER_MS = 1500;
 
 /** Null when the platform refuses to open a window. */
 export function openAuthPopup(address: string): Window | null {
@@ -33,6 +35,8 @@ export function watchAuthPopup(
   };
   const receive = ({ origin, data }: MessageEvent<unknown>) => {
     if (origin !== location.origin || !isRecord(data) || data.type !== "oauth-callback" || isFinished) return;
+    const signsInItself = popup?.closed === false && attempt(() => popup.opener) === null;
+    if (signsInItself) return;
     stop();
     if (typeof data.code === "string" && data.code) onCode(data.code);
     else onError(new Error("No authorization code received"));
@@ -47,17 +51,16 @@ export function watchAuthPopup(
 }
 
 /**
- * In a pop-up that comes back from a server: hands the code, or the refusal, to the page that opened it. False where
- * this is no such pop-up.
+ * In a pop-up that comes back from a server: hands the code, or the refusal, to the page that opened it, which closes
+ * the pop-up. False when this window has to go on by itself: it is no pop-up, or a phone has ended that page meanwhile.
  */
-export function returnToOpener(code: string | null): boolean {
+export async function returnToOpener(code: string | null): Promise<boolean> {
   const { opener } = window;
   if (!opener || attempt(() => opener.closed) !== false) return false;
-  try {
-    opener.postMessage({ type: "oauth-callback", ...(code && { code }) }, location.origin);
-    setTimeout(() => window.close(), 100);
-  } catch {
-    window.close();
-  }
-  return true;
+  attempt(() => opener.postMessage({ type: "oauth-callback", ...(code && { code }) }, location.origin));
+  await wait(LONGEST_ANSWER_MS);
+  if (window.closed) return true;
+  // Tells an opener that wakes up late that the code is spent.
+  attempt(() => (window.opener = null));
+  return false;
 }

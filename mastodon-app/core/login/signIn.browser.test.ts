@@ -1,6 +1,7 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { openSession } from "../start/openSession.ts";
 import { createAccount } from "../storage/testStorage.ts";
+import { returnToOpener, watchAuthPopup } from "./authPopup.ts";
 import { beginSignIn } from "./beginSignIn.ts";
 
 const SERVER = "a.example";
@@ -44,4 +45,25 @@ test("whoever the server doesn't let in yet is told why", async () => {
   history.replaceState(null, "", "?code=1");
   expect(await openSession()).toEqual({ isLoggedIn: false });
   expect(alert.mock.calls).toEqual([[reason]]);
+});
+
+test("a pop-up whose opener is gone signs in itself, and an opener that wakes up late leaves it alone", async () => {
+  const messages: unknown[] = [];
+  const popup = { closed: false, close: vi.fn(), opener: window } as unknown as Window;
+  const onCode = vi.fn();
+  onTestFinished(watchAuthPopup(popup, onCode, () => {}));
+  vi.stubGlobal("opener", { closed: false, postMessage: (message: unknown) => messages.push(message) });
+  expect(await returnToOpener("1")).toBe(false);
+  expect(messages).toEqual([{ type: "oauth-callback", code: "1" }]);
+
+  const receive = (isWaiting: boolean) => {
+    Object.assign(popup, { opener: isWaiting ? window : window.opener });
+    dispatchEvent(new MessageEvent("message", { data: messages[0], origin: location.origin }));
+  };
+  receive(false);
+  expect(onCode).not.toHaveBeenCalled();
+  expect(popup.close).not.toHaveBeenCalled();
+  receive(true);
+  expect(onCode).toHaveBeenCalledExactlyOnceWith("1");
+  expect(popup.close).toHaveBeenCalled();
 });
