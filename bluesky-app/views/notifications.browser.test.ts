@@ -97,13 +97,18 @@ it("counts nothing as seen in a tab that nobody has looked at", async () => {
   await vi.waitFor(() => expect(markNotificationsAsRead).toHaveBeenCalled());
 });
 
-it("shows at once what comes for a reader at the top", async () => {
+it("shows at once what comes for a reader at the top, who still sees what was new before", async () => {
+  // Another reason, or both would share a row.
+  const before = { ...follow("before"), reason: "verified", indexedAt: "2026-01-02T00:00:00.000Z" };
+  getNotifications.mockResolvedValue({ notifications: [before], seenAt: "2026-01-01T00:00:00.000Z" });
   await open();
   await settle();
   await vi.waitFor(() => expect($numNotifications.get()).toBe(0));
-  getNotifications.mockResolvedValue({ notifications: [follow("news")] });
+  const news = { ...follow("news"), indexedAt: "2026-01-04T00:00:00.000Z" };
+  getNotifications.mockResolvedValue({ notifications: [news, before], seenAt: "2026-01-03T00:00:00.000Z" });
   $numNotifications.set(1);
   await vi.waitFor(() => expect(screen.root.textContent).toContain("news"));
+  expect(screen.root.querySelectorAll(".notification.unread")).toHaveLength(2);
   expect($numNotifications.get()).toBe(0);
 });
 

@@ -35,8 +35,8 @@ export async function notificationsView({ root, layout, context }: ScreenCall): 
     await notifications.reload(untrack(() => $activeTab.get()));
   }
 
-  function loadNews(): void {
-    all.load({ reload: true }).catch(logFailure);
+  function loadNews({ keepsMarks }: { keepsMarks: boolean }): void {
+    all.load({ reload: true, keepsMarks }).catch(logFailure);
     // Otherwise new mentions would count as read without ever having been on the screen.
     if (untrack(() => $activeTab.get()) === "mentions") mentions.load({ reload: true }).catch(logFailure);
   }
@@ -83,9 +83,9 @@ export async function notificationsView({ root, layout, context }: ScreenCall): 
 
   bindPageTitle(root, () => "Notifications");
   pageEffect(root, draw);
-  onRecovery(root, dataLayer.requests, "loadNotifications", async () =>
-    notifications.markAsRead({ reload: scrollLocks.pageOffset === 0 }),
-  );
+  onRecovery(root, dataLayer.requests, "loadNotifications", async () => {
+    if (scrollLocks.pageOffset === 0) notifications.markAsRead();
+  });
   bindToPage<Event>(root, layout, "active-nav-click", (event) => {
     event.preventDefault();
     scrollAndReloadNotifications().catch(logFailure);
@@ -93,13 +93,13 @@ export async function notificationsView({ root, layout, context }: ScreenCall): 
   onPageShow(root, () => {
     if (window.scrollY > MAX_RELOAD_OFFSET_PX) return;
     window.scrollTo({ top: 0, behavior: "instant" });
-    loadNews();
+    loadNews({ keepsMarks: false });
   });
   // What comes while the page is open. Its showing, just before, has asked for what was there.
   pageEffect(root, () => {
     if (!context.notificationService?.$numNotifications.get()) return;
     const isLoading = untrack(() => notifications.getStatus("all").loading);
-    if (!isLoading && scrollLocks.pageOffset <= MAX_RELOAD_OFFSET_PX) loadNews();
+    if (!isLoading && scrollLocks.pageOffset <= MAX_RELOAD_OFFSET_PX) loadNews({ keepsMarks: true });
   });
 }
 

@@ -6,6 +6,11 @@ import type { PageOptions } from "./feedLoaders.ts";
 
 const MENTION_REASONS = ["mention", "reply", "quote"];
 
+export interface NotificationOptions extends PageOptions {
+  /** What was marked as unread stays so, although the server has been told that it was seen. */
+  keepsMarks?: boolean;
+}
+
 /** What others did that concerns the account. */
 export function createNotificationLoaders(deps: PostLoaderDeps) {
   const { api, dataStore, requireLabelers, _storePosts } = deps;
@@ -30,10 +35,12 @@ export function createNotificationLoaders(deps: PostLoaderDeps) {
     });
   }
 
-  function loadNotifications(options: PageOptions = {}): Promise<void> {
+  function loadNotifications({ keepsMarks = false, ...options }: NotificationOptions = {}): Promise<void> {
     const { $notifications, $notificationsLastSeenAt } = dataStore;
     return loadPage($notifications, options, {
-      onFirstPage: (seenAt) => $notificationsLastSeenAt.set(seenAt),
+      onFirstPage: (seenAt) => {
+        if (!keepsMarks) $notificationsLastSeenAt.set(seenAt);
+      },
     });
   }
 

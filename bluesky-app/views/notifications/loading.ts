@@ -12,7 +12,7 @@ interface LoadedList {
   $isReloading: Signal.State<boolean>;
   $groups: Signal.Computed<NotificationGroup[] | null>;
   $cursor: Signal.Computed<string | null>;
-  load(options: { reload: boolean }): Promise<void>;
+  load(options: { reload: boolean; keepsMarks?: boolean }): Promise<void>;
 }
 
 /** The lists of the two tabs. Whatever has come in the first one counts as seen. */
@@ -38,10 +38,11 @@ export class NotificationLists extends ReactiveStore {
         $isReloading: this.$isReloadingNotifications,
         $groups: new Signal.Computed(() => groupNotificationsByType(derived.$notifications.get())),
         $cursor: derived.$notificationCursor,
-        load: async ({ reload }) => {
+        load: async ({ reload, keepsMarks = false }) => {
           if (reload) this.#askedAtMs = now();
-          await requests.loadNotifications({ reload, limit: NOTIFICATIONS_PAGE_SIZE });
-          this.markAsRead({ reload });
+          await requests.loadNotifications({ reload, keepsMarks, limit: NOTIFICATIONS_PAGE_SIZE });
+          // Further pages tell nothing newer, and by now the reader may have seen more on another device.
+          if (reload) this.markAsRead();
         },
       },
       mentions: {
@@ -58,9 +59,7 @@ export class NotificationLists extends ReactiveStore {
     return this.#context.dataLayer.requests.statusStore.$statuses.get(this.lists[tab].loaderId);
   }
 
-  markAsRead({ reload }: { reload: boolean }): void {
-    // Further pages tell nothing newer, and by now the reader may have seen more on another device.
-    if (!reload) return;
+  markAsRead(): void {
     if (document.visibilityState !== "visible") {
       document.addEventListener("visibilitychange", this.#onSeen, { once: true });
       return;
