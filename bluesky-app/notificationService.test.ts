@@ -17,7 +17,8 @@ describe("NotificationService", () => {
   const api = {
     getNumNotifications: vi.fn(async () => server.count),
     getNotifications: vi.fn(
-      async () => ({ notifications: server.topUri ? [{ uri: server.topUri }] : [] }) as never,
+      async (_page: { limit?: number }) =>
+        ({ notifications: server.topUri ? [{ uri: server.topUri }] : [] }) as never,
     ),
     markNotificationsAsRead: vi.fn(async (_seenAt: string) => {}),
   };
@@ -43,6 +44,15 @@ describe("NotificationService", () => {
     expect(await poll(5, "a")).toBe(2);
     expect(await poll(5, "b")).toBe(5);
     expect(await poll(3, "b")).toBe(3);
+  });
+
+  test("a muted account's answer doesn't keep the others' from being counted", async () => {
+    const newest = [{ uri: "muted", isMuted: true }, { uri: "a" }];
+    api.getNotifications.mockImplementationOnce(
+      async ({ limit }) =>
+        ({ notifications: newest.slice(0, limit).filter(({ isMuted }) => !isMuted) }) as never,
+    );
+    expect(await poll(2, null)).toBe(2);
   });
 
   test("a rise is confirmed in a later try, also after one that failed", async () => {

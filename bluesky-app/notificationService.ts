@@ -3,6 +3,8 @@ import { Signal, untrack } from "./signals.ts";
 import { Poller, wait } from "./utils.ts";
 
 const POLL_INTERVAL_MS = 10_000;
+/** The server leaves out whom the reader mutes after it has counted the page: one alone can come back as none. */
+const TOP_COUNT = 10;
 const MAX_CONFIRM_TRIES = 3;
 const MAX_MARK_READ_ATTEMPTS = 5;
 const RETRY_DELAY_MS = 1000;
@@ -67,7 +69,7 @@ export class NotificationService {
 
   async #readTopUri(): Promise<string | undefined> {
     try {
-      return (await this.api.getNotifications({ limit: 1 })).notifications[0]?.uri;
+      return (await this.api.getNotifications({ limit: TOP_COUNT })).notifications[0]?.uri;
     } catch (error) {
       console.warn("Could not read the newest notification:", error);
       return undefined;
