@@ -12,7 +12,7 @@ export interface ProfileListOptions
   > {
   title?: string;
   /** Gives an account as it is known by now. */
-  getLatest?: (profile: Profile) => Profile;
+  getLatest: (profile: Profile) => Profile;
 }
 
 interface ProfileListProps extends ProfileListOptions {
@@ -29,7 +29,7 @@ class ProfileListModal extends Modal<ProfileListProps> {
   }
 
   override render({ props }: ModalRenderContext<ProfileListProps, void>): TemplateResult {
-    const { title, profiles, getLatest = (profile) => profile, ...list } = props;
+    const { title, profiles, getLatest, ...list } = props;
     return html`<div class="modal-dialog-content">
       ${title ? html`<h2 class="modal-dialog-title">${title}</h2>` : nothing}
       <div class="profile-list-modal-body sheet-scroll-region">
