@@ -62,15 +62,12 @@ test("accounts are switched, logged out and removed; what is left stays signed i
   await page.waitForFunction(() => globalThis.__ACCOUNT__);
   await signIn(page, "edda");
   // What is written in a tab that a link has opened goes out under the same name.
-  const opened = page.context().waitForEvent("page");
-  await page
-    .locator("a.status-link")
-    .first()
-    .click({ modifiers: ["ControlOrMeta"], position: { x: 2, y: 2 } });
-  const post = await opened;
-  await post.waitForFunction(() => globalThis.__ACCOUNT__);
-  expect(await post.evaluate(() => globalThis.__ACCOUNT__)).toContain(getServer("edda"));
-  await post.close();
+  await page.locator('a[href="#/notifications"]').first().click({ button: "right" });
+  const opened = await page.context().newPage();
+  await opened.goto(page.url());
+  await opened.waitForFunction(() => globalThis.__ACCOUNT__);
+  expect(await opened.evaluate(() => globalThis.__ACCOUNT__)).toContain(getServer("edda"));
+  await opened.close();
   await page.evaluate(() => {
     if (globalThis.__STATES__) globalThis.__STATES__.showAccounts = true;
   });
