@@ -55,6 +55,8 @@ export interface ComposerBodyProps {
   close: () => void;
   /** Without asking whether to save. */
   requestClose: () => void;
+  /** False also when the editor has closed. */
+  onUploadingChange: (isUploading: boolean) => void;
   onOpenDrafts: () => void;
   onParentClick: (parent: NostrEvent) => void;
   /** Relays of the page on which the editor was opened. */
@@ -80,6 +82,7 @@ function usePostAsAccount(draft: WrittenDraft | undefined) {
 /** Everything about one post, from its text to the button that sends it. */
 export function ComposerBody(props: ComposerBodyProps) {
   const { ref, isOpen, close, defaultContent, parentStuff, highlightedText, openFrom, initialDraft } = props;
+  const { onUploadingChange } = props;
   const t = useMessages();
   const { isSmallScreen } = useScreenSize();
   const parentEvent = typeof parentStuff === "string" ? undefined : parentStuff;
@@ -120,6 +123,11 @@ export function ComposerBody(props: ComposerBodyProps) {
         };
   const saving = useDraftSaving(input, initialDraft);
   const isUploading = uploads.length > 0;
+  useEffect(() => {
+    if (!isUploading) return;
+    onUploadingChange(true);
+    return () => onUploadingChange(false);
+  }, [isUploading, onUploadingChange]);
   const { canSubmit, isPosting, submit } = useSubmit({ input, isUploading, isOpen, saving, close });
   useImperativeHandle(ref, () => saving, [saving]);
   const handleStart = useEffectEvent(props.onFirstWordsTaken);

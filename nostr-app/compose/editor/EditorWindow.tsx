@@ -34,11 +34,12 @@ const ComposerBody = lazyPage<ComposerBodyProps>(loadComposerBody);
 /** What the user wants to do next; it gets the id of the draft that was saved, if any. */
 type NextAction = (savedId?: string) => void;
 
-/** Lets nobody leave with a text that isn't kept, unless they want to. */
+/** Lets nobody leave with a text that isn't kept, or while files are on their way, unless they want to. */
 function useLeaveGuard() {
   const composer = useRef<ComposerHandle>(null);
   const [nextAction, setNextAction] = useState<{ run: NextAction } | null>(null);
   const [isSaving, setIsSaving] = useState(false);
+  const [isUploading, setIsUploading] = useState(false);
 
   async function saveAndRun(run: NextAction): Promise<void> {
     setIsSaving(true);
@@ -60,10 +61,12 @@ function useLeaveGuard() {
   }
   return {
     composer,
+    setIsUploading,
     guard(run: NextAction): void {
       // The user is leaving already.
       if (isSaving) return;
-      if (composer.current?.hasPersistedDraft()) void saveAndRun(run);
+      if (isUploading) setNextAction({ run });
+      else if (composer.current?.hasPersistedDraft()) void saveAndRun(run);
       else if (composer.current?.isDirty()) setNextAction({ run });
       else discardAndRun(run);
     },
@@ -71,6 +74,7 @@ function useLeaveGuard() {
       <SaveDraftPrompt
         open={nextAction !== null}
         isSaving={isSaving}
+        isUploading={isUploading}
         onSave={() => nextAction && saveAndRun(nextAction.run)}
         onDiscard={() => nextAction && discardAndRun(nextAction.run)}
         onKeepEditing={() => setNextAction(null)}
@@ -94,7 +98,7 @@ export function EditorWindow(props: EditorWindowProps) {
   const { isSmallScreen } = useScreenSize();
   const { push } = useSecondaryPage();
   const { openDraftBox, startEditingDraft } = useDraftBox();
-  const { composer, guard, prompt } = useLeaveGuard();
+  const { composer, setIsUploading, guard, prompt } = useLeaveGuard();
 
   function handleOpenChange(isOpen: boolean) {
     // An overlay reports its closing once more afterwards.
@@ -130,6 +134,7 @@ export function EditorWindow(props: EditorWindowProps) {
         initialDraft={initialDraft}
         close={close}
         requestClose={close}
+        onUploadingChange={setIsUploading}
         onOpenDrafts={handleOpenDrafts}
         onParentClick={(parent) =>
           guard(() => {

@@ -393,6 +393,22 @@ test("Back asks before it takes away what was written, and asks again after 'Kee
   await expect.element(getText()).toHaveTextContent("Soup at eight");
 });
 
+test("Back asks while a file is on its way, and a draft is saved with it", async () => {
+  const { promise, resolve } = Promise.withResolvers<{ url: string; tags: string[][] }>();
+  const upload = vi.spyOn(mediaUploadService, "upload").mockReturnValue(promise);
+  onTestFinished(() => upload.mockRestore());
+  await openEditor();
+  const input = document.querySelector('.composer-tools input[type="file"]') ?? expect.fail();
+  await userEvent.upload(input, new File(["x"], "a.png", { type: "image/png" }));
+  await new Promise((done) => setTimeout(done, 500));
+  expect(modalManager.pop()).toBe(true);
+  const save = page.getByRole("button", { name: "Save", exact: true });
+  await expect.element(save).toBeDisabled();
+  resolve({ url: "https://m.example/a", tags: [] });
+  await save.click();
+  await expect.poll(listDrafts).toEqual(["https://m.example/a"]);
+});
+
 test("a text kept while the page was hidden is gone when it was discarded or posted", async () => {
   await openEditor();
   await getText().fill("Half a thought");

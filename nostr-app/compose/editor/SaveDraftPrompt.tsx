@@ -16,6 +16,8 @@ interface SaveDraftPromptProps {
   open: boolean;
   /** Until that has ended nothing else can be chosen. */
   isSaving: boolean;
+  /** A draft that is saved now would lack the files. */
+  isUploading?: boolean;
   onSave: () => void;
   onDiscard: () => void;
   /** Also what Back and Escape mean. */
@@ -23,14 +25,14 @@ interface SaveDraftPromptProps {
 }
 
 export function SaveDraftPrompt(props: SaveDraftPromptProps) {
-  const { open, isSaving, onSave, onDiscard, onKeepEditing } = props;
+  const { open, isSaving, isUploading = false, onSave, onDiscard, onKeepEditing } = props;
   const t = useMessages();
   const { isSmallScreen } = useScreenSize();
   const handleOpenChange = (isOpen: boolean) => !isOpen && open && !isSaving && onKeepEditing();
   const title = t("Save as draft?");
-  const text = t("Your changes will be saved to the drafts box.");
+  const text = t(isUploading ? "Uploading..." : "Your changes will be saved to the drafts box.");
   const save = (
-    <Button disabled={isSaving} aria-busy={isSaving} onClick={onSave}>
+    <Button disabled={isSaving || isUploading} aria-busy={isSaving} onClick={onSave}>
       {t("Save")}
     </Button>
   );

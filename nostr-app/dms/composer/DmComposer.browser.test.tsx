@@ -6,7 +6,7 @@ import { createTestProviders } from "../../providers/testProviders.tsx";
 import { toast } from "../../providers/toast.ts";
 import { UserPreferencesProvider } from "../../providers/UserPreferencesProvider.tsx";
 import { createBareProfile } from "../../services/events/profile.ts";
-import { clientService } from "../../services/singletons.ts";
+import { clientService, mediaUploadService } from "../../services/singletons.ts";
 import { PageActiveContext } from "../../ui/navigation/PageActiveContext.ts";
 import { ADA, BO, createMessage } from "../conversation/testMessages.ts";
 import { dmService } from "../services.ts";
@@ -177,6 +177,25 @@ test("suggestions keep the choice, come again for the next word once closed, and
   await getByRole("button", { name: "Send" }).click();
   await expect.poll(countSuggested).toBe(0);
   expect(sendMessage.mock.calls[0]?.[2]).toBe("@an");
+});
+
+test("files are there again after the page was left, and those on their way begin anew", async () => {
+  const upload = vi.spyOn(mediaUploadService, "upload").mockReturnValue(new Promise(nothing));
+  const first = await openComposer();
+  const input = document.querySelector("input[type=file]") ?? expect.fail();
+  await userEvent.upload(input, [new File(["one"], "one.txt"), new File(["two"], "two.txt")]);
+  await expect.poll(() => upload).toHaveBeenCalledTimes(1);
+  await first.unmount();
+  expect(upload.mock.calls[0]?.[1]?.signal?.aborted).toBe(true);
+
+  upload.mockResolvedValue({ url: "https://m.example/file", tags: [] });
+  const sendFile = vi.spyOn(dmService, "sendFileMessage").mockRejectedValue(new Error("The disk is full"));
+  const later = await openComposer();
+  await expect.poll(() => document.querySelectorAll(".attachment").length).toBe(2);
+  await later.getByRole("button", { name: "Send" }).click();
+  await expect.poll(() => sendFile).toHaveBeenCalledTimes(1);
+  await expect.poll(() => document.querySelectorAll(".attachment").length).toBe(2);
+  for (const name of ["Remove one.txt", "Remove two.txt"]) await later.getByLabelText(name).click();
 });
 
 test("what could not be stored waits for the next visit when the page was left", async () => {

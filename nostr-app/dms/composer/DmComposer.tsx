@@ -76,7 +76,8 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
   const [editableMode] = useState(findEditableMode);
   /** Every custom emoji that was inserted since the last sending, by shortcode. */
   const insertedEmojis = useRef(new Map<string, EmojiInfo>());
-  const { attachments, setAttachments, attach, remove } = useAttachments();
+  const attached = useAttachments(`${accountPubkey} ${recipientPubkey}`);
+  const { attachments, setAttachments, attach, remove } = attached;
   const isActive = usePageActive();
   /** Otherwise the text lives in the field alone. */
   const isKept = useRef(true);
@@ -112,6 +113,7 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
 
   /** Puts back what was not stored, before anything typed since. */
   function restore(pieces: EditorPiece[], files: DmAttachment[]) {
+    attached.restore(files);
     if (!editor.current) {
       // The page was left meanwhile: the text waits for the next visit.
       saveDraft(accountPubkey, recipientPubkey, [...pieces, ...loadDraft(accountPubkey, recipientPubkey)]);
@@ -119,10 +121,6 @@ function AccountComposer(props: DmComposerProps & { accountPubkey: string }) {
     }
     editor.current.prepend(...createNodes(pieces));
     handleChange();
-    setAttachments((all) => [
-      ...files.map((entry) => ({ ...entry, previewUrl: URL.createObjectURL(entry.file) })),
-      ...all,
-    ]);
   }
 
   async function send() {

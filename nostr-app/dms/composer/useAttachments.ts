@@ -1,8 +1,11 @@
 import { useCallback, useEffect, useRef, useState } from "react";
+import { useIsShown } from "../../accounts/forms/useIsShown.ts";
 import { toastUploadError } from "../../compose/uploads/toastUploadError.ts";
+import { lookupMessage } from "../../i18n/lookupMessage.ts";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { MAKER_BLOSSOM_SERVER_URL } from "../../services/constants/urls.ts";
 import { mediaUploadService } from "../../services/singletons.ts";
+import { isMobileDevice } from "../../services/util/device.ts";
 import { encryptFile } from "../content/fileCipher.ts";
 import { probeMediaInfo } from "./probeMediaInfo.ts";
 
@@ -47,12 +50,23 @@ async function upload(
   return { url, encryptionKey: key, encryptionNonce: nonce, originalHash, size: file.size, ...info };
 }
 
+/** Files are encrypted as a whole. Beyond this size a phone would end the page for want of memory. */
+const MAX_PHONE_FILE_MB = 200;
+const isTooLarge = ({ size }: File) => isMobileDevice() && size > MAX_PHONE_FILE_MB * 1024 * 1024;
+
 let lastId = 0;
 
-/** The files of a message that is being written. Each is encrypted and uploaded as soon as it is chosen. */
-export function useAttachments() {
+/** Files that wait for their writer to come back, by conversation. */
+const leftBehind = new Map<string, DmAttachment[]>();
+
+/**
+ * The files of a message that is being written. Each is encrypted and uploaded as soon as it is chosen. They outlive the
+ * page, as the text does.
+ */
+export function useAttachments(conversation: string) {
   const [attachments, setAttachments] = useState<DmAttachment[]>([]);
   const getAttachments = useLatest(attachments);
+  const isShown = useIsShown();
   const queue = useRef<Promise<void>>(Promise.resolve());
 
   const change = useCallback(
@@ -69,37 +83,13 @@ export function useAttachments() {
     });
   }, []);
 
-  useEffect(
-    () => () => {
-      for (const { cancel, previewUrl } of getAttachments()) {
-        cancel();
-        URL.revokeObjectURL(previewUrl);
-      }
-    },
-    [getAttachments],
-  );
-
-  return {
-    attachments,
-    setAttachments,
-
-    /** One after another, so that a slow line finishes the first early. */
-    attach(files: readonly File[]): void {
-      const added = files.map((file) => {
+  /** One after another, so that a slow line finishes the first early. */
+  const start = useCallback(
+    (entries: readonly DmAttachment[]) => {
+      for (const { id, file } of entries) {
         const controller = new AbortController();
-        const entry: DmAttachment = {
-          id: `attachment-${++lastId}`,
-          file,
-          previewUrl: URL.createObjectURL(file),
-          mimeType: file.type,
-          progress: 0,
-          cancel: () => controller.abort(),
-        };
-        return { entry, signal: controller.signal };
-      });
-      setAttachments((all) => [...all, ...added.map(({ entry }) => entry)]);
-      for (const { entry, signal } of added) {
-        const { id, file } = entry;
+        const { signal } = controller;
+        change(id, { progress: 0, cancel: () => controller.abort() });
         queue.current = queue.current.then(async () => {
           if (signal.aborted) return;
           try {
@@ -113,6 +103,50 @@ export function useAttachments() {
           }
         });
       }
+    },
+    [change, remove],
+  );
+
+  useEffect(() => {
+    const found = leftBehind.get(conversation);
+    if (found) {
+      leftBehind.delete(conversation);
+      setAttachments(found);
+      start(found.filter(({ uploaded }) => !uploaded));
+    }
+    return () => {
+      const left = getAttachments();
+      for (const { cancel } of left) cancel();
+      if (left.length > 0) leftBehind.set(conversation, left);
+    };
+  }, [conversation, start, getAttachments]);
+
+  return {
+    attachments,
+    setAttachments,
+
+    attach(files: readonly File[]): void {
+      const accepted = files.filter((file) => !isTooLarge(file));
+      if (accepted.length < files.length) {
+        toastUploadError(lookupMessage("Files must be {{size}} MB or smaller", { size: MAX_PHONE_FILE_MB }));
+      }
+      const added = accepted.map((file) => ({
+        id: `attachment-${++lastId}`,
+        file,
+        previewUrl: URL.createObjectURL(file),
+        mimeType: file.type,
+        progress: 0,
+        cancel: () => {},
+      }));
+      setAttachments((all) => [...all, ...added]);
+      start(added);
+    },
+
+    /** Puts back what could not be sent, before what was chosen since. */
+    restore(files: readonly DmAttachment[]): void {
+      const restored = files.map((entry) => ({ ...entry, previewUrl: URL.createObjectURL(entry.file) }));
+      if (isShown()) setAttachments((all) => [...restored, ...all]);
+      else leftBehind.set(conversation, [...restored, ...(leftBehind.get(conversation) ?? [])]);
     },
 
     remove(id: string): void {
