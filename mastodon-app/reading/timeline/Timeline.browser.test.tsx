@@ -152,6 +152,26 @@ it("Back finds also the page that was on its way when the list was left", async 
   expect(fetchItems.mock.calls.filter(([isFirst]) => isFirst)).toHaveLength(1);
 });
 
+it("Back asks again for a page that could not be loaded when the list was left", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const fetchItems = vi
+    .fn<TimelineProps["fetchItems"]>(async () => ({ done: true }))
+    .mockResolvedValueOnce(give("1"))
+    .mockRejectedValueOnce(new TypeError("Failed to fetch"))
+    .mockResolvedValueOnce(give("2"));
+  const Pages = () => (useLocation().pathname === "/l/5" ? <Timeline fetchItems={fetchItems} /> : null);
+  draw(<Pages />);
+  await act(async () => navigate("/l/5"));
+  await expect.poll(() => document.querySelector("[role=alert]")).not.toBeNull();
+  await act(async () => navigate("/l"));
+  await act(async () => {
+    history.back();
+    await new Promise((resolve) => addEventListener("popstate", resolve, { once: true }));
+  });
+  await expect.poll(getShown).toHaveLength(2);
+  expect(document.querySelector("[role=alert]")).toBeNull();
+});
+
 it("a reload that fails takes nothing from a list, which goes on by itself", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   let release = (_: FetchedPage<StoredStatus>) => {};

@@ -240,6 +240,8 @@ export function Timeline(props: TimelineProps) {
       saveStatus(post, instance, { override: false, sync: true, skipThreading: true, skipUnfurling: true });
     }
     container.current?.scrollTo({ top: kept.scrollTop, behavior: "instant" });
+    // The network may have come back while nobody listened for it here.
+    if (list.state.phase === "error" && !list.isReload) void list.load();
   }, []);
 
   const isFirstRun = useRef(true);
