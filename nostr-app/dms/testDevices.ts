@@ -21,6 +21,7 @@ export interface DmDeviceOptions {
   database?: ReturnType<typeof createTestClient>["database"];
   /** To other tabs of the device. */
   channel?: BroadcastChannel;
+  retryAfterMs?: number;
 }
 
 /** Somebody's device with the services for private messages, as after a start of the client. */
@@ -31,6 +32,7 @@ export async function startDmDevice({
   device = createTestDevice(),
   database,
   channel,
+  retryAfterMs = 200,
 }: DmDeviceOptions) {
   const test = createTestClient(defaultRelays);
   test.client.signer = person.signer;
@@ -44,7 +46,7 @@ export async function startDmDevice({
     database: stored,
     storage,
     encryptionKeys,
-    retryAfterMs: 200,
+    retryAfterMs,
     ...(channel && { channel }),
   });
   onTestFinished(() => {

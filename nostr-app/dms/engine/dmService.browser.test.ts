@@ -181,6 +181,22 @@ describe("two devices of one account and a peer", () => {
     await expect.poll(() => bo.readTexts(ada)).toEqual(["nearly there"]);
   });
 
+  test("what came while the network was away is there soon after its return", async () => {
+    const relays = [getTestRelay("dm-lift")];
+    const ada = await startReadyDevice(relays);
+    const { dms, person, device, database } = await startReadyDevice(relays);
+    dms.destroy();
+    const bo = await startDmDevice({ person, relays, device, database, retryAfterMs: 600_000 });
+    vi.spyOn(bo.client, "subscribe").mockImplementation((_, __, { oneose }) => {
+      queueMicrotask(() => oneose?.(true));
+      return { close: () => {} };
+    });
+    await bo.start();
+    await ada.dms.sendMessage(ada.pubkey, bo.pubkey, "between two floors");
+    window.dispatchEvent(new Event("online"));
+    await expect.poll(() => bo.readTexts(ada), { timeout: 10_000 }).toEqual(["between two floors"]);
+  });
+
   test("what the relays would not take at first goes out by itself a little later", async () => {
     const relays = [getTestRelay("dm-busy")];
     const ada = await startReadyDevice(relays);

@@ -162,7 +162,8 @@ export function createLiveMessages(deps: LiveMessagesDeps) {
       if (isSyncing || signal.aborted) return;
       isSyncing = true;
       while (requested.size > 0 && !signal.aborted) {
-        await wait(lastSyncAt + retryAfterMs - performance.now(), signal);
+        // Whoever comes back reads on at once.
+        await untilOnline(lastSyncAt + retryAfterMs - performance.now(), signal);
         if (signal.aborted) return;
         const urls = [...requested];
         requested.clear();
