@@ -156,13 +156,14 @@ function Composer({ onClose, standalone = false, hasOpener = false, sharedData, 
   async function popOut() {
     const opened = openComposeWindow(createHandOver(form));
     if (!opened) return;
-    // The record of a new post stays until the window has taken over; an edit has none.
+    // The record of a new post stays until the window has taken over; that of an edit belongs to this tab.
     if (editStatus) {
       const { loadState: before } = form.state;
       form.change({ loadState: "loading" });
       const isGone = await isTakenOver(opened);
       form.change({ loadState: before });
       if (!isGone || !isOpen()) return;
+      await keeper.remove();
     }
     end();
     onClose();

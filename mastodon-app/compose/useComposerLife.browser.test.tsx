@@ -4,10 +4,13 @@ import { initClient } from "../core/api/clients.ts";
 import { stubServer } from "../core/api/testServer.ts";
 import { clearPage, draw, find } from "../core/kit/testPage.tsx";
 import { createStatus } from "../core/state/testStatuses.ts";
+import { db } from "../core/storage/databases.ts";
 import { createAccount } from "../core/storage/testStorage.ts";
 import { Compose } from "./Compose.tsx";
-import type { ComposeForm } from "./form/ComposeForm.ts";
-import { useComposerLife } from "./useComposerLife.ts";
+import { DraftKeeper, getDraftKey } from "./drafts/DraftKeeper.ts";
+import { isDraftRecord, reopenDraft } from "./drafts/reopenDraft.ts";
+import { ComposeForm } from "./form/ComposeForm.ts";
+import { type OpenComposer, useComposerLife } from "./useComposerLife.ts";
 
 beforeEach(() => {
   localStorage.accounts = JSON.stringify([createAccount("1", "a.example")]);
@@ -16,6 +19,7 @@ beforeEach(() => {
 afterEach(() => {
   clearPage();
   vi.unstubAllGlobals();
+  vi.restoreAllMocks();
 });
 
 it("an edit begins from the post as its server has it, without the picture that was taken out elsewhere", async () => {
@@ -34,6 +38,57 @@ it("an edit begins from the post as its server has it, without the picture that 
   draw(<Composer />);
   await expect.poll(() => form?.state.status).toBe("Low tide");
   expect(form?.state.mediaAttachments).toEqual([]);
+});
+
+it("an edit that a page has ended with goes on where it was, until it is given up", async () => {
+  const editStatus = createStatus("1");
+  stubServer(() => ({ id: "1", text: "Low tide", spoiler_text: "" }));
+  let composer: OpenComposer | undefined;
+  const Composer = () => {
+    composer = useComposerLife({ editStatus }, false);
+    return null;
+  };
+  const open = async (text: string) => {
+    draw(<Composer />);
+    await expect.poll(() => composer?.form.state.status).toBe(text);
+  };
+  await open("Low tide");
+  composer?.form.change({ status: "High tide" });
+  clearPage();
+  await open("High tide");
+  await composer?.keeper.remove();
+  clearPage();
+  await open("Low tide");
+});
+
+it("the text of a draft is kept whatever becomes of its film, which is written once", async () => {
+  const form = new ComposeForm({});
+  const keeper = new DraftKeeper(form);
+  const write = async (status: string) => {
+    form.change({ status });
+    await keeper.write();
+    const record = await db.drafts.get(getDraftKey(form.uid));
+    return isDraftRecord(record) ? await reopenDraft(record) : null;
+  };
+  const film = { type: "video/mp4", id: null, description: null };
+  const [kept, lost] = ["kept", "lost"].map((uid) => ({ ...film, uid, fileData: new ArrayBuffer(8) }));
+  form.change({ mediaAttachments: [kept, lost].filter((each) => each !== undefined) });
+  const tell = vi.fn();
+  vi.stubGlobal("alert", tell);
+  vi.spyOn(console, "error").mockReturnValue(undefined);
+  const { set } = db.draftFiles;
+  const setFile = vi.spyOn(db.draftFiles, "set").mockImplementation(async (key, value) => {
+    if (key.endsWith("lost")) throw new DOMException("No room", "QuotaExceededError");
+    await set(key, value);
+  });
+  await write("Low");
+  expect(await write("Low tide")).toMatchObject({
+    draftStatus: { status: "Low tide", mediaAttachments: [kept] },
+  });
+  expect(setFile).toHaveBeenCalledTimes(2);
+  expect(tell).toHaveBeenCalledWith("Attachment #2 failed");
+  await keeper.remove();
+  expect(await db.draftFiles.keys()).toEqual([]);
 });
 
 it("a window whose post was discarded, and is out all the same, says so before it closes", async () => {

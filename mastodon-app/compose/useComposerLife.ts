@@ -6,7 +6,7 @@ import { showToastNotice } from "../core/kit/toasts/showToastNotice.ts";
 import type { ComposeRequest } from "../core/state/sheetRequests.ts";
 import { states } from "../core/state/states.ts";
 import { store } from "../core/storage/store.ts";
-import { DraftKeeper, WINDOW_DRAFT } from "./drafts/DraftKeeper.ts";
+import { DraftKeeper, readKeptEdit, WINDOW_DRAFT } from "./drafts/DraftKeeper.ts";
 import { ComposeForm } from "./form/ComposeForm.ts";
 
 const SAVE_INTERVAL_MS = 5000;
@@ -50,7 +50,9 @@ function offerDrafts(): void {
 /** The form of one composer and its copy in the database, from its first drawing to its end. */
 export function useComposerLife(request: ComposeRequest, isWindow: boolean): OpenComposer {
   const [composer] = useState(() => {
-    const form = new ComposeForm(request);
+    const { editStatus, draftStatus } = request;
+    const kept = editStatus && !draftStatus ? readKeptEdit(editStatus.id) : null;
+    const form = new ComposeForm(kept ? { ...request, draftStatus: kept } : request);
     return { form, keeper: new DraftKeeper(form) };
   });
   const isOpen = useRef(true);

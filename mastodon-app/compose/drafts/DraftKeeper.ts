@@ -3,9 +3,12 @@ import { states } from "../../core/state/states.ts";
 import { getDraftLockName } from "../../core/state/unsentDrafts.ts";
 import { getCurrentAccountKey } from "../../core/storage/accounts.ts";
 import { db } from "../../core/storage/databases.ts";
+import { store } from "../../core/storage/store.ts";
+import { isRecord } from "../../core/util/isRecord.ts";
 import { isSameValue } from "../../core/util/isSameValue.ts";
 import { wait } from "../../core/util/wait.ts";
 import type { ComposeForm } from "../form/ComposeForm.ts";
+import { deleteLooseFiles, keepFile } from "./draftFiles.ts";
 
 export interface DraftRecord {
   key: string;
@@ -25,30 +28,32 @@ export const WINDOW_DRAFT = "composeDraft";
 
 export const getDraftKey = (uid: string) => `${getCurrentAccountKey()}#${uid}`;
 
+const getEditKey = (postID: string) => `edit ${getDraftKey(postID)}`;
+const isDraft = (value: unknown): value is ComposeDraft => isRecord(value);
+
+/** What somebody had made of a post when the page ended around the composer */
+export const readKeptEdit = (postID: string) => store.session.getJSON(getEditKey(postID), isDraft);
+
 function createRecord(key: string, form: ComposeForm): Omit<DraftRecord, "updatedAt"> {
   const answered = form.request.replyToStatus;
   const { id, username, acct } = answered?.account ?? {};
+  const draft = form.toDraft();
+  // The bytes lie beside the record, and addresses of files are new at every start.
+  const mediaAttachments = form.state.mediaAttachments.map(({ fileData, url, ...rest }) =>
+    fileData ? rest : { ...rest, url },
+  );
   return {
     key,
     replyTo: answered && id && username && acct ? { id: answered.id, account: { id, username, acct } } : null,
-    draftStatus: form.toDraft(),
+    draftStatus: { ...draft, mediaAttachments },
     quote: form.activeQuote && { id: form.activeQuote.id },
     state: "unsaved",
   };
 }
 
-/** What tells whether anything has changed: no bytes, and no addresses that are new at every start. */
-function createComparison(record: Omit<DraftRecord, "updatedAt">, form: ComposeForm) {
-  const mediaAttachments = form.state.mediaAttachments.map(({ fileData, file: _, url, ...rest }) => ({
-    ...rest,
-    ...(!fileData && { url }),
-  }));
-  return { ...record, draftStatus: { ...record.draftStatus, mediaAttachments } };
-}
-
 /**
  * Keeps a copy of an open composer in the database, where it outlives the page. While it does, no other tab offers the
- * draft. An edit leaves no copy: its post is there already.
+ * draft. That of an edit lies in the tab's own storage, for whoever edits the same post again.
  */
 export class DraftKeeper {
   readonly #key: string;
@@ -56,6 +61,7 @@ export class DraftKeeper {
   readonly #end = new AbortController();
   /** What the copy in the database says */
   #kept: unknown;
+  readonly #keptFiles = new Set<string>();
   #release: (() => void) | undefined;
 
   constructor(form: ComposeForm) {
@@ -82,15 +88,37 @@ export class DraftKeeper {
   }
 
   async write(): Promise<void> {
-    if (this.#form.request.editStatus || this.#end.signal.aborted) return;
+    if (this.#end.signal.aborted) return;
+    const { editStatus } = this.#form.request;
+    if (editStatus) return this.#writeEdit(editStatus.id);
     const record = createRecord(this.#key, this.#form);
-    const comparison = createComparison(record, this.#form);
-    if (isSameValue(comparison, this.#kept)) return;
-    this.#kept = comparison;
+    if (isSameValue(record, this.#kept)) return;
+    this.#kept = record;
+    this.#writeFiles();
     await db.drafts.set(this.#key, { ...record, updatedAt: Date.now() }).catch(() => {
       // The next time tries again.
-      if (this.#kept === comparison) this.#kept = undefined;
+      if (this.#kept === record) this.#kept = undefined;
     });
+  }
+
+  #writeFiles(): void {
+    for (const attachment of this.#form.state.mediaAttachments) {
+      if (!attachment.fileData || this.#keptFiles.has(attachment.uid)) continue;
+      this.#keptFiles.add(attachment.uid);
+      // Once only: a phone without room for a film has none a moment later.
+      keepFile(this.#key, attachment).catch((error: unknown) => console.error("[drafts]", error));
+    }
+  }
+
+  #writeEdit(postID: string): void {
+    const { loadState, mediaAttachments } = this.#form.state;
+    // Its text may not have come yet.
+    if (loadState === "loading") return;
+    const draft = {
+      ...this.#form.toDraft(),
+      mediaAttachments: mediaAttachments.filter(({ fileData, file }) => !fileData && !file),
+    };
+    store.session.setJSON(getEditKey(postID), draft);
   }
 
   /** For what must be on record before a request goes out; a silent database holds it up for a moment only. */
@@ -109,8 +137,11 @@ export class DraftKeeper {
   /** The user has closed the composer, or the post is out, perhaps after the composer has gone. */
   async remove(): Promise<void> {
     this.#end.abort();
-    if (!this.#form.request.editStatus) {
-      await Promise.race([db.drafts.del(this.#key).catch(() => {}), wait(LONGEST_WAIT_MS)]);
+    const { editStatus } = this.#form.request;
+    if (editStatus) store.session.del(getEditKey(editStatus.id));
+    else {
+      const removed = db.drafts.del(this.#key).then(deleteLooseFiles);
+      await Promise.race([removed.catch(() => {}), wait(LONGEST_WAIT_MS)]);
     }
     // Until then no other tab may take it for unsent.
     this.#release?.();

@@ -11,6 +11,7 @@ import { getUnsentDraftKeys } from "../../core/state/unsentDrafts.ts";
 import { db } from "../../core/storage/databases.ts";
 import { LatestRun } from "../../core/util/latestRun.ts";
 import type { DraftRecord } from "./DraftKeeper.ts";
+import { deleteLooseFiles } from "./draftFiles.ts";
 import { MiniDraft } from "./MiniDraft.tsx";
 import { isDraftRecord, reopenDraft } from "./reopenDraft.ts";
 import "./DraftsSheet.css";
@@ -71,6 +72,7 @@ export function DraftsSheet({ onClose }: DraftsSheetProps) {
   async function removeUnsent(keys: string[]) {
     const unsent = new Set(await getUnsentDraftKeys());
     await db.drafts.delMany(keys.filter((key) => unsent.has(key)));
+    void deleteLooseFiles().catch(() => {});
   }
 
   async function remove({ key }: DraftRecord) {

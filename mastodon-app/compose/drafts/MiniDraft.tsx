@@ -4,17 +4,26 @@ import { Icon } from "../../core/kit/icons/Icon.tsx";
 import { readAttachments, readPoll } from "../form/fields.ts";
 import { createFile } from "../send/uploadMedia.ts";
 import type { DraftRecord } from "./DraftKeeper.ts";
+import { readKeptFile } from "./draftFiles.ts";
 
 /** The address of a draft's first picture, for as long as it is shown. */
-function usePicture({ draftStatus }: DraftRecord): string | undefined {
+function usePicture({ key, draftStatus }: DraftRecord): string | undefined {
   const [address, setAddress] = useState<string>();
 
   useEffect(() => {
     const picture = readAttachments(draftStatus.mediaAttachments).find(({ type }) => type.includes("image"));
-    const file = picture && createFile(picture);
-    const made = file && URL.createObjectURL(file);
-    setAddress(made ?? picture?.url ?? undefined);
+    let isShown = true;
+    let made: string | undefined;
+    async function show() {
+      const kept = picture && (await readKeptFile(key, picture));
+      if (!isShown) return;
+      const file = kept && createFile(kept);
+      made = file && URL.createObjectURL(file);
+      setAddress(made ?? kept?.url ?? undefined);
+    }
+    void show();
     return () => {
+      isShown = false;
       if (made) URL.revokeObjectURL(made);
     };
   }, [draftStatus]);

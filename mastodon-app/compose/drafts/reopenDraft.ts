@@ -3,8 +3,9 @@ import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import type { ComposeRequest } from "../../core/state/sheetRequests.ts";
 import { isRecord } from "../../core/util/isRecord.ts";
-import type { Status } from "../form/fields.ts";
+import { type ComposeAttachment, readAttachments, type Status } from "../form/fields.ts";
 import type { DraftRecord } from "./DraftKeeper.ts";
+import { readKeptFile } from "./draftFiles.ts";
 
 const LATEST_MS = 8.64e15;
 const isText = (value: unknown) => value == null || typeof value === "string";
@@ -23,14 +24,18 @@ export function isDraftRecord(value: unknown): value is DraftRecord {
   );
 }
 
-/** Servers forget uploads that belong to no post after a day, so files that are still here go there once more. */
-function forgetUploads(draft: DraftRecord["draftStatus"]): DraftRecord["draftStatus"] {
-  const mediaAttachments = draft.mediaAttachments?.map((attachment) =>
-    "fileData" in attachment || "file" in attachment
-      ? { ...attachment, id: null, isProcessing: false }
-      : attachment,
-  );
-  return mediaAttachments ? { ...draft, mediaAttachments } : draft;
+/**
+ * The files of a draft, and in words which of them are lost. Servers forget uploads that belong to no post after a day, so
+ * those that are still here go there once more.
+ */
+async function fetchFiles({ key, draftStatus }: DraftRecord): Promise<ComposeAttachment[]> {
+  const kept = readAttachments(draftStatus.mediaAttachments).map((each) => readKeptFile(key, each));
+  return (await Promise.all(kept)).flatMap((attachment, place) => {
+    if (attachment.fileData || attachment.file) return { ...attachment, id: null, isProcessing: false };
+    if (attachment.id) return attachment;
+    alert(t("Attachment #{i} failed", { i: place + 1 }));
+    return [];
+  });
 }
 
 const fetchPost = (id: string): Promise<Status> => clientApi().masto.v1.statuses.$select(id).fetch();
@@ -39,12 +44,11 @@ const fetchPost = (id: string): Promise<Status> => clientApi().masto.v1.statuses
  * What a composer needs to go on with a draft. What it quoted or answered may be gone, which the user is told. Nothing
  * when the answered post could not be fetched: the draft can wait.
  */
-export async function reopenDraft({
-  draftStatus,
-  replyTo,
-  quote,
-}: DraftRecord): Promise<ComposeRequest | null> {
-  const request: ComposeRequest = { draftStatus: forgetUploads(draftStatus) };
+export async function reopenDraft(draft: DraftRecord): Promise<ComposeRequest | null> {
+  const { draftStatus, replyTo, quote } = draft;
+  const request: ComposeRequest = {
+    draftStatus: { ...draftStatus, mediaAttachments: await fetchFiles(draft) },
+  };
   if (replyTo?.id) {
     try {
       request.replyToStatus = await fetchPost(replyTo.id);

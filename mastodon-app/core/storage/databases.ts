@@ -57,6 +57,7 @@ function answerInTime<Result>(answer: Promise<Result>): Promise<Result> {
 /** What is too large for `store`. The keys begin with the key of their account. */
 export const db = {
   drafts: createKeyValueStore("drafts-db", "drafts-store"),
+  draftFiles: createKeyValueStore("draft-files-db", "draft-files-store"),
   catchup: createKeyValueStore("catchup-db", "catchup-store"),
   yearInPosts: createKeyValueStore("year-in-posts-db", "year-in-posts-store"),
 };
