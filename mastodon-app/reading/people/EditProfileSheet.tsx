@@ -8,6 +8,7 @@ import { getRoom } from "../../core/kit/graphemeInput.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { ModalSheet } from "../../core/kit/sheets/ModalSheet.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
+import { readKeptTexts, useKeptTexts } from "../../core/kit/sheets/useKeptTexts.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { EmptyState } from "../lists/EmptyState.tsx";
 import { useLoaded } from "../lists/useLoaded.ts";
@@ -118,6 +119,18 @@ interface Row {
 let rowCount = 0;
 const nextLocalKey = () => rowCount++;
 
+const KEPT_NAME = "profile";
+
+/** As many as there were when a phone ended the page while they were being changed; their texts come back by themselves. */
+function startRows({ fields }: Profile): Row[] {
+  const kept = readKeptTexts(KEPT_NAME);
+  const count = kept ? Object.keys(kept).filter((name) => name.endsWith("][name]")).length : fields.length;
+  return Array.from({ length: count }, (_, index) => {
+    const { name = "", value = "" } = fields[index] ?? {};
+    return { key: nextLocalKey(), name, value };
+  });
+}
+
 interface ProfileFormProps extends EditProfileSheetProps {
   profile: Profile;
   /** A picture has been removed. */
@@ -127,10 +140,8 @@ interface ProfileFormProps extends EditProfileSheetProps {
 function ProfileForm({ profile: loaded, onRemove, onClose }: ProfileFormProps) {
   const [profile, setProfile] = useState(loaded);
   const [isLoading, setLoading] = useState(false);
-  const [rows, setRows] = useState<readonly Row[]>(() =>
-    loaded.fields.map(({ name, value }) => ({ key: nextLocalKey(), name, value })),
-  );
-  const form = useRef<HTMLFormElement>(null);
+  const [rows, setRows] = useState<readonly Row[]>(() => startRows(loaded));
+  const form = useKeptTexts(KEPT_NAME);
   const limits = getLimits();
   const { v1 } = clientApi().masto;
   const hasProfileApi = profile.descriptions !== undefined;

@@ -5,6 +5,7 @@ import { t } from "../../core/i18n/t.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { fetchRelationships, type Relationship } from "../../core/kit/people/relationships.ts";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
+import { useKeptTexts } from "../../core/kit/sheets/useKeptTexts.ts";
 import "../../core/kit/sheets/sheetForm.css";
 
 const FOCUS_DELAY_MS = 100;
@@ -25,6 +26,7 @@ export function PrivateNoteSheet({
   onClose,
 }: PrivateNoteSheetProps) {
   const [isBusy, setBusy] = useState(false);
+  const form = useKeptTexts(`note ${account.id}`);
   const field = useRef<HTMLTextAreaElement>(null);
 
   useEffect(() => {
@@ -63,7 +65,7 @@ export function PrivateNoteSheet({
 
   return (
     <Sheet id="private-note-container" title={t("Notes")} onClose={onClose} isSaving={isBusy}>
-      <form class="sheet-form" onSubmit={handleSubmit}>
+      <form ref={form} class="sheet-form" onSubmit={handleSubmit}>
         <label>
           <small class="insignificant">{t("Only visible to you")}</small>
           <textarea ref={field} name="note" rows={5} defaultValue={note} disabled={isBusy} dir="auto" />

@@ -9,6 +9,7 @@ import { type Message, msg, t } from "../../core/i18n/t.ts";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { AccountBlock } from "../../core/kit/people/AccountBlock.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
+import { useKeptTexts } from "../../core/kit/sheets/useKeptTexts.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import { StatusView } from "../post/StatusView.tsx";
 import { type Rule, translateRules } from "./translateRules.ts";
@@ -67,6 +68,7 @@ function readRequest(data: FormData, account: mastodon.v1.Account, post: ReportM
 /** Tells the moderators of the user's server about an account, or about one of its posts. */
 export function ReportModal({ account, post, onClose }: ReportModalProps) {
   const [isLoading, setLoading] = useState(false);
+  const form = useKeptTexts(`report ${account.id} ${post?.id}`);
   const [category, setCategory] = useState<Category>();
   const { domain: ownDomain, rules } = getCurrentInstance();
   const [username = "", domain] = account.acct.split("@");
@@ -126,7 +128,7 @@ export function ReportModal({ account, post, onClose }: ReportModalProps) {
           </span>
         )}
       </div>
-      <form class="sheet-form report-form" onSubmit={handleSubmit}>
+      <form ref={form} class="sheet-form report-form" onSubmit={handleSubmit}>
         <fieldset disabled={isLoading}>
           <legend>
             {post ? t("What's the issue with this post?") : t("What's the issue with this profile?")}

@@ -9,6 +9,7 @@ import { ModalSheet } from "./ModalSheet.tsx";
 import { Sheet } from "./Sheet.tsx";
 import { isSheetOpen } from "./sheetStack.ts";
 import { useCloseWatcher } from "./useCloseWatcher.ts";
+import { useKeptTexts } from "./useKeptTexts.ts";
 
 beforeEach(() => {
   document.head.insertAdjacentHTML(
@@ -210,6 +211,37 @@ it("a sheet that goes with its page stays while something is typed in a sheet ov
   await userEvent.clear(field);
   await go("#/c");
   expect(close).toHaveBeenCalledOnce();
+});
+
+it("finds what was typed in it when a phone has ended the page, until it is closed", async () => {
+  function Note() {
+    const form = useKeptTexts("note");
+    return (
+      <form ref={form} id="note">
+        <input type="text" name="note" defaultValue="Old" />
+      </form>
+    );
+  }
+  const open = () =>
+    draw(
+      <ModalSheet>
+        <Note />
+      </ModalSheet>,
+    );
+  const getText = () => find<HTMLInputElement>("#note input").value;
+  open();
+  await userEvent.fill(find("#note input"), "New");
+  const visibility = vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
+  onTestFinished(() => visibility.mockRestore());
+  document.dispatchEvent(new Event("visibilitychange"));
+  const kept = { ...sessionStorage };
+  draw(null);
+  Object.assign(sessionStorage, kept);
+  open();
+  expect(getText()).toBe("New");
+  draw(null);
+  open();
+  expect(getText()).toBe("Old");
 });
 
 describe("a sheet that asks before it closes", () => {
