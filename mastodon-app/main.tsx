@@ -23,11 +23,21 @@ import { provideSheets } from "./core/start/sheets.ts";
 import { setupStandaloneViewport } from "./core/start/standaloneViewport.ts";
 import { states } from "./core/state/states.ts";
 import { attempt } from "./core/util/attempt.ts";
+import { lazyCode } from "./core/util/lazyCode.ts";
 import { NotificationsButton } from "./reading/notifications/NotificationsButton.tsx";
 import { LargeFooter } from "./reading/post/lateParts.tsx";
 import { Following } from "./reading/timeline/Following.tsx";
 import { lazyPage } from "./reading/timeline/lazyPage.tsx";
 import { settings } from "./settings.ts";
+
+/** What most presses lead to: its code is there by then, so that the post opens at once. */
+const postPage = lazyCode(async () => {
+  const [{ StatusPage }] = await Promise.all([
+    import("./reading/thread/StatusPage.tsx"),
+    LargeFooter.preload(),
+  ]);
+  return StatusPage;
+});
 
 provideScreens({
   Home,
@@ -113,13 +123,7 @@ provideScreens({
     msg("Trending"),
     async () => (await import("./reading/places/trending/Trending.tsx")).Trending,
   ),
-  StatusPage: lazyPage(msg("Post", "post.title"), async () => {
-    const [{ StatusPage }] = await Promise.all([
-      import("./reading/thread/StatusPage.tsx"),
-      LargeFooter.preload(),
-    ]);
-    return StatusPage;
-  }),
+  StatusPage: lazyPage(msg("Post", "post.title"), postPage.load),
   ...(settings.MIRELO_PRACTICE && {
     KitPage: lazyScreen(async () => (await import("./core/kit/kitPage/KitPage.tsx")).KitPage),
   }),
