@@ -81,6 +81,20 @@ it("asks anew for what others write, on every return, until somebody has written
   expect(getFollowingFeed).toHaveBeenCalledTimes(2);
 });
 
+it("leaves a long list of one's own posts whole", async () => {
+  const pages = [1, 2].map((page) =>
+    Array.from({ length: 31 }, (_, n) => ({ post: makePost(`me/${page}-${n}`) })),
+  );
+  const dataLayer = makeDataLayer({
+    getFollowingFeed: async ({ cursor }: { cursor?: string }) =>
+      cursor ? { feed: pages[1], cursor: null } : { feed: pages[0], cursor: "next" },
+  });
+  for (const _ of pages) await dataLayer.requests.loadNextFeedPage({ type: "timeline", uri: "following" });
+  screen = await openScreen(homeView, { context: { dataLayer } });
+  await frames(3);
+  expect(dataLayer.dataStore.$feeds.get("following")?.feed).toHaveLength(62);
+});
+
 it("offers a look at the maker of a feed that fails", async () => {
   screen = await openScreen(homeView, {
     preferences: pinning("broken").map((record) => ({

@@ -70,6 +70,8 @@ export class HomeFeeds {
       const page = this.#dataLayer.dataStore.$feeds.get(uri);
       const { loading } = this.#dataLayer.requests.getStatus(`loadNextFeedPage-${uri}`);
       if (loading || !page || !hasOnlyOwnPosts(page, this.#dataLayer.derived.$currentUserDid.get())) return;
+      // Only its beginning would come back, and the reader may be further down.
+      if (page.feed.length > PAGE_OPTIONS.limit) return;
       this.loadPage(uri, { reload: true }).catch(logFeedFailure);
     });
   }
