@@ -20,6 +20,7 @@ import {
   convoSummaryTemplate,
 } from "./chat/convoRow.ts";
 import { reloadForUnread } from "./chat/reloadForUnread.ts";
+import { ignorePressesOnMovedRows } from "./shared/movedRows.ts";
 
 const PAGE_SIZE = 30;
 const SKELETON_COUNT = 8;
@@ -124,6 +125,7 @@ export async function chatView({ root, layout, context }: ScreenCall): Promise<v
 
   bindPageTitle(root, () => "Messages");
   pageEffect(root, draw, { debugName: "chatView" });
+  ignorePressesOnMovedRows(root, ".convo-row");
   bindToPage(root, layout, "active-nav-click", reload);
   if (chatNotificationService) {
     const { $numNotifications, $numUnreadRequestConvos } = chatNotificationService;

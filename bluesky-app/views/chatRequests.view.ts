@@ -23,6 +23,7 @@ import {
 } from "./chat/convoRow.ts";
 import { reloadForUnread } from "./chat/reloadForUnread.ts";
 import { unsentTexts } from "./chatDetail/state.ts";
+import { ignorePressesOnMovedRows } from "./shared/movedRows.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
 
 const SKELETON_COUNT = 3;
@@ -156,6 +157,7 @@ export async function chatRequestsView({ root, router, context }: ScreenCall): P
 
   bindPageTitle(root, () => "Chat request inbox");
   pageEffect(root, draw, { debugName: "chatRequestsView" });
+  ignorePressesOnMovedRows(root, ".chat-request");
   const reload = () =>
     requests
       .loadConvoRequestList({ reload: true })

@@ -105,7 +105,7 @@ test.each([
   },
 );
 
-test("a request is answered once, however often its button is pressed", async () => {
+test("a request is answered once, however often its button is pressed, and not in place of its neighbour", async () => {
   const accepted = new HeldAnswers<object>();
   const acceptConvo = vi.fn(accepted.ask);
   const convos = [
@@ -123,9 +123,14 @@ test("a request is answered once, however often its button is pressed", async ()
   expect(button("Accept").elements()).toHaveLength(1);
   await userEvent.dblClick(button("Accept"));
   await vi.waitFor(() => expect(acceptConvo).toHaveBeenCalled());
+  const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now());
   accepted.release(0, {});
   await vi.waitFor(() => expect(go).toHaveBeenCalledExactlyOnceWith("/messages/d"));
   expect(acceptConvo).toHaveBeenCalledOnce();
+  await vi.waitFor(() => expect(names()).toHaveLength(1));
+  await userEvent.click(button("Reject"));
+  expect(leaveConvo).not.toHaveBeenCalled();
+  clock.mockReturnValue(performance.now() + 1000);
   await userEvent.click(button("Reject").last());
   await vi.waitFor(() =>
     expect(showToast).toHaveBeenCalledWith("Failed to reject chat request", { style: "error" }),
