@@ -3,7 +3,10 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 const ORIGIN = "https://app.example";
 const listeners = new Map<string, (event: object) => void>();
 const showNotification = vi.fn(async (_title: string, _options: NotificationOptions) => {});
+const close = vi.fn();
+const getNotifications = vi.fn(async () => [{ close }]);
 const setAppBadge = vi.fn(async () => {});
+const platform = { userAgent: "", setAppBadge };
 const openWindow = vi.fn(async () => null);
 let windows: ReturnType<typeof makeWindow>[] = [];
 
@@ -27,8 +30,8 @@ const click = (url?: unknown) =>
 beforeAll(async () => {
   vi.stubGlobal("self", {
     location: { origin: ORIGIN },
-    navigator: { setAppBadge },
-    registration: { showNotification },
+    navigator: platform,
+    registration: { showNotification, getNotifications },
     clients: { matchAll: async () => windows, openWindow },
     addEventListener: (type: string, listener: (event: object) => void) => listeners.set(type, listener),
   });
@@ -67,6 +70,19 @@ test("who looks at the client gets new counts instead", async () => {
   expect(windows[0]!.postMessage).not.toHaveBeenCalled();
   expect(showNotification).not.toHaveBeenCalled();
   expect(setAppBadge).toHaveBeenCalledWith(2);
+});
+
+test("an iPhone is shown a notification all the same, or it would allow no more of them", async () => {
+  platform.userAgent =
+    "Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Mobile/15E148";
+  windows = [makeWindow({ focused: true })];
+  await push(() => ({ title: "Ann", tag: "like" }));
+  platform.userAgent = "";
+  expect(showNotification).toHaveBeenCalledExactlyOnceWith("Ann", expect.objectContaining({ silent: true }));
+  // Earlier ones of the same kind stay.
+  expect(getNotifications).toHaveBeenCalledExactlyOnceWith({ tag: showNotification.mock.lastCall?.[1].tag });
+  expect(showNotification.mock.lastCall?.[1].tag).not.toBe("like");
+  expect(close).toHaveBeenCalledOnce();
 });
 
 test("a click lets the open page go there by itself, which loses nothing written in it", async () => {

@@ -21,8 +21,11 @@ interface NotificationClickEvent extends WorkerEvent {
 /** What this file uses of a service worker's global object, which the page's types don't have. */
 interface PushWorkerScope {
   readonly location: { readonly origin: string };
-  readonly navigator: { setAppBadge?(count: number): Promise<void> };
-  readonly registration: { showNotification(title: string, options: NotificationOptions): Promise<void> };
+  readonly navigator: { readonly userAgent: string; setAppBadge?(count: number): Promise<void> };
+  readonly registration: {
+    showNotification(title: string, options: NotificationOptions): Promise<void>;
+    getNotifications(filter: { tag: string }): Promise<readonly Notification[]>;
+  };
   readonly clients: {
     matchAll(options: { type: "window"; includeUncontrolled: boolean }): Promise<readonly Client[]>;
     openWindow(url: string): Promise<Client | null>;
@@ -34,6 +37,12 @@ interface PushWorkerScope {
 const worker = self as unknown as PushWorkerScope;
 const ICON_URL = "/img/tavrel-logo-192.png";
 const PAGE_ANSWER_LIMIT_MS = 1000;
+
+/** Only seen by platforms, which want one for every message. */
+const UNSEEN_TAG = "unseen";
+
+/** Apple takes the permission away from clients that let a message pass without a notification. */
+const mustAlwaysNotify = () => /applewebkit(?!.*chrome)/i.test(worker.navigator.userAgent);
 
 const textOr = (value: unknown, fallback: string) => (typeof value === "string" && value ? value : fallback);
 
@@ -50,13 +59,21 @@ function readPayload({ data }: PushMessageEvent): Record<string, unknown> {
 
 const listWindows = () => worker.clients.matchAll({ type: "window", includeUncontrolled: true });
 
+async function showForAMoment(title: string): Promise<void> {
+  const { registration } = worker;
+  await registration.showNotification(title, { tag: UNSEEN_TAG, icon: ICON_URL, silent: true });
+  for (const shown of await registration.getNotifications({ tag: UNSEEN_TAG })) shown.close();
+}
+
 async function showMessage(payload: Record<string, unknown>): Promise<void> {
+  const title = textOr(payload.title, "Tavrel");
   const focused = (await listWindows()).filter((client) => client.focused);
   if (focused.length > 0) {
     for (const client of focused) client.postMessage({ type: "push-received" });
+    if (mustAlwaysNotify()) await showForAMoment(title);
     return;
   }
-  await worker.registration.showNotification(textOr(payload.title, "Tavrel"), {
+  await worker.registration.showNotification(title, {
     body: textOr(payload.body, ""),
     tag: textOr(payload.tag, ""),
     icon: ICON_URL,
