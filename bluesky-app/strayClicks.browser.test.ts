@@ -50,3 +50,22 @@ test("a double click reaches neither what it uncovers nor what it opens", async 
   await userEvent.tripleClick(post);
   expect(onToggle).toHaveBeenCalledTimes(3);
 });
+
+test("a second tap, which platforms count as a first one, reaches nothing else either", () => {
+  listen();
+  document.body.innerHTML = `<div class="page"></div><dialog></dialog>`;
+  const [post, dialog] = document.body.children;
+  const onClick = vi.fn();
+  dialog?.addEventListener("click", onClick);
+  const tap = (target: Element | undefined, timeStamp: number, clientX = 50) => {
+    const event = new PointerEvent("click", { bubbles: true, detail: 1, pointerType: "touch", clientX });
+    Object.defineProperty(event, "timeStamp", { value: timeStamp });
+    target?.dispatchEvent(event);
+    return onClick.mock.calls.length;
+  };
+  tap(post, 0);
+  expect(tap(dialog, 200)).toBe(0);
+  expect(tap(dialog, 900)).toBe(1);
+  tap(post, 2000);
+  expect(tap(dialog, 2200, 200)).toBe(2);
+});

@@ -1,5 +1,15 @@
 const BACK_BUTTONS = ".header-back-button, .floating-back-button";
 
+/** Taps aren't counted by the platform as the clicks of a mouse are. */
+const DOUBLE_TAP_MS = 300;
+const DOUBLE_TAP_PX = 30;
+
+function isDoubleTap(tap: MouseEvent, previous: MouseEvent | undefined): boolean {
+  const isTap = tap.detail > 0 && !("pointerType" in tap && tap.pointerType === "mouse");
+  if (!isTap || !previous || tap.timeStamp - previous.timeStamp > DOUBLE_TAP_MS) return false;
+  return Math.hypot(tap.clientX - previous.clientX, tap.clientY - previous.clientY) < DOUBLE_TAP_PX;
+}
+
 /** The way back is the same on all pages: whoever presses it quickly wants to go as many steps. */
 function findSurface(target: EventTarget | null): Element | "back" | null {
   const surface = target instanceof Element ? target.closest("dialog, .page") : null;
@@ -13,9 +23,12 @@ function findSurface(target: EventTarget | null): Element | "back" | null {
  */
 export function ignoreStrayClicks(signal?: AbortSignal): void {
   let surface: ReturnType<typeof findSurface> | undefined;
+  let previous: MouseEvent | undefined;
   const onClick = (event: MouseEvent) => {
     const pressed = findSurface(event.target);
-    if (event.detail < 2 || surface === undefined) surface = pressed;
+    const isRepeated = event.detail > 1 || isDoubleTap(event, previous);
+    previous = event;
+    if (!isRepeated || surface === undefined) surface = pressed;
     if (pressed === surface) return;
     event.preventDefault();
     event.stopImmediatePropagation();
