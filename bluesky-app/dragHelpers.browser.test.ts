@@ -134,15 +134,18 @@ describe("trackDrag", () => {
     expect([onStart.mock.calls.length, onEnd.mock.calls.length]).toEqual([0, 0]);
   });
 
-  test("a list that is scrolled keeps its touches, save on the handle", async () => {
-    const handle = sheet.querySelector("#handle") as HTMLElement;
-    list.scrollTop = 1;
-    const { onStart } = watch({ scrollContainer: list, dragHandle: handle });
-    await drag(list, [0, 50]);
-    expect(onStart).not.toHaveBeenCalled();
-    await drag(handle, [0, 50]);
-    expect(onStart).toHaveBeenCalledTimes(1);
-  });
+  test.each(["a list", "a text beside the list"])(
+    "%s that is scrolled keeps its touches, save on the handle",
+    async (what) => {
+      const handle = sheet.querySelector("#handle") as HTMLElement;
+      list.scrollTop = 1;
+      const { onStart } = watch({ scrollContainer: what === "a list" ? list : null, dragHandle: handle });
+      await drag(list, [0, 50]);
+      expect(onStart).not.toHaveBeenCalled();
+      await drag(handle, [0, 50]);
+      expect(onStart).toHaveBeenCalledTimes(1);
+    },
+  );
 
   test("a pull that the sheet can't use goes back to the list", () => {
     const onMove = () => false;

@@ -25,7 +25,7 @@ export interface TrackDragOptions {
   /** The element whose touches are followed; the target itself by default. */
   eventSource?: HTMLElement;
   ignoreTouchTarget?: (touched: Element) => boolean;
-  /** Scrolls inside the target: a touch in it is a drag only while it stands at its top. */
+  /** Scrolls inside the target, which then leaves it the movements that it has no use for. */
   scrollContainer?: Element | null;
   /** A drag that begins here is always allowed. */
   dragHandle?: Element | null;
@@ -53,6 +53,14 @@ function isKeyboardOpen(): boolean {
 function hasTextSelection(): boolean {
   const selection = document.getSelection();
   return !!selection && !selection.isCollapsed;
+}
+
+/** Whether the finger would bring back what has been scrolled away above it. */
+function isScrolledDown(touched: Element, sheet: Element): boolean {
+  for (let part: Element | null = touched; part && part !== sheet; part = part.parentElement) {
+    if (part.scrollTop > 0) return true;
+  }
+  return false;
 }
 
 class VelocityMeter {
@@ -106,7 +114,7 @@ export function trackDrag(target: HTMLElement, options: TrackDragOptions = {}): 
     if (options.ignoreTouchTarget?.(touched)) return false;
     if (dragHandle?.contains(touched)) return true;
     if (options.disableWhenKeyboardOpen && isKeyboardOpen()) return false;
-    return !(scrollContainer?.contains(touched) && scrollContainer.scrollTop > 0);
+    return axis === "x" || !isScrolledDown(touched, target);
   };
 
   const onTouchStart = (event: TouchEvent) => {

@@ -54,6 +54,7 @@ export class ImageAltTextDialog extends AskingSheet {
     return {
       ...super.getDragOptions(),
       ignoreTouchTarget: (touched) => touched.closest("button, textarea") !== null,
+      scrollContainer: this.dialog.querySelector(".alt-text-body"),
     };
   }
 
