@@ -63,6 +63,20 @@ test("the page stands still under two dialogs and is back at its place when the 
   ]);
 });
 
+test("a phone that is turned under a dialog shows the same post afterwards", () => {
+  const posts = `<p style="aspect-ratio: 1; margin: 0"></p>`.repeat(20);
+  showPage(`<header></header><main>${posts}</main>`);
+  window.scrollTo(0, 5100);
+  const post = element("p:nth-child(11)");
+  const { top } = post.getBoundingClientRect();
+  const lease = locks.acquire();
+  page.style.width = "300px";
+  window.dispatchEvent(new Event("resize"));
+  expect(post.getBoundingClientRect().top).toBeCloseTo(top, 0);
+  lease.release();
+  expect(post.getBoundingClientRect().top).toBeCloseTo(top, 0);
+});
+
 test("a page whose content has a padding does not jump", () => {
   showPage(`<style>main { padding-top: 16px }</style><header></header><main>${POSTS}</main>`);
   const topOfPost = element("#post").getBoundingClientRect().top;

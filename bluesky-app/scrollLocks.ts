@@ -15,6 +15,8 @@ interface LockedContainer {
   header: HTMLElement | null;
   /** The scroll offset at which `main` would stand directly below the header; 0 unless something stands above it. */
   mainOffset: number;
+  /** What stood at the top of the view, and where. */
+  topmost: { element: Element; top: number } | null;
 }
 
 function getHeaderElement(container: HTMLElement): HTMLElement | null {
@@ -47,12 +49,27 @@ function unpin(header: HTMLElement | null): void {
   header.style.right = "";
 }
 
+function findTopmost(main: HTMLElement, top: number): LockedContainer["topmost"] {
+  const { left, width } = main.getBoundingClientRect();
+  const found = document.elementFromPoint(left + width / 2, Math.max(0, top) + 1);
+  return found && main.contains(found) ? { element: found, top: found.getBoundingClientRect().top } : null;
+}
+
+/** In a phone that was turned, all that was read before has another height. */
+function keepInView({ element, topmost }: LockedContainer): void {
+  const main = element.querySelector("main");
+  if (!main || !topmost?.element.isConnected) return;
+  const movedPx = topmost.element.getBoundingClientRect().top - topmost.top;
+  main.style.marginTop = `${Number.parseFloat(main.style.marginTop) - movedPx}px`;
+}
+
 function lockScroll(element: HTMLElement): LockedContainer {
   const scrollY = window.scrollY;
   const header = getHeaderElement(element);
   const headerHeight = heightOf(header);
-  header?.classList.add("scroll-lock-pinned");
   const main = element.querySelector("main");
+  const topmost = main && findTopmost(main, headerHeight);
+  header?.classList.add("scroll-lock-pinned");
   if (main) {
     main.style.marginTop = `${-(scrollY - headerHeight)}px`;
     // Keeps the margin from merging with that of the first child. A padding of its own does that too, and stays.
@@ -66,7 +83,7 @@ function lockScroll(element: HTMLElement): LockedContainer {
   style.height = "100dvh";
   if (header) keepInColumn(header);
   const mainOffset = main ? scrollY + main.getBoundingClientRect().top - headerHeight : 0;
-  return { scrollY, element, header, mainOffset };
+  return { scrollY, element, header, mainOffset, topmost };
 }
 
 function unlockScroll({ element, header, mainOffset }: LockedContainer, restoreScroll: boolean): void {
@@ -108,7 +125,9 @@ export class ScrollLockManager {
   #leases = new Set<(options?: ScrollLockReleaseOptions) => void>();
   #locked: LockedContainer | null = null;
   readonly #onResize = () => {
-    if (this.#locked?.header) keepInColumn(this.#locked.header);
+    if (!this.#locked) return;
+    if (this.#locked.header) keepInColumn(this.#locked.header);
+    keepInView(this.#locked);
   };
 
   /** `getContainer` gives the element of the page now shown. */
