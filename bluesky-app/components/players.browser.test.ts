@@ -168,6 +168,23 @@ describe("a film", () => {
     place.hidden = false;
   });
 
+  test("a film with sound stops the one before, and a GIF that was passed rests", async () => {
+    const films = [
+      addVideo("/a.mp4", "controls"),
+      addVideo("/b.mp4", "controls"),
+      addVideo("/c.mp4", "autoplay", "muted"),
+    ];
+    const [first, second, gif] = films.map((film) => film.querySelector("video") as HTMLVideoElement);
+    for (const film of [first, second, gif]) vi.spyOn(film!, "paused", "get").mockReturnValue(false);
+    await observed();
+    gif?.dispatchEvent(new Event("play"));
+    expect(pause).not.toHaveBeenCalled();
+    second?.dispatchEvent(new Event("play"));
+    expect(pause.mock.contexts).toEqual([first]);
+    place.style.paddingTop = "2000px";
+    await vi.waitFor(() => expect(pause.mock.contexts).toEqual([first, gif]));
+  });
+
   test("does not begin in a page that was left while its player came", async () => {
     const video = new StreamingVideo();
     video.setAttribute("autoplay", "");

@@ -19,7 +19,11 @@ const loadPlayer = loadOnce(async () => {
 const streamingVideoObserver = new IntersectionObserver(
   (entries) => {
     for (const { isIntersecting, target } of entries) {
-      if (!isIntersecting || !(target instanceof StreamingVideo)) continue;
+      if (!(target instanceof StreamingVideo)) continue;
+      if (!isIntersecting) {
+        target.pauseAutoplay();
+        continue;
+      }
       void target.enableStreaming().then(() => {
         // The reader may have gone on to another page while the player came.
         if (target.getClientRects().length > 0) target.resumeAutoplay();
@@ -28,6 +32,14 @@ const streamingVideoObserver = new IntersectionObserver(
   },
   { rootMargin: "200px" },
 );
+
+/** Whoever starts a film no longer listens to the one before, which may be far out of sight. */
+function silenceOthers({ currentTarget: started }: { currentTarget: HTMLVideoElement }): void {
+  if (started.paused || started.muted) return;
+  for (const film of document.querySelectorAll<HTMLVideoElement>("streaming-video video")) {
+    if (film !== started && !film.muted) film.pause();
+  }
+}
 
 /** A video, streamed or from a file, that takes nothing from the network before it is near. */
 export class StreamingVideo extends Component {
@@ -104,6 +116,11 @@ export class StreamingVideo extends Component {
     });
   }
 
+  /** The platform goes on playing out of sight what was started by a script. */
+  pauseAutoplay(): void {
+    if (this.hasAttribute("autoplay") && this.#video?.paused === false) this.#video.pause();
+  }
+
   #pause(): void {
     const video = this.#video;
     if (!video) return;
@@ -128,6 +145,8 @@ export class StreamingVideo extends Component {
         ?playsinline=${this.hasAttribute("playsinline")}
         ?muted=${isMuted}
         aria-label=${this.getAttribute("alt") || nothing}
+        @play=${silenceOthers}
+        @volumechange=${silenceOthers}
       ></video>`,
       this,
     );
