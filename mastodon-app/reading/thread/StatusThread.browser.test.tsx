@@ -114,6 +114,23 @@ it("a thread is out of reach as long as a picture covers it, and not beside one"
   await expect.poll(isInert).toBe(false);
 });
 
+it("an answer that fills the view says that there is a post above it", async () => {
+  answers = {
+    2: reply("2", "1", { content: "<p>Words</p>".repeat(50) }),
+    "2/context": { ancestors: [post("1")], descendants: [] },
+  };
+  await open("/s/2");
+  await expect.poll(getText).toContain("Words of 1");
+  const deck = find(".status-deck");
+  Object.assign(deck.style, { height: "400px", overflow: "auto" });
+  const getButton = () => document.querySelector(".thread-top");
+  await expect.poll(getButton).toBeNull();
+  // Its post begins right below the header.
+  const top = find(".hero").getBoundingClientRect().top - deck.getBoundingClientRect().top;
+  deck.scrollTop = top - 56;
+  await expect.poll(getButton).not.toBeNull();
+});
+
 it("the window is named after who says what, as text", async () => {
   answers = { 1: post("1", { content: `<p>${"🦊".repeat(65)}</p>` }), "1/context": {} };
   states.currentLocation = "/s/1";

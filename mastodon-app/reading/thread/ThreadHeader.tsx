@@ -30,7 +30,8 @@ function usePlace(deck: RefObject<HTMLElement>, selector: string, entries: unkno
         const isAbove = last.boundingClientRect.top < HEADER_PX;
         setPlace(last.isIntersecting ? "in view" : isAbove ? "above" : "below");
       },
-      { root: deck.current, rootMargin: `-${HEADER_PX}px 0px 0px` },
+      // What ends where the header does is out of view, but would count as touching it.
+      { root: deck.current, rootMargin: `-${HEADER_PX + 1}px 0px 0px` },
     );
     observer.observe(element);
     return () => observer.disconnect();
