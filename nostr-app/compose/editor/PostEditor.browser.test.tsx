@@ -347,6 +347,18 @@ test("whoever is quoted hears of it, also when their note couldn't be had at fir
   await expect.poll(() => send.mock.calls[0]?.[0].draftEvent.content).toBe(`nostr:${code} Yes`);
 });
 
+test("a press on the code of a quoted note leads to the line above it", async () => {
+  const quoted = createPerson().sign({ kind: 1, created_at: 1_700_000_000, content: "Ladders", tags: [] });
+  const fetchEvent = vi.spyOn(clientService, "fetchEvent").mockResolvedValue(quoted);
+  onTestFinished(() => fetchEvent.mockRestore());
+  const quote = `nostr:${noteEncode(quoted.id)}`;
+  await openEditor({ defaultContent: `\n${quote}` });
+  await page.getByText(quote).click();
+  await userEvent.keyboard("Look");
+  await press("Post");
+  await expect.poll(() => send.mock.calls[0]?.[0].draftEvent.content).toBe(`Look\n${quote}`);
+});
+
 test("where the device keeps nothing more, one can leave a stored draft without saving it", async () => {
   await drawPage();
   goOnWith(await storeDraft("Soup at eight"));

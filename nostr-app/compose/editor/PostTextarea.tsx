@@ -10,6 +10,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from "../../ui/controls/Tabs
 import type { UploadOptions } from "../uploads/insertUploads.ts";
 import { appendText } from "./appendText.ts";
 import { createEditorExtensions } from "./editorExtensions.ts";
+import { keepQuoteWhole } from "./keepQuoteWhole.ts";
 import { PostAsSelector } from "./PostAsSelector.tsx";
 import { PostPreview } from "./PostPreview.tsx";
 import { createDocument, serializeEditor } from "./serializeEditor.ts";
@@ -110,6 +111,7 @@ function usePostEditor(props: PostTextareaProps, onDragStateChange: (isDragging:
     ...setUp,
     editorProps: {
       attributes: { class: "post-text", role: "textbox", "aria-multiline": "true", "aria-label": label },
+      handleClick: keepQuoteWhole,
       handleKeyDown(_, event) {
         if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey)) return false;
         getLatest().onSubmit();
