@@ -106,9 +106,16 @@ it("shows at once what comes for a reader at the top, who still sees what was ne
   await vi.waitFor(() => expect($numNotifications.get()).toBe(0));
   const news = { ...follow("news"), indexedAt: "2026-01-04T00:00:00.000Z" };
   getNotifications.mockResolvedValue({ notifications: [news, before], seenAt: "2026-01-03T00:00:00.000Z" });
+  const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now());
   $numNotifications.set(1);
   await vi.waitFor(() => expect(screen.root.textContent).toContain("news"));
-  expect(screen.root.querySelectorAll(".notification.unread")).toHaveLength(2);
+  const rows = screen.root.querySelectorAll(".notification.unread");
+  expect(rows).toHaveLength(2);
+  // It was aimed at what stood there a moment ago.
+  const press = new MouseEvent("click", { bubbles: true, cancelable: true, detail: 1 });
+  rows[1]?.dispatchEvent(press);
+  expect(press.defaultPrevented).toBe(true);
+  clock.mockRestore();
   expect($numNotifications.get()).toBe(0);
 });
 

@@ -10,6 +10,7 @@ import type { ScreenCall, ViewContext } from "../viewContext.ts";
 import { notificationListTemplate, skeletonsTemplate } from "./notifications/list.ts";
 import { logFailure, NotificationLists, type Tab } from "./notifications/loading.ts";
 import { composeButtonTemplate } from "./shared/composeButton.ts";
+import { ignorePressesOnMovedRows } from "./shared/movedRows.ts";
 import { watchPresence } from "./shared/pagePresence.ts";
 import { onRecovery } from "./shared/recovery.ts";
 import { scrollToTop } from "./shared/scrolling.ts";
@@ -83,6 +84,7 @@ export async function notificationsView({ root, layout, context }: ScreenCall): 
 
   bindPageTitle(root, () => "Notifications");
   pageEffect(root, draw);
+  ignorePressesOnMovedRows(root, ".notification, .notification-post");
   onRecovery(root, dataLayer.requests, "loadNotifications", async () => {
     if (scrollLocks.pageOffset === 0) notifications.markAsRead();
   });
