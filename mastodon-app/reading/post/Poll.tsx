@@ -60,6 +60,13 @@ function LivePoll({ poll, lang, readOnly = false, refresh, votePoll }: PollProps
   const [shown, setShown] = useState(BATCH);
   useEffect(() => setShown(BATCH), [hasResults, options.length]);
 
+  /** The post that the vote was cast in */
+  const voter = useRef<HTMLElement | null>(null);
+  useEffect(() => {
+    // The pressed button has gone, and the keys that act on the post would go nowhere.
+    if (isDecided && document.activeElement === document.body) voter.current?.focus({ preventScroll: true });
+  }, [isDecided]);
+
   async function whileLoading(work: () => Promise<void> | undefined) {
     setIsLoading(true);
     try {
@@ -72,6 +79,7 @@ function LivePoll({ poll, lang, readOnly = false, refresh, votePoll }: PollProps
   function vote(event: SubmitEvent) {
     event.preventDefault();
     if (readOnly || isLoading || choices.length === 0) return;
+    voter.current = event.target instanceof Element ? event.target.closest("a, [tabindex]") : null;
     void whileLoading(async () => votePoll?.(choices)).catch(() =>
       showToastNotice(t("Unable to vote in poll")),
     );

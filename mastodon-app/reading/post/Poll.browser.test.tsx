@@ -1,0 +1,32 @@
+import type { mastodon } from "masto";
+import { useState } from "preact/hooks";
+import { afterEach, expect, it } from "vitest";
+import { userEvent } from "vitest/browser";
+import { clearPage, draw, find } from "../../core/kit/testPage.tsx";
+import { Poll } from "./Poll.tsx";
+
+afterEach(clearPage);
+
+it("whoever votes by keyboard is still in the post afterwards", async () => {
+  const poll = {
+    id: "1",
+    options: [{ title: "Port", votesCount: 0 }],
+    multiple: false,
+    voted: false,
+    expired: false,
+    votesCount: 0,
+  } as unknown as mastodon.v1.Poll;
+  function Post() {
+    const [voted, setVoted] = useState(false);
+    return (
+      <a class="post" href="#/s/1">
+        <Poll poll={{ ...poll, voted }} votePoll={async () => setVoted(true)} />
+      </a>
+    );
+  }
+  draw(<Post />);
+  find("input").focus();
+  await userEvent.keyboard(" {Tab}{Enter}");
+  await expect.poll(() => document.querySelector(".poll-result")).not.toBeNull();
+  await expect.poll(() => document.activeElement).toBe(find(".post"));
+});
