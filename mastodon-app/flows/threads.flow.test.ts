@@ -150,7 +150,9 @@ test("a content warning opens where the user opened it and stays so", async () =
   expect(await hero(page).locator(".covered").first().getAttribute("inert")).not.toBeNull();
   await hero(page).getByRole("button", { name: "Show content" }).click();
   await page.locator(".thread-head").getByRole("link", { name: "Close" }).click();
-  await page.goBack();
+  await hero(page).waitFor({ state: "detached" });
+  // Past the copy that its own server has
+  await page.evaluate(() => history.go(2));
   await hero(page).getByRole("button", { name: "Show less" }).waitFor({ timeout: 900 });
 });
 

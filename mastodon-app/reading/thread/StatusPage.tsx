@@ -9,6 +9,7 @@ import { states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
 import { useEntry } from "../../core/state/useEntry.ts";
 import { WIDE } from "../media/growFromPreview.ts";
+import { closePost, isPostPath } from "./closePost.ts";
 import { PostMediaView, useMediaView } from "./PostMediaView.tsx";
 import { StatusThread } from "./StatusThread.tsx";
 
@@ -16,8 +17,6 @@ export interface StatusPageProps {
   id: string;
   instance?: string;
 }
-
-const isPostPath = (path: string) => /^\/(?:[^/]+\/)?s\/[^/]+$/.test(path);
 
 /** Where closing a post leads: the page behind it. */
 function getCloseLink(): string {
@@ -79,7 +78,13 @@ export function StatusPage({ id, instance: given }: StatusPageProps) {
     <EditHistoryProvider statusID={id}>
       <div ref={backdrop} class={`deck-backdrop${view.isShown ? " has-media" : ""}`}>
         {!view.isShown && (
-          <a class="deck-close" href={`#${closeLink}`} aria-label={t("Close")} tabIndex={-1} />
+          <a
+            class="deck-close"
+            href={`#${closeLink}`}
+            aria-label={t("Close")}
+            tabIndex={-1}
+            onClick={(event) => closePost(closeLink, event)}
+          />
         )}
         {view.isShown && <PostMediaView {...view} />}
         {!isMediaOnly && (

@@ -255,6 +255,16 @@ it("whoever logs in from below a post comes back to it, also from another server
   expect(sessionStorage.loginRedirect).toBe(`/${OWN}/s/1`);
 });
 
+it("a closed post isn't opened again by Back, nor are those that led to it", async () => {
+  const start = navigation.currentEntry?.key;
+  await open(`/${OWN}/s/1`);
+  await open(`/${OWN}/s/2?media=1`);
+  await open(`/${OWN}/s/3`);
+  await press("Escape");
+  await expect.poll(() => navigation.currentEntry?.key).toBe(start);
+  expect(document.querySelector(".status-deck")).toBeNull();
+});
+
 it("j and k walk through a thread, x opens the replies below a post, and typing is left alone", async () => {
   const long = { content: `<p>${"word ".repeat(200)}</p>` };
   const replies = Array.from({ length: 12 }, (_, index) => reply(`1${index}`, "1", long));

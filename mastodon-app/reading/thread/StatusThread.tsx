@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from "preact/hooks";
 import { clientApi } from "../../core/api/clients.ts";
 import { t } from "../../core/i18n/t.ts";
 import { useEditHistory } from "../../core/kit/editHistory.ts";
-import { navigate, useSearchParams } from "../../core/kit/links/router.tsx";
+import { useSearchParams } from "../../core/kit/links/router.tsx";
 import { useTitle } from "../../core/kit/useTitle.ts";
 import { states } from "../../core/state/states.ts";
 import { statusKey } from "../../core/state/statuses.ts";
@@ -11,6 +11,7 @@ import { FailedLoad } from "../lists/FailedLoad.tsx";
 import { StatusView, type StatusViewProps } from "../post/StatusView.tsx";
 import { ThreadCountContext } from "../post/ThreadBadge.tsx";
 import type { BuiltThread, NestedReply } from "./buildThread.ts";
+import { closePost } from "./closePost.ts";
 import { EditHistoryControls } from "./EditHistoryControls.tsx";
 import { HeroNotes } from "./HeroNotes.tsx";
 import { FIRST_LIMIT, ThreadEntries } from "./ThreadEntries.tsx";
@@ -95,7 +96,7 @@ export function StatusThread({ id, instance: given, closeLink, isMediaOpen }: St
   useThreadScroll(deck, id, entries, isKnown);
   useThreadKeys(deck, {
     isMediaOpen,
-    close: () => navigate(closeLink),
+    close: () => closePost(closeLink),
     exitHistory: editHistoryMode ? exitEditHistory : undefined,
   });
 

@@ -9,6 +9,7 @@ import { Avatar } from "../../core/kit/people/Avatar.tsx";
 import { NameText } from "../../core/kit/people/NameText.tsx";
 import { states } from "../../core/state/states.ts";
 import type { ThreadEntry } from "./buildThread.ts";
+import { closePost } from "./closePost.ts";
 import { ThreadMenu, type ThreadMenuProps } from "./ThreadMenu.tsx";
 import { POST_TITLE } from "./threadTitle.ts";
 
@@ -140,7 +141,7 @@ export function ThreadHeader({ deck, entries, closeLink, isOld, ...menu }: Threa
           </button>
         )}
         <ThreadMenu {...menu} />
-        <Link to={closeLink} class="icon-btn">
+        <Link to={closeLink} class="icon-btn" onClick={(event) => closePost(closeLink, event)}>
           <Icon icon="x" size="l" alt={t("Close")} />
         </Link>
       </div>

@@ -1,0 +1,21 @@
+import { navigate } from "../../core/kit/links/router.tsx";
+
+export const isPostPath = (path: string) => /^\/(?:[^/]+\/)?s\/[^/]+$/.test(path);
+
+const readRoute = ({ url }: NavigationHistoryEntry) => (url && new URL(url).hash.slice(1)) || "/";
+const isPost = (entry: NavigationHistoryEntry) => isPostPath(readRoute(entry).split("?")[0] ?? "");
+
+/**
+ * Leads to the page behind a post, back past all posts where it is the one before them: later steps back open none that was
+ * closed. Takes a press on a link there, too, unless it asks for another tab or window.
+ */
+export function closePost(closeLink: string, event?: MouseEvent): void {
+  if (event?.metaKey || event?.ctrlKey || event?.shiftKey || event?.altKey) return;
+  event?.preventDefault();
+  const { navigation } = globalThis;
+  const current = navigation?.currentEntry?.index ?? 0;
+  const before = navigation?.entries().slice(0, current) ?? [];
+  const behind = before.findLast((entry) => !isPost(entry));
+  if (behind && readRoute(behind) === closeLink) history.go(behind.index - current);
+  else navigate(closeLink);
+}
