@@ -1,7 +1,9 @@
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import "../styles/base.css";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { initClient } from "../core/api/clients.ts";
 import { stubServer } from "../core/api/testServer.ts";
+import { ModalSheet } from "../core/kit/sheets/ModalSheet.tsx";
 import { clearPage, draw, find } from "../core/kit/testPage.tsx";
 import { createStatus } from "../core/state/testStatuses.ts";
 import { db } from "../core/storage/databases.ts";
@@ -89,6 +91,24 @@ it("the text of a draft is kept whatever becomes of its film, which is written o
   expect(tell).toHaveBeenCalledWith("Attachment #2 failed");
   await keeper.remove();
   expect(await db.draftFiles.keys()).toEqual([]);
+});
+
+it("the text is seen although the keyboard of a phone on its side leaves little room", async () => {
+  await page.viewport(800, 140);
+  onTestFinished(() => page.viewport(1280, 800));
+  stubServer(() => ({}));
+  draw(
+    <ModalSheet>
+      <Compose draftStatus={{ status: "Low tide" }} onClose={() => {}} />
+    </ModalSheet>,
+  );
+  find("textarea").focus();
+  const getShownHeight = () => {
+    const { top, bottom } = find(".composer-body").getBoundingClientRect();
+    const sheet = find(".composer").getBoundingClientRect();
+    return Math.min(bottom, sheet.bottom) - Math.max(top, sheet.top);
+  };
+  await expect.poll(getShownHeight).toBeGreaterThan(40);
 });
 
 it("a window whose post was discarded, and is out all the same, says so before it closes", async () => {

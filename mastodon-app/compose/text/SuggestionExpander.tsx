@@ -41,7 +41,7 @@ function fillMenu(options: HTMLElement[]): HTMLElement {
   return menu;
 }
 
-/** Keeps the menu inside the window. */
+/** Keeps the menu inside what is seen of the window: some phones lay their keyboard over it. */
 function placeMenu(): void {
   if (!menu?.isConnected) return;
   const { right, left, bottom, height } = menu.getBoundingClientRect();
@@ -50,7 +50,10 @@ function placeMenu(): void {
     if (isRTL()) menu.style.right = `${EDGE_PX}px`;
   }
   const lineHeight = 32;
-  if (bottom > innerHeight) menu.style.top = `${Math.max(0, bottom - 2 * height - lineHeight)}px`;
+  const { offsetTop: top, height: shownHeight } = visualViewport ?? { offsetTop: 0, height: innerHeight };
+  if (bottom > top + shownHeight) {
+    menu.style.top = `${Math.max(top, bottom - 2 * height - lineHeight)}px`;
+  }
 }
 
 /** Offers people, hashtags and emoji under the caret while their names are typed into the field inside. */
