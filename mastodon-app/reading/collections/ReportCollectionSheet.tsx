@@ -7,6 +7,7 @@ import { t } from "../../core/i18n/t.ts";
 import { CollectionCard } from "../../core/kit/collections/CollectionCard.tsx";
 import { Loader } from "../../core/kit/Loader.tsx";
 import { Sheet } from "../../core/kit/sheets/Sheet.tsx";
+import { useKeptTexts } from "../../core/kit/sheets/useKeptTexts.ts";
 import { showToastNotice } from "../../core/kit/toasts/showToastNotice.ts";
 import "../sheets/report.css";
 
@@ -20,6 +21,7 @@ export interface ReportCollectionSheetProps {
 /** Tells the moderators of a collection. */
 export function ReportCollectionSheet({ collection, domain, onClose }: ReportCollectionSheetProps) {
   const [isLoading, setLoading] = useState(false);
+  const form = useKeptTexts(`report collection ${collection.id}`);
 
   async function handleSubmit(event: Event) {
     event.preventDefault();
@@ -56,7 +58,7 @@ export function ReportCollectionSheet({ collection, domain, onClose }: ReportCol
       <div inert class="report-preview">
         <CollectionCard collection={collection} />
       </div>
-      <form class="collection-form" onSubmit={handleSubmit}>
+      <form ref={form} class="collection-form" onSubmit={handleSubmit}>
         <label>
           {t("Additional comments")}
           <textarea name="comment" rows={2} maxLength={1000} disabled={isLoading} dir="auto" />
