@@ -1,6 +1,6 @@
 import { useRef } from "react";
 import { createPortal } from "react-dom";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { useMessageMenus } from "./useMessageMenus.ts";
@@ -34,4 +34,21 @@ test("the menu of a message comes by the keys too, and leaves an enlarged pictur
   await userEvent.keyboard("{Enter}");
   await expect.element(message).toHaveAttribute("data-menu", "context");
   window.removeEventListener("contextmenu", listener);
+});
+
+test("the browser's menu for a picture doesn't end a long press on it", async () => {
+  vi.spyOn(window, "matchMedia").mockReturnValue(
+    Object.assign(new EventTarget(), { matches: false }) as MediaQueryList,
+  );
+  const { getByRole, getByText } = await render(<Message />);
+  const target = getByText("And soup.").element();
+  const openBrowserMenu = () =>
+    target.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true }));
+  const touch = new Touch({ identifier: 1, target });
+  target.dispatchEvent(new TouchEvent("touchstart", { touches: [touch], bubbles: true }));
+  expect(openBrowserMenu()).toBe(false);
+  await expect.element(getByRole("article")).toHaveAttribute("data-menu", "overlay");
+  target.dispatchEvent(new TouchEvent("touchend", { bubbles: true }));
+  expect(openBrowserMenu()).toBe(true);
+  vi.restoreAllMocks();
 });

@@ -27,23 +27,27 @@ const isWithin = ({ target, currentTarget }: SyntheticEvent) =>
 export function useMessageMenus(content: RefObject<HTMLElement | null>) {
   const [menu, setMenu] = useState<OpenMenu | null>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const hasFired = useRef(false);
+  /** What has come of the touch that is under way. */
+  const touch = useRef<"begun" | "held">(undefined);
   const close = () => setMenu(null);
   // The drawer with all emoji follows upon a menu, and closes by itself.
   const closeMenu = () => setMenu((open) => (open?.name === "emoji" ? open : null));
   useModalEntry(menu !== null && menu.name !== "emoji", closeMenu, { reportsRemoval: false });
   useEffect(() => () => clearTimeout(timer.current), []);
 
-  const stopPress = () => clearTimeout(timer.current);
+  function stopPress() {
+    clearTimeout(timer.current);
+    if (touch.current === "begun") touch.current = undefined;
+  }
   const handlers = {
     onTouchStartCapture: (event: TouchEvent) => {
       stopPress();
-      hasFired.current = false;
-      if (!isWithin(event)) return;
+      touch.current = isWithin(event) ? "begun" : undefined;
+      if (!touch.current) return;
       timer.current = setTimeout(() => {
         const originRect = content.current?.getBoundingClientRect();
         if (!originRect) return;
-        hasFired.current = true;
+        touch.current = "held";
         setMenu({ name: "overlay", originRect });
       }, LONG_PRESS_MS);
     },
@@ -51,12 +55,18 @@ export function useMessageMenus(content: RefObject<HTMLElement | null>) {
     onTouchCancelCapture: stopPress,
     onTouchEndCapture: (event: TouchEvent) => {
       stopPress();
-      if (hasFired.current && event.cancelable) event.preventDefault();
+      if (touch.current === "held" && event.cancelable) event.preventDefault();
+      touch.current = undefined;
     },
     onContextMenuCapture: (event: MouseEvent) => {
       // With the menu open, a right click anywhere moves it there.
       const isOnMenu = event.target instanceof Element && event.target.closest(".message-layer") !== null;
-      if (!supportsHover() || !(isWithin(event) || isOnMenu)) return;
+      if (!supportsHover()) {
+        // The browser's menu for a picture or a link would end the long press.
+        if (touch.current) event.preventDefault();
+        return;
+      }
+      if (!isWithin(event) && !isOnMenu) return;
       const originRect = content.current?.getBoundingClientRect();
       if (!originRect) return;
       event.preventDefault();
