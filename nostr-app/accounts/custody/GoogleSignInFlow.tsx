@@ -1,5 +1,4 @@
 import { nsecEncode } from "nostr-tools/nip19";
-import { generateSecretKey } from "nostr-tools/pure";
 import { useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -11,6 +10,7 @@ import { BackupCheck } from "../forms/BackupCheck.tsx";
 import { FormStatus } from "../forms/FormStatus.tsx";
 import { KeyBackup } from "../forms/KeyBackup.tsx";
 import { useIsShown } from "../forms/useIsShown.ts";
+import { useNewKey } from "../forms/useNewKey.ts";
 import type { LoginFormProps } from "../login/loginForm.ts";
 import { AdvancedOptionsSection } from "./AdvancedOptionsSection.tsx";
 import { Callout } from "./Callout.tsx";
@@ -37,8 +37,7 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
   const { progress, error, run, forgetError } = useCustodyRun<Progress>();
   /** Somebody without an account has signed in. */
   const [token, setToken] = useState<GoogleToken | null>(null);
-  const [secretKey, setSecretKey] = useState(generateSecretKey);
-  const [isBackedUp, setIsBackedUp] = useState(false);
+  const { secretKey, isBackedUp, setIsBackedUp, generate, take } = useNewKey();
   /** The account is there: another try must neither split its key anew nor offer another one. */
   const [isRegistered, setIsRegistered] = useState(false);
   const { central } = centralOptions;
@@ -51,7 +50,10 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
   ): Promise<void> {
     const creation = newKey && !isRegistered ? { ...operatorOptions, secretKey: newKey } : undefined;
     const login = await keyCustodyService.finishLogin(central, signIn, creation, (step) => {
-      if (step === "loggingIn") setIsRegistered(true);
+      if (step === "loggingIn") {
+        setIsRegistered(true);
+        if (newKey) take();
+      }
       show(step);
     });
     // Who has closed the dialog doesn't want to become somebody else.
@@ -68,10 +70,6 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
     });
   const handleCreate = (signIn: GoogleToken) =>
     run(isRegistered ? "loggingIn" : "creating", (show) => finish(signIn, show, secretKey));
-  function handleGenerate() {
-    setSecretKey(generateSecretKey());
-    setIsBackedUp(false);
-  }
   function handleBackToSignIn() {
     setToken(null);
     setIsRegistered(false);
@@ -138,7 +136,7 @@ export function GoogleSignInFlow({ back, onLoginSuccess }: LoginFormProps) {
       <KeyBackup
         nsec={nsecEncode(secretKey)}
         isDisabled={isBusy}
-        onGenerate={isRegistered ? undefined : handleGenerate}
+        onGenerate={isRegistered ? undefined : generate}
       />
       <BackupCheck isChecked={isBackedUp} onChange={setIsBackedUp} isDisabled={isBusy} />
       {status}

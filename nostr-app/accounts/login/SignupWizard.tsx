@@ -1,6 +1,5 @@
 import { Check, LoaderCircle } from "lucide-react";
 import { nsecEncode } from "nostr-tools/nip19";
-import { generateSecretKey } from "nostr-tools/pure";
 import { useState } from "react";
 import { useNostr } from "../../providers/contexts/NostrContext.ts";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
@@ -12,11 +11,9 @@ import { FormStatus } from "../forms/FormStatus.tsx";
 import { KeyBackup } from "../forms/KeyBackup.tsx";
 import { TextField } from "../forms/TextField.tsx";
 import { useIsShown } from "../forms/useIsShown.ts";
+import { useNewKey } from "../forms/useNewKey.ts";
 import type { LoginFormProps } from "./loginForm.ts";
 import "./SignupWizard.css";
-
-/** A new identity: the key is the account. */
-export const generateNsec = (): string => nsecEncode(generateSecretKey());
 
 function StepIndicator({ step }: { step: 1 | 2 }) {
   return (
@@ -147,15 +144,12 @@ export function SignupWizard({ back, onLoginSuccess }: LoginFormProps) {
   const { nsecLogin } = useNostr();
   const isShown = useIsShown();
   const [step, setStep] = useState<1 | 2>(1);
-  const [nsec, setNsec] = useState(generateNsec);
-  const [isBackedUp, setIsBackedUp] = useState(false);
+  const { secretKey, isBackedUp, setIsBackedUp, generate, take } = useNewKey();
+  const nsec = nsecEncode(secretKey);
 
-  function handleGenerate() {
-    setNsec(generateNsec());
-    setIsBackedUp(false);
-  }
   async function handleComplete(password: string) {
     await nsecLogin(nsec, password || undefined, true);
+    take();
     if (isShown()) onLoginSuccess();
   }
   return (
@@ -165,7 +159,7 @@ export function SignupWizard({ back, onLoginSuccess }: LoginFormProps) {
         <KeyStep
           nsec={nsec}
           isBackedUp={isBackedUp}
-          onGenerate={handleGenerate}
+          onGenerate={generate}
           onBackedUp={setIsBackedUp}
           onBack={back}
           onContinue={() => setStep(2)}

@@ -67,6 +67,10 @@ test("a new account: the key is kept first, then a password protects it", async 
   await getButton("Generate new key").click();
   await eventually(() => expect(getNsec()).not.toBe(firstNsec));
   const nsec = getNsec();
+  // Whoever comes back after an accident finds the key that was kept.
+  await getButton("Back").click();
+  await getButton("Create New Account").click();
+  expect(getNsec()).toBe(nsec);
   await getButton("Copy to Clipboard").click();
   expect(copied).toHaveBeenCalledWith(nsec);
   await expect.element(getButton("Copy to Clipboard")).toBeVisible();
