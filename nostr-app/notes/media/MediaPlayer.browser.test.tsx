@@ -1,4 +1,5 @@
 import { getDefaultStore } from "jotai";
+import { useRef } from "react";
 import { beforeAll, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -7,6 +8,7 @@ import { ListEntry } from "../../ui/lists/ListEntry.tsx";
 import { AudioPlayer } from "./AudioPlayer.tsx";
 import { MediaPlayer } from "./MediaPlayer.tsx";
 import { wrapper } from "./testWrapper.tsx";
+import { useInView } from "./useInView.ts";
 
 /** Silence. */
 function createSound(seconds = 1): string {
@@ -124,4 +126,25 @@ test("a recording that was paused far away in a list is still where it was", asy
   await expect.poll(getAudio).toBeNull();
   window.scrollTo(0, 0);
   await expect.poll(() => getAudio()?.currentTime).toBeGreaterThan(0.5);
+});
+
+function Box({ onReport }: { onReport: (isInView: boolean) => void }) {
+  const box = useRef<HTMLDivElement>(null);
+  useInView(box, onReport);
+  return <div ref={box} style={{ marginTop: 500, height: 100 }} />;
+}
+
+test("turning a phone tells of no box that leaves the view until a finger moves the page", async () => {
+  vi.spyOn(navigator, "userAgent", "get").mockReturnValue("iPhone");
+  await page.viewport(390, 800);
+  const onReport = vi.fn();
+  await render(<Box onReport={onReport} />);
+  await expect.poll(() => onReport.mock.calls).toEqual([[true]]);
+  await page.viewport(800, 390);
+  await new Promise((done) => setTimeout(done, 200));
+  expect(onReport.mock.calls).toEqual([[true]]);
+  window.dispatchEvent(new Event("touchmove"));
+  await expect.poll(() => onReport.mock.lastCall).toEqual([false]);
+  await page.viewport(1280, 800);
+  vi.restoreAllMocks();
 });

@@ -35,7 +35,12 @@ function isInPage(media: Medium): boolean {
 function isShownBeyondPage(media: Medium): boolean {
   const element = isEmbeddedPlayer(media) ? media.getFrame() : media;
   if (!element) return false;
-  return document.pictureInPictureElement === element || document.fullscreenElement === element;
+  return (
+    document.pictureInPictureElement === element ||
+    document.fullscreenElement === element ||
+    // An iPhone's own player, which no standard type knows.
+    Reflect.get(element, "webkitDisplayingFullscreen") === true
+  );
 }
 
 /** A start that a pause or another source overtakes is no fault. */
