@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { isDesktopShell } from "../services/desktop/desktopBridge.ts";
 import { isMobileDevice } from "../services/util/device.ts";
+import { isPageEnlarged } from "../services/util/viewport.ts";
 import { type ScreenSize, ScreenSizeContext } from "./contexts/ScreenSizeContext.ts";
 
 const MAX_SMALL_WIDTH = 768;
@@ -17,13 +18,23 @@ function measureScreen(): ScreenSize {
   return { isSmallScreen, isLargeScreen: !isSmallScreen && window.innerWidth >= MIN_LARGE_WIDTH };
 }
 
-/** Measures once; only in the desktop shell does the layout follow the window. */
+/**
+ * In the desktop shell the layout follows the window, and on phones and tablets, which are turned and folded and show two
+ * apps side by side. Elsewhere it is measured once.
+ */
 export function ScreenSizeProvider({ children }: { children: ReactNode }) {
   const [screenSize, setScreenSize] = useState(measureScreen);
 
   useEffect(() => {
-    if (!isDesktopShell()) return;
-    const handleResize = () => setScreenSize(measureScreen());
+    if (!isDesktopShell() && !isMobileDevice()) return;
+    function handleResize() {
+      if (isPageEnlarged()) return;
+      const next = measureScreen();
+      // The on-screen keyboard changes the height alone, and nothing is drawn for that.
+      setScreenSize((size) =>
+        size.isSmallScreen === next.isSmallScreen && size.isLargeScreen === next.isLargeScreen ? size : next,
+      );
+    }
     window.addEventListener("resize", handleResize);
     return () => window.removeEventListener("resize", handleResize);
   }, []);

@@ -26,10 +26,10 @@ test.each([
   { width: 769, screenWidth: 1920, userAgent: "", size: [false, false] },
   { width: 1280, screenWidth: 1920, userAgent: "", size: [false, true] },
   { width: 900, screenWidth: 400, userAgent: PHONE, size: [true, false] },
-  { width: 1300, screenWidth: 800, userAgent: PHONE, size: [false, true] },
+  { width: 1300, screenWidth: 800, userAgent: PHONE, size: [false, true], resized: [true, false] },
 ])(
   "a window of $width px on a screen of $screenWidth px $userAgent",
-  async ({ width, screenWidth, userAgent, size }) => {
+  async ({ width, screenWidth, userAgent, size, resized = size }) => {
     vi.stubGlobal("innerWidth", width);
     vi.spyOn(screen, "width", "get").mockReturnValue(screenWidth);
     vi.spyOn(screen, "height", "get").mockReturnValue(1000);
@@ -40,7 +40,7 @@ test.each([
     vi.stubGlobal("innerWidth", 2000 - width);
     window.dispatchEvent(new Event("resize"));
     await rerender();
-    expect(getSize()).toEqual(size);
+    expect(getSize()).toEqual(resized);
   },
 );
 

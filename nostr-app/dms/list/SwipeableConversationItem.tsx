@@ -1,6 +1,7 @@
 import { Trash2 } from "lucide-react";
 import { type TouchEvent, useRef, useState } from "react";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
+import { isPageEnlarged } from "../../services/util/viewport.ts";
 import type { ConversationItemProps } from "./ConversationList.tsx";
 import { ConversationPreview } from "./ConversationPreview.tsx";
 import "./SwipeableConversationItem.css";
@@ -27,7 +28,8 @@ export function SwipeableConversationItem(props: ConversationItemProps) {
 
   function handleStart({ touches }: TouchEvent) {
     const touch = touches[0];
-    if (touch) gesture.current = { x: touch.clientX, y: touch.clientY, startOffset: row.offset };
+    if (touch && !isPageEnlarged())
+      gesture.current = { x: touch.clientX, y: touch.clientY, startOffset: row.offset };
   }
 
   function handleMove({ touches }: TouchEvent) {

@@ -1,3 +1,6 @@
+/** With two fingers. One finger then moves about in the page, and means nothing else. */
+export const isPageEnlarged = (): boolean => (window.visualViewport?.scale ?? 1) > 1;
+
 /** At least a part of it can be seen. */
 export function isElementInViewport(element: Element): boolean {
   const { top, bottom, left, right } = element.getBoundingClientRect();

@@ -9,6 +9,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
 });
 
 async function draw(onRefresh: () => unknown) {
@@ -98,6 +99,14 @@ test.each([
   column.scrollTop = scrollTop;
   expect(drag(...way.map(([x, y]): [number, number] => [x, y]))).toBe(isHeld);
   expect(onRefresh).toHaveBeenCalledTimes(refreshCount);
+});
+
+test("in an enlarged page a finger moves about, and pulls nothing", async () => {
+  vi.stubGlobal("visualViewport", { scale: 2 });
+  const onRefresh = vi.fn();
+  const { drag } = await draw(onRefresh);
+  expect(drag([0, 20], [0, 200])).toBe(false);
+  expect(onRefresh).not.toHaveBeenCalled();
 });
 
 test("a refresh is on view long enough, also a failed one, and can't be started twice", async () => {

@@ -2,6 +2,7 @@ import { RefreshCw } from "lucide-react";
 import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from "react";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
 import { isMobile } from "../../services/util/device.ts";
+import { isPageEnlarged } from "../../services/util/viewport.ts";
 import {
   createPullGesture,
   PULL_ANIMATION_MS,
@@ -89,9 +90,16 @@ function usePull(area: { current: HTMLElement | null }, options: Omit<PullToRefr
       await shownLongEnough;
       if (!ended.signal.aborted) snapBack();
     }
-    function handleStart({ touches: [touch], target }: TouchEvent) {
+    function handleStart({ touches, target }: TouchEvent) {
+      const [touch] = touches;
+      if (touches.length > 1) {
+        // They enlarge the page.
+        gesture.end();
+        if (latest.phase === "pulling") snapBack();
+        return;
+      }
       const isBusy = latest.phase === "refreshing" || latest.phase === "snapping";
-      if (!touch || isBusy || !getOptions().isPullable || !isAtTop(target)) return;
+      if (!touch || isBusy || !getOptions().isPullable || isPageEnlarged() || !isAtTop(target)) return;
       gesture.begin({ x: touch.clientX, y: touch.clientY });
     }
     function handleMove(event: TouchEvent) {

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { useScreenSize } from "../../providers/contexts/ScreenSizeContext.ts";
 import { Dialog, DialogContent, DialogTitle } from "./Dialog.tsx";
 import { Drawer, DrawerContent } from "./Drawer.tsx";
@@ -23,8 +23,11 @@ function focusWindow(opening: Event): void {
 export function ResponsiveDialog(props: ResponsiveDialogProps) {
   const { open, onOpenChange, title, isUnasked = false, children } = props;
   const { isSmallScreen } = useScreenSize();
+  // A device that is turned must not put another window in place of one that somebody writes in.
+  const [isDrawer, setIsDrawer] = useState(isSmallScreen);
+  if (!open && isDrawer !== isSmallScreen) setIsDrawer(isSmallScreen);
   const focusing = isUnasked && { onOpenAutoFocus: focusWindow };
-  return isSmallScreen ? (
+  return isDrawer ? (
     <Drawer open={open} onOpenChange={onOpenChange}>
       <DrawerContent className="responsive-drawer" {...(title && { title })} {...focusing}>
         <div className="responsive-drawer-body">{children}</div>

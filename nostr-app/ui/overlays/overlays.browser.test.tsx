@@ -196,7 +196,7 @@ test.each([
   expect(panel.style.transform).toBe("");
 });
 
-test("a second finger ends the pull, and the panel springs back", async () => {
+test("a second finger ends the pull, and the panel springs back; in an enlarged page it stays", async () => {
   await render(
     <Drawer open>
       <DrawerContent>Content</DrawerContent>
@@ -208,18 +208,27 @@ test("a second finger ends the pull, and the panel springs back", async () => {
   expect(panel.style.transform).toBe("translateY(40px)");
   touch(panel, "touchstart", [40, 80]);
   expect(panel.style.transform).toBe("");
+
+  vi.stubGlobal("visualViewport", Object.assign(new EventTarget(), { scale: 2 }));
+  touch(panel, "touchstart", [0]);
+  touch(panel, "touchmove", [40]);
+  expect(panel.style.transform).toBe("");
+  vi.unstubAllGlobals();
 });
 
-test("a small screen shows a drawer, a wide one a dialog", async () => {
-  const draw = (isSmallScreen: boolean) => (
+test("a small screen shows a drawer, a wide one a dialog, and what is open stays what it is", async () => {
+  const draw = (isSmallScreen: boolean, isOpen = true) => (
     <ScreenSizeContext value={{ isSmallScreen, isLargeScreen: false }}>
-      <ResponsiveDialog open onOpenChange={() => {}}>
+      <ResponsiveDialog open={isOpen} onOpenChange={() => {}}>
         Content
       </ResponsiveDialog>
     </ScreenSizeContext>
   );
   const { rerender } = await render(draw(true));
   await expect.element(page.getByRole("dialog")).toHaveClass("drawer");
+  await rerender(draw(false));
+  await expect.element(page.getByRole("dialog")).toHaveClass("drawer");
+  await rerender(draw(false, false));
   await rerender(draw(false));
   await vi.waitFor(() => expect(page.getByRole("dialog").element()).toHaveClass("dialog"));
 });

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { useLatest } from "../../providers/hooks/useLatest.ts";
+import { isPageEnlarged } from "../../services/util/viewport.ts";
 
 const START_DISTANCE_PX = 8;
 const MIN_CLOSE_DISTANCE_PX = 80;
@@ -53,7 +54,9 @@ export function useSwipeToClose({ contentEl, enabled, onClose }: SwipeToCloseOpt
       const touch = touches[0];
       if (swipe?.isDragging) springBack();
       swipe = undefined;
-      const isLocked = target instanceof Element && target.closest("[data-drawer-swipe-lock]") !== null;
+      const isLocked =
+        isPageEnlarged() ||
+        (target instanceof Element && target.closest("[data-drawer-swipe-lock]") !== null);
       if (!(target instanceof Element) || isLocked || !touch || touches.length !== 1 || !contentEl) return;
       swipe = {
         startY: touch.clientY,
