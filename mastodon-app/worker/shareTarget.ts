@@ -1,33 +1,42 @@
-interface PendingShare {
-  title: string;
-  text: string;
-  url: string;
-  files: File[];
-  timestamp: number;
-}
-
-let pending: PendingShare | undefined;
+/** Outlives the worker, which the platform stops while somebody is still signing in. */
+const CACHE = "shares";
+const ADDRESS = "./shared-content";
 
 /** Keeps what another app shares until a page of the client asks for it. */
 export async function receiveShare(request: Request): Promise<Response> {
   try {
     const form = await request.formData();
-    const read = (name: string) => String(form.get(name) ?? "");
-    pending = {
-      title: read("title"),
-      text: read("text"),
-      url: read("url"),
-      files: form.getAll("files").filter((file) => file instanceof File),
-      timestamp: Date.now(),
-    };
+    form.set("timestamp", String(Date.now()));
+    const cache = await caches.open(CACHE);
+    await cache.put(ADDRESS, new Response(form));
   } catch (error) {
     console.error("[worker] Unreadable share:", error);
   }
   return new Response(null, { status: 303, headers: { location: "./" } });
 }
 
-export function handleMessage({ data, source }: ExtendableMessageEvent): void {
-  if (data?.type !== "client-ready" || !pending || !source) return;
-  source.postMessage({ type: "share-target", data: pending, action: "compose-with-shared-data" });
-  pending = undefined;
+/** What was shared last, once */
+export async function takeShare() {
+  const cache = await caches.open(CACHE);
+  const form = await (await cache.match(ADDRESS))?.formData();
+  // Another page may have been quicker.
+  if (!form || !(await cache.delete(ADDRESS))) return undefined;
+  const read = (name: string) => String(form.get(name) ?? "");
+  return {
+    title: read("title"),
+    text: read("text"),
+    url: read("url"),
+    files: form.getAll("files").filter((file) => file instanceof File),
+    timestamp: Number(read("timestamp")),
+  };
+}
+
+async function handOver(page: Client | ServiceWorker | MessagePort): Promise<void> {
+  const data = await takeShare();
+  if (data) page.postMessage({ type: "share-target", data, action: "compose-with-shared-data" });
+}
+
+export function handleMessage(event: ExtendableMessageEvent): void {
+  const { data, source } = event;
+  if (data?.type === "client-ready" && source) event.waitUntil(handOver(source));
 }

@@ -57,8 +57,8 @@ export function AppShell() {
   useLayoutEffect(focusDeck, [pathname, search, isLoggedIn]);
   useLastPath(state === "default" && isLoggedIn);
   useEffect(() => {
-    if (state === "default") void greetWorker();
-  }, [state]);
+    if (state === "default" && isLoggedIn) void greetWorker();
+  }, [state, isLoggedIn]);
 
   if (state === "loading") return <Loader id="loader-root" aria-label={t("Loading…")} />;
 
@@ -80,7 +80,7 @@ export function AppShell() {
   );
 }
 
-/** The worker of an installed app waits for this before it hands over what was shared with it. */
+/** The worker of an installed app waits for a page that can post before it hands over what was shared with it. */
 async function greetWorker(): Promise<void> {
   if (!matchMedia("(display-mode: standalone)").matches) return;
   const registration = await navigator.serviceWorker?.getRegistration().catch(() => undefined);

@@ -1,0 +1,18 @@
+import { expect, it } from "vitest";
+import { receiveShare, takeShare } from "./shareTarget.ts";
+
+it("what was shared waits until a page takes it, once, with its pictures", async () => {
+  const share = (text: string) => {
+    const body = new FormData();
+    body.set("text", text);
+    for (const name of ["a.png", "b.png"])
+      body.append("files", new File([text], name, { type: "image/png" }));
+    return receiveShare(new Request("/share", { method: "POST", body }));
+  };
+  await share("First");
+  expect((await share("Low tide")).status).toBe(303);
+  const taken = await takeShare();
+  expect(taken).toMatchObject({ title: "", text: "Low tide", files: [{ name: "a.png" }, { name: "b.png" }] });
+  expect(await taken?.files[1]?.text()).toBe("Low tide");
+  expect(await takeShare()).toBeUndefined();
+});
