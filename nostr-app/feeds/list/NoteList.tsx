@@ -1,5 +1,5 @@
 import type { NostrEvent } from "nostr-tools/core";
-import { type Ref, type RefObject, useCallback, useEffect, useRef } from "react";
+import { type Ref, type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from "react";
 import { NoteCardSkeleton } from "../../notes/cards/NoteCardSkeleton.tsx";
 import { useMessages } from "../../providers/hooks/useMessages.ts";
 import type { SubRequest } from "../../services/client/relayChoice.ts";
@@ -7,6 +7,7 @@ import { countItemsSince } from "../../services/events/eventOrder.ts";
 import { announceFirstNotes } from "../../services/util/firstNotes.ts";
 import { Button } from "../../ui/controls/Button.tsx";
 import { LoadingBar } from "../../ui/LoadingBar.tsx";
+import { markListMoved } from "../../ui/lists/listMovement.ts";
 import { PullToRefresh } from "../../ui/lists/PullToRefresh.tsx";
 import { useInfiniteScroll } from "../../ui/lists/useInfiniteScroll.ts";
 import { isTopInView, useKeepShown } from "../../ui/lists/useKeepShown.ts";
@@ -112,6 +113,11 @@ function Feed({ anchor, scrollToTop, reload, ...props }: FeedProps) {
   const { value: items, isWorking: filtering } = useWorkedOut(workOutItems, NO_ITEMS);
   const workOutNewItems = useCallback(() => createNewItems(newEvents, rules), [newEvents, rules]);
   const { value: newItems } = useWorkedOut(workOutNewItems, NO_EVENTS);
+
+  const firstKey = items[0]?.key;
+  useLayoutEffect(() => {
+    if (firstKey !== undefined) markListMoved();
+  }, [firstKey]);
 
   const { onFilteredCountChange } = props;
   useEffect(() => onFilteredCountChange?.(items.length), [items.length, onFilteredCountChange]);

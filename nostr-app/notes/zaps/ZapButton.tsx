@@ -9,6 +9,7 @@ import { getEventAuthor } from "../../services/events/eventAuthor.ts";
 import { formatAmount } from "../../services/lightning/formatAmount.ts";
 import type { Stuff } from "../../services/threads/stuff.ts";
 import { usePress } from "../../ui/controls/usePress.ts";
+import { hasListJustMoved } from "../../ui/lists/listMovement.ts";
 import { useStuff, useStuffStats } from "../stats/useStuffStats.ts";
 import { StatsButton } from "../statsBar/StatsButton.tsx";
 import { useZapping } from "./useZapping.ts";
@@ -43,9 +44,11 @@ function NoteZapButton({ event }: { event: NostrEvent }) {
 
   const openDialog = () => checkLogin(() => setIsOpen(true));
   const { handlers } = usePress({
-    // The keyboard can't hold a button, and money needs a second look.
+    // The keyboard can't hold a button, and money needs a second look. The dialog also says whose note it is.
     onPress: ({ isByKeyboard }) =>
-      quickZap && !isByKeyboard ? checkLogin(() => zap(defaultZapSats, defaultZapComment)) : openDialog(),
+      quickZap && !isByKeyboard && !hasListJustMoved()
+        ? checkLogin(() => zap(defaultZapSats, defaultZapComment))
+        : openDialog(),
     ...(quickZap && { onHold: openDialog }),
   });
   const isBusy = isZapping || isOpen;

@@ -11,6 +11,7 @@ import { ZapProvider } from "../../providers/ZapProvider.tsx";
 import { createFakeEvent } from "../../services/events/createFakeEvent.ts";
 import { createBareProfile } from "../../services/events/profile.ts";
 import { clientService, lightningService, localStorageService, wallet } from "../../services/singletons.ts";
+import { markListMoved } from "../../ui/lists/listMovement.ts";
 import { SecondaryPageContext } from "../../ui/navigation/SecondaryPageContext.ts";
 import { stuffStatsService } from "../stats/stuffStatsService.ts";
 import { TopReactions } from "../statsBar/TopReactions.tsx";
@@ -84,6 +85,15 @@ test("with quick zaps a press pays once, one that began beside the button nothin
   expect(zap).not.toHaveBeenCalled();
   await button.dblClick();
   expect(zap).toHaveBeenCalledOnce();
+});
+
+test("a quick zap asks while a note that has just arrived may have taken the place of another", async () => {
+  const { zap, button } = await drawButton({ isQuick: true });
+  vi.spyOn(performance, "now").mockReturnValue(performance.now());
+  markListMoved();
+  await button.click();
+  await expect.element(page.getByRole("button", { name: "Zap 21 sats" })).toBeVisible();
+  expect(zap).not.toHaveBeenCalled();
 });
 
 test("a double click opens the dialog, and neither closes it nor pays", async () => {
